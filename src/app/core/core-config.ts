@@ -1,0 +1,20 @@
+import { EnvironmentProviders, InjectionToken, makeEnvironmentProviders } from '@angular/core';
+
+/** The settings of the core services, given once at start-up. */
+export interface CoreConfig {
+  meta?: {
+    useTitleSuffix?: boolean;
+    warnMissingGuard?: boolean;
+    defaults?: Record<string, string>;
+  };
+  http?: { url?: string; headers?: Record<string, string> };
+  store?: { prefix?: string };
+}
+
+export const CORE_CONFIG = new InjectionToken<CoreConfig>('config', { factory: () => ({}) });
+
+export const CoreModule = {
+  forRoot(config: CoreConfig = {}): EnvironmentProviders {
+    return makeEnvironmentProviders([{ provide: CORE_CONFIG, useValue: config }]);
+  },
+};

@@ -1,0 +1,204 @@
+import { Service } from '@angular/core';
+import { Observable, Subject } from 'rxjs';
+import { copy, isRecord } from './records';
+
+export type Device = 'Windows Phone' | 'Android' | 'iOS' | 'Web' | '';
+
+/**
+ * Joins the services without direct references: named signals that any service raises and any number of others
+ * hear, latches that a service completes once and others wait for, and named locks.
+ */
+@Service()
+export class CoreService {
+  private readonly streams = new Map<string, Subject<unknown>>();
+  private readonly latches = new Map<string, unknown>();
+  private readonly latchWaiters = new Map<string, ((value: unknown) => void)[]>();
+  private readonly locks = new Map<string, (() => void)[]>();
+  private readonly timers = new Map<unknown, ReturnType<typeof setTimeout>>();
+
+  deviceID = '';
+  device: Device = '';
+  version = '1.0.0';
+  appVersion = '';
+  dateVersion = '';
+
+  constructor() {
+    this.deviceID = localStorage.getItem('deviceID') || this.UUID();
+    localStorage.setItem('deviceID', this.deviceID);
+    this.detectDevice();
+  }
+
+  // ── signals ──
+
+  /** Delivers the value to everybody who listens now; nobody hears it later. */
+  emit(name: string, value?: unknown): void {
+    this.stream(name).next(value);
+  }
+
+  on<T = unknown>(name: string): Observable<T> {
+    return this.stream(name).asObservable() as Observable<T>;
+  }
+
+  /** Ends the name's stream for everybody who listens. */
+  off(name: string): void {
+    const stream = this.streams.get(name);
+    this.streams.delete(name);
+    stream?.complete();
+  }
+
+  private stream(name: string): Subject<unknown> {
+    let stream = this.streams.get(name);
+    if (!stream) this.streams.set(name, (stream = new Subject()));
+    return stream;
+  }
+
+  // ── latches ──
+
+  complete(name: string, value: unknown = true): void {
+    this.latches.set(name, value);
+    const waiters = this.latchWaiters.get(name) ?? [];
+    this.latchWaiters.delete(name);
+    waiters.forEach((resolve) => resolve(value));
+  }
+
+  onComplete<T = unknown>(name: string): Promise<T> {
+    const value = this.latches.get(name);
+    if (value) return Promise.resolve(value as T);
+    return new Promise((resolve) => {
+      const waiters = this.latchWaiters.get(name) ?? [];
+      this.latchWaiters.set(name, [...waiters, resolve as (value: unknown) => void]);
+    });
+  }
+
+  completed(name: string): unknown {
+    return this.latches.get(name);
+  }
+
+  clearCompleted(name: string): void {
+    this.latches.delete(name);
+  }
+
+  // ── locks ──
+
+  lock(name: string): void {
+    if (!this.locks.has(name)) this.locks.set(name, []);
+  }
+
+  unlock(name: string): void {
+    const waiters = this.locks.get(name) ?? [];
+    this.locks.delete(name);
+    waiters.forEach((resolve) => resolve());
+  }
+
+  onUnlock(name: string): Promise<void> {
+    const waiters = this.locks.get(name);
+    return waiters ? new Promise((resolve) => waiters.push(resolve)) : Promise.resolve();
+  }
+
+  locked(name: string): boolean {
+    return this.locks.has(name);
+  }
+
+  // ── utilities ──
+
+  /** Of a burst of calls with one key, only the last callback runs, `delay` ms after the last call. */
+  afterWhile(callback: () => void): void;
+  afterWhile(key: string | object, callback: () => void, delay?: number): void;
+  afterWhile(key: unknown, callback?: unknown, delay: unknown = 1000): void {
+    if (typeof key === 'function') [key, callback, delay] = ['common', key, 1000];
+    if (typeof callback !== 'function' || typeof delay !== 'number') return;
+    if (typeof key !== 'string' && !isRecord(key)) {
+      console.warn('badly configured after while');
+      return;
+    }
+    clearTimeout(this.timers.get(key));
+    const run = callback as () => void;
+    this.timers.set(
+      key,
+      setTimeout(() => {
+        this.timers.delete(key);
+        run();
+      }, delay),
+    );
+  }
+
+  /** Merges the source into the target, record by record; lists, dates and plain values replace. */
+  copy(source: object, target: object): void {
+    copy(source, target);
+  }
+
+  /** A record's values (or keys) as a list, without those that are empty; 0 and false stay. */
+  ota(value: unknown, keysOnly = false): unknown[] {
+    if (Array.isArray(value)) return value;
+    if (!value || typeof value !== 'object') return [];
+    return Object.entries(value)
+      .filter(([, v]) => v || typeof v === 'number' || typeof v === 'boolean')
+      .map(([key, v]) => (keysOnly ? key : v));
+  }
+
+  /** The elements of `list` whose field doesn't occur in `remove`. */
+  splice<T>(remove: T[], list: T[], field = '_id'): T[] {
+    if (!Array.isArray(remove) || !Array.isArray(list)) return list;
+    const value = (item: T) => (item as Record<string, unknown>)[field];
+    const gone = new Set(remove.map(value));
+    return list.filter((item) => !gone.has(value(item)));
+  }
+
+  /** One text for a set of ids, whatever their order. */
+  ids2id(...ids: (string | number)[]): string {
+    const start = (id: string | number) => Number(String(id).slice(0, 8));
+    return [...ids].sort((a, b) => start(a) - start(b)).join(',');
+  }
+
+  UUID(): string {
+    if ('randomUUID' in crypto) return crypto.randomUUID();
+    return 'xxxxxxxx-xxxx-4xxx-yxxx-xxxxxxxxxxxx'.replace(/[xy]/g, (place) => {
+      const digit = Math.floor(Math.random() * 16);
+      return (place === 'x' ? digit : (digit & 3) | 8).toString(16);
+    });
+  }
+
+  // ── device and version ──
+
+  detectDevice(): void {
+    const agent = navigator.userAgent || navigator.vendor;
+    if (/windows phone/i.test(agent)) this.device = 'Windows Phone';
+    else if (/android/i.test(agent)) this.device = 'Android';
+    else if (/iPad|iPhone|iPod/.test(agent)) this.device = 'iOS';
+    else this.device = 'Web';
+  }
+
+  isMobile(): boolean {
+    return this.device !== 'Web' && this.device !== '';
+  }
+
+  isTablet(): boolean {
+    return this.isIos() && navigator.userAgent.includes('iPad');
+  }
+
+  isWeb(): boolean {
+    return this.device === 'Web';
+  }
+
+  isAndroid(): boolean {
+    return this.device === 'Android';
+  }
+
+  isIos(): boolean {
+    return this.device === 'iOS';
+  }
+
+  setAppVersion(version: string): void {
+    this.appVersion = version;
+    this.setVersion();
+  }
+
+  setDateVersion(version: string): void {
+    this.dateVersion = version;
+    this.setVersion();
+  }
+
+  setVersion(): void {
+    this.version = [this.appVersion, this.dateVersion].filter(Boolean).join(' ');
+  }
+}

@@ -1,0 +1,32 @@
+// The settings stand under `define` in angular.json; `ng build --define NAME='"value"'` replaces one.
+declare const SETTING_COMPANY_ADDRESS: string;
+declare const SETTING_APP: string;
+declare const SETTING_GOOGLE_MAPS: string;
+declare const SETTING_MIXPANEL_TOKEN: string;
+declare const SETTING_CAPTCHA_SITE_KEY: string;
+declare const SETTING_CAPTCHA_SCRIPT: string;
+declare const SETTING_ANDROID_STORE: string;
+declare const SETTING_IOS_STORE: string;
+declare const SETTING_MAPS: string;
+declare const ngDevMode: unknown;
+
+/** The constants of this build. */
+export const environment = {
+  production: !ngDevMode,
+  /** Version of the web bundle: shown to the user and sent with every request. */
+  web_version: '2.0.11',
+  /** Build channel. */
+  app: SETTING_APP,
+  /** The company ID names the server; without this the user types the server's address. */
+  forceCompany: true,
+  /** Address of a company's server, with "{company}" for its ID. */
+  company_address: SETTING_COMPANY_ADDRESS,
+  androidAppStoreUrl: SETTING_ANDROID_STORE,
+  iosAppStoreUrl: SETTING_IOS_STORE,
+  google_maps: SETTING_GOOGLE_MAPS,
+  /** Address of the map provider's web services. */
+  maps_url: SETTING_MAPS,
+  /** Without a token there is no analytics. */
+  mixpanel_token: SETTING_MIXPANEL_TOKEN,
+  captcha: { siteKey: SETTING_CAPTCHA_SITE_KEY, script: SETTING_CAPTCHA_SCRIPT },
+};

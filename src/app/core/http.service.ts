@@ -1,0 +1,214 @@
+import { HttpClient, HttpErrorResponse } from '@angular/common/http';
+import { inject, Service } from '@angular/core';
+import { AsyncSubject, Observable } from 'rxjs';
+import { CORE_CONFIG } from './core-config';
+import { isRecord } from './records';
+import { StoreService } from './store.service';
+
+/** The company server's usual reply. */
+export interface Reply<T = unknown> {
+  status: boolean | string;
+  data: T;
+  message?: string;
+  error?: string;
+}
+
+export type ErrorHook = (error: HttpErrorResponse) => void;
+
+export interface RequestOptions {
+  err?: ErrorHook;
+  /** A base address for this call only. */
+  url?: string;
+  /** Send even while the requests are locked. */
+  skipLock?: boolean;
+  /** A reply that isn't accepted counts as a failure. */
+  acceptance?: (reply: unknown) => boolean;
+  /** Called with the record, or with each record, of the member `data`. */
+  replace?: (record: unknown) => void;
+  /** Keeps only these members of the record or records of the member `data`. */
+  fields?: string[];
+  /** Member of the reply that `replace` and `fields` work on; without it the whole reply. */
+  data?: string;
+}
+
+type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
+type Success<T> = (reply: T) => void;
+
+/** How long a request that is held back waits before it looks again. */
+const HELD_DELAY = 100;
+
+/**
+ * The road of all services to the company server: puts its address in front, adds the saved headers, and hands the
+ * reply to a callback and to a stream that keeps its outcome. Address and headers survive a restart.
+ */
+@Service()
+export class HttpService {
+  private readonly client = inject(HttpClient);
+  private readonly store = inject(StoreService);
+  private readonly config = inject(CORE_CONFIG).http;
+
+  url = '';
+  locked = false;
+  /** App-wide hooks, called with each failure and a way to send the same request again. */
+  readonly errors: ((error: HttpErrorResponse, retry: () => void) => void)[] = [];
+
+  private headers: Record<string, string> = { ...this.config?.headers };
+  private readonly awaitLocked = new Set<ReturnType<typeof setTimeout>>();
+
+  constructor() {
+    this.store.get('http_url', (url) => (this.url = url || (this.config?.url ?? '')));
+    this.store.getJson<Record<string, string>>('http_headers', (headers) =>
+      Object.assign(this.headers, headers),
+    );
+  }
+
+  get<T>(path: string, success?: Success<T>, options?: RequestOptions | ErrorHook): Observable<T> {
+    return this.request('GET', path, undefined, success, options);
+  }
+
+  delete<T>(
+    path: string,
+    success?: Success<T>,
+    options?: RequestOptions | ErrorHook,
+  ): Observable<T> {
+    return this.request('DELETE', path, undefined, success, options);
+  }
+
+  post<T>(
+    path: string,
+    body: unknown,
+    success?: Success<T>,
+    options?: RequestOptions | ErrorHook,
+  ): Observable<T> {
+    return this.request('POST', path, body, success, options);
+  }
+
+  put<T>(
+    path: string,
+    body: unknown,
+    success?: Success<T>,
+    options?: RequestOptions | ErrorHook,
+  ): Observable<T> {
+    return this.request('PUT', path, body, success, options);
+  }
+
+  patch<T>(
+    path: string,
+    body: unknown,
+    success?: Success<T>,
+    options?: RequestOptions | ErrorHook,
+  ): Observable<T> {
+    return this.request('PATCH', path, body, success, options);
+  }
+
+  setUrl(url: string): void {
+    this.url = url;
+    this.store.set('http_url', url);
+  }
+
+  removeUrl(): void {
+    this.url = this.config?.url ?? '';
+    void this.store.remove('http_url');
+  }
+
+  set(name: string, value: string): void {
+    this.headers = { ...this.headers, [name]: value };
+    this.store.setJson('http_headers', this.headers);
+  }
+
+  header(name: string): string | undefined {
+    return this.headers[name];
+  }
+
+  remove(name: string): void {
+    const { [name]: _, ...rest } = this.headers;
+    this.headers = rest;
+    this.store.setJson('http_headers', rest);
+  }
+
+  /** Holds requests back until `unlock`; they are then sent with the address and headers of that moment. */
+  lock(): void {
+    this.locked = true;
+  }
+
+  unlock(): void {
+    this.locked = false;
+  }
+
+  /** Drops every request that is held back; its subscribers hear nothing more. */
+  clearLocked(): void {
+    this.awaitLocked.forEach((timer) => clearTimeout(timer));
+    this.awaitLocked.clear();
+  }
+
+  private request<T>(
+    method: Method,
+    path: string,
+    body: unknown,
+    success?: Success<T>,
+    options: RequestOptions | ErrorHook = {},
+  ): Observable<T> {
+    const settings = typeof options === 'function' ? { err: options } : options;
+    if (this.locked && !settings.skipLock) return this.held(method, path, body, success, settings);
+
+    const outcome = new AsyncSubject<T>();
+    const fail = (error: HttpErrorResponse, retry: () => void) => {
+      settings.err?.(error);
+      this.errors.forEach((hook) => hook(error, retry));
+      outcome.error(error);
+    };
+    // a failure that nobody subscribes to has been told to the hooks already
+    outcome.subscribe({ error: () => undefined });
+
+    this.client
+      .request<T>(method, (settings.url ?? this.url) + path, { body, headers: this.headers })
+      .subscribe({
+        next: (answer) => {
+          if (settings.acceptance?.(answer) === false) {
+            const error = new HttpErrorResponse({ error: 'Acceptance failed', status: 400 });
+            return fail(error, () => undefined);
+          }
+          const reply = shape(answer, settings);
+          success?.(reply);
+          outcome.next(reply);
+          outcome.complete();
+        },
+        error: (error: HttpErrorResponse) =>
+          fail(error, () => void this.request(method, path, body, success, settings)),
+      });
+    return outcome.asObservable();
+  }
+
+  private held<T>(
+    method: Method,
+    path: string,
+    body: unknown,
+    success: Success<T> | undefined,
+    options: RequestOptions,
+  ): Observable<T> {
+    return new Observable((subscriber) => {
+      const timer = setTimeout(() => {
+        this.awaitLocked.delete(timer);
+        subscriber.add(this.request(method, path, body, success, options).subscribe(subscriber));
+      }, HELD_DELAY);
+      this.awaitLocked.add(timer);
+    });
+  }
+}
+
+/** Applies `replace` and `fields` to the member that `data` names, or to the whole reply. */
+function shape<T>(reply: T, { replace, fields, data }: RequestOptions): T {
+  if (!replace && !fields) return reply;
+  const holder = reply as Record<string, unknown>;
+  let records = data ? holder[data] : reply;
+  if (records === undefined || records === null) return reply;
+  if (replace) (Array.isArray(records) ? records : [records]).forEach((record) => replace(record));
+  if (fields) {
+    const reduce = (record: unknown) =>
+      Object.fromEntries(fields.map((name) => [name, isRecord(record) ? record[name] : undefined]));
+    records = Array.isArray(records) ? records.map(reduce) : reduce(records);
+    if (!data) return records as T;
+    holder[data] = records;
+  }
+  return reply;
+}

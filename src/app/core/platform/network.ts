@@ -1,0 +1,39 @@
+import { InjectionToken } from '@angular/core';
+import { isNative } from './platform';
+
+export interface NetworkStatus {
+  connected: boolean;
+}
+
+export interface NetworkAbility {
+  status(): Promise<NetworkStatus>;
+  /** Returns the function that ends the listening. */
+  onChange(listener: (status: NetworkStatus) => void): () => void;
+}
+
+const browser: NetworkAbility = {
+  status: async () => ({ connected: navigator.onLine }),
+  onChange(listener) {
+    const tell = () => listener({ connected: navigator.onLine });
+    addEventListener('online', tell);
+    addEventListener('offline', tell);
+    return () => {
+      removeEventListener('online', tell);
+      removeEventListener('offline', tell);
+    };
+  },
+};
+
+const phone: NetworkAbility = {
+  status: async () => (await import('@capacitor/network')).Network.getStatus(),
+  onChange(listener) {
+    const handle = import('@capacitor/network').then(({ Network }) =>
+      Network.addListener('networkStatusChange', listener),
+    );
+    return () => void handle.then((listening) => listening.remove());
+  },
+};
+
+export const NETWORK = new InjectionToken<NetworkAbility>('network', {
+  factory: () => (isNative ? phone : browser),
+});

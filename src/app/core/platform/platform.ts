@@ -1,0 +1,11 @@
+export type PlatformName = 'web' | 'ios' | 'android';
+
+// the phone's shell puts this on the window before any script of the page runs
+const shell = (
+  globalThis as { Capacitor?: { isNativePlatform?(): boolean; getPlatform?(): PlatformName } }
+).Capacitor;
+
+/** True inside the phone's app, false in a browser. */
+export const isNative: boolean = shell?.isNativePlatform?.() ?? false;
+
+export const platformName: PlatformName = (isNative && shell?.getPlatform?.()) || 'web';

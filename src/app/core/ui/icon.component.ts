@@ -1,0 +1,14 @@
+import { Component, input } from '@angular/core';
+
+/** A drawing of the sprite, by its name there without "icon-". */
+@Component({
+  selector: 'app-icon',
+  template: `<svg class="icon" [class._turn]="turn()" aria-hidden="true">
+    <use [attr.href]="'assets/img/icons.svg#icon-' + name()" />
+  </svg>`,
+})
+export class IconComponent {
+  readonly name = input.required<string>();
+  /** An arrow that points along the text: it turns with the reading direction. */
+  readonly turn = input(false);
+}
