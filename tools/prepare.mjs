@@ -8,5 +8,9 @@ if (!existsSync(done) || statSync(done).mtimeMs < statSync('package-lock.json').
   const { status } = spawnSync(process.execPath, [npm, 'ci', '--loglevel=error'], {
     stdio: 'inherit',
   });
-  process.exit(status ?? 1);
+  if (status !== 0) process.exit(status ?? 1);
 }
+
+// the app loads its texts by language; they are kept by subject
+const { status } = spawnSync('node_modules/.bin/node', ['tools/texts.ts'], { stdio: 'inherit' });
+process.exit(status ?? 1);

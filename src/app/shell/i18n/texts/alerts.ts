@@ -1,0 +1,17 @@
+/** a: alerts, questions and messages. */
+export const alertsDictionary = {
+  allDelayedRequestsSaved: { en: 'All delayed requests have been saved.', sp: 'Se guardaron todas las solicitudes pendientes.', fr: 'Toutes les demandes en attente ont été enregistrées.', ar: 'تم حفظ جميع الطلبات المؤجلة.' },
+  fillYourUsernameFirst: { en: 'You have to fill your username first', sp: 'Primero escriba su nombre de usuario', fr: "Entrez d'abord votre nom d'utilisateur", ar: 'أدخل اسم المستخدم أولاً' },
+  incorrectCredentials: { en: 'Incorrect username or password', sp: 'Nombre de usuario o contraseña incorrectos', fr: "Nom d'utilisateur ou mot de passe incorrect", ar: 'اسم المستخدم أو كلمة المرور غير صحيحة' },
+  invalidPasscode: { en: 'Invalid passcode', sp: 'Código no válido', fr: 'Code non valide', ar: 'رمز غير صالح' },
+  itemsNotSavedTryAgain: { en: "items aren't saved properly. Try once again.", sp: 'elementos no se guardaron correctamente. Inténtelo de nuevo.', fr: "éléments n'ont pas été enregistrés correctement. Réessayez.", ar: 'عناصر لم تُحفظ بشكل صحيح. حاول مرة أخرى.' },
+  recogniseCompany: { en: "Sorry, we didn't recognise this company name", sp: 'No reconocemos el nombre de esta empresa', fr: "Désolé, nous ne reconnaissons pas ce nom d'entreprise", ar: 'عذرًا، لم نتعرف على اسم هذه الشركة' },
+  selectCompanyFirst: { en: 'You have to select company first', sp: 'Primero indique la empresa', fr: "Indiquez d'abord l'entreprise", ar: 'حدد الشركة أولاً' },
+  somethingWrong: { en: 'Something went wrong, try again later', sp: 'Algo salió mal, inténtelo más tarde', fr: "Une erreur s'est produite, réessayez plus tard", ar: 'حدث خطأ ما، حاول مرة أخرى لاحقًا' },
+  somethingWrongNoInternet: { en: 'Something wrong. Please check your internet connection and try again.', sp: 'Algo salió mal. Revise su conexión a internet e inténtelo de nuevo.', fr: "Un problème est survenu. Vérifiez votre connexion Internet et réessayez.", ar: 'حدث خطأ ما. تحقق من اتصالك بالإنترنت وحاول مرة أخرى.' },
+  sureClearCache: { en: 'Are you sure you want to clear app cache? You will lose all app data.', sp: '¿Seguro que quiere borrar la caché de la aplicación? Perderá todos los datos de la aplicación.', fr: "Voulez-vous vraiment vider le cache de l'application ? Vous perdrez toutes ses données.", ar: 'هل تريد بالتأكيد مسح ذاكرة التطبيق المؤقتة؟ ستفقد جميع بيانات التطبيق.' },
+  sureLogout: { en: 'Are you sure you want to log out?', sp: '¿Seguro que quiere cerrar la sesión?', fr: 'Voulez-vous vraiment vous déconnecter ?', ar: 'هل تريد بالتأكيد تسجيل الخروج؟' },
+  verificationPasscode: { en: 'Verification passcode has been sent to your mailbox', sp: 'Enviamos el código de verificación a su correo', fr: 'Le code de vérification a été envoyé à votre adresse courriel', ar: 'تم إرسال رمز التحقق إلى بريدك الإلكتروني' },
+  youOffline: { en: "Oops! We can't process your request. You are in offline mode", sp: 'No podemos procesar su solicitud. Está sin conexión', fr: 'Oups ! Impossible de traiter votre demande. Vous êtes hors ligne', ar: 'عذرًا! لا يمكننا معالجة طلبك. أنت غير متصل بالإنترنت' },
+  yourDataWillSynchronized: { en: 'Your data has been saved and will be synchronized once the internet is available', sp: 'Sus datos se guardaron y se sincronizarán cuando haya conexión a internet', fr: "Vos données ont été enregistrées et seront synchronisées dès qu'Internet sera disponible", ar: 'تم حفظ بياناتك وستتم مزامنتها عند توفر الإنترنت' },
+};
