@@ -1,8 +1,9 @@
-import { provideHttpClient } from '@angular/common/http';
+import { provideHttpClient, withInterceptors } from '@angular/common/http';
 import { ApplicationConfig, provideBrowserGlobalErrorListeners } from '@angular/core';
 import { provideRouter } from '@angular/router';
 import { provideTranslateService } from '@ngx-translate/core';
 import { CoreModule } from '../core/core-config';
+import { authRefreshInterceptor } from '../signin/auth-refresh.interceptor';
 import { appRoutes } from './app.routes';
 
 export const appConfig: ApplicationConfig = {
@@ -15,7 +16,7 @@ export const appConfig: ApplicationConfig = {
         defaults: { title: 'Quorvin', titleSuffix: ' | Quorvin' },
       },
     }),
-    provideHttpClient(),
+    provideHttpClient(withInterceptors([authRefreshInterceptor])),
     provideTranslateService({ fallbackLang: 'en' }),
     provideRouter(appRoutes),
   ],
