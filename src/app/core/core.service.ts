@@ -1,6 +1,7 @@
 import { Service } from '@angular/core';
 import { Observable, Subject } from 'rxjs';
-import { copy, isRecord } from './records';
+import { hostOf } from './host';
+import { copy } from './records';
 
 export type Device = 'Windows Phone' | 'Android' | 'iOS' | 'Web' | '';
 
@@ -15,6 +16,13 @@ export class CoreService {
   private readonly latchWaiters = new Map<string, ((value: unknown) => void)[]>();
   private readonly locks = new Map<string, (() => void)[]>();
   private readonly timers = new Map<unknown, ReturnType<typeof setTimeout>>();
+  private readonly host = hostOf(globalThis);
+
+  readonly storage = this.host.storage;
+  readonly document = this.host.document;
+  readonly window = this.host.window;
+  readonly navigator = this.host.navigator;
+  readonly ssr = this.host.ssr;
 
   deviceID = '';
   device: Device = '';
@@ -22,9 +30,18 @@ export class CoreService {
   appVersion = '';
   dateVersion = '';
 
+  readonly linkCollections: string[] = [];
+  readonly linkRealCollectionName: Record<string, string> = {};
+  /** Live lists: a change of the collection is seen by everybody who holds its list. */
+  readonly linkIds: Record<string, unknown[]> = {};
+
   constructor() {
-    this.deviceID = localStorage.getItem('deviceID') || this.UUID();
-    localStorage.setItem('deviceID', this.deviceID);
+    this.deviceID = this.storage.getItem('deviceID') || this.UUID();
+    try {
+      this.storage.setItem('deviceID', this.deviceID);
+    } catch (error) {
+      console.error(error); // storage full: the app starts all the same
+    }
     this.detectDevice();
   }
 
@@ -99,6 +116,23 @@ export class CoreService {
     return this.locks.has(name);
   }
 
+  // ── collections ──
+
+  /** Keeps the ids of a collection in `linkIds`, from its latch '…_loaded' on, by its signal '…_changed'. */
+  addLink(name: string, ids: () => unknown[], realName = ''): void {
+    this.linkCollections.push(name);
+    this.linkRealCollectionName[name] = realName || name;
+    const key = name.toLowerCase();
+    void this.onComplete(key + '_loaded').then(() => (this.linkIds[name] = ids()));
+    this.on(key + '_changed').subscribe(() => {
+      const list = this.linkIds[name];
+      if (!list) return;
+      const now = [...ids()]; // it may be the very list
+      list.length = 0;
+      now.forEach((id) => list.push(id));
+    });
+  }
+
   // ── utilities ──
 
   /** Of a burst of calls with one key, only the last callback runs, `delay` ms after the last call. */
@@ -107,7 +141,7 @@ export class CoreService {
   afterWhile(key: unknown, callback?: unknown, delay: unknown = 1000): void {
     if (typeof key === 'function') [key, callback, delay] = ['common', key, 1000];
     if (typeof callback !== 'function' || typeof delay !== 'number') return;
-    if (typeof key !== 'string' && !isRecord(key)) {
+    if (typeof key !== 'string' && (typeof key !== 'object' || !key)) {
       console.warn('badly configured after while');
       return;
     }
@@ -161,7 +195,7 @@ export class CoreService {
   // ── device and version ──
 
   detectDevice(): void {
-    const agent = navigator.userAgent || navigator.vendor;
+    const agent = this.navigator.userAgent || this.navigator.vendor;
     if (/windows phone/i.test(agent)) this.device = 'Windows Phone';
     else if (/android/i.test(agent)) this.device = 'Android';
     else if (/iPad|iPhone|iPod/.test(agent)) this.device = 'iOS';
@@ -173,7 +207,7 @@ export class CoreService {
   }
 
   isTablet(): boolean {
-    return this.isIos() && navigator.userAgent.includes('iPad');
+    return this.isIos() && this.navigator.userAgent.includes('iPad');
   }
 
   isWeb(): boolean {

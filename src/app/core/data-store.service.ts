@@ -1,74 +1,124 @@
 import { inject, Service } from '@angular/core';
 import { BehaviorSubject } from 'rxjs';
 import { CoreService } from './core.service';
+import { DATABASE } from './platform/database';
 
 const PREFIX = 'quorvin_';
 
 type Done = () => void;
 type Failed = () => void;
 
-/** The app's main store on the device, open from the signal `dbInit` on. */
+/**
+ * The app's main store on the device. It is open from the signal `dbInit` on; what is asked earlier waits. Nothing
+ * fails towards the caller: a write says whether it was kept, a read gives null.
+ */
 @Service()
 export class DataStoreService {
   private readonly core = inject(CoreService);
+  private readonly database = inject(DATABASE);
 
   readonly dbReady$ = new BehaviorSubject(false);
 
+  /** Fails when the phone's database doesn't open. */
   async init(): Promise<void> {
-    this.core.emit('dbInit');
-    this.dbReady$.next(true);
+    await this.database.open();
+    this.ready();
   }
 
-  async set(key: string, value: string, done?: Done, failed?: Failed): Promise<boolean> {
+  /** Whether the phone's database is open; false in a browser. */
+  async checkConnection(): Promise<boolean> {
     try {
-      localStorage.setItem(PREFIX + key, value);
-    } catch {
-      failed?.();
+      return await this.database.isOpen();
+    } catch (error) {
+      console.error(error);
       return false;
     }
-    done?.();
-    return true;
+  }
+
+  set(key: string, text: string, done?: Done, failed?: Failed): Promise<boolean> {
+    return settle(this.database.set(PREFIX + key, text), done, failed);
   }
 
   async get(
     key: string,
-    callback?: (value: string | null) => void,
-    _failed?: Failed,
+    callback?: (text: string | null) => void,
+    failed?: Failed,
   ): Promise<string | null> {
-    const value = localStorage.getItem(PREFIX + key);
-    callback?.(value);
-    return value;
+    let text: string | null;
+    try {
+      text = await this.database.get(PREFIX + key);
+    } catch (error) {
+      console.error(error);
+      failed?.();
+      return null;
+    }
+    callback?.(text);
+    return text;
   }
 
   /** A text is stored as it is. */
   setJson(key: string, value: unknown, done?: Done, failed?: Failed): Promise<boolean> {
-    return this.set(key, typeof value === 'string' ? value : JSON.stringify(value), done, failed);
+    const text = typeof value === 'string' ? value : JSON.stringify(value ?? null);
+    return this.set(key, text, done, failed);
   }
 
+  /** A text that isn't JSON goes to the callback as it is, and the promise gives null. */
   async getJson<T>(
     key: string,
     callback?: (value: T | null) => void,
-    _failed?: Failed,
+    failed?: Failed,
   ): Promise<T | null> {
-    const value = await this.getJsonAsync<T>(key);
+    const text = await this.get(key, undefined, failed);
+    let value: T | null = null;
+    try {
+      if (text) value = JSON.parse(text) as T;
+    } catch (error) {
+      console.error(key, error);
+      callback?.(text as T);
+      return null;
+    }
     callback?.(value);
     return value;
   }
 
+  /** A text that isn't JSON comes as it is. */
   async getJsonAsync<T>(key: string): Promise<T | null> {
     const text = await this.get(key);
-    return text ? (JSON.parse(text) as T) : null;
+    if (!text) return null;
+    try {
+      return JSON.parse(text) as T;
+    } catch {
+      return text as T;
+    }
   }
 
-  async remove(key: string, done?: Done, _failed?: Failed): Promise<boolean> {
-    localStorage.removeItem(PREFIX + key);
-    done?.();
-    return true;
+  remove(key: string, done?: Done, failed?: Failed): Promise<boolean> {
+    return settle(this.database.remove(PREFIX + key), done, failed);
   }
 
-  async clear(done?: Done, _failed?: Failed): Promise<boolean> {
-    localStorage.clear();
-    done?.();
-    return true;
+  /** In a browser this empties the whole web view storage, every owner's keys. */
+  clear(done?: Done, failed?: Failed): Promise<boolean> {
+    const cleared = this.database.clear().then(async () => {
+      // the phone's database is a new one now
+      if (await this.checkConnection()) this.ready();
+    });
+    return settle(cleared, done, failed);
   }
+
+  private ready(): void {
+    this.core.emit('dbInit');
+    this.dbReady$.next(true);
+  }
+}
+
+async function settle(work: Promise<void>, done?: Done, failed?: Failed): Promise<boolean> {
+  try {
+    await work;
+  } catch (error) {
+    console.error(error);
+    failed?.();
+    return false;
+  }
+  done?.();
+  return true;
 }
