@@ -3,9 +3,8 @@ import { Component, input } from '@angular/core';
 /** A drawing of the sprite, by its name there without "icon-". */
 @Component({
   selector: 'app-icon',
-  template: `<svg class="icon" [class._turn]="turn()" aria-hidden="true">
-    <use [attr.href]="'assets/img/icons.svg#icon-' + name()" />
-  </svg>`,
+  host: { class: 'icon', '[class._turn]': 'turn()', 'aria-hidden': 'true' },
+  template: `<svg><use [attr.href]="'assets/img/icons.svg#icon-' + name()" /></svg>`,
 })
 export class IconComponent {
   readonly name = input.required<string>();
