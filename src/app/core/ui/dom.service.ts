@@ -1,0 +1,62 @@
+import {
+  ApplicationRef,
+  ComponentRef,
+  createComponent,
+  inject,
+  reflectComponentType,
+  Service,
+  Type,
+} from '@angular/core';
+
+export interface PlacedComponent<T> {
+  nativeElement: HTMLElement;
+  componentRef: ComponentRef<T>;
+}
+
+/** Creates components from code. They stay until their creator destroys them. */
+@Service()
+export class DomService {
+  private readonly app = inject(ApplicationRef);
+  private readonly provided = new Set<unknown>();
+
+  /** Places the component in the element with that id; without such an element it lives unseen. */
+  appendById<T>(component: Type<T>, inputs: object, id: string): PlacedComponent<T> {
+    return this.place(component, inputs, document.getElementById(id));
+  }
+
+  /** Inputs with a `providedIn` text make a component that exists once: the next call does nothing. */
+  appendComponent<T>(
+    component: Type<T>,
+    inputs: object & { providedIn?: string } = {},
+    parent: Element = document.body,
+  ): PlacedComponent<T> | undefined {
+    if (inputs.providedIn) {
+      if (this.provided.has(inputs.providedIn)) return undefined;
+      this.provided.add(inputs.providedIn);
+    }
+    return this.place(component, inputs, parent);
+  }
+
+  getComponentRef<T>(component: Type<T>, inputs: object = {}): ComponentRef<T> {
+    const componentRef = createComponent(component, { environmentInjector: this.app.injector });
+    this.projectComponentInputs(componentRef, inputs);
+    this.app.attachView(componentRef.hostView);
+    return componentRef;
+  }
+
+  /** Hands over the fields that the component declares as inputs. */
+  projectComponentInputs(componentRef: ComponentRef<unknown>, inputs: object): void {
+    const values = inputs as Record<string, unknown>;
+    for (const input of reflectComponentType(componentRef.componentType)?.inputs ?? []) {
+      const value = values[input.propName];
+      if (value !== undefined) componentRef.setInput(input.templateName, value);
+    }
+  }
+
+  private place<T>(component: Type<T>, inputs: object, parent: Element | null): PlacedComponent<T> {
+    const componentRef = this.getComponentRef(component, inputs);
+    const nativeElement: HTMLElement = componentRef.location.nativeElement;
+    parent?.append(nativeElement);
+    return { nativeElement, componentRef };
+  }
+}

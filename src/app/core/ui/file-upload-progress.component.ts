@@ -1,0 +1,16 @@
+import { Component, computed, input } from '@angular/core';
+
+/** A ring that fills as a file travels. */
+@Component({
+  selector: 'file-upload-progress',
+  template: `<svg viewBox="0 0 24 24" role="progressbar" [attr.aria-valuenow]="part()">
+    <circle cx="12" cy="12" r="10" />
+    <circle cx="12" cy="12" r="10" pathLength="100" [style.stroke-dashoffset]="100 - part()" />
+  </svg>`,
+})
+export class FileUploadProgressComponent {
+  /** Per cent; no value counts as 0. */
+  readonly progress = input<number | null>();
+
+  protected readonly part = computed(() => Math.max(0, Math.min(100, this.progress() || 0)));
+}

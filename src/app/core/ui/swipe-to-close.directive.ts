@@ -1,0 +1,67 @@
+import { Directive, ElementRef, inject, input, model, output } from '@angular/core';
+
+/** Lets a finger or the mouse drag an element down, and asks to close it after a flick or a long way. */
+@Directive({
+  selector: '[swipeToClose]',
+  host: {
+    '(touchstart)': 'start($event.touches[0].clientY)',
+    '(touchmove)': 'move($event.touches[0].clientY)',
+    '(touchend)': 'end()',
+    '(touchcancel)': 'end(false)',
+    '(mousedown)': 'start($event.clientY)',
+    '(mousemove)': '$event.buttons ? move($event.clientY) : end(false)',
+    '(mouseup)': 'end()',
+    '(click)': 'ready.set(false)',
+  },
+})
+export class SwipeToCloseDirective {
+  private readonly host: HTMLElement = inject(ElementRef).nativeElement;
+
+  /** Position of the child that moves; 0: the element itself. */
+  readonly child = input(0);
+  readonly ready = model(false);
+  readonly makeClose = output<void>();
+  readonly moveChange = output<boolean>();
+
+  private from?: number;
+  private since = 0;
+  /** Distance from the start, positive upwards. */
+  private difference = 0;
+  private restoring?: ReturnType<typeof setTimeout>;
+
+  protected start(y: number): void {
+    this.from = y;
+    this.since = Date.now();
+    clearTimeout(this.restoring);
+    setTimeout(() => this.ready.set(true));
+  }
+
+  protected move(y: number): void {
+    if (!this.ready() || this.from === undefined) return;
+    this.difference = this.from - y;
+    this.moved().style.marginBottom = `${Math.min(this.difference, 0)}px`;
+    this.moveChange.emit(true);
+  }
+
+  protected end(mayClose = true): void {
+    const { difference } = this;
+    this.from = undefined;
+    this.difference = 0;
+    if (!difference) return;
+    const element = this.moved();
+    const flick = difference < -30 && Date.now() - this.since < 300;
+    if (mayClose && (flick || Math.abs(difference) > element.offsetHeight / 2)) {
+      this.makeClose.emit();
+    } else {
+      element.style.marginBottom = '0';
+    }
+    this.ready.set(false);
+    this.moveChange.emit(false);
+    this.restoring = setTimeout(() => (element.style.marginBottom = ''), 1000);
+  }
+
+  private moved(): HTMLElement {
+    const child = this.child() && (this.host.children[this.child()] as HTMLElement);
+    return child || this.host;
+  }
+}
