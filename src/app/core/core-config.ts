@@ -1,4 +1,5 @@
 import { EnvironmentProviders, InjectionToken, makeEnvironmentProviders } from '@angular/core';
+import type { StoreBackEnd } from './store.service';
 
 /** The settings of the core services, given once at start-up. */
 export interface CoreConfig {
@@ -8,7 +9,8 @@ export interface CoreConfig {
     defaults?: Record<string, string>;
   };
   http?: { url?: string; headers?: Record<string, string> };
-  store?: { prefix?: string };
+  /** Operations that are given take the place of those on the web view's storage. */
+  store?: { prefix?: string } & Partial<StoreBackEnd>;
 }
 
 export const CORE_CONFIG = new InjectionToken<CoreConfig>('config', { factory: () => ({}) });

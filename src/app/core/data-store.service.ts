@@ -6,7 +6,7 @@ import { DATABASE } from './platform/database';
 const PREFIX = 'quorvin_';
 
 type Done = () => void;
-type Failed = () => void;
+type Failed = (error: unknown) => void;
 
 /**
  * The app's main store on the device. It is open from the signal `dbInit` on; what is asked earlier waits. Nothing
@@ -49,7 +49,7 @@ export class DataStoreService {
       text = await this.database.get(PREFIX + key);
     } catch (error) {
       console.error(error);
-      failed?.();
+      failed?.(error);
       return null;
     }
     callback?.(text);
@@ -116,7 +116,7 @@ async function settle(work: Promise<void>, done?: Done, failed?: Failed): Promis
     await work;
   } catch (error) {
     console.error(error);
-    failed?.();
+    failed?.(error);
     return false;
   }
   done?.();

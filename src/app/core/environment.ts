@@ -1,3 +1,5 @@
+import { isDevMode } from '@angular/core';
+
 // The settings stand under `define` in angular.json; `ng build --define NAME='"value"'` replaces one.
 declare const SETTING_COMPANY_ADDRESS: string;
 declare const SETTING_APP: string;
@@ -8,11 +10,10 @@ declare const SETTING_CAPTCHA_SCRIPT: string;
 declare const SETTING_ANDROID_STORE: string;
 declare const SETTING_IOS_STORE: string;
 declare const SETTING_MAPS: string;
-declare const ngDevMode: unknown;
 
 /** The constants of this build. */
 export const environment = {
-  production: !ngDevMode,
+  production: !isDevMode(),
   /** Version of the web bundle: shown to the user and sent with every request. */
   web_version: '2.0.11',
   /** Build channel. */

@@ -1,6 +1,6 @@
 import { HttpClient, HttpErrorResponse } from '@angular/common/http';
 import { inject, Service } from '@angular/core';
-import { AsyncSubject, Observable } from 'rxjs';
+import { AsyncSubject, Observable, share } from 'rxjs';
 import { CORE_CONFIG } from './core-config';
 import { isRecord } from './records';
 import { StoreService } from './store.service';
@@ -53,7 +53,7 @@ export class HttpService {
   readonly errors: ((error: HttpErrorResponse, retry: () => void) => void)[] = [];
 
   private headers: Record<string, string> = { ...this.config?.headers };
-  private readonly awaitLocked = new Set<ReturnType<typeof setTimeout>>();
+  private readonly awaitLocked = new Set<ReturnType<typeof setInterval>>();
 
   constructor() {
     this.store.get('http_url', (url) => (this.url = url || (this.config?.url ?? '')));
@@ -137,8 +137,24 @@ export class HttpService {
 
   /** Drops every request that is held back; its subscribers hear nothing more. */
   clearLocked(): void {
-    this.awaitLocked.forEach((timer) => clearTimeout(timer));
+    this.awaitLocked.forEach((timer) => clearInterval(timer));
     this.awaitLocked.clear();
+  }
+
+  /** Whether an address belongs to the company's server: its token goes nowhere else. */
+  isCompanyServer(address: string): boolean {
+    const company = this.url && originOf(this.url);
+    return !!company && originOf(address) === company;
+  }
+
+  /** For a wrapper with a task of its own: called before each sending. */
+  protected prepare_handle(_address: string, _body: unknown): void {
+    return;
+  }
+
+  /** For a wrapper with a task of its own: called with each reply, before the caller gets it. */
+  protected response_handle(_address: string, _reply: unknown, next: () => void): void {
+    next();
   }
 
   private request<T>(
@@ -149,59 +165,91 @@ export class HttpService {
     options: RequestOptions | ErrorHook = {},
   ): Observable<T> {
     const settings = typeof options === 'function' ? { err: options } : options;
-    if (this.locked && !settings.skipLock) return this.held(method, path, body, success, settings);
-
-    const outcome = new AsyncSubject<T>();
-    const fail = (error: HttpErrorResponse, retry: () => void) => {
-      settings.err?.(error);
-      this.errors.forEach((hook) => hook(error, retry));
-      outcome.error(error);
-    };
-    // a failure that nobody subscribes to has been told to the hooks already
-    outcome.subscribe({ error: () => undefined });
-
-    this.client
-      .request<T>(method, (settings.url ?? this.url) + path, { body, headers: this.headers })
-      .subscribe({
-        next: (answer) => {
-          if (settings.acceptance?.(answer) === false) {
-            const error = new HttpErrorResponse({ error: 'Acceptance failed', status: 400 });
-            return fail(error, () => undefined);
-          }
-          const reply = shape(answer, settings);
-          success?.(reply);
-          outcome.next(reply);
-          outcome.complete();
-        },
-        error: (error: HttpErrorResponse) =>
-          fail(error, () => void this.request(method, path, body, success, settings)),
-      });
-    return outcome.asObservable();
+    const send = () => this.send(method, path, body, success, settings);
+    return this.locked && !settings.skipLock ? this.held(send) : send();
   }
 
-  private held<T>(
+  private send<T>(
     method: Method,
     path: string,
     body: unknown,
     success: Success<T> | undefined,
-    options: RequestOptions,
+    settings: RequestOptions,
   ): Observable<T> {
-    return new Observable((subscriber) => {
-      const timer = setTimeout(() => {
+    const outcome = new AsyncSubject<T>();
+    // a failure that nobody subscribes to has been told to the hooks already
+    outcome.subscribe({ error: () => undefined });
+    const fail = (error: HttpErrorResponse, retry: () => void) => {
+      try {
+        settings.err?.(error);
+        this.errors.forEach((hook) => hook(error, retry));
+      } finally {
+        outcome.error(error);
+      }
+    };
+
+    const address = (settings.url ?? this.url) + path;
+    this.prepare_handle(address, body);
+    this.client.request<T>(method, address, { body, headers: this.headersFor(address) }).subscribe({
+      next: (answer) => {
+        if (settings.acceptance?.(answer) === false) {
+          const error = new HttpErrorResponse({ error: 'Acceptance failed', status: 400 });
+          return fail(error, () => undefined);
+        }
+        const reply = shape(answer, settings);
+        try {
+          this.response_handle(address, reply, () => success?.(reply));
+        } finally {
+          outcome.next(reply);
+          outcome.complete();
+        }
+      },
+      error: (error: HttpErrorResponse) =>
+        fail(error, () => void this.request(method, path, body, success, settings)),
+    });
+    return outcome.asObservable();
+  }
+
+  private headersFor(address: string): Record<string, string> {
+    if (this.isCompanyServer(address)) return this.headers;
+    const { authorization: _, ...others } = this.headers;
+    return others;
+  }
+
+  /** Sends once for all who subscribe, as soon as the requests are no longer locked. */
+  private held<T>(send: () => Observable<T>): Observable<T> {
+    return new Observable<T>((subscriber) => {
+      const timer = setInterval(() => {
+        if (this.locked) return;
+        clearInterval(timer);
         this.awaitLocked.delete(timer);
-        subscriber.add(this.request(method, path, body, success, options).subscribe(subscriber));
+        send().subscribe(subscriber);
       }, HELD_DELAY);
       this.awaitLocked.add(timer);
-    });
+    }).pipe(
+      share({
+        connector: () => new AsyncSubject(),
+        resetOnComplete: false,
+        resetOnError: false,
+        resetOnRefCountZero: false,
+      }),
+    );
+  }
+}
+
+function originOf(address: string): string | null {
+  try {
+    return new URL(address, document.baseURI).origin;
+  } catch {
+    return null;
   }
 }
 
 /** Applies `replace` and `fields` to the member that `data` names, or to the whole reply. */
 function shape<T>(reply: T, { replace, fields, data }: RequestOptions): T {
-  if (!replace && !fields) return reply;
-  const holder = reply as Record<string, unknown>;
-  let records = data ? holder[data] : reply;
-  if (records === undefined || records === null) return reply;
+  const holder = reply as Record<string, unknown> | null;
+  let records = data ? holder?.[data] : reply;
+  if (!holder || records === undefined || records === null) return reply;
   if (replace) (Array.isArray(records) ? records : [records]).forEach((record) => replace(record));
   if (fields) {
     const reduce = (record: unknown) =>

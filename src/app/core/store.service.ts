@@ -1,13 +1,45 @@
 import { inject, Service } from '@angular/core';
 import { CORE_CONFIG } from './core-config';
+import { CoreService } from './core.service';
 
 type Done = () => void;
 type Failed = (error: unknown) => void;
 
+/** Where the texts lie. What it returns is awaited; a failure is thrown when there is no callback for it. */
+export interface StoreBackEnd {
+  set(key: string, text: string, done?: Done, failed?: Failed): unknown;
+  get(key: string, callback?: (text: string) => void, failed?: Failed): unknown;
+  remove(key: string, done?: Done, failed?: Failed): unknown;
+  clear(): unknown;
+}
+
+const webView = (storage: Storage): StoreBackEnd => ({
+  set(key, text, done, failed) {
+    try {
+      storage.setItem(key, text);
+    } catch (error) {
+      if (!failed) throw error;
+      return failed(error);
+    }
+    done?.();
+  },
+  get(key, callback) {
+    const text = storage.getItem(key) ?? '';
+    callback?.(text);
+    return text;
+  },
+  remove(key, done) {
+    storage.removeItem(key);
+    done?.();
+  },
+  clear: () => storage.clear(),
+});
+
 /** Small values that must be there at once, such as the server's address: the web view's storage, with a prefix. */
 @Service()
 export class StoreService {
-  private readonly configuredPrefix = inject(CORE_CONFIG).store?.prefix ?? '';
+  private readonly settings = inject(CORE_CONFIG).store;
+  private readonly backEnd = { ...webView(inject(CoreService).storage), ...this.settings };
   private _prefix = '';
 
   setPrefix(prefix: string): void {
@@ -15,40 +47,26 @@ export class StoreService {
   }
 
   applyPrefix(key: string): string {
-    return this._prefix + this.configuredPrefix + key;
+    return this._prefix + (this.settings?.prefix ?? '') + key;
   }
 
-  set(key: string, value: string, done?: Done, failed?: Failed): void {
-    try {
-      localStorage.setItem(this.applyPrefix(key), value);
-    } catch (error) {
-      failed?.(error);
-      return;
-    }
-    done?.();
+  set(key: string, text: string, done?: Done, failed: Failed = console.error): void {
+    this.backEnd.set(this.applyPrefix(key), text, done, failed);
   }
 
-  setAsync(key: string, value: string): Promise<boolean> {
-    return new Promise((resolve) =>
-      this.set(
-        key,
-        value,
-        () => resolve(true),
-        (error) => {
-          console.error(error);
-          resolve(false);
-        },
-      ),
-    );
+  setAsync(key: string, text: string): Promise<boolean> {
+    return attempt(() => this.backEnd.set(this.applyPrefix(key), text));
   }
 
   /** Calls back before it returns; an absent key gives the empty text. */
-  get(key: string, callback: (value: string) => void): void {
-    callback(localStorage.getItem(this.applyPrefix(key)) ?? '');
+  get(key: string, callback: (text: string) => void, failed?: Failed): void {
+    this.backEnd.get(this.applyPrefix(key), callback, failed);
   }
 
-  getAsync(key: string): Promise<string> {
-    return new Promise((resolve) => this.get(key, resolve));
+  async getAsync(key: string): Promise<string> {
+    let text: unknown;
+    await attempt(async () => (text = await this.backEnd.get(this.applyPrefix(key))));
+    return typeof text === 'string' ? text : '';
   }
 
   setJson(key: string, value: unknown, done?: Done, failed?: Failed): void {
@@ -59,37 +77,47 @@ export class StoreService {
     return this.setAsync(key, JSON.stringify(value));
   }
 
-  /** A text that isn't JSON gives null. */
-  getJson<T>(key: string, callback: (value: T | null) => void): void {
-    this.get(key, (text) => {
-      let value: T | null = null;
-      try {
-        value = text ? (JSON.parse(text) as T) : null;
-      } catch {
-        // not JSON: as if nothing were stored
-      }
-      callback(value);
-    });
+  /** An absent key and a text that isn't JSON give null. */
+  getJson<T>(key: string, callback: (value: T | null) => void, failed?: Failed): void {
+    this.get(key, (text) => callback(parse<T>(text)), failed);
   }
 
-  getJsonAsync<T>(key: string): Promise<T | null> {
-    return new Promise((resolve) => this.getJson<T>(key, resolve));
+  async getJsonAsync<T>(key: string): Promise<T | null> {
+    return parse<T>(await this.getAsync(key));
   }
 
-  async remove(key: string, done?: Done): Promise<boolean> {
-    localStorage.removeItem(this.applyPrefix(key));
-    done?.();
-    return true;
+  remove(key: string, done?: Done, failed?: Failed): Promise<boolean> {
+    return attempt(() => this.backEnd.remove(this.applyPrefix(key), done, failed), failed);
   }
 
   /** Empties the whole web view storage, every owner's keys. */
-  async clear(done?: Done): Promise<boolean> {
-    localStorage.clear();
-    done?.();
-    return true;
+  async clear(done?: Done, failed?: Failed): Promise<boolean> {
+    const cleared = await attempt(() => this.backEnd.clear(), failed);
+    if (cleared) done?.();
+    return cleared;
   }
 
   async has(key: string): Promise<boolean> {
     return !!(await this.getAsync(key));
+  }
+}
+
+async function attempt(work: () => unknown, failed?: Failed): Promise<boolean> {
+  try {
+    await work();
+    return true;
+  } catch (error) {
+    console.error(error);
+    failed?.(error);
+    return false;
+  }
+}
+
+function parse<T>(text: string): T | null {
+  try {
+    return text ? (JSON.parse(text) as T) : null;
+  } catch (error) {
+    console.error(error);
+    return null;
   }
 }

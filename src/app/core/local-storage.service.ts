@@ -1,0 +1,57 @@
+import { inject, Service } from '@angular/core';
+import { CoreService } from './core.service';
+
+const PREFIX = 'quorv_';
+
+/** The web view's storage for values of any kind: records are kept as JSON and come back as records. */
+@Service()
+export class LocalStorageService {
+  private readonly storage = inject(CoreService).storage;
+
+  set(key: string, value: unknown, unprefixed = false): void {
+    try {
+      this.storage.setItem(fullKey(key, unprefixed), textOf(value));
+    } catch (error) {
+      console.error(error); // storage full
+    }
+  }
+
+  /** An absent key gives null, a text that isn't JSON comes as it is. */
+  get<T>(key: string, unprefixed = false): T | null {
+    const text = this.storage.getItem(fullKey(key, unprefixed));
+    if (!text) return text as T | null;
+    try {
+      return JSON.parse(text) as T;
+    } catch {
+      return text as T;
+    }
+  }
+
+  setUnprefixed(key: string, value: unknown): void {
+    this.set(key, value, true);
+  }
+
+  getUnprefixed<T>(key: string): T | null {
+    return this.get<T>(key, true);
+  }
+
+  removeItem(key: string, unprefixed = false): void {
+    this.storage.removeItem(fullKey(key, unprefixed));
+  }
+
+  /** Empties the whole storage, every owner's keys. */
+  clear(): void {
+    this.storage.clear();
+  }
+}
+
+const fullKey = (key: string, unprefixed: boolean) => (unprefixed ? key : PREFIX + key);
+
+function textOf(value: unknown): string {
+  if (typeof value !== 'object') return String(value ?? '');
+  try {
+    return value ? JSON.stringify(value) : '';
+  } catch {
+    return String(value);
+  }
+}
