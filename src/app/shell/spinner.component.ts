@@ -1,0 +1,56 @@
+import { Component, computed, DestroyRef, effect, inject, signal } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { IconComponent } from '../core/ui/icon.component';
+import { ConfigService } from '../signin/config.service';
+import { UserService } from '../signin/user.service';
+
+/** Covers the screen while the app loads what the user must wait for; gives it back after 12 s at the latest. */
+@Component({
+  selector: 'spinner',
+  imports: [IconComponent, TranslatePipe],
+  template: `@if (showLoader()) {
+    <div class="pageload" role="status" [attr.aria-label]="'c.loading' | translate">
+      <div class="pageload-spinner"><i></i><i></i><i></i></div>
+      @if (showCloseIcon()) {
+        <button
+          type="button"
+          class="ibtn icon-x ios-mg-t"
+          [attr.aria-label]="'c.close' | translate"
+          (click)="closeSpinner()"
+        >
+          <app-icon name="x" />
+        </button>
+      }
+    </div>
+  }`,
+})
+export class SpinnerComponent {
+  private readonly config = inject(ConfigService);
+  private readonly user = inject(UserService);
+
+  protected readonly showLoader = computed(
+    () => this.config.showSpinner() && this.user.isAuthorized(),
+  );
+  protected readonly showCloseIcon = signal(false);
+
+  /** Both count from the first time the loader shows, also while it is away in between. */
+  private timers: ReturnType<typeof setTimeout>[] = [];
+
+  constructor() {
+    effect(() => {
+      if (!this.showLoader() || this.timers.length) return;
+      this.timers = [
+        setTimeout(() => this.showCloseIcon.set(true), 8000),
+        setTimeout(() => this.closeSpinner(), 12_000),
+      ];
+    });
+    inject(DestroyRef).onDestroy(() => this.timers.forEach(clearTimeout));
+  }
+
+  closeSpinner(): void {
+    this.timers.forEach(clearTimeout);
+    this.timers = [];
+    this.showCloseIcon.set(false);
+    this.config.resetSpins();
+  }
+}
