@@ -1,4 +1,5 @@
 import { InjectionToken } from '@angular/core';
+import { listening } from './listening';
 import { isNative } from './platform';
 
 export interface RestoredResult {
@@ -26,19 +27,19 @@ const browser: AppLifeAbility = {
   onRestoredResult: never,
 };
 
-type App = typeof import('@capacitor/app').App;
-
-function listening(add: (app: App) => Promise<{ remove(): Promise<void> }>): () => void {
-  const handle = import('@capacitor/app').then(({ App }) => add(App));
-  return () => void handle.then((listener) => listener.remove());
-}
+const load = () => import('@capacitor/app');
 
 const phone: AppLifeAbility = {
   onActive: (listener) =>
-    listening((app) => app.addListener('appStateChange', ({ isActive }) => listener(isActive))),
-  onBackButton: (listener) => listening((app) => app.addListener('backButton', () => listener())),
+    listening(
+      load().then(({ App }) =>
+        App.addListener('appStateChange', ({ isActive }) => listener(isActive)),
+      ),
+    ),
+  onBackButton: (listener) =>
+    listening(load().then(({ App }) => App.addListener('backButton', () => listener()))),
   onRestoredResult: (listener) =>
-    listening((app) => app.addListener('appRestoredResult', (result) => listener(result))),
+    listening(load().then(({ App }) => App.addListener('appRestoredResult', listener))),
 };
 
 export const APP_LIFE = new InjectionToken<AppLifeAbility>('app life', {

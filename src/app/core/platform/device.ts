@@ -1,10 +1,11 @@
 import { InjectionToken } from '@angular/core';
-import { isNative } from './platform';
+import { isNative, PlatformName } from './platform';
 
 export interface DeviceInfo {
-  platform: string;
+  platform: PlatformName;
   model?: string;
   osVersion?: string;
+  iOSVersion?: number;
   androidSDKVersion?: number;
 }
 

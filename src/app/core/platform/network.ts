@@ -1,4 +1,5 @@
 import { InjectionToken } from '@angular/core';
+import { listening } from './listening';
 import { isNative } from './platform';
 
 export interface NetworkStatus {
@@ -26,12 +27,12 @@ const browser: NetworkAbility = {
 
 const phone: NetworkAbility = {
   status: async () => (await import('@capacitor/network')).Network.getStatus(),
-  onChange(listener) {
-    const handle = import('@capacitor/network').then(({ Network }) =>
-      Network.addListener('networkStatusChange', listener),
-    );
-    return () => void handle.then((listening) => listening.remove());
-  },
+  onChange: (listener) =>
+    listening(
+      import('@capacitor/network').then(({ Network }) =>
+        Network.addListener('networkStatusChange', listener),
+      ),
+    ),
 };
 
 export const NETWORK = new InjectionToken<NetworkAbility>('network', {

@@ -1,3 +1,5 @@
+import { InjectionToken } from '@angular/core';
+
 export type PlatformName = 'web' | 'ios' | 'android';
 
 // the phone's shell puts this on the window before any script of the page runs
@@ -9,3 +11,7 @@ const shell = (
 export const isNative: boolean = shell?.isNativePlatform?.() ?? false;
 
 export const platformName: PlatformName = (isNative && shell?.getPlatform?.()) || 'web';
+
+export const PLATFORM = new InjectionToken<PlatformName>('platform', {
+  factory: () => platformName,
+});

@@ -1,0 +1,33 @@
+export type CssProperty = [name: string, value: string | number];
+
+/** Sets custom properties once the current task is over, on the element or on the first that matches inside it. */
+export function setCssProperties(options: {
+  element: HTMLElement;
+  properties: CssProperty | CssProperty[];
+  selector?: string;
+}): void {
+  const { element, properties, selector } = options;
+  const pairs = (Array.isArray(properties[0]) ? properties : [properties]) as CssProperty[];
+  queueMicrotask(() => {
+    const target = selector ? element.querySelector<HTMLElement>(selector) : element;
+    pairs.forEach(([name, value]) => target?.style.setProperty(name, String(value)));
+  });
+}
+
+/** The value that holds for the element, or for the first that matches inside it. */
+export function getCssVariable(
+  name: string,
+  element: Element = document.documentElement,
+  selector = '',
+): string {
+  const target = (selector && element.querySelector(selector)) || element;
+  return getComputedStyle(target).getPropertyValue(name);
+}
+
+const INSETS = { top: '--sat', right: '--sar', bottom: '--sab', left: '--sal' };
+
+/** Pixels that the phone's own bars and corners take from a side of the screen. */
+export async function getSafeAreaInset(side: keyof typeof INSETS): Promise<number> {
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  return parseInt(getCssVariable(INSETS[side]), 10) || 0;
+}

@@ -1,0 +1,26 @@
+import { InjectionToken } from '@angular/core';
+import { listening } from './listening';
+import { isNative } from './platform';
+
+export interface KeyboardAbility {
+  /** Tells when the keyboard on the screen comes and goes. Returns the function that ends the listening. */
+  onChange(listener: (isOpened: boolean) => void): () => void;
+}
+
+// a browser makes room for its keyboard by itself
+const browser: KeyboardAbility = { onChange: () => () => undefined };
+
+const phone: KeyboardAbility = {
+  onChange(listener) {
+    const plugin = import('@capacitor/keyboard');
+    const ends = [
+      plugin.then(({ Keyboard }) => Keyboard.addListener('keyboardDidShow', () => listener(true))),
+      plugin.then(({ Keyboard }) => Keyboard.addListener('keyboardDidHide', () => listener(false))),
+    ].map(listening);
+    return () => ends.forEach((end) => end());
+  },
+};
+
+export const KEYBOARD = new InjectionToken<KeyboardAbility>('keyboard', {
+  factory: () => (isNative ? phone : browser),
+});

@@ -1,0 +1,39 @@
+import { InjectionToken } from '@angular/core';
+import { listening } from './listening';
+import { isNative } from './platform';
+
+export interface ScreenOrientationAbility {
+  /** Such as "portrait-primary". */
+  type(): string;
+  /** Returns the function that ends the listening. */
+  onChange(listener: (type: string) => void): () => void;
+}
+
+const browser: ScreenOrientationAbility = {
+  // older web views know only the shape of the window
+  type: () =>
+    screen.orientation?.type ??
+    (innerWidth > innerHeight ? 'landscape-primary' : 'portrait-primary'),
+  onChange(listener) {
+    const tell = () => listener(browser.type());
+    const source = screen.orientation ?? window;
+    const event = screen.orientation ? 'change' : 'resize';
+    source.addEventListener(event, tell);
+    return () => source.removeEventListener(event, tell);
+  },
+};
+
+const phone: ScreenOrientationAbility = {
+  type: browser.type,
+  onChange: (listener) =>
+    listening(
+      import('@capacitor/screen-orientation').then(({ ScreenOrientation }) =>
+        ScreenOrientation.addListener('screenOrientationChange', ({ type }) => listener(type)),
+      ),
+    ),
+};
+
+export const SCREEN_ORIENTATION = new InjectionToken<ScreenOrientationAbility>(
+  'screen orientation',
+  { factory: () => (isNative ? phone : browser) },
+);
