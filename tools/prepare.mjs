@@ -1,16 +1,32 @@
 // Installs what is missing before a command runs. Works with any Node from 20 on.
 import { spawnSync } from 'node:child_process';
-import { existsSync, statSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 
-const done = 'node_modules/.package-lock.json';
-if (!existsSync(done) || statSync(done).mtimeMs < statSync('package-lock.json').mtimeMs) {
-  const npm = process.env.npm_execpath; // set by npm
-  const { status } = spawnSync(process.execPath, [npm, 'ci', '--loglevel=error'], {
-    stdio: 'inherit',
-  });
+/** Packages by folder, as a lock file lists them; none when there is no such file. */
+function packages(lockFile) {
+  try {
+    return JSON.parse(readFileSync(lockFile, 'utf8')).packages;
+  } catch {
+    return {};
+  }
+}
+
+const installed = packages('node_modules/.package-lock.json');
+const missing = Object.entries(packages('package-lock.json')).some(
+  ([folder, { version, optional }]) =>
+    folder && (installed[folder] ? installed[folder].version !== version : !optional),
+);
+
+function run(command, args) {
+  const { status } = spawnSync(command, args, { stdio: ['ignore', 'inherit', 'inherit'] });
   if (status !== 0) process.exit(status ?? 1);
 }
 
+if (missing) {
+  console.log('Installing the packages that are missing …');
+  const npm = process.env.npm_execpath; // set by npm
+  run(process.execPath, [npm, 'ci', '--loglevel=error', '--no-audit', '--no-fund']);
+}
+
 // the app loads its texts by language; they are kept by subject
-const { status } = spawnSync('node_modules/.bin/node', ['tools/texts.ts'], { stdio: 'inherit' });
-process.exit(status ?? 1);
+run('node_modules/node/bin/node', ['tools/texts.ts']);
