@@ -1,0 +1,41 @@
+import { existsSync, readFileSync, statSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { extname, join, normalize } from 'node:path';
+import { gzipSync } from 'node:zlib';
+
+const types: Record<string, string> = {
+  '.css': 'text/css',
+  '.html': 'text/html',
+  '.ico': 'image/x-icon',
+  '.js': 'text/javascript',
+  '.json': 'application/json',
+  '.png': 'image/png',
+  '.svg': 'image/svg+xml',
+  '.woff2': 'font/woff2',
+};
+const packed = new Set(['.css', '.html', '.js', '.json', '.svg']);
+
+/** Serves a built app as a web server would: compressed, and index.html for every address of the app's own. */
+export async function serveApp(folder: string): Promise<{ url: string; close(): void }> {
+  const server = createServer((request, response) => {
+    const { pathname } = new URL(request.url ?? '/', 'http://localhost');
+    const asked = join(folder, normalize(decodeURIComponent(pathname)));
+    const isFile = existsSync(asked) && statSync(asked).isFile();
+    if (!isFile && extname(asked)) return void response.writeHead(404).end();
+    const file = isFile ? asked : join(folder, 'index.html');
+    const type = extname(file);
+    response.setHeader('Content-Type', types[type] ?? 'application/octet-stream');
+    const content = readFileSync(file);
+    if (!packed.has(type)) return void response.end(content);
+    response.setHeader('Content-Encoding', 'gzip').end(gzipSync(content));
+  });
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  return {
+    url: `http://localhost:${(server.address() as AddressInfo).port}`,
+    close() {
+      server.close();
+      server.closeAllConnections();
+    },
+  };
+}

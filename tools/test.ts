@@ -1,0 +1,112 @@
+/**
+ * `npm test`: everything that must hold, side by side; then the browser tests against the build. One line a step, the
+ * whole output of a step that failed, and at last the sum of all tests.
+ */
+import { spawn } from 'node:child_process';
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { findBrowser, installBrowser } from './browser.ts';
+import { writeBuildInfo } from './build-info.ts';
+
+const reports = mkdtempSync(join(tmpdir(), 'quorvin-test-'));
+const sum = { passed: 0, failed: 0 };
+
+async function step(
+  name: string,
+  work: () => Promise<{ ok: boolean; output: string }>,
+): Promise<boolean> {
+  const start = performance.now();
+  const { ok, output } = await work();
+  const seconds = ((performance.now() - start) / 1000).toFixed(1);
+  console.log(`${ok ? '✓' : '✗'} ${name.padEnd(14)} ${seconds.padStart(5)} s`);
+  if (!ok) {
+    console.log(`\n${output.trim()}\n`);
+    process.exitCode = 1;
+  }
+  return ok;
+}
+
+function run(script: string, args: string[], env: NodeJS.ProcessEnv = {}) {
+  return new Promise<{ ok: boolean; output: string }>((resolve) => {
+    const child = spawn(process.execPath, [...(script ? [script] : []), ...args], {
+      env: { ...process.env, ...(process.stdout.isTTY && { FORCE_COLOR: '1' }), ...env },
+      stdio: ['ignore', 'pipe', 'pipe'],
+    });
+    let output = '';
+    child.stdout.setEncoding('utf8').on('data', (text) => (output += text));
+    child.stderr.setEncoding('utf8').on('data', (text) => (output += text));
+    child.on('close', (code) => resolve({ ok: code === 0, output }));
+  });
+}
+
+const check = (name: string, script: string, ...args: string[]) =>
+  step(name, () => run(`node_modules/${script}`, args));
+
+/** A step that runs tests and leaves a JUnit report; without a single test it has failed. */
+const tests = (
+  name: string,
+  command: (report: string) => [script: string, args: string[], env?: NodeJS.ProcessEnv],
+) =>
+  step(name, async () => {
+    const report = join(reports, `${name}.xml`);
+    const { ok, output } = await run(...command(report));
+    const cases = existsSync(report)
+      ? readFileSync(report, 'utf8').split('<testcase').slice(1)
+      : [];
+    const ran = cases.filter((text) => !text.includes('<skipped'));
+    const failed = ran.filter((text) => /<(failure|error)\b/.test(text)).length;
+    sum.failed += failed;
+    sum.passed += ran.length - failed;
+    return ran.length
+      ? { ok: ok && !failed, output }
+      : { ok: false, output: `${output}\nNo test ran.` };
+  });
+
+const cache = 'node_modules/.cache';
+const ng = '@angular/cli/bin/ng.js';
+if (!existsSync('src/assets/build-info.json')) writeBuildInfo();
+
+const browser = findBrowser() ? true : step('browser', installBrowser);
+const built = check('build', ng, 'build');
+await Promise.all([
+  check(
+    'lint',
+    'eslint/bin/eslint.js',
+    '--max-warnings=0',
+    '--cache',
+    `--cache-location=${cache}/eslint/`,
+  ),
+  check('import circles', 'oxlint/bin/oxlint'),
+  check('format', 'prettier/bin/prettier.cjs', '--check', '--cache', '.'),
+  check('types', 'typescript/bin/tsc', '--project', 'tsconfig.node.json'),
+  tests('unit tests', (report) => [
+    `node_modules/${ng}`,
+    [
+      'test',
+      '--watch=false',
+      '--reporters=default',
+      '--reporters=junit',
+      `--output-file=${report}`,
+    ],
+  ]),
+  tests('server tests', (report) => [
+    '',
+    [
+      ...['--test', '--test-reporter=spec', '--test-reporter-destination=stdout'],
+      ...['--test-reporter=junit', `--test-reporter-destination=${report}`],
+      '{server,tools}/**/*.test.ts',
+    ],
+  ]),
+  (async () => {
+    if (!(await built) || !(await browser)) return;
+    await tests('browser tests', (report) => [
+      'node_modules/@playwright/test/cli.js',
+      ['test', '--reporter=list,junit'],
+      { PLAYWRIGHT_JUNIT_OUTPUT_FILE: report },
+    ]);
+  })(),
+]);
+
+rmSync(reports, { recursive: true });
+console.log(`\n${sum.passed} passed, ${sum.failed} failed`);
