@@ -17,3 +17,36 @@ export function copy(source: object, target: object): void {
     }
   }
 }
+
+/** Whether two values hold the same, whatever the order of their members. */
+export function deepEqual(a: unknown, b: unknown): boolean {
+  if (a === b) return true;
+  if (!a || !b || typeof a !== 'object' || typeof b !== 'object') return false;
+  if (a instanceof Date && b instanceof Date) return +a === +b;
+  const [one, other] = [a as Record<string, unknown>, b as Record<string, unknown>];
+  const keys = Object.keys(one);
+  return (
+    keys.length === Object.keys(other).length &&
+    keys.every(
+      (key) =>
+        (Number.isNaN(one[key]) && Number.isNaN(other[key])) ||
+        (hasOwn(other, key) && deepEqual(one[key], other[key])),
+    )
+  );
+}
+
+export function deepClone<T>(value: T): T {
+  if (!value || typeof value !== 'object') return value;
+  return 'structuredClone' in globalThis
+    ? structuredClone(value)
+    : (JSON.parse(JSON.stringify(value)) as T);
+}
+
+/** The first key with this very value. */
+export function keyOf(record: object, value: unknown): string | undefined {
+  return Object.entries(record).find(([, member]) => member === value)?.[0];
+}
+
+export function hasOwn(record: object, key: string): boolean {
+  return Object.prototype.hasOwnProperty.call(record, key);
+}

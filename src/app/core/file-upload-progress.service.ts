@@ -1,0 +1,39 @@
+import { Service } from '@angular/core';
+import { BehaviorSubject } from 'rxjs';
+
+/** How far each file's upload is, and which ones failed, by the uuid of the file. */
+@Service()
+export class FileUploadProgressService {
+  private readonly files = new Map<string, BehaviorSubject<number>>();
+
+  readonly errorsUuids = new BehaviorSubject<string[]>([]);
+
+  /** Percent; nothing while the file isn't uploading. */
+  getFileUploadState(uuid: string): BehaviorSubject<number> | undefined {
+    return this.files.get(uuid);
+  }
+
+  setFileUploadState(uuid: string, percent: number): void {
+    this.files.get(uuid)?.next(percent);
+  }
+
+  addFileToMap(uuid: string): void {
+    if (!this.isFileInMap(uuid)) this.files.set(uuid, new BehaviorSubject(0));
+  }
+
+  removeFileFromMap(uuid: string): void {
+    this.files.delete(uuid);
+  }
+
+  isFileInMap(uuid: string): boolean {
+    return this.files.has(uuid);
+  }
+
+  setErrorUuids(uuids: string[]): void {
+    this.errorsUuids.next([...new Set([...this.errorsUuids.value, ...uuids])]);
+  }
+
+  removeErrorUuid(uuid: string): void {
+    this.errorsUuids.next(this.errorsUuids.value.filter((failed) => failed !== uuid));
+  }
+}

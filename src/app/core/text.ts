@@ -1,0 +1,4 @@
+/** "mARIA" becomes "Maria". */
+export function capitalize(text: string): string {
+  return text.charAt(0).toUpperCase() + text.slice(1).toLowerCase();
+}
