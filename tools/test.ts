@@ -30,7 +30,7 @@ async function step(
 function run(script: string, args: string[], env: NodeJS.ProcessEnv = {}) {
   return new Promise<{ ok: boolean; output: string }>((resolve) => {
     const child = spawn(process.execPath, [...(script ? [script] : []), ...args], {
-      env: { ...process.env, ...(process.stdout.isTTY && { FORCE_COLOR: '1' }), ...env },
+      env: { ...process.env, [process.stdout.isTTY ? 'FORCE_COLOR' : 'NO_COLOR']: '1', ...env },
       stdio: ['ignore', 'pipe', 'pipe'],
     });
     let output = '';
