@@ -20,7 +20,7 @@ export function parseDate(input?: DateInput, zone?: string): Date {
     if (isNaN(+date)) throw new Error();
     return date;
   } catch (error) {
-    throw new Error(`Invalid Date object provided. ${error}`);
+    throw new Error(`Invalid Date object provided. ${error}`, { cause: error });
   }
 }
 
