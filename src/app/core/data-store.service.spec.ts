@@ -59,4 +59,10 @@ describe('DataStoreService', () => {
     expect(opened).toHaveBeenCalledTimes(2);
     expect(store.dbReady$.value).toBe(true);
   });
+
+  it('doubles the quotes of a text and of the texts in a record', () => {
+    const store = TestBed.inject(DataStoreService);
+    expect(store.doubleUpQuotesForSQLite("it's")).toBe("it''s");
+    expect(store.doubleUpQuotesForSQLite({ a: ['‘x'] })).toEqual({ a: ["''x"] });
+  });
 });

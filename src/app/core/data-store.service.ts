@@ -105,6 +105,13 @@ export class DataStoreService {
     return settle(cleared, done, failed);
   }
 
+  /** For texts that are written into a statement; what this store keeps needs no escaping. */
+  doubleUpQuotesForSQLite<T>(value: T): T {
+    const double = (text: string) => text.replace(/['‘]/g, "''");
+    if (typeof value === 'string') return double(value) as T;
+    return JSON.parse(double(JSON.stringify(value ?? null))) as T;
+  }
+
   private ready(): void {
     this.core.emit('dbInit');
     this.dbReady$.next(true);
