@@ -1,12 +1,165 @@
-import { HttpEvent, HttpHandlerFn, HttpInterceptorFn, HttpRequest } from '@angular/common/http';
+import {
+  HttpClient,
+  HttpErrorResponse,
+  HttpEvent,
+  HttpHandlerFn,
+  HttpInterceptorFn,
+  HttpRequest,
+} from '@angular/common/http';
 import { inject, Service } from '@angular/core';
-import { Observable } from 'rxjs';
+import {
+  catchError,
+  firstValueFrom,
+  from,
+  Observable,
+  switchMap,
+  takeUntil,
+  throwError,
+  timer,
+} from 'rxjs';
+import { CoreService } from '../core/core.service';
+import { DataStoreService } from '../core/data-store.service';
+import { environment } from '../core/environment';
+import { HttpService, Reply } from '../core/http.service';
+import { DEVICE } from '../core/platform/device';
+import { isNative } from '../core/platform/platform';
+import { PushNotificationsService } from '../shell/push-notifications.service';
+import { isExpired, readClaims } from './token';
 
-/** Keeps the sign-in alive: renews an expired token and repeats what it stopped. */
+const REFRESH_PATH = '/token/refresh';
+/** Sign-in, device registration and sign-out: their failures are answers. */
+const AUTH_PATH = '/auth';
+const RETRIES = 2;
+const RETRY_DELAY = 1000;
+
+/**
+ * Stands behind every request to the company server. It renews an expired token once for all requests that it stopped
+ * and sends these again, signs out when the server has ended the session, and reads again what failed on the way.
+ */
 @Service()
 export class AuthRefreshInterceptor {
+  private readonly http = inject(HttpService);
+  private readonly client = inject(HttpClient);
+  private readonly core = inject(CoreService);
+  private readonly store = inject(DataStoreService);
+  private readonly push = inject(PushNotificationsService);
+  private readonly device = inject(DEVICE);
+
+  private refreshing?: Promise<void>;
+  /** Number of sign-outs so far: what an earlier session asked for isn't asked again in this one. */
+  private session = 0;
+
+  constructor() {
+    this.core.on('logout').subscribe(() => this.session++);
+  }
+
   intercept(request: HttpRequest<unknown>, next: HttpHandlerFn): Observable<HttpEvent<unknown>> {
-    return next(request);
+    const isAuth = request.url.startsWith(this.http.url + AUTH_PATH);
+    return this.http.isCompanyServer(request.url) && !isAuth
+      ? this.handleRequestWithRetry(request, next, this.session)
+      : next(request);
+  }
+
+  private handleRequestWithRetry(
+    request: HttpRequest<unknown>,
+    next: HttpHandlerFn,
+    session: number,
+    retries = RETRIES,
+  ): Observable<HttpEvent<unknown>> {
+    return next(request).pipe(
+      catchError((failure: HttpErrorResponse) => {
+        const fail = throwError(() => {
+          console.error(`Backend returned code ${failure.status}, body was:`, failure);
+          return failure;
+        });
+        const unlessSignedOut = (send: () => Observable<HttpEvent<unknown>>) =>
+          switchMap(() => (session === this.session ? send() : fail));
+
+        switch (session === this.session && this.remedy(request, failure)) {
+          case 'sign out':
+            this.core.emit('logout');
+            this.core.emit('spinner', false);
+            break;
+          case 'renew':
+            return from(this.refresh(request.headers.get('authorization'))).pipe(
+              catchError((cause) =>
+                cause instanceof HttpErrorResponse ? throwError(() => cause) : fail,
+              ),
+              unlessSignedOut(() => next(this.withCurrentToken(request))),
+            );
+          case 'repeat':
+            if (!retries) break;
+            return timer(RETRY_DELAY).pipe(
+              unlessSignedOut(() =>
+                this.handleRequestWithRetry(request, next, session, retries - 1),
+              ),
+            );
+        }
+        return fail;
+      }),
+    );
+  }
+
+  private remedy(
+    request: HttpRequest<unknown>,
+    failure: HttpErrorResponse,
+  ): 'sign out' | 'renew' | 'repeat' | null {
+    // no answer: a request that writes may have been carried out
+    if (failure.status === 0) return request.method === 'GET' ? 'repeat' : null;
+    if (failure.status !== 401) return null;
+    const message = (failure.error as Partial<Reply> | null)?.message;
+    const isRefresh = request.url.endsWith(REFRESH_PATH);
+    if (message === 'Unregistered Token') return 'sign out';
+    if (isRefresh) return message === 'Incorrect Token' ? 'sign out' : null;
+    const token = request.headers.get('authorization');
+    if (!token) return 'repeat';
+    const isOver =
+      message === 'Expired Token' ||
+      isExpired(token) ||
+      token !== this.http.header('authorization');
+    return isOver ? 'renew' : 'repeat';
+  }
+
+  private withCurrentToken(request: HttpRequest<unknown>): HttpRequest<unknown> {
+    const authorization = this.http.header('authorization') ?? '';
+    return request.clone({ setHeaders: { authorization } });
+  }
+
+  /** Sees to a newer token than `old`. However many ask, one request renews it. */
+  private async refresh(old: string | null): Promise<void> {
+    if (old !== this.http.header('authorization')) return;
+    this.refreshing ??= this.renew().finally(() => (this.refreshing = undefined));
+    await this.refreshing;
+  }
+
+  private async renew(): Promise<void> {
+    const { session } = this;
+    const version = environment.web_version;
+    const old = this.http.header('authorization') ?? '';
+    const [pushToken, deviceId] = await Promise.all([
+      this.push.getNotificationsToken(isNative),
+      this.device.id(),
+    ]);
+    if (session !== this.session) throw new Error('Signed out');
+
+    const url = this.http.url + REFRESH_PATH;
+    const headers = {
+      Authorization: old,
+      version,
+      'Firebase-Token': pushToken,
+      'Device-Id': deviceId,
+    };
+    const reply = await firstValueFrom(
+      this.client
+        .get<Reply<{ Token?: string }>>(url, { headers })
+        .pipe(takeUntil(this.core.on('logout'))),
+    );
+    const token = reply.data?.Token || (reply.status ? old : '');
+    if (!token) throw new HttpErrorResponse({ status: 401, error: reply, url });
+    this.http.set('authorization', token);
+    this.http.set('version', version);
+    void this.store.set('authorization', token);
+    void this.store.set('token_expire', String(readClaims(token)?.exp ?? ''));
   }
 }
 
