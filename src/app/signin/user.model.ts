@@ -1,3 +1,5 @@
+import type { Clock, Flag, TokenClaims, UserRow } from '../../../server/records';
+
 export type PermissionCode =
   | 'CL'
   | 'GPS'
@@ -28,8 +30,11 @@ export interface UserModel {
   isFieldworker: boolean;
   picture: string;
   inactive: boolean;
-  /** Set on the signed-in user only, once the server has confirmed him. */
+  /** Set on the signed-in user only. */
   authorized: boolean;
+  /** On the signed-in user: whether time before `emp_start_time` isn't counted. */
+  emp_check_work_time?: Flag;
+  emp_start_time?: Clock;
 }
 
 export function newUser(): UserModel {
@@ -47,4 +52,61 @@ export function newUser(): UserModel {
     inactive: false,
     authorized: false,
   };
+}
+
+const initials = (...names: string[]) => names.map((name) => [...(name ?? '')][0] ?? '').join('');
+
+/** The signed-in user as his token describes him. */
+export function userFromClaims(claims: TokenClaims): UserModel {
+  return {
+    ...newUser(),
+    id: claims.user_id,
+    name: claims.chatusername,
+    email: claims.user_email ?? '',
+    thumb: claims.user_pic ?? '',
+    picture: claims.user_pic ?? '',
+    phone: claims.emp_phone ?? '',
+    color: claims.color ?? '',
+    shortName: initials(claims.firstname, claims.lastname),
+    permissions: claims.permissions ?? {},
+    isEstimator: !!claims.roles?.estimator,
+    isFieldworker: !!claims.roles?.fieldworker,
+    emp_check_work_time: claims.emp_check_work_time,
+    emp_start_time: claims.emp_start_time,
+  };
+}
+
+/** One of the company's users; `permissions` are those of who is signed in. */
+export function userFromRow(row: UserRow, permissions: PermissionCodes = {}): UserModel {
+  return {
+    ...newUser(),
+    id: Number(row.id),
+    name: `${row.firstname} ${row.lastname}`,
+    email: row.user_email || '',
+    thumb: row.picture || '',
+    picture: row.picture || '',
+    phone: row.emp_phone || '',
+    color: row.color || '',
+    shortName: initials(row.firstname, row.lastname),
+    permissions,
+    isEstimator: row.emp_field_estimator === '1',
+    isFieldworker: row.emp_feild_worker === '1',
+    inactive: !!row.inactive,
+  };
+}
+
+/**
+ * Joins the server's users with those that the device knows. Who is inactive when first seen stands apart; who became
+ * inactive later stays, because older records name him.
+ */
+export function joinUsers(
+  known: UserModel[],
+  loaded: UserModel[],
+): { users: UserModel[]; inactiveUsers: UserModel[] } {
+  const users = new Map(known.map((user) => [user.id, user]));
+  const inactiveUsers = new Map<number | undefined, UserModel>();
+  for (const user of loaded) {
+    (user.inactive && !users.has(user.id) ? inactiveUsers : users).set(user.id, user);
+  }
+  return { users: [...users.values()], inactiveUsers: [...inactiveUsers.values()] };
 }

@@ -1,35 +1,266 @@
-import { computed, Service, signal } from '@angular/core';
-import { BehaviorSubject } from 'rxjs';
-import { newUser, UserModel } from './user.model';
+import { computed, inject, Service, signal } from '@angular/core';
+import { Router } from '@angular/router';
+import { TranslateService } from '@ngx-translate/core';
+import {
+  BehaviorSubject,
+  distinctUntilChanged,
+  filter,
+  firstValueFrom,
+  map,
+  shareReplay,
+  switchMap,
+} from 'rxjs';
+import type { UserRow } from '../../../server/records';
+import { CoreService } from '../core/core.service';
+import { DataStoreService } from '../core/data-store.service';
+import { HttpService, Reply } from '../core/http.service';
+import { isRecord } from '../core/records';
+import { UserDocumentsStore } from '../offline/document-stores';
+import { SessionReaderService } from './session-reader.service';
+import { joinUsers, newUser, userFromRow, UserModel } from './user.model';
 
 export type Role = 'estimator' | 'fieldworker' | '';
+
+/** An entry of the lists in which an estimator is picked. */
+export interface EstimatorOption {
+  _id?: number;
+  fullName: string;
+  picture?: string;
+  color?: string;
+  initials?: string;
+}
+
+/** Stands for nobody in those lists. */
+export const NOT_ASSIGNED = 99999;
+
+/** The web view's keys that belong to the user; they have no prefix. */
+export const USER_ID_KEY = 'quorv_user_id';
+export const LAST_PAGE_KEY = 'memorizeUrl';
+
+/** What the device's store keeps of a signed-in user, beside his chats. */
+const TEMP_STORE_KEYS = [
+  'authorization',
+  'token_expire',
+  'user',
+  'permissions',
+  'configurations',
+  'page',
+  'leads_stat',
+  'global_search',
+  'global_search_query',
+];
 
 /** Who is signed in, and who works for the company. */
 @Service()
 export class UserService {
-  private readonly current = signal<UserModel>(newUser());
+  private readonly core = inject(CoreService);
+  private readonly http = inject(HttpService);
+  private readonly store = inject(DataStoreService);
+  private readonly documents = inject(UserDocumentsStore);
+  private readonly router = inject(Router);
+  private readonly translate = inject(TranslateService);
+  private readonly reader = inject(SessionReaderService);
 
+  private readonly current = signal(newUser());
   readonly user = this.current.asReadonly();
   readonly user$ = new BehaviorSubject<UserModel | null>(null);
+  readonly UserId = computed(() => this.user().id);
+  readonly userPicture = computed(() => this.user().thumb);
+  readonly isAuthorized = computed(() => this.user().authorized);
   /** The role that the user works in now. */
   readonly role = signal<Role>('');
-  readonly isAuthorized = computed(() => this.user().authorized);
-  readonly userPicture = signal('');
+
+  /** Everybody but those who were inactive when first seen. Kept on the device. */
+  readonly users = signal<UserModel[]>([]);
+  readonly inactiveUsers = signal<UserModel[]>([]);
+  readonly inactiveUsersIds = computed(() => new Set(this.inactiveUsers().map(({ id }) => id)));
+
+  private readonly active = signal<UserModel[]>([]);
+  /** The active users by role. Who has both roles is an estimator. */
+  readonly estimators = computed(() => this.active().filter((user) => user.isEstimator));
+  readonly fieldworkers = computed(() =>
+    this.active().filter((user) => !user.isEstimator && user.isFieldworker),
+  );
+  readonly otherWorkers = computed(() =>
+    this.active().filter((user) => !user.isEstimator && !user.isFieldworker),
+  );
+
+  /** The active users as the server sent them last, as a list and by id. */
+  readonly susers = signal<UserRow[]>([]);
+  readonly _susers = computed(() => new Map(this.susers().map((row) => [row.id, row])));
+
+  private readonly loaded = new BehaviorSubject<UserModel[]>([]);
+  /** The users of the last load, without pictures that can't be shown: those are tried once somebody asks. */
+  readonly users$ = this.loaded.pipe(
+    switchMap((users) => Promise.all(users.map(withShownPicture))),
+    shareReplay(1),
+  );
+  readonly completedLoadUsers$ = this.users$.pipe(
+    map((users) => users.length > 0),
+    distinctUntilChanged(),
+  );
+
+  /** Over when the user that the device kept is back. */
+  readonly restored = firstValueFrom(this.store.dbReady$.pipe(filter(Boolean))).then(() =>
+    this.restore(),
+  );
+
+  constructor() {
+    this.core.on('logout').subscribe(() => void this._logout());
+    // signed out in another tab of the browser
+    addEventListener('storage', () => {
+      if (this.isAuthorized() && !localStorage.getItem(USER_ID_KEY)) this.core.emit('logout');
+    });
+  }
 
   new(): UserModel {
     return newUser();
   }
 
-  load(): void {
-    return;
-  }
-
-  async loadUsers(): Promise<void> {
-    return;
-  }
-
+  /** Makes him the signed-in user. */
   setAuthorizedUser(user: UserModel): void {
-    this.current.set({ ...user, authorized: true });
-    this.user$.next(this.user());
+    const authorized = { ...user, authorized: true };
+    this.current.set(authorized);
+    this.user$.next(authorized);
+    if (this.role()) return;
+    this.role.set(user.isEstimator ? 'estimator' : user.isFieldworker ? 'fieldworker' : '');
+    this.http.set('role', this.role() === 'fieldworker' ? 'worker' : this.role());
   }
+
+  // ── the company's users ──
+
+  /** Asks the server for everybody. */
+  async load(): Promise<UserRow[] | null> {
+    const rows = (await this.reader.get<Reply<UserRow[]>>('/allUsers'))?.data;
+    if (!rows) return null;
+    this.susers.set(rows.filter((row) => !row.inactive));
+    this.core.complete('usersLoaded');
+    return rows;
+  }
+
+  /** Takes the users that the device knows, then the server's. */
+  async loadUsers(): Promise<void> {
+    await this.restored;
+    const known = await this.documents.getAll();
+    if (!this.isAuthorized()) return;
+    this.users.set(known);
+    this.active.set(known.filter((user) => !user.inactive));
+
+    const rows = await this.load();
+    if (!rows) return;
+    const loaded = rows.map((row) => userFromRow(row, this.user().permissions));
+    const { users, inactiveUsers } = joinUsers(known, loaded);
+    this.users.set(users);
+    this.inactiveUsers.set(inactiveUsers);
+    this.active.set(loaded.filter((user) => !user.inactive));
+    this.loaded.next(loaded);
+    const me = loaded.find(({ id }) => id === this.user().id);
+    if (me) {
+      this.setAuthorizedUser({ ...this.user(), ...me });
+      void this.store.setJson('user', this.user());
+    }
+    await this.documents.mutateMany(users);
+  }
+
+  /** The user with that id; without one, or without such a user, an empty record. */
+  getUser(id?: number, loadedOnly = false): UserModel {
+    const users = loadedOnly ? this.loaded.value : this.users();
+    return users.find((user) => user.id === id) ?? { ...newUser(), id };
+  }
+
+  isInactiveUserId(id?: number): boolean {
+    return !!id && this.inactiveUsersIds().has(id);
+  }
+
+  /** Nobody, the user himself, then all other estimators. */
+  getEstimators(): EstimatorOption[] {
+    const me = this.user();
+    return [
+      { fullName: this.translate.instant('c.notAssigned'), _id: NOT_ASSIGNED },
+      {
+        ...toOption({ ...me, picture: this.getUser(me.id).picture }),
+        fullName: this.translate.instant('c.assignToMe'),
+      },
+      ...this.estimators()
+        .filter(({ id }) => id !== me.id)
+        .map(toOption),
+    ];
+  }
+
+  myUserToEstimator(): (EstimatorOption & { firstName: string; lastName: string }) | null {
+    const me = this.users().find(({ id }) => id === this.user().id);
+    if (!me) return null;
+    const [firstName = '', lastName = ''] = me.name.split(' ');
+    return { ...toOption(me), firstName, lastName };
+  }
+
+  /** Access to clients and leads: 0 none, 1 full, 2 his own. */
+  get currentUserCRMAccessPermission(): number | null {
+    const access: unknown = this.user().permissions.CL;
+    return access === undefined || access === null ? null : Number(access);
+  }
+
+  // ── start and end ──
+
+  private async restore(): Promise<void> {
+    const [token, user] = await Promise.all([
+      this.store.get('authorization'),
+      this.store.getJsonAsync<UserModel>('user'),
+    ]);
+    const header = this.http.header('authorization');
+    if (token && header && isRecord(user)) {
+      this.setAuthorizedUser(user);
+      this.core.complete('user');
+    } else if (token || header || user) {
+      this.core.emit('logout'); // half a sign-in is none
+    }
+  }
+
+  /** Ends the signed-in state without waiting for the server. Runs on the signal `logout`. */
+  private async _logout(): Promise<void> {
+    const { id } = this.user();
+    if (this.http.header('authorization')) this.http.get('/auth/logout');
+    this.http.lock();
+    this.http.remove('authorization');
+    this.http.remove('role');
+    this.http.removeUrl();
+    localStorage.removeItem(USER_ID_KEY);
+    localStorage.removeItem(LAST_PAGE_KEY);
+
+    this.current.set(newUser());
+    this.user$.next(this.user());
+    this.role.set('');
+    for (const list of [this.users, this.inactiveUsers, this.active, this.susers]) list.set([]);
+    this.loaded.next([]);
+    this.core.clearCompleted('user');
+    this.core.clearCompleted('usersLoaded');
+
+    const removals = [...TEMP_STORE_KEYS, `messenger_user${id}`].map((key) =>
+      this.store.remove(key),
+    );
+    const chats = await this.store.getJsonAsync<number[]>('cached_chats');
+    const chatKeys = (chats ?? []).flatMap((chat) =>
+      ['messages', 'setScroll', 'data'].map((part) => `chat_${chat}_${part}`),
+    );
+    removals.push(...[...chatKeys, 'cached_chats'].map((key) => this.store.remove(key)));
+    await Promise.all(removals);
+    this.core.emit('logout_complete');
+    await this.router.navigateByUrl('/');
+  }
+}
+
+function toOption(user: UserModel): EstimatorOption {
+  const { id, name, picture, color, shortName } = user;
+  return { fullName: name, picture, color, _id: id, initials: shortName };
+}
+
+function withShownPicture(user: UserModel): Promise<UserModel> {
+  return new Promise((resolve) => {
+    const done = (picture: string) => resolve({ ...user, thumb: picture, picture });
+    if (!user.picture) return done('');
+    const image = new Image();
+    image.onload = () => done(user.picture);
+    image.onerror = () => done('');
+    image.src = user.picture;
+  });
 }

@@ -1,0 +1,120 @@
+import { HttpTestingController } from '@angular/common/http/testing';
+import { TestBed } from '@angular/core/testing';
+import { Router } from '@angular/router';
+import { CoreService } from '../core/core.service';
+import { HttpService } from '../core/http.service';
+import { UserDocumentsStore } from '../offline/document-stores';
+import { COMPANY, signedIn, startApp, userRow } from './session.testing';
+import { newUser, UserModel } from './user.model';
+import { UserService } from './user.service';
+
+const ALL_USERS = COMPANY + '/allUsers';
+
+describe('UserService', () => {
+  let server: HttpTestingController;
+  let users: UserService;
+  let documents: { getAll: () => Promise<UserModel[]>; mutateMany: ReturnType<typeof vi.fn> };
+
+  const start = async (kept: Record<string, string>, known: UserModel[] = []) => {
+    documents = { getAll: async () => known, mutateMany: vi.fn() };
+    server = startApp(kept, [{ provide: UserDocumentsStore, useValue: documents }]);
+    users = TestBed.inject(UserService);
+    await users.restored;
+  };
+  const load = async (answer: (call: ReturnType<HttpTestingController['expectOne']>) => void) => {
+    const loading = users.loadUsers();
+    await vi.waitFor(() => answer(server.expectOne(ALL_USERS)));
+    await loading;
+  };
+  const names = (list: UserModel[]) => list.map(({ id }) => id);
+
+  beforeEach(() => {
+    localStorage.clear();
+    vi.spyOn(console, 'error').mockReturnValue();
+  });
+  afterEach(() => {
+    server.verify();
+    vi.restoreAllMocks();
+  });
+
+  it('files the company’s users by role, each once, and keeps who he is', async () => {
+    await start(signedIn(undefined, { ...newUser(), id: 7, permissions: { CL: 2 } }));
+    const rows = [
+      userRow(7, { emp_field_estimator: '1', emp_feild_worker: '1', user_email: 'new@oak' }),
+      userRow(8, { emp_feild_worker: '1' }),
+      userRow(9),
+      userRow(10, { emp_field_estimator: '1', inactive: true }),
+    ];
+    await load((call) => call.flush({ data: rows }));
+    await load((call) => call.flush({ data: rows }));
+    expect([users.estimators(), users.fieldworkers(), users.otherWorkers()].map(names)).toEqual([
+      [7],
+      [8],
+      [9],
+    ]);
+    expect([...users.inactiveUsersIds()]).toEqual([10]);
+    expect(users.user()).toMatchObject({ email: 'new@oak', isFieldworker: true, authorized: true });
+    expect(users.currentUserCRMAccessPermission).toBe(2);
+    expect(JSON.parse(localStorage['quorvin_user'])).toEqual(users.user());
+    expect(names(documents.mutateMany.mock.calls[0][0])).toEqual([7, 8, 9]);
+    expect(users.getEstimators().map(({ _id }) => _id)).toEqual([99999, 7]);
+  });
+
+  it('files those that the device knows when the server can’t be asked', async () => {
+    const known = [
+      { ...newUser(), id: 8, isEstimator: true },
+      { ...newUser(), id: 9, isEstimator: true, inactive: true },
+    ];
+    await start(signedIn(), known);
+    await load((call) => call.flush({}, { status: 500, statusText: 'Down' }));
+    expect([names(users.users()), names(users.estimators())]).toEqual([[8, 9], [8]]);
+  });
+
+  it('leaves nothing of the user behind, without waiting for the server', async () => {
+    const chats = {
+      quorvin_cached_chats: '[3]',
+      quorvin_chat_3_messages: '[]',
+      quorvin_chat_3_data: 'draft',
+      quorvin_messenger_user7: '[]',
+    };
+    const settings = { quorvin_lang: 'fr', quorvin_requests: '{}' };
+    await start({ ...signedIn(), ...chats, ...settings, memorizeUrl: '/chat/3' });
+    await load((call) => call.flush({ data: [userRow(7)] }));
+    const router = vi.spyOn(TestBed.inject(Router), 'navigateByUrl');
+    const http = TestBed.inject(HttpService);
+    const core = TestBed.inject(CoreService);
+    const complete = new Promise((resolve) => core.on('logout_complete').subscribe(resolve));
+    const late = users.loadUsers();
+    const call = await vi.waitFor(() => server.expectOne(ALL_USERS));
+
+    core.emit('logout');
+    expect(http.header('authorization')).toBeUndefined();
+    expect(localStorage.getItem('quorvin_authorization')).toBeNull();
+    expect([users.user(), users.users(), users.role()]).toEqual([newUser(), [], '']);
+
+    call.flush({ data: [userRow(7)] });
+    await Promise.all([late, complete]);
+    expect(users.users()).toEqual([]);
+    expect(router).toHaveBeenCalledWith('/');
+    const { deviceID: _, http_headers, ...rest } = localStorage;
+    expect(rest).toEqual(settings);
+    expect(JSON.parse(http_headers)).toEqual({ version: '2' });
+    // the session's end still reaches the server, if it can be reached at all
+    expect(server.expectOne(COMPANY + '/auth/logout').request.headers.has('authorization')).toBe(
+      true,
+    );
+  });
+
+  it.each(['quorvin_user', 'quorvin_authorization', 'http_headers'])(
+    'signs out when the device has lost a part of the sign-in: %s',
+    async (lost) => {
+      const signedOut = vi.fn();
+      const { [lost]: _, ...kept } = signedIn() as Record<string, string>;
+      server = startApp(kept);
+      TestBed.inject(CoreService).on('logout').subscribe(signedOut);
+      await TestBed.inject(UserService).restored;
+      expect(signedOut).toHaveBeenCalledOnce();
+      server.match(() => true);
+    },
+  );
+});
