@@ -1,9 +1,27 @@
+import { HttpClient } from '@angular/common/http';
 import { computed, inject, Service, signal } from '@angular/core';
+import { Router } from '@angular/router';
+import { filter, firstValueFrom } from 'rxjs';
+import type { Configuration } from '../../../server/records';
+import { CoreService } from '../core/core.service';
+import { DataStoreService } from '../core/data-store.service';
+import { HttpService } from '../core/http.service';
 import { NetworkService } from '../core/network.service';
-import { platformName } from '../core/platform/platform';
+import { closeOnBack } from '../core/platform/close-on-back';
+import { isNative, platformName } from '../core/platform/platform';
+import { UiService } from '../core/ui/ui.service';
+import { EventsService } from '../fieldwork/events.service';
+import { TextsService } from '../shell/i18n/texts.service';
+import { ConfigurationLookups } from './configuration-lookups';
+import { configurationDefaults } from './configuration.model';
+import type { Position, StreetAddress } from './geocode';
+import { Language, languageOfTimeZone, languages, languageTags } from './language';
+import { SessionReaderService } from './session-reader.service';
 import { PermissionCodes } from './user.model';
+import { UserService } from './user.service';
+import { UxService } from './ux.service';
 
-export type Language = 'en' | 'sp' | 'fr' | 'ar' | 'ca' | 'uk';
+export type { Language } from './language';
 
 export interface ContactSheet {
   name: '' | 'phone' | 'link' | 'email' | 'address' | 'support';
@@ -15,53 +33,177 @@ export interface ContactSheet {
   addressInfo?: { address: string; city: string; state: string; zip: string };
 }
 
+/** Values that the web view keeps as well: they are there before the device's store is open. */
+const KEPT_VALUES = [
+  ['url', 'base_url'],
+  ['dateFormat', 'dateFormat'],
+  ['timeFormat', 'timeFormat'],
+] as const;
+
 /** The company's configuration, and the screen state that hangs on it. */
 @Service()
-export class ConfigService {
+export class ConfigService extends ConfigurationLookups {
+  private readonly core = inject(CoreService);
+  private readonly http = inject(HttpService);
+  private readonly client = inject(HttpClient);
+  private readonly store = inject(DataStoreService);
   private readonly network = inject(NetworkService);
+  private readonly router = inject(Router);
+  private readonly texts = inject(TextsService);
+  private readonly ui = inject(UiService);
+  private readonly ux = inject(UxService);
+  private readonly users = inject(UserService);
+  private readonly reader = inject(SessionReaderService);
 
   readonly platform = platformName;
   readonly online = this.network.isOnline;
   readonly online$ = this.network.isOnline$;
 
-  readonly lang = signal<Language>('en');
-  readonly languages: { value: Language; name: string }[] = [
-    { value: 'ca', name: 'English (CA)' },
-    { value: 'en', name: 'English (US)' },
-    { value: 'uk', name: 'English (UK)' },
-    { value: 'sp', name: 'Español' },
-    { value: 'fr', name: 'Français' },
-    { value: 'ar', name: 'لغة عربية' },
-  ];
+  /** A configuration has been applied. */
+  readonly done = signal(false);
 
-  readonly permissions = signal<PermissionCodes>({ CL: 1 });
-  readonly supportEmail = signal('');
-  readonly supportPhone = signal('');
-  readonly formio_enabled = signal(false);
-  readonly updateAvailable = signal(false);
+  readonly lang = signal(languageOfTimeZone());
+  readonly languages = languages;
 
   readonly contact = signal<ContactSheet>({ name: '', value: '' });
   readonly menu = signal<unknown[]>([]);
   readonly modalSpinner = signal(false);
+  readonly selectLoadMore = signal(false);
 
   private readonly spinner = signal(false);
-  readonly showSpinner = computed(() => this.spinner());
+  private readonly _spins = signal(new Set<number>());
+  private lastSpin = 0;
+  readonly showSpinner = computed(() => this.spinner() || this._spins().size > 0);
+
+  private gmapsKeyIndex = -1;
+  private loading?: Promise<boolean>;
+  /** The server's configuration has come since the app or the session started. */
+  private isFresh = false;
+  private readonly restored: Promise<void>;
+
+  constructor() {
+    super();
+    for (const [name, key] of KEPT_VALUES) this[name].set(localStorage.getItem(key) ?? '');
+    inject(EventsService).config = this;
+    closeOnBack(
+      () => this.menu().length > 0,
+      () => this.menu.set([]),
+    );
+    this.core.on<boolean>('spinner').subscribe((on) => this.spinner.set(on));
+    this.core.on('logout').subscribe(() => this.forget());
+    this.online$.subscribe((online) => {
+      localStorage.setItem('network_status', online ? 'online' : 'offline');
+      this.core.emit('online', online);
+      // the first load may have failed for want of a network
+      if (online && !this.isFresh) void this.loadConfigurations();
+    });
+    const first = this.lang();
+    void this.store.get('lang').then((kept) => {
+      if (this.lang() === first) void this.set((kept as Language) || first);
+    });
+    this.restored = firstValueFrom(this.store.dbReady$.pipe(filter(Boolean)))
+      .then(() => this.restore())
+      .catch((error) => console.error('Error while reading the stored configuration', error));
+    void this.loadConfigurations();
+  }
 
   isOnline(): boolean {
     return this.online();
   }
 
-  async set(language: Language): Promise<void> {
-    this.lang.set(language);
+  // ── the configuration ──
+
+  /**
+   * Loads the configuration and applies it; waits for a sign-in first. Whoever asks meanwhile gets the same answer:
+   * false when it couldn't be loaded. The callback only runs after a load.
+   */
+  async loadConfigurations(callback?: () => void): Promise<boolean> {
+    this.loading ??= this.load()
+      .catch((error) => {
+        console.error('Error while loading the configuration', error);
+        return false;
+      })
+      .finally(() => (this.loading = undefined));
+    const loaded = await this.loading;
+    if (loaded) callback?.();
+    return loaded;
   }
 
   setPermissions(permissions: PermissionCodes): void {
     this.permissions.set(permissions);
+    void this.store.setJson('permissions', permissions);
   }
 
-  loadConfigurations(_callback?: () => void): void {
-    return;
+  private async load(): Promise<boolean> {
+    await this.restored;
+    if (!this.http.header('authorization')) await firstValueFrom(this.core.on('login'));
+    void this.store.remove('filledAppForms');
+    void this.users.loadUsers();
+    const configuration = await this.reader.get<Configuration>('/configurations?app=plus');
+    if (!configuration) return false;
+    void this.store.setJson('configurations', configuration);
+    return (this.isFresh = await this._set(configuration));
   }
+
+  /** What the last run left. */
+  private async restore(): Promise<void> {
+    const [configuration, permissions] = await Promise.all([
+      this.store.getJsonAsync<Configuration>('configurations'),
+      this.store.getJsonAsync<PermissionCodes>('permissions'),
+    ]);
+    if (permissions) this.permissions.set(permissions);
+    if (configuration && (await this._set(configuration))) this.core.emit('configInit');
+  }
+
+  /** Applies a configuration, unless the user has signed out. */
+  private async _set(configuration: Configuration): Promise<boolean> {
+    const { readConfiguration } = await import('./configuration');
+    if (!this.http.header('authorization')) return false;
+    const values = readConfiguration(configuration, isNative);
+    if (values.formio_enabled) this.core.emit('loadFormio');
+    this.assign(values);
+    for (const [name, key] of KEPT_VALUES) localStorage.setItem(key, this[name]());
+    this.ux.setTimezone(this.timezone());
+    this.gmapsKeyIndex = Math.floor(Math.random() * this.gmapsKeys().length);
+    this.core.complete('taskCategories');
+    this.done.set(true);
+    this.core.emit('config', true);
+    this.core.complete('config');
+    return true;
+  }
+
+  /** Nothing of the company stays when the user leaves. */
+  private forget(): void {
+    this.assign(configurationDefaults);
+    for (const [, key] of KEPT_VALUES) localStorage.removeItem(key);
+    this.ux.setTimezone(this.timezone());
+    this.isFresh = false;
+    this.done.set(false);
+    this.core.clearCompleted('taskCategories');
+    this.core.clearCompleted('config');
+    this.menu.set([]);
+    this.contact.set({ name: '', value: '' });
+    this.ux.showContact.next(false);
+    this.resetSpins();
+  }
+
+  // ── language ──
+
+  async set(language: Language): Promise<void> {
+    this.lang.set(language);
+    void this.store.set('lang', language);
+    await this.texts.use(language);
+    if (this.lang() !== language) return void this.texts.use(this.lang()); // switched again meanwhile
+    this.ui.translating.set(true);
+    setTimeout(() => this.ui.translating.set(false), 10);
+    this.core.emit('lang', language);
+    const isArabic = language === 'ar';
+    document.body.classList.toggle('rtl', isArabic);
+    document.documentElement.dir = isArabic ? 'rtl' : 'ltr';
+    document.documentElement.lang = languageTags[language];
+  }
+
+  // ── page spinner ──
 
   spinnerOn(): void {
     this.spinner.set(true);
@@ -73,11 +215,70 @@ export class ConfigService {
 
   /** Holds the spinner until the returned function is called. */
   addSpinner(): () => void {
-    this.spinnerOn();
-    return () => this.spinnerOff();
+    const spin = ++this.lastSpin;
+    this._spins.update((spins) => new Set(spins).add(spin));
+    return () =>
+      this._spins.update((spins) => new Set([...spins].filter((other) => other !== spin)));
   }
 
   resetSpins(): void {
-    this.spinnerOff();
+    this._spins.set(new Set());
+    this.spinner.set(false);
+  }
+
+  // ── contact sheet ──
+
+  contactPhone(phone?: string): void {
+    this.showContact({ name: 'phone', value: phone || '' });
+  }
+
+  contactEmail(email?: string): void {
+    this.showContact({ name: 'email', value: email || '' });
+  }
+
+  contactLink(link?: string, title = ''): void {
+    this.showContact({ name: 'link', value: link || '', title });
+  }
+
+  contactAddress(
+    address: string,
+    city: string,
+    state: string,
+    zip: string,
+    lat?: number,
+    long?: number,
+    title = '',
+    description = '',
+  ): void {
+    const value = this.ux.convertAddress(address, city, state, zip);
+    const addressInfo = { address, city, state, zip };
+    this.showContact({ name: 'address', value, lat, long, title, description, addressInfo });
+  }
+
+  private showContact(contact: ContactSheet): void {
+    this.contact.set(contact);
+    this.ux.showContact.next(true);
+  }
+
+  // ── map services and documents ──
+
+  /** The company's map keys in turn. */
+  getKey(): string {
+    this.gmapsKeyIndex = (this.gmapsKeyIndex + 1) % this.gmapsKeys().length;
+    return this.gmapsKeys()[this.gmapsKeyIndex];
+  }
+
+  /** Where an address lies; 0, 0 when nobody knows. */
+  async geocodeAddress(address: StreetAddress): Promise<Position> {
+    const { geocode } = await import('./geocode');
+    return geocode(this.client, address, this.getKey());
+  }
+
+  /** Opens an estimate's document. */
+  async showPdf(estimate: { leadId: number; clientId: number }, isEstimate = true): Promise<void> {
+    const { md5 } = await import('./md5');
+    const digest = md5(estimate.leadId + (isEstimate ? '-E' : '') + estimate.clientId);
+    const url = `${this.url()}payments/estimate/${digest}`;
+    await this.router.navigate(['/pdf'], { queryParams: { url } });
   }
 }

@@ -1,0 +1,150 @@
+import { WritableSignal } from '@angular/core';
+import { signalFields } from '../core/signal-fields';
+import {
+  BrandModel,
+  ClassModel,
+  ClientReference,
+  configurationDefaults,
+  CrewType,
+  Named,
+  TaxModel,
+} from './configuration.model';
+
+/** An entry of the configuration, or one with the id -1 when there is none. */
+type Found<T> = Partial<T> & Named;
+
+type Id = number | string | null | undefined;
+
+/** The values of the company's configuration and what is read from them. A look-up always finds something to show. */
+export class ConfigurationLookups extends signalFields(configurationDefaults) {
+  leadStatus = (id: Id) => this.find(this.leadStatuses, id, 'Estimated');
+  estimateStatus = (id: Id) => this.find(this.estimateStatuses, id);
+  workorderStatus = (id: Id, name?: string) => this.find(this.workorderStatuses, id, name);
+  invoiceStatus = (id: Id) => this.find(this.invoiceStatuses, id);
+  leadDeclinedReason = (id: Id) => this.find(this.leadDeclinedReasons, id);
+  estimateDeclinedReason = (id: Id) => this.find(this.estimateDeclinedReasons, id);
+  estimateServiceStatus = (id: Id) => this.find(this.estimateServiceStatuses, id);
+  service = (id: Id) => this.find(this.services, id);
+  product = (id: Id) => this.find(this.products, id);
+  bundle = (id: Id) => this.find(this.bundles, id);
+  brand = (id: Id) => this.find<BrandModel>(this.brands, id);
+
+  crew(id: Id): CrewType {
+    const none = { _id: -1, name: '', color: '', rate: 0 };
+    return this.crewTypes().find(({ _id }) => _id === Number(id)) ?? none;
+  }
+
+  /** A class of any depth. */
+  class(id: Id): Partial<ClassModel> {
+    const search = (classes: ClassModel[]): ClassModel | undefined => {
+      for (const entry of classes) {
+        const found = entry._id === Number(id) ? entry : search(entry.children);
+        if (found) return found;
+      }
+      return undefined;
+    };
+    return search(this.classes()) ?? {};
+  }
+
+  addon(id: Id) {
+    return this.addons().find((addon) => addon.id === id) ?? { id: -1, name: '' };
+  }
+
+  getReference(id: Id): Partial<ClientReference> {
+    return this.clientReferences().find((reference) => reference.id === id) ?? {};
+  }
+
+  /** The reference that stands for another client. */
+  getClientReference(): ClientReference | undefined {
+    return this.clientReferences().find((reference) => reference.isClient);
+  }
+
+  account(id: Id): string {
+    return this.accounts().find((account) => String(account.id) === String(id))?.text ?? '';
+  }
+
+  getDefaultLeadsStatuses(): number[] {
+    const names = this.defaultLeadStatusesFilters();
+    return this.leadStatuses()
+      .filter(({ name }) => names.includes(name.trim().toLowerCase()))
+      .map(({ id }) => id);
+  }
+
+  getConfirmedStatusId(): number | undefined {
+    return this.workorderStatuses().find(({ name }) => name.trim().toLowerCase() === 'confirmed')
+      ?.id;
+  }
+
+  /** What a job's state is called. */
+  event_status(state: Id): string {
+    return ['Scheduled', 'On my way', 'In progress'][Number(state)] ?? 'Finished';
+  }
+
+  service_status(status: Id): string {
+    return this.serviceStatuses()[Number(status)] ?? 'Completed';
+  }
+
+  /** The tax of that name; with a rate, a new one when the company has none. */
+  getTax(name: string, rate?: number | string): TaxModel | undefined {
+    const tax = this.taxes().find((entry) => entry.name === name);
+    if (tax || rate === undefined) return tax;
+    const value = Number(rate);
+    return { name, value, title: `${name} (${value}%)` };
+  }
+
+  getTaxByTitle(title: string): TaxModel | undefined {
+    return this.taxes().find((tax) => tax.title === title);
+  }
+
+  /** The terms that a brand sets for that type of client. */
+  getBrandsTermsAndConditions(brandId: number, clientType: number): string {
+    if (!Number.isInteger(brandId) || !Number.isInteger(clientType)) return '';
+    const { estimateTerms: all = [], termsDependsClientType: byType } = this.brand(brandId);
+    const terms =
+      byType && all.length > 1
+        ? all.find(({ client_type }) => Number(client_type) === clientType)
+        : all[0];
+    return terms?.terms.replaceAll('<pagebreak>', '') ?? '';
+  }
+
+  /** Whether a day lies in a period whose books are closed; a number is a time in seconds. */
+  financialLocked(date: number | string): boolean {
+    const lock = this.lock_financial_period_date();
+    if (!lock) return false;
+    if (typeof date === 'number') {
+      const [year, month, day] = lock.split('.').map(Number);
+      return date < new Date(year, month - 1, day).getTime() / 1000;
+    }
+    const day = date.split('T')[0].replaceAll('-', '.');
+    if (!/^\d{4}\.\d\d\.\d\d/.test(day)) console.error(`Invalid date format: ${date}`);
+    return day < lock;
+  }
+
+  /** -1, 0 or 1 for two times of day, "9", "9:30" or "9:30:15". */
+  compareTimes(a: string, b: string): number {
+    const seconds = (time: string) => {
+      const [hours, minutes, rest] = String(time)
+        .split(':')
+        .map((part) => Number(part) || 0);
+      return hours * 3600 + (minutes ?? 0) * 60 + (rest ?? 0);
+    };
+    return Math.sign(seconds(a) - seconds(b));
+  }
+
+  /**
+   * The entry with that id. With a name for those that the company lacks, the list gets one under the negative id, so
+   * that a record's status can be shown among the others.
+   */
+  private find<T extends Named>(list: WritableSignal<T[]>, id: Id, name = ''): Found<T> {
+    const found = list().find((entry) => entry.id === Number(id));
+    if (found) return found;
+    const isMissing = () => list().length > 0 && !list().some((entry) => entry.name === name);
+    if (name && Number(id) > 0 && isMissing()) {
+      // later: a template that looks something up can't change it
+      queueMicrotask(() => {
+        if (isMissing()) list.update((all) => [...all, { id: -Number(id), name } as T]);
+      });
+    }
+    return { id: -1, name } as Found<T>;
+  }
+}

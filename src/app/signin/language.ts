@@ -1,0 +1,36 @@
+export type Language = 'en' | 'sp' | 'fr' | 'ar' | 'ca' | 'uk';
+
+/** "ca" and "uk" show the English texts. */
+export const languages: { value: Language; name: string }[] = [
+  { value: 'ca', name: 'English (CA)' },
+  { value: 'en', name: 'English (US)' },
+  { value: 'uk', name: 'English (UK)' },
+  { value: 'sp', name: 'Español' },
+  { value: 'fr', name: 'Français' },
+  { value: 'ar', name: 'لغة عربية' },
+];
+
+/** As browsers and screen readers name them. */
+export const languageTags: Record<Language, string> = {
+  ca: 'en-CA',
+  en: 'en',
+  uk: 'en-GB',
+  sp: 'es',
+  fr: 'fr',
+  ar: 'ar',
+};
+
+const LANGUAGE_OF_ZONE: Record<string, Language> = {
+  'Europe/Paris': 'fr',
+  'Europe/Madrid': 'sp',
+  'Africa/Ceuta': 'sp',
+  'Atlantic/Canary': 'sp',
+  'Asia/Dubai': 'ar',
+};
+
+/** The language to begin with, by the device's time zone. */
+export function languageOfTimeZone(
+  zone = Intl.DateTimeFormat().resolvedOptions().timeZone,
+): Language {
+  return LANGUAGE_OF_ZONE[zone] ?? 'en';
+}
