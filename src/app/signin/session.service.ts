@@ -1,13 +1,87 @@
-import { Service } from '@angular/core';
+import { HttpClient } from '@angular/common/http';
+import { inject, Service } from '@angular/core';
+import { Router } from '@angular/router';
+import { firstValueFrom } from 'rxjs';
+import { CoreService } from '../core/core.service';
+import { DataStoreService } from '../core/data-store.service';
+import { HttpService } from '../core/http.service';
+import { DEVICE } from '../core/platform/device';
+import { isNative } from '../core/platform/platform';
+import { homeUrl } from '../shell/home-url';
+import { PushNotificationsService } from '../shell/push-notifications.service';
+import { ConfigService } from './config.service';
+import { readClaims } from './token';
+import { userFromClaims } from './user.model';
+import { LAST_PAGE_KEY, USER_ID_KEY, UserService } from './user.service';
 
 /** The start of the signed-in state. */
 @Service()
 export class SessionService {
+  private readonly http = inject(HttpService);
+  private readonly client = inject(HttpClient);
+  private readonly core = inject(CoreService);
+  private readonly store = inject(DataStoreService);
+  private readonly config = inject(ConfigService);
+  private readonly users = inject(UserService);
+  private readonly push = inject(PushNotificationsService);
+  private readonly device = inject(DEVICE);
+  private readonly router = inject(Router);
+
   /**
-   * From an access token to the user's first screen. False when the device couldn't be registered or the token can't be
-   * read; nothing of the session is kept then.
+   * From an access token to the user's first screen. False when the token can't be read, the device can't be registered
+   * or the session can't be stored; nothing of the session is kept then.
    */
-  async start(_token: string): Promise<boolean> {
-    return false;
+  async start(token: string): Promise<boolean> {
+    const claims = readClaims(token);
+    if (!claims || !(await this.registerDevice(token))) return false;
+
+    const user = { ...userFromClaims(claims), authorized: true };
+    const stored = await Promise.all([
+      this.store.set('authorization', token),
+      this.store.set('token_expire', String(claims.exp)),
+      this.store.setJson('user', user),
+    ]);
+    if (stored.includes(false)) {
+      ['authorization', 'token_expire', 'user'].forEach((key) => void this.store.remove(key));
+      return false;
+    }
+
+    const endSpinner = this.config.addSpinner();
+    localStorage.setItem(USER_ID_KEY, String(user.id));
+    this.http.set('authorization', token);
+    this.http.set('version', this.core.version);
+    this.users.setAuthorizedUser(user);
+    this.config.setPermissions(user.permissions);
+    void this.config.loadConfigurations().finally(endSpinner);
+    this.core.emit('online', true);
+    this.core.emit('login', true);
+
+    const lastPage = localStorage.getItem(LAST_PAGE_KEY);
+    localStorage.removeItem(LAST_PAGE_KEY);
+    await this.router.navigateByUrl(lastPage ?? homeUrl(user, this.router));
+    return true;
+  }
+
+  /** Tells the server which device the session belongs to. */
+  private async registerDevice(token: string): Promise<boolean> {
+    try {
+      if (isNative) await this.push.registerDeviceForPushNotifications();
+      const pushToken = await this.push.getNotificationsToken(isNative);
+      const headers = {
+        Authorization: token,
+        version: this.core.version,
+        'Firebase-Token': pushToken,
+        'Device-Id': await this.device.id(),
+      };
+      await firstValueFrom(
+        this.client.get(`${this.http.url}/auth/device/${pushToken}`, {
+          headers,
+          responseType: 'text',
+        }),
+      );
+      return true;
+    } catch {
+      return false;
+    }
   }
 }
