@@ -1,5 +1,5 @@
 import { inject, Service } from '@angular/core';
-import { filter, firstValueFrom, map, race, ReplaySubject, timer } from 'rxjs';
+import { firstValueFrom, map, race, ReplaySubject, timer } from 'rxjs';
 import { PUSH } from '../core/platform/push';
 
 /** How long the phone may take to tell its push token. */
@@ -26,10 +26,9 @@ export class PushNotificationsService {
   }
 
   /** The token that the company server sends messages to; a device without one gives the current time. */
-  getNotificationsToken(native: boolean): Promise<string> {
-    const none = timer(native && this.endListening ? TOKEN_TIME : 0);
-    return firstValueFrom(
-      race(this.token.pipe(filter(Boolean)), none.pipe(map(() => String(Date.now())))),
-    );
+  async getNotificationsToken(native: boolean): Promise<string> {
+    if (native && !this.endListening) await this.registerDeviceForPushNotifications();
+    const none = timer(this.endListening ? TOKEN_TIME : 0).pipe(map(() => String(Date.now())));
+    return firstValueFrom(race(this.token, none));
   }
 }
