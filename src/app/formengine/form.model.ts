@@ -4,8 +4,10 @@ export interface FormFieldSetting {
   value: unknown;
 }
 
-/** The values of a form, by the keys of its components. */
+/** The values of a form, by the keys of its components. To empty one, set it: a member that is deleted can't be drawn. */
 export type Submission = Record<string, unknown>;
+
+export type Flag = boolean | (() => boolean);
 
 /** One component of a form: a field (it has a `name`), a group (it has `components`), or both. */
 export interface FormComponentSpec {
@@ -18,16 +20,18 @@ export interface FormComponentSpec {
   fields?: FormFieldSetting[];
   required?: boolean;
   valid?: () => boolean;
-  hidden?: boolean | (() => boolean);
-  disabled?: boolean | (() => boolean);
+  hidden?: Flag;
+  disabled?: Flag;
+  /** Written into the submission when the field is drawn. */
   set?: unknown;
+  /** Takes the keyboard focus when it is drawn. */
   focused?: boolean;
+  /** `false` keeps the value out of the stored copy. */
   store?: boolean;
   onFocus?: () => void;
   onBlur?: () => void;
 
   // added by the engine
-  index?: number;
   focus?: () => void;
   getField?: (name: string) => FormFieldSetting | undefined;
   setField?: (name: string, setting: Partial<FormFieldSetting>) => void;
@@ -42,12 +46,31 @@ export interface FormConfig {
   store?: boolean;
   skipStoreLoad?: boolean;
   components: FormComponentSpec[];
-  submitDisabled?: boolean | (() => boolean);
+  submitDisabled?: Flag;
 
   // added by the engine
+  /** From an accepted submit until `clearSubmition`: further submits are ignored. */
   isSubmitted?: boolean;
   isValid?: boolean;
   clearSubmition?: () => void;
   get?: (key: string) => FormComponentSpec | null;
+  /** Once the form is shown. */
   valid?: () => boolean;
+}
+
+/** A configuration that is ready to be shown. */
+export type PreparedForm = FormConfig &
+  Required<Pick<FormConfig, 'formId' | 'clearSubmition' | 'get'>>;
+
+/** What a field kind gets to draw its field and to report back. */
+export interface FieldContext {
+  /** The component's settings by their names. */
+  readonly field: Readonly<Record<string, unknown>>;
+  readonly config: FormConfig;
+  readonly component: FormComponentSpec;
+  readonly submition: Submission;
+  wSubmit(): void;
+  wChange(): void;
+  wFocus(): void;
+  wBlur(): void;
 }

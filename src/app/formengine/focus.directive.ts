@@ -1,0 +1,22 @@
+import { afterNextRender, Directive, ElementRef, inject, input, OnInit } from '@angular/core';
+import type { FieldContext } from './form.model';
+
+/** Lets a form put the focus on this element, and gives the field its first value. */
+@Directive({ selector: '[focus]' })
+export class FocusDirective implements OnInit {
+  readonly focus = input.required<FieldContext>();
+
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+
+  constructor() {
+    afterNextRender(() => {
+      if (this.focus().component.focused) this.element.focus();
+    });
+  }
+
+  ngOnInit(): void {
+    const { component, submition } = this.focus();
+    component.focus = () => this.element.focus();
+    if (component.key && component.set !== undefined) submition[component.key] = component.set;
+  }
+}

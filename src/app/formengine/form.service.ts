@@ -1,0 +1,46 @@
+import { Service, Type } from '@angular/core';
+import { allComponents, findComponent } from './form-rules';
+import type { FormComponentSpec, FormConfig, PreparedForm } from './form.model';
+import type { FieldKind } from './kinds/field-kind';
+import { lazyKinds, startKinds } from './kinds/kinds.config';
+import { watch } from './watch';
+
+/** Prepares forms, and knows what draws their fields. */
+@Service()
+export class WFormService {
+  /** What draws a field, by its kind. */
+  readonly formComponents: Record<string, Type<FieldKind> | undefined> = { ...startKinds };
+
+  /**
+   * The same record, ready for `wnform`. What a screen assigns to its members from now on is drawn: `class`, `hidden`,
+   * `disabled`, a setting. Components that are added later need another call.
+   */
+  getForm(formId: string, config: FormConfig): PreparedForm {
+    watch(config, ['class', 'components', 'isSubmitted', 'isValid', 'submitDisabled', 'title']);
+    allComponents(config.components).forEach(prepare);
+    return Object.assign(config, {
+      formId,
+      clearSubmition: () => void (config.isSubmitted = false),
+      get: (key: string) => findComponent(config.components, key),
+    });
+  }
+
+  /** Fetches the kinds of these components that aren't there yet; nothing to wait for when all are. */
+  loadKinds(components: FormComponentSpec[]): Promise<unknown> | undefined {
+    const names = new Set(allComponents(components).map(({ name }) => name ?? ''));
+    const missing = [...names].filter((name) => name in lazyKinds && !this.formComponents[name]);
+    if (!missing.length) return undefined;
+    return Promise.all(
+      missing.map(async (name) => (this.formComponents[name] = await lazyKinds[name]())),
+    );
+  }
+}
+
+function prepare(component: FormComponentSpec): void {
+  watch(component, ['class', 'components', 'disabled', 'fields', 'hidden', 'required']);
+  component.fields?.forEach((setting) => watch(setting, ['value']));
+  component.getField = (name) => component.fields?.find((setting) => setting.name === name);
+  component.setField = (name, setting) => {
+    Object.assign(component.getField?.(name) ?? {}, setting);
+  };
+}

@@ -1,0 +1,15 @@
+import type { Type } from '@angular/core';
+import { ButtonField } from './button.component';
+import type { FieldKind } from './field-kind';
+import { PasswordField } from './password.component';
+import { TextField } from './text.component';
+
+/** The kinds that sign-in needs; they come with the app. */
+export const startKinds: Record<string, Type<FieldKind>> = {
+  Button: ButtonField,
+  Password: PasswordField,
+  Text: TextField,
+};
+
+/** All others, fetched with the first form that has one. */
+export const lazyKinds: Record<string, () => Promise<Type<FieldKind>>> = {};

@@ -1,0 +1,63 @@
+import { Component, computed, input } from '@angular/core';
+import { IconComponent } from '../../core/ui/icon.component';
+import { AutoCapitalizeDirective } from '../auto-capitalize.directive';
+import { FocusDirective } from '../focus.directive';
+import { FieldKind } from './field-kind';
+
+/** One line to type into, with its label: what the kinds for texts share. What stands inside it follows the text. */
+@Component({
+  selector: 'form-text-box',
+  imports: [AutoCapitalizeDirective, FocusDirective, IconComponent],
+  template: `
+    <label class="form-label" [class.is-req]="label() && component().required">
+      @if (label()) {
+        <span>{{ label() }}</span>
+      }
+      <span class="input {{ text('InnerClass') }}">
+        @if (text('Icon'); as icon) {
+          <app-icon [name]="icon" />
+        }
+        <input
+          [focus]="context()"
+          [appAutoCapitalize]="context()"
+          [id]="prefix() + (component().key ?? '')"
+          [type]="type()"
+          [name]="label() || 'name'"
+          [placeholder]="text('Placeholder')"
+          [attr.aria-label]="label() || text('Placeholder')"
+          [attr.aria-required]="component().required"
+          [attr.autocomplete]="text('Autocomplete') || null"
+          [attr.autocapitalize]="text('Autocomplete') ? 'none' : null"
+          [attr.spellcheck]="text('Autocomplete') ? false : null"
+          [value]="value()"
+          (input)="edit(box.value)"
+          (keydown.enter)="$event.preventDefault(); context().wSubmit()"
+          (focus)="component().onFocus?.(); context().wFocus()"
+          (blur)="component().onBlur?.(); context().wBlur()"
+          #box
+        />
+        <ng-content />
+        @if (text('EndIcon'); as icon) {
+          <app-icon [name]="icon" />
+        }
+      </span>
+    </label>
+  `,
+})
+export class TextBox extends FieldKind {
+  readonly type = input('text');
+  /** Of the input's id; the component's key follows. */
+  readonly prefix = input.required<string>();
+
+  protected readonly value = computed(() => {
+    const { component, submition } = this.context();
+    return String(submition[component.key ?? ''] ?? '');
+  });
+
+  protected edit(text: string): void {
+    const { component, field, submition, wChange } = this.context();
+    if (component.key) submition[component.key] = text;
+    wChange();
+    (field['onChange'] as ((text: string) => void) | undefined)?.(text);
+  }
+}
