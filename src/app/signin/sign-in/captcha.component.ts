@@ -1,0 +1,84 @@
+import { afterNextRender, Component, ElementRef, inject, output, viewChild } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../core/alert/alert.service';
+import { environment } from '../../core/environment';
+
+/** What the provider's script puts on the page. */
+interface Provider {
+  ready?(callback: () => void): void;
+  render(
+    element: HTMLElement,
+    options: {
+      sitekey: string;
+      callback: (answer: string) => void;
+      'expired-callback': () => void;
+    },
+  ): number;
+  reset(widget: number): void;
+}
+
+let provider: Promise<Provider> | undefined;
+
+function loadProvider(): Promise<Provider> {
+  provider ??= new Promise((resolve, reject) => {
+    const script = document.createElement('script');
+    script.src = environment.captcha.script;
+    script.onload = () => {
+      const { grecaptcha } = window as unknown as { grecaptcha: Provider };
+      if (grecaptcha.ready) grecaptcha.ready(() => resolve(grecaptcha));
+      else resolve(grecaptcha);
+    };
+    script.onerror = () => {
+      provider = undefined;
+      reject(new Error('The captcha is not available'));
+    };
+    document.head.append(script);
+  });
+  return provider;
+}
+
+/** Asks whether a person is signing in. */
+@Component({ selector: 'app-captcha', template: `<div #place tabindex="-1"></div>` })
+export class CaptchaComponent {
+  /** The answer; null when it has expired. */
+  readonly resolved = output<string | null>();
+
+  private readonly alert = inject(AlertService);
+  private readonly translate = inject(TranslateService);
+  private readonly place = viewChild.required<ElementRef<HTMLElement>>('place');
+  private provider?: Provider;
+  private widget = 0;
+
+  constructor() {
+    afterNextRender(() => void this.show());
+  }
+
+  /** An answer counts once. */
+  reset(): void {
+    this.provider?.reset(this.widget);
+  }
+
+  /** Asks again, and leads the user here. */
+  ask(): void {
+    if (!this.provider) return void this.show();
+    this.reset();
+    this.place().nativeElement.focus();
+  }
+
+  private async show(): Promise<void> {
+    try {
+      const provider = await loadProvider();
+      const place = this.place().nativeElement;
+      this.widget = provider.render(place, {
+        sitekey: environment.captcha.siteKey,
+        callback: (answer) => this.resolved.emit(answer),
+        'expired-callback': () => this.resolved.emit(null),
+      });
+      this.provider = provider;
+      place.focus();
+    } catch (error) {
+      console.error(error);
+      this.alert.error(this.translate.instant('a.somethingWrong'));
+    }
+  }
+}

@@ -1,0 +1,24 @@
+import { inject, Service } from '@angular/core';
+import { DataStoreService } from '../../core/data-store.service';
+
+/** Work that waits for the network. */
+const WAITING = ['requests', 'post_requests', 'get_requests', 'uploadRequests'];
+
+/** Empties what the app keeps on the device. */
+@Service()
+export class ClearCacheService {
+  private readonly store = inject(DataStoreService);
+
+  /** What the user has answered about his position, the dark mode, and work that isn't sent yet stay. */
+  async clear(): Promise<void> {
+    const kept = new Map<string, string>();
+    for (const key of ['allow_getting_my_location', 'mode', ...WAITING]) {
+      const text = await this.store.get(key);
+      if (text) kept.set(key, text);
+    }
+    await this.store.clear();
+    for (const [key, text] of kept) await this.store.set(key, text);
+    const mode = kept.get('mode');
+    if (mode) localStorage.setItem('mode', mode); // the page asks for it before the store is open
+  }
+}

@@ -1,0 +1,71 @@
+import { provideHttpClient } from '@angular/common/http';
+import { HttpTestingController, provideHttpClientTesting } from '@angular/common/http/testing';
+import { TestBed } from '@angular/core/testing';
+import { provideRouter } from '@angular/router';
+import { provideTranslateService } from '@ngx-translate/core';
+import { environment } from '../../core/environment';
+import { HttpService } from '../../core/http.service';
+import { CompanyCheckService } from './company-check.service';
+
+const addressOf = (company: string) => environment.company_address.replace('{company}', company);
+
+let companies: CompanyCheckService;
+let server: HttpTestingController;
+
+beforeEach(() => {
+  localStorage.clear();
+  TestBed.configureTestingModule({
+    providers: [
+      CompanyCheckService,
+      provideHttpClient(),
+      provideHttpClientTesting(),
+      provideRouter([]),
+      provideTranslateService(),
+    ],
+  });
+  companies = TestBed.inject(CompanyCheckService);
+  server = TestBed.inject(HttpTestingController);
+});
+
+/** The request that asks for this company, once it is out. */
+const asked = (company: string) =>
+  vi.waitFor(() => server.expectOne(({ url }) => url === addressOf(company) + '/settings/online'));
+const unknown = { status: 404, statusText: 'Not Found' };
+
+it('who asks while a company is being asked for gets the same answer', async () => {
+  const answers = Promise.all([companies.check('oak'), companies.check('oak')]);
+  (await asked('oak')).flush({ status: true });
+  expect(await answers).toEqual(['connected', 'connected']);
+  expect(await companies.check('oak')).toBe('connected');
+  expect(TestBed.inject(HttpService).url).toBe(addressOf('oak'));
+});
+
+it('a company that was refused can be tried again', async () => {
+  const first = companies.check('oak');
+  (await asked('oak')).flush({}, unknown);
+  expect([await first, companies._errCompanyId()]).toEqual(['unknown', 'oak']);
+
+  const second = companies.check('oak');
+  (await asked('oak')).flush({ status: true });
+  expect([await second, companies._errCompanyId()]).toEqual(['connected', '']);
+});
+
+it('a late answer does not move the app to another server', async () => {
+  const oak = companies.check('oak');
+  (await asked('oak')).flush({ status: true });
+  await oak;
+
+  const elm = companies.check('elm');
+  const late = await asked('elm');
+  expect(await companies.check('oak')).toBe('connected');
+  late.flush({ status: true });
+  await elm;
+  expect(TestBed.inject(HttpService).url).toBe(addressOf('oak'));
+});
+
+it('an address from outside that is no page is not opened', async () => {
+  const status = companies.check('oak');
+  const moved = { status: 301, statusText: 'Moved' };
+  (await asked('oak')).flush({ url: 'javascript:alert(1)' }, moved);
+  expect(await status).toBe('unknown');
+});

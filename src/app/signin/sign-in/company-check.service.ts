@@ -1,0 +1,94 @@
+import { HttpClient, HttpErrorResponse } from '@angular/common/http';
+import { inject, Injectable, signal } from '@angular/core';
+import { firstValueFrom } from 'rxjs';
+import { CoreService } from '../../core/core.service';
+import { DataStoreService } from '../../core/data-store.service';
+import { environment } from '../../core/environment';
+import { HttpService } from '../../core/http.service';
+import { BROWSER } from '../../core/platform/browser';
+import { EventsService } from '../../fieldwork/events.service';
+import { ConfigService } from '../config.service';
+import { companyAddress } from './company-address';
+
+/** Empty while nothing is known, and when the company uses another build of the app. */
+export type CompanyStatus = '' | 'connected' | 'unknown';
+
+/** Finds a company's server by the company's ID and points the app to it. Lives as long as the sign-in screen. */
+@Injectable()
+export class CompanyCheckService {
+  private readonly browser = inject(BROWSER);
+  private readonly client = inject(HttpClient);
+  private readonly config = inject(ConfigService);
+  private readonly core = inject(CoreService);
+  private readonly events = inject(EventsService);
+  private readonly http = inject(HttpService);
+  private readonly store = inject(DataStoreService);
+
+  /** The company that passed. */
+  readonly _companyId = signal('');
+  /** The last one that didn't. */
+  readonly _errCompanyId = signal('');
+  private asked?: { company: string; answer: Promise<void> };
+
+  constructor() {
+    this.http.removeUrl();
+  }
+
+  /** Whoever asks for the same company meanwhile gets the same answer. */
+  async check(company: string): Promise<CompanyStatus> {
+    if (company === this._companyId()) this.asked = undefined;
+    else if (this.asked?.company !== company) this.asked = { company, answer: this.ask(company) };
+    await this.asked?.answer;
+    if (company === this._companyId()) return 'connected';
+    return company === this._errCompanyId() ? 'unknown' : '';
+  }
+
+  private async ask(company: string): Promise<void> {
+    const url = companyAddress(company, environment);
+    const refusal = await (url ? this.refusalOf(url) : new HttpErrorResponse({ status: 404 }));
+    if (this.asked?.company !== company) return; // late: another one counts now
+    this.asked = undefined;
+    if (refusal) {
+      this._companyId.set('');
+      this.http.removeUrl();
+      if (!this.openOtherBuild(refusal)) this._errCompanyId.set(company);
+      return;
+    }
+    this._companyId.set(company);
+    this._errCompanyId.set('');
+    this.http.setUrl(url);
+    this.http.clearLocked();
+    this.http.unlock();
+    void this.events.setCompany(company);
+  }
+
+  private async refusalOf(url: string): Promise<HttpErrorResponse | undefined> {
+    const params = {
+      app: environment.app,
+      device: this.config.platform,
+      base: (await this.store.get('appBase')) ?? 'production',
+    };
+    const headers = { version: this.core.version };
+    try {
+      await firstValueFrom(this.client.get(url + '/settings/online', { params, headers }));
+      return undefined;
+    } catch (error) {
+      return error as HttpErrorResponse;
+    }
+  }
+
+  /** Some companies use another build: a phone gets it from its store, a browser at the address that came. */
+  private openOtherBuild({ status, error }: HttpErrorResponse): boolean {
+    if (status !== 301) return false;
+    if (this.config.platform !== 'web') {
+      const { androidAppStoreUrl, iosAppStoreUrl } = environment;
+      const isAndroid = this.config.platform === 'android';
+      void this.browser.openPage(isAndroid ? androidAppStoreUrl : iosAppStoreUrl);
+      return true;
+    }
+    // it comes from outside: only a page, nothing that would run in this one
+    if (!/^https?:\/\//i.test(error?.url)) return false;
+    location.assign(error.url);
+    return true;
+  }
+}

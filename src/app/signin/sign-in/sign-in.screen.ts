@@ -1,0 +1,279 @@
+import { HttpErrorResponse } from '@angular/common/http';
+import { Component, computed, DestroyRef, inject, signal, viewChild } from '@angular/core';
+import { Router, RouterLink } from '@angular/router';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { firstValueFrom } from 'rxjs';
+import { AlertService } from '../../core/alert/alert.service';
+import { environment } from '../../core/environment';
+import { HttpService, Reply } from '../../core/http.service';
+import { IconComponent } from '../../core/ui/icon.component';
+import { FormComponent } from '../../formengine/form.component';
+import type { FormComponentSpec, FormFieldSetting, Submission } from '../../formengine/form.model';
+import { WFormService } from '../../formengine/form.service';
+import { follow } from '../../formengine/watch';
+import { BuildInfoService } from '../../shell/build-info.service';
+import { ConfigService } from '../config.service';
+import { SessionService } from '../session.service';
+import { UxService } from '../ux.service';
+import { CaptchaComponent } from './captcha.component';
+import { ClearCacheService } from './clear-cache.service';
+import { CompanyCheckService } from './company-check.service';
+import { LanguageSwitchComponent } from './language-switch.component';
+
+const PASSCODE_LENGTH = 6;
+
+/** The first screen: finds the company's server, then signs the user in. */
+@Component({
+  selector: 'app-sign-in',
+  imports: [
+    CaptchaComponent,
+    FormComponent,
+    IconComponent,
+    LanguageSwitchComponent,
+    RouterLink,
+    TranslatePipe,
+  ],
+  providers: [CompanyCheckService],
+  templateUrl: './sign-in.screen.html',
+})
+export class SignInComponent {
+  private readonly alert = inject(AlertService);
+  private readonly build = inject(BuildInfoService);
+  private readonly cache = inject(ClearCacheService);
+  private readonly companies = inject(CompanyCheckService);
+  private readonly config = inject(ConfigService);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly http = inject(HttpService);
+  private readonly session = inject(SessionService);
+  private readonly translate = inject(TranslateService);
+  private readonly ux = inject(UxService);
+
+  private readonly _needMFA = signal(false);
+  /** Names the passcode that was sent. */
+  private ukey = '';
+  protected readonly needToken = signal(false);
+  private _recaptchaToken: string | null = '';
+  private readonly captcha = viewChild<CaptchaComponent>('captcha');
+
+  protected readonly isOnline = this.config.online;
+  protected readonly version = environment.web_version;
+  protected readonly buildDate = computed(() => this.build.buildInfo().buildDate.split(' ')[0]);
+  protected readonly hasRequestScreen = inject(Router).config.some((area) =>
+    area.children?.some(({ path }) => path === 'request-id'),
+  );
+
+  protected readonly submition: Submission = {};
+  /** Its class says how the check went: "connected", "unknown", or nothing yet. */
+  private readonly company: FormComponentSpec = {
+    name: 'Text',
+    key: 'company',
+    required: true,
+    valid: () =>
+      !!this.typed('company') && this.typed('company') !== this.companies._errCompanyId(),
+    onFocus: () => (this.company.class = ''),
+    onBlur: () => {
+      if (!this.formConfig.isSubmitted) void this.wSubmit(false);
+    },
+    fields: [
+      follow(
+        'InnerClass',
+        () => '_company ' + (companyMarks[this.company.class ?? '']?.class ?? ''),
+      ),
+      follow('EndIcon', () => companyMarks[this.company.class ?? '']?.icon),
+      { name: 'Icon', value: 'building' },
+      { name: 'Autocomplete', value: 'organization' },
+      this.placeholder('lg.companyID'),
+    ],
+  };
+  protected readonly formConfig = inject(WFormService).getForm('formCompany', {
+    class: 'sign-form',
+    store: true,
+    components: [
+      {
+        class: 'stack',
+        components: [
+          this.company,
+          {
+            name: 'Text',
+            key: 'username',
+            required: true,
+            fields: [
+              { name: 'Icon', value: 'user' },
+              { name: 'Autocomplete', value: 'username' },
+              this.placeholder('lg.username'),
+            ],
+          },
+          {
+            name: 'Password',
+            key: 'password',
+            required: true,
+            store: false,
+            fields: [
+              { name: 'Icon', value: 'key' },
+              { name: 'Autocomplete', value: 'current-password' },
+              this.placeholder('lg.password'),
+            ],
+          },
+          {
+            name: 'Text',
+            key: 'mfa_key',
+            required: true,
+            valid: () => this.typed('mfa_key').length >= PASSCODE_LENGTH,
+            store: false,
+            hidden: () => !this._needMFA(),
+            focused: true,
+            fields: [
+              { name: 'Icon', value: 'lock' },
+              { name: 'Autocomplete', value: 'one-time-code' },
+              this.placeholder('lg.verificationPasscode'),
+            ],
+          },
+        ],
+      },
+      {
+        name: 'Button',
+        key: 'companyButton',
+        disabled: () => !this.formConfig.valid?.(),
+        fields: [follow('Label', () => this.translate.instant('lg.signIn'))],
+      },
+    ],
+  });
+
+  constructor() {
+    this.destroyRef.onDestroy(() => this.forgetSecrets());
+  }
+
+  /** The form has its stored values. */
+  protected actionsCompleted(): void {
+    this.company.focus?.();
+    if (this.typed('company')) void this.wSubmit(false);
+  }
+
+  /** The company check, and then, when asked, the sign-in. */
+  protected async wSubmit(signIn = true): Promise<void> {
+    const passed = await this.checkCompany();
+    if (!signIn) return;
+    if (passed) await this._submitLogin();
+    else this.formConfig.clearSubmition();
+  }
+
+  protected resolved(answer: string | null): void {
+    this._recaptchaToken = answer;
+    if (!answer) this.captcha()?.reset();
+  }
+
+  protected forgotPassword(): void {
+    const username = this.typed('username');
+    if (!this.companies._companyId()) this.say('warning', 'a.selectCompanyFirst', 'reset');
+    else if (!username) this.say('warning', 'a.fillYourUsernameFirst', 'reset');
+    else {
+      this.http.post<Reply>(
+        '/reset-request',
+        { username },
+        ({ message }) => this.say('info', message, 'reset'),
+        ({ error }) => this.say('error', error?.error, 'reset'),
+      );
+    }
+  }
+
+  protected clearCache(): void {
+    this.alert.question({
+      text: this.translate.instant('a.sureClearCache'),
+      unique: 'clear_cache',
+      buttons: [
+        {
+          text: this.translate.instant('c.yes'),
+          class: '_danger',
+          callback: () => void this.cache.clear().finally(() => location.reload()),
+        },
+        { text: this.translate.instant('c.no'), class: '_light' },
+      ],
+    });
+  }
+
+  protected showSupport(): void {
+    this.config.contact.set({ name: 'support', value: '' });
+    this.ux.showContact.next(true);
+  }
+
+  protected showBuildInfo(): void {
+    this.build.showBuildInfo();
+  }
+
+  private async checkCompany(): Promise<boolean> {
+    if (!this.config.isOnline()) {
+      this.say('warning', 'a.somethingWrongNoInternet', 'sign_offline');
+      return false;
+    }
+    const company = this.typed('company');
+    if (company !== this.submition['company']) this.submition['company'] = company;
+    if (!company) return false;
+    const status = await this.companies.check(company);
+    if (this.typed('company') !== company) return false;
+    this.company.class = status;
+    if (status === 'unknown') this.say('warning', 'a.recogniseCompany');
+    return status === 'connected';
+  }
+
+  private async _submitLogin(): Promise<void> {
+    const body = {
+      ...this.submition,
+      ukey: this.ukey || undefined,
+      'g-recaptcha-response': this._recaptchaToken || undefined,
+    };
+    try {
+      const { data } = await firstValueFrom(
+        this.http.post<Reply<{ Token?: string }>>('/auth', body),
+      );
+      if (this.destroyRef.destroyed) return;
+      if (data?.Token && (await this.session.start(data.Token))) return this.forgetSecrets();
+      this.say('error');
+    } catch (error) {
+      if (this.destroyRef.destroyed) return;
+      this.refuse(error as HttpErrorResponse);
+    }
+    this.formConfig.clearSubmition();
+  }
+
+  private refuse({ status, error }: HttpErrorResponse): void {
+    if (status === 419) {
+      this.ukey = error?.data?.ukey ?? '';
+      if (this._needMFA()) return this.say('error', 'a.invalidPasscode');
+      this._needMFA.set(true);
+      return this.say('info', 'a.verificationPasscode');
+    }
+    this._recaptchaToken = null; // an answer counts once
+    if (status === 422) {
+      this.needToken.set(true);
+      this.captcha()?.ask();
+      return;
+    }
+    this.captcha()?.reset();
+    const isIncorrect = error?.message === 'Incorrect Credentials';
+    this.say('error', isIncorrect ? 'a.incorrectCredentials' : error?.message);
+  }
+
+  /** One message at a time: a key, or a text of the server's. */
+  private say(type: 'info' | 'warning' | 'error', text?: string, unique = 'sign'): void {
+    this.alert[type]({ text: this.translate.instant(text || 'a.somethingWrong'), unique });
+  }
+
+  private forgetSecrets(): void {
+    this.submition['password'] = '';
+    this.submition['mfa_key'] = '';
+  }
+
+  private typed(key: string): string {
+    return String(this.submition[key] ?? '').trim();
+  }
+
+  private placeholder(key: string): FormFieldSetting {
+    return follow('Placeholder', () => this.translate.instant(key));
+  }
+}
+
+/** How the field shows what the company check said. */
+const companyMarks: Record<string, { class: string; icon: string } | undefined> = {
+  connected: { class: '_ok', icon: 'check-circle' },
+  unknown: { class: '_error', icon: 'alert-circle' },
+};
