@@ -99,9 +99,8 @@ export class AlertComponent {
   }
 
   protected escape(event: Event): void {
-    if (!this.closable()) return;
-    event.preventDefault();
-    this.remove();
+    event.preventDefault(); // a dialog below closes by the same key
+    if (this.closable()) this.remove();
   }
 
   protected pause(): void {

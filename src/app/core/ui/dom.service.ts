@@ -37,8 +37,14 @@ export class DomService {
     return this.place(component, inputs, parent);
   }
 
-  getComponentRef<T>(component: Type<T>, inputs: object = {}): ComponentRef<T> {
-    const componentRef = createComponent(component, { environmentInjector: this.app.injector });
+  /** The component stands nowhere yet, unless it gets a `hostElement` that does. */
+  getComponentRef<T>(
+    component: Type<T>,
+    inputs: object = {},
+    place: { hostElement?: Element; projectableNodes?: Node[][] } = {},
+  ): ComponentRef<T> {
+    const environmentInjector = this.app.injector;
+    const componentRef = createComponent(component, { environmentInjector, ...place });
     this.projectComponentInputs(componentRef, inputs);
     this.app.attachView(componentRef.hostView);
     return componentRef;

@@ -1,0 +1,68 @@
+import { afterNextRender, Component, ElementRef, inject, input, viewChild } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+
+const focusable = 'a[href], button, input, select, textarea, iframe, summary, [tabindex]';
+
+/** What holds a dialog: its sheet, its close icon, and the focus as long as it is open. */
+@Component({
+  selector: 'lib-modal',
+  imports: [TranslatePipe],
+  host: { '(document:keydown)': 'keepFocus($event)' },
+  template: `<div #content class="modal-content" role="dialog" aria-modal="true" tabindex="-1">
+    <ng-content />
+    @if (closable()) {
+      <button
+        type="button"
+        id="modalClose"
+        class="close"
+        [attr.aria-label]="'c.close' | translate"
+        (click)="close()()"
+      >
+        ×
+      </button>
+    }
+  </div>`,
+})
+export class ModalComponent {
+  readonly close = input.required<() => void>();
+  readonly closable = input(true);
+
+  private readonly content = viewChild.required<ElementRef<HTMLElement>>('content');
+  private readonly host: HTMLElement = inject(ElementRef).nativeElement;
+
+  constructor() {
+    afterNextRender(() => {
+      const content = this.content().nativeElement;
+      const title = content.querySelector('.modal-head')?.textContent?.trim();
+      if (title) content.setAttribute('aria-label', title);
+      const active = document.activeElement;
+      const taken = content.contains(active) || active?.closest('.qix-alert');
+      if (!taken && this.isTopmost()) content.focus({ preventScroll: true });
+    });
+  }
+
+  /** The tab key goes round in the topmost dialog, and finds back into it when what had the focus is gone. */
+  protected keepFocus(event: KeyboardEvent): void {
+    if (event.key !== 'Tab' || !this.isTopmost()) return;
+    const content = this.content().nativeElement;
+    const active = document.activeElement;
+    if (active !== document.body && !this.host.contains(active)) return;
+    const stops = [...content.querySelectorAll<HTMLElement>(focusable)].filter(
+      (element) => element.tabIndex >= 0 && !element.matches(':disabled') && visible(element),
+    );
+    const [first, last] = [stops[0], stops.at(-1)];
+    const outside = !content.contains(active) || active === content;
+    const next = event.shiftKey
+      ? (outside || active === first) && last
+      : (outside || active === last) && first;
+    if (!next && first) return;
+    event.preventDefault();
+    if (next) next.focus();
+  }
+
+  private isTopmost(): boolean {
+    return this.host.matches(':last-of-type');
+  }
+}
+
+const visible = (element: HTMLElement) => element.checkVisibility?.() ?? true;

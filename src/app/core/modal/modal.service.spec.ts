@@ -1,0 +1,134 @@
+import { Component, input, Type } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { provideTranslateService } from '@ngx-translate/core';
+import { MODAL_CONFIG, ModalService } from './modal.service';
+
+@Component({
+  template: `<h3 class="modal-head">Tax of {{ client() }}</h3>
+    <button id="first" (click)="close()()">Save</button>`,
+})
+class TaxDialog {
+  readonly client = input('nobody');
+  readonly close = input.required<() => void>();
+}
+
+describe('ModalService', () => {
+  let modal: ModalService;
+  let arrive: (dialog: Type<unknown>) => void;
+  let fail: (error: Error) => void;
+
+  const dialogs = () => document.querySelectorAll('.modal');
+  const shown = (count: number) =>
+    vi.waitFor(() => expect(document.querySelectorAll('.modal-head').length).toBe(count));
+  const press = (key: string, shiftKey = false) =>
+    (document.activeElement ?? document).dispatchEvent(
+      new KeyboardEvent('keydown', { key, shiftKey, bubbles: true, cancelable: true }),
+    );
+
+  beforeEach(() => {
+    const slow = new Promise<Type<unknown>>((resolve, reject) => {
+      [arrive, fail] = [resolve, reject];
+    });
+    const modals = { tax: async () => TaxDialog, slow: () => slow };
+    TestBed.configureTestingModule({
+      providers: [provideTranslateService(), { provide: MODAL_CONFIG, useValue: { modals } }],
+    });
+    modal = TestBed.inject(ModalService);
+  });
+
+  afterEach(() => {
+    modal.destroy();
+    vi.useRealTimers();
+    document.body.replaceChildren();
+  });
+
+  it('opens a dialog by its key, hands it what it declares, and closes once', async () => {
+    const onClose = vi.fn();
+    modal.small({ component: 'tax', client: 'Priya', unknown: 1, class: '_popup', onClose });
+    await shown(1);
+    expect(dialogs()[0].className).toBe('modal _popup small');
+    expect(dialogs()[0].textContent).toContain('Tax of Priya');
+    expect(document.body.className).toBe('modalOpened');
+    const save = document.getElementById('first');
+    save?.click();
+    save?.click();
+    expect([dialogs().length, document.body.className, modal.opened.size]).toEqual([0, '', 0]);
+    expect(onClose).toHaveBeenCalledOnce();
+  });
+
+  it.each(['taxes', 'constructor', {}, (() => undefined) as unknown as Type<unknown>])(
+    'opens nothing for %s',
+    (unknown) => {
+      expect(modal.show(unknown)).toBeUndefined();
+      expect(dialogs().length).toBe(0);
+    },
+  );
+
+  it('shows one dialog above the other, also from one record, and closes all on a step back', async () => {
+    const onClose = vi.fn();
+    const options = { component: 'tax', onClose };
+    modal.show(options);
+    modal.show(options);
+    await shown(2);
+    document.getElementById('first')?.click();
+    expect(dialogs().length).toBe(1);
+    modal.show(TaxDialog);
+    dispatchEvent(new PopStateEvent('popstate'));
+    dispatchEvent(new PopStateEvent('popstate'));
+    expect([dialogs().length, document.body.className]).toEqual([0, '']);
+    expect(onClose).toHaveBeenCalledTimes(2);
+  });
+
+  it('covers the page at once, survives a double tap, and closes on a later one', () => {
+    vi.useFakeTimers({ toFake: ['Date'] });
+    const backdrop = modal.show('slow');
+    vi.advanceTimersByTime(200);
+    backdrop?.click();
+    expect(dialogs().length).toBe(1);
+    vi.advanceTimersByTime(300);
+    backdrop?.click();
+    expect(dialogs().length).toBe(0);
+  });
+
+  it('does not bring back a dialog that was closed while its code was loading', async () => {
+    const options = { component: 'slow', onOpen: vi.fn() };
+    modal.show(options);
+    press('Escape');
+    arrive(TaxDialog);
+    modal.show('tax');
+    await shown(1);
+    expect(options.onOpen).not.toHaveBeenCalled();
+  });
+
+  it('says so when the code cannot be loaded', async () => {
+    const log = vi.spyOn(console, 'error').mockReturnValue();
+    const onClose = vi.fn();
+    modal.show({ component: 'slow', onClose });
+    fail(new Error('offline'));
+    await vi.waitFor(() =>
+      expect(document.querySelector('.qix-alert')?.textContent).toContain('a.somethingWrong'),
+    );
+    expect([dialogs().length, onClose.mock.calls.length]).toEqual([0, 1]);
+    log.mockRestore();
+  });
+
+  it('keeps the focus, and gives it back', async () => {
+    document.body.insertAdjacentHTML('beforeend', '<button id="opener"></button>');
+    const focused = () => document.activeElement?.id || document.activeElement?.className;
+    document.getElementById('opener')?.focus();
+    modal.show({ component: 'tax', closable: false });
+    modal.show('tax');
+    await shown(2);
+    await vi.waitFor(() => expect(focused()).toBe('modal-content'));
+    const way = [false, true, false].map((back) => {
+      press('Tab', back);
+      return focused();
+    });
+    expect(way).toEqual(['first', 'modalClose', 'first']);
+    press('Escape');
+    press('Escape');
+    expect(dialogs().length).toBe(1);
+    modal.destroy();
+    expect(focused()).toBe('opener');
+  });
+});

@@ -1,0 +1,216 @@
+import {
+  ComponentRef,
+  inject,
+  InjectionToken,
+  reflectComponentType,
+  Service,
+  Type,
+} from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../alert/alert.service';
+import { APP_LIFE } from '../platform/app-life';
+import { isRecord } from '../records';
+import { DomService } from '../ui/dom.service';
+
+export interface ModalConfig {
+  /** What loads the code of each dialog. */
+  modals: Record<string, () => Promise<Type<unknown>>>;
+  /** Added to the class of every dialog. */
+  class?: string;
+  /** Any other field stands in for the option of its name. */
+  [option: string]: unknown;
+}
+
+export const MODAL_CONFIG = new InjectionToken<ModalConfig>('modalConfig', {
+  factory: () => ({ modals: {} }),
+});
+
+export interface ModalOptions {
+  /** Key of the registry, or the dialog's class. */
+  component?: string | Type<unknown>;
+  class?: string;
+  size?: string;
+  /** False hides the close icon. */
+  closable?: boolean;
+  /** Milliseconds after which it closes itself. */
+  timeout?: number;
+  /** Milliseconds before it shows. */
+  timestart?: number;
+  onOpen?: () => void;
+  onClickOutside?: () => void;
+  onClose?: () => void;
+  /** Set by the service, as is `close`. */
+  id?: number;
+  close?: () => void;
+  /** Everything else goes to the dialog, where it declares an input of that name. */
+  [input: string]: unknown;
+}
+
+/** The second tap of a double tap lands on the backdrop, and isn't meant for it. */
+const doubleTap = 400;
+
+type Loader = () => Promise<Type<unknown>>;
+
+/** Opens dialogs by their keys, each above the ones before. */
+@Service()
+export class ModalService {
+  private readonly alert = inject(AlertService);
+  private readonly appLife = inject(APP_LIFE);
+  private readonly config = inject(MODAL_CONFIG);
+  private readonly dom = inject(DomService);
+  private readonly translate = inject(TranslateService);
+
+  /** The dialogs on the screen, by their ids, the topmost last. */
+  readonly opened = new Map<number, ModalOptions>();
+  private lastId = 0;
+  private stopListening?: () => void;
+
+  /** The backdrop shows at once, the dialog when its code is there. An unknown key opens nothing. */
+  show(modal: ModalOptions | string | Type<unknown>): HTMLElement | undefined {
+    const given: ModalOptions = isRecord(modal) ? modal : { component: modal };
+    const load = this.loaderOf(given.component);
+    if (!load) return undefined;
+
+    const id = (given.id = ++this.lastId);
+    const element = document.createElement('lib-modal');
+    const focusedBefore = document.activeElement as HTMLElement | null;
+    let dialog: ComponentRef<unknown> | undefined;
+    let container: ComponentRef<unknown> | undefined;
+    const close = (given.close = () => {
+      if (!this.opened.delete(id)) return;
+      clearTimeout(timer);
+      const active = document.activeElement;
+      const hadFocus = active === document.body || element.contains(active);
+      dialog?.destroy();
+      container?.destroy();
+      element.remove();
+      if (hadFocus) focusedBefore?.focus({ preventScroll: true });
+      this.follow();
+      options.onClose?.();
+    });
+
+    // one record may open several dialogs: each keeps what it was opened with
+    const options = this.withDefaults(given);
+    const timer = options.timeout ? setTimeout(close, options.timeout) : undefined;
+    this.opened.set(id, options);
+    this.follow();
+    placeBackdrop(element, options);
+
+    Promise.all([import('./modal.component'), load()])
+      .then(([{ ModalComponent }, component]) => {
+        if (!this.opened.has(id)) return;
+        dialog = this.dom.getComponentRef(component, options);
+        container = this.dom.getComponentRef(ModalComponent, options, {
+          hostElement: element,
+          projectableNodes: [[dialog.location.nativeElement]],
+        });
+        options.onOpen?.();
+      })
+      .catch((error) => {
+        console.error('Error while opening a dialog', error);
+        if (!this.opened.has(id)) return;
+        close();
+        this.alert.error(this.translate.instant('a.somethingWrong'));
+      });
+    return element;
+  }
+
+  open(modal: ModalOptions | string | Type<unknown>): void {
+    this.show(modal);
+  }
+
+  small(modal: ModalOptions | string | Type<unknown>): void {
+    this.sized(modal, 'small');
+  }
+
+  mid(modal: ModalOptions | string | Type<unknown>): void {
+    this.sized(modal, 'mid');
+  }
+
+  big(modal: ModalOptions | string | Type<unknown>): void {
+    this.sized(modal, 'big');
+  }
+
+  full(modal: ModalOptions | string | Type<unknown>): void {
+    this.sized(modal, 'full');
+  }
+
+  /** Closes every open dialog. */
+  destroy(): void {
+    for (const { close } of [...this.opened.values()]) close?.();
+    this.follow();
+  }
+
+  private sized(modal: ModalOptions | string | Type<unknown>, size: string): void {
+    const options: ModalOptions = isRecord(modal) ? modal : { component: modal };
+    options.size = size;
+    this.show(options);
+  }
+
+  private loaderOf(component: ModalOptions['component']): Loader | undefined {
+    const { modals } = this.config;
+    if (typeof component === 'string') {
+      return Object.hasOwn(modals, component) ? modals[component] : undefined;
+    }
+    return component && reflectComponentType(component) ? async () => component : undefined;
+  }
+
+  private withDefaults(given: ModalOptions): ModalOptions {
+    const { modals: _, class: everywhere, ...defaults } = this.config;
+    const options = { ...given };
+    for (const [name, value] of Object.entries(defaults)) options[name] ??= value;
+    options.class = [given.class, everywhere].filter(Boolean).join(' ');
+    options.size ||= 'flex';
+    return options;
+  }
+
+  /** While a dialog is open: the mark on the page, and the ways back that close it. */
+  private follow(): void {
+    const open = this.opened.size > 0;
+    document.body.classList.toggle('modalOpened', open);
+    if (!open) {
+      this.stopListening?.();
+      this.stopListening = undefined;
+    } else if (!this.stopListening) {
+      const listeners = new AbortController();
+      const { signal } = listeners;
+      addEventListener('popstate', () => this.destroy(), { signal });
+      document.addEventListener('keydown', (event) => this.escape(event), { signal });
+      const stopBackButton = this.appLife.onBackButton(() => this.destroy());
+      this.stopListening = () => {
+        listeners.abort();
+        stopBackButton();
+      };
+    }
+  }
+
+  private escape(event: KeyboardEvent): void {
+    // whatever lies above the dialog and closes by the same key prevents the default
+    if (event.key !== 'Escape' || event.defaultPrevented) return;
+    const topmost = [...this.opened.values()].at(-1);
+    if (topmost?.closable !== false) topmost?.close?.();
+  }
+}
+
+function placeBackdrop(element: HTMLElement, options: ModalOptions): void {
+  const { timestart = 0 } = options;
+  const placed = Date.now();
+  let pressed: EventTarget | null = element;
+  element.className = ['modal', options.class, options.size].filter(Boolean).join(' ');
+  element.tabIndex = -1;
+  element.addEventListener('pointerdown', (event) => (pressed = event.target));
+  element.addEventListener('click', (event) => {
+    // neither the end of a drag out of the dialog nor the second half of a double tap
+    if (event.target !== element || pressed !== element || Date.now() - placed < doubleTap) return;
+    (options.onClickOutside ?? options.close)?.();
+  });
+  document.body.append(element);
+  const show = () => {
+    element.hidden = false;
+    const content = element.firstElementChild as HTMLElement | null;
+    (content ?? element).focus({ preventScroll: true });
+  };
+  element.hidden = timestart > 0;
+  if (timestart) setTimeout(show, timestart);
+  else show();
+}
