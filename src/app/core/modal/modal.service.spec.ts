@@ -19,7 +19,10 @@ describe('ModalService', () => {
 
   const dialogs = () => document.querySelectorAll('.modal');
   const shown = (count: number) =>
-    vi.waitFor(() => expect(document.querySelectorAll('.modal-head').length).toBe(count));
+    vi.waitFor(() => {
+      const titles = [...document.querySelectorAll('.modal-head')].map((head) => head.textContent);
+      expect(titles.filter(Boolean).length).toBe(count);
+    });
   const press = (key: string, shiftKey = false) =>
     (document.activeElement ?? document).dispatchEvent(
       new KeyboardEvent('keydown', { key, shiftKey, bubbles: true, cancelable: true }),
