@@ -1,0 +1,50 @@
+/** Aids for developers and tests, served to this machine only. */
+import { getConnInfo } from '@hono/node-server/conninfo';
+import { html } from 'hono/html';
+import { bodyOf, type Domain, Refusal } from './domain.ts';
+import { outbox } from './outbox.ts';
+import { page } from './page.ts';
+import { setInactive } from './session.ts';
+import { users } from './users.ts';
+
+export const devDomain: Domain = {
+  routes(app, server) {
+    if (!server.devAids) return;
+    const { store } = server;
+
+    app.use('/dev/*', (c, next) => {
+      const address = getConnInfo(c).remote.address ?? '';
+      if (!/^(::ffff:)?127\.|^::1$/.test(address)) throw new Refusal(403, 'Only for this machine');
+      return next();
+    });
+
+    app.get('/dev/outbox', (c) => {
+      const messages = store.list(outbox).reverse();
+      if (c.req.header('accept')?.includes('application/json')) return c.json(messages);
+      const list = messages.map(
+        ({ sent, to, subject, text }) =>
+          html`<article><b>${subject}</b> to ${to}, ${sent}<br />${text}</article>`,
+      );
+      return page(c, 'Outbox', html`${list.length ? list : 'Nothing has been sent yet.'}`);
+    });
+
+    app.post('/dev/reset', (c) => {
+      server.reset();
+      return c.json({ status: true });
+    });
+
+    // { seconds }: how long tokens given out from now on are good for; without it as usual
+    app.post('/dev/tokens', async (c) => {
+      server.tokenSeconds = Number((await bodyOf(c)).seconds) || undefined;
+      return c.json({ status: true });
+    });
+
+    // { inactive }: lets a user go, or has him back
+    app.post('/dev/users/:id', async (c) => {
+      const id = Number(c.req.param('id'));
+      if (!store.get(users, id)) throw new Refusal(404, 'There is no such user');
+      setInactive(store, id, !!(await bodyOf(c)).inactive);
+      return c.json({ status: true });
+    });
+  },
+};

@@ -1,0 +1,83 @@
+/** What the server's domains (users, tags, leads …) are made of; server.ts lists them. */
+import type { Context, Hono } from 'hono';
+import type { ContentfulStatusCode } from 'hono/utils/http-status';
+import type { Store } from './store.ts';
+import type { User } from './users.ts';
+
+export interface Domain {
+  /**
+   * What signed-in users ask for, by method and path below /app: `'POST /leads/delete'`, `'GET /leads/fetch/:id'`.
+   * A call runs in one transaction and gives the `data` of its reply, or a `Reply` when that has another shape.
+   */
+  calls?: Record<string, (request: CallRequest) => unknown>;
+  /** Addresses with rules of their own: without a token, or with pages and files instead of JSON. */
+  routes?(app: Hono<Env>, server: Server): void;
+  /** This domain's share of the company that a new server starts with. */
+  seed?(store: Store): void;
+}
+
+export interface CallRequest {
+  store: Store;
+  user: User;
+  web: string;
+  params: Record<string, string>;
+  query: Record<string, string | undefined>;
+  body: Body;
+}
+
+export interface Server {
+  store: Store;
+  devAids: boolean;
+  /** Back to the seed; who is signed in stays so. */
+  reset(): void;
+  /** How long new tokens are good for, when a test wants to see them expire. */
+  tokenSeconds?: number;
+  /** Where this company's app lives, if it isn't the one that asks. */
+  otherBuildUrl?: string;
+}
+
+/** `web`: this server's address as the asking device knows it; ends in "/". */
+export interface Env {
+  Variables: { web: string };
+}
+
+export type Body = Record<string, unknown>;
+
+/** A reply that isn't the usual `{ status: true, data }`. */
+export class Reply {
+  readonly body: object;
+
+  constructor(body: object) {
+    this.body = body;
+  }
+}
+
+/** Thrown to refuse a request; a call's changes are undone. The message is shown to the user. */
+export class Refusal extends Error {
+  readonly status: ContentfulStatusCode;
+  readonly more: object;
+
+  constructor(status: number, message: string, more: object = {}) {
+    super(message);
+    this.status = status as ContentfulStatusCode;
+    this.more = more;
+  }
+}
+
+/** The JSON or form fields of a request. */
+export async function bodyOf({ req }: Context): Promise<Body> {
+  if (req.method !== 'POST') return {};
+  const isForm = /^(multipart|application\/x-www)/.test(req.header('content-type') ?? '');
+  try {
+    const body = isForm ? await req.parseBody() : JSON.parse((await req.text()) || '{}');
+    if (body instanceof Object) return body;
+  } catch {
+    // said below
+  }
+  throw new Refusal(400, 'This request cannot be read');
+}
+
+/** A member that should be a text; numbers count, everything else is "". */
+export function text(value: unknown): string {
+  return typeof value === 'string' || typeof value === 'number' ? String(value) : '';
+}

@@ -1,0 +1,16 @@
+/** What would have left the building: e-mails, text messages, pushes. Read at /dev/outbox. */
+import { type Row, type Store, table } from './store.ts';
+
+export interface Message extends Row {
+  sent: string; // ISO
+  kind: 'email';
+  to: string;
+  subject: string;
+  text: string;
+}
+
+export const outbox = table<Message>('outbox', { purpose: 'traffic' });
+
+export function sendEmail(store: Store, to: string, subject: string, text: string): void {
+  store.add(outbox, { sent: new Date().toISOString(), kind: 'email', to, subject, text });
+}

@@ -1,0 +1,48 @@
+/** A plain page of the company server. */
+import type { Context } from 'hono';
+import { html } from 'hono/html';
+
+/** Values put in by the `html` tag are escaped. */
+export function page(c: Context, title: string, content: ReturnType<typeof html>, status = 200) {
+  c.status(status as 200);
+  c.header('Content-Security-Policy', "frame-ancestors 'none'");
+  return c.html(
+    html`<!doctype html>
+      <html lang="en">
+        <head>
+          <meta charset="utf-8" />
+          <meta name="viewport" content="width=device-width" />
+          <meta name="color-scheme" content="light dark" />
+          <title>${title}</title>
+          <style>
+            body {
+              max-width: 40rem;
+              margin: 0 auto;
+              padding: 2rem 1rem;
+              font:
+                1rem/1.5 system-ui,
+                sans-serif;
+              overflow-wrap: anywhere;
+            }
+            article {
+              padding-block: 1rem;
+              border-top: 1px solid #8886;
+              white-space: pre-line;
+            }
+            input,
+            button {
+              display: block;
+              min-height: 2.75rem;
+              margin-block: 0.25rem 1rem;
+              padding-inline: 1rem;
+              font: inherit;
+            }
+          </style>
+        </head>
+        <body>
+          <h1>${title}</h1>
+          ${content}
+        </body>
+      </html>`,
+  );
+}

@@ -1,0 +1,118 @@
+/** Starts the company server: puts the domains together over one store. */
+import type { AddressInfo } from 'node:net';
+import { createAdaptorServer } from '@hono/node-server';
+import { Hono } from 'hono';
+import { cors } from 'hono/cors';
+import { captchaDomain } from './captcha.ts';
+import { companyDomain } from './company.ts';
+import { devDomain } from './dev.ts';
+import { bodyOf, type Domain, type Env, Refusal, Reply, type Server } from './domain.ts';
+import { sessionDomain, signedIn } from './session.ts';
+import { Store } from './store.ts';
+import { usersDomain } from './users.ts';
+
+/** In the order in which their seeds build on one another. */
+const domains: Domain[] = [companyDomain, usersDomain, sessionDomain, captchaDomain, devDomain];
+
+export interface ServerOptions {
+  /** Without a port, any free one. */
+  port?: number;
+  /** Without a host, only this machine is served. */
+  host?: string;
+  /** Folder to keep the data in; without one they are gone at the end. */
+  data?: string;
+  /** Serves /dev to this machine. */
+  devAids?: boolean;
+  /** The server's address from outside, where it differs from the one asked. */
+  publicUrl?: string;
+  otherBuildUrl?: string;
+}
+
+export async function startServer(
+  options: ServerOptions = {},
+): Promise<{ url: string; port: number; close(): Promise<void> }> {
+  const store = new Store(options.data);
+  const server: Server = {
+    store,
+    devAids: options.devAids ?? false,
+    otherBuildUrl: options.otherBuildUrl,
+    reset() {
+      store.renew(() => domains.forEach((domain) => domain.seed?.(store)));
+      server.tokenSeconds = undefined;
+    },
+  };
+  // the seed's days are counted from today: a company that nobody has worked with follows the calendar
+  if (!store.changed) server.reset();
+
+  const http = createAdaptorServer({ fetch: appOf(server, options).fetch });
+  await new Promise<void>((resolve, reject) => {
+    http.once('error', reject).listen(options.port ?? 0, options.host ?? '127.0.0.1', resolve);
+  });
+  const { port } = http.address() as AddressInfo;
+
+  return {
+    url: `http://localhost:${port}/`,
+    port,
+    close: () =>
+      new Promise((resolve) => {
+        http.close(() => {
+          store.close();
+          resolve();
+        });
+        if ('closeAllConnections' in http) http.closeAllConnections();
+      }),
+  };
+}
+
+function appOf(server: Server, options: ServerOptions): Hono<Env> {
+  const { store } = server;
+  const app = new Hono<Env>({ strict: false }); // a "/" at the end makes no difference
+
+  app.use(
+    cors({
+      origin: '*',
+      allowMethods: ['GET', 'POST', 'PUT'],
+      allowHeaders: [
+        ...['authorization', 'version', 'role', 'firebase-token', 'device-id'],
+        ...['content-type', 'x-jwt-token'],
+      ],
+      maxAge: 600,
+    }),
+  );
+  app.use((c, next) => {
+    const web = options.publicUrl ?? new URL('/', c.req.url).href;
+    c.set('web', web.endsWith('/') ? web : `${web}/`);
+    return next();
+  });
+
+  for (const { calls = {}, routes } of domains) {
+    for (const [name, call] of Object.entries(calls)) {
+      const [method = '', path] = name.split(' ');
+      app.on(method, `/app${path}`, async (c) => {
+        const { user } = signedIn(store, c);
+        const request = {
+          store,
+          user,
+          web: c.var.web,
+          params: c.req.param(),
+          query: c.req.query(),
+          body: await bodyOf(c),
+        };
+        const reply = store.transaction(() => call(request));
+        return c.json(reply instanceof Reply ? reply.body : { status: true, data: reply });
+      });
+    }
+    routes?.(app, server);
+  }
+
+  app.notFound(() => {
+    throw new Refusal(404, 'There is nothing at this address');
+  });
+  app.onError((error, c) => {
+    const refusal = error instanceof Refusal ? error : new Refusal(500, 'The server has failed');
+    if (refusal !== error) console.error(error);
+    const { status, message, more } = refusal;
+    return c.json({ status: false, message, error: message, ...more }, status);
+  });
+  return app;
+}

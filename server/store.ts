@@ -1,0 +1,168 @@
+/** The one store: every record as JSON in SQLite, in a folder or in memory. */
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite';
+
+export interface Row {
+  id: number;
+}
+
+/**
+ * What a table is for:
+ * - `company`: the company's records; a write means that somebody has worked with them
+ * - `traffic`: what comes and goes beside them: mails sent, codes, failed attempts
+ * - `session`: who is signed in; stays when the company goes back to its seed
+ */
+type Purpose = 'company' | 'traffic' | 'session';
+
+export interface Table<T extends Row> {
+  name: string;
+  purpose: Purpose;
+  firstId: number;
+  row?: T; // only for the type
+}
+
+const tables: Table<Row>[] = [];
+
+/** Declares a table; each domain does so at the top of its file. */
+export function table<T extends Row>(
+  name: string,
+  { purpose = 'company', firstId = 1 }: { purpose?: Purpose; firstId?: number } = {},
+): Table<T> {
+  const made = { name, purpose, firstId };
+  tables.push(made);
+  return made;
+}
+
+export class Store {
+  readonly #db: DatabaseSync;
+  readonly #statements = new Map<string, StatementSync>();
+
+  constructor(folder?: string) {
+    if (folder) mkdirSync(folder, { recursive: true });
+    this.#db = new DatabaseSync(folder ? join(folder, 'company.db') : ':memory:');
+    this.#db.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL');
+    this.#db.exec('CREATE TABLE IF NOT EXISTS contents (path TEXT PRIMARY KEY, bytes BLOB)');
+    for (const { name, firstId } of tables) {
+      // an id is never given twice, so that a late request can't meet another record
+      this.#db.exec(`CREATE TABLE IF NOT EXISTS ${name}
+        (id INTEGER PRIMARY KEY AUTOINCREMENT, data TEXT NOT NULL)`);
+      this.#run(
+        `INSERT INTO sqlite_sequence SELECT ?1, ?2
+         WHERE NOT EXISTS (SELECT 1 FROM sqlite_sequence WHERE name = ?1)`,
+        [name, firstId - 1],
+      );
+    }
+  }
+
+  get<T extends Row>(table: Table<T>, id: number): T | undefined {
+    return this.#rows(table, 'WHERE id = ?', [id])[0];
+  }
+
+  /** All rows, or those with these values, in the order of their ids. */
+  list<T extends Row>(table: Table<T>, match: Partial<Omit<T, 'id'>> = {}): T[] {
+    const members = Object.entries(match);
+    const where = members.map(([name]) => `data ->> '${name}' IS ?`).join(' AND ');
+    return this.#rows(
+      table,
+      `${where && `WHERE ${where}`} ORDER BY id`,
+      members.map(([, value]) => (typeof value === 'boolean' ? Number(value) : value)),
+    );
+  }
+
+  find<T extends Row>(table: Table<T>, match: Partial<Omit<T, 'id'>>): T | undefined {
+    return this.list(table, match)[0];
+  }
+
+  /** Adds a row under the next id of its table, unless it brings one. */
+  add<T extends Row>(table: Table<T>, row: Omit<T, 'id'> & { id?: number }): T {
+    const { id, ...data } = row;
+    this.#note(table);
+    const { lastInsertRowid } = this.#run(`INSERT INTO ${table.name} (id, data) VALUES (?, ?)`, [
+      id ?? null,
+      JSON.stringify(data),
+    ]);
+    return { ...data, id: Number(lastInsertRowid) } as unknown as T;
+  }
+
+  /** Changes the given members of a row. */
+  change<T extends Row>(table: Table<T>, id: number, members: Partial<Omit<T, 'id'>>): void {
+    const row = this.get(table, id);
+    if (!row) throw new Error(`No row ${id} in ${table.name}`);
+    const { id: _, ...data } = { ...row, ...members };
+    this.#note(table);
+    this.#run(`UPDATE ${table.name} SET data = ? WHERE id = ?`, [JSON.stringify(data), id]);
+  }
+
+  remove<T extends Row>(table: Table<T>, id: number): void {
+    this.#note(table);
+    this.#run(`DELETE FROM ${table.name} WHERE id = ?`, [id]);
+  }
+
+  /** What a file holds, by its path. */
+  contents(path: string): Uint8Array<ArrayBuffer> | undefined {
+    const found = this.#prepare('SELECT bytes FROM contents WHERE path = ?').get(path);
+    return found?.bytes as Uint8Array<ArrayBuffer> | undefined;
+  }
+
+  setContents(path: string, bytes: Uint8Array): void {
+    this.#run('INSERT OR REPLACE INTO contents VALUES (?, ?)', [path, bytes]);
+  }
+
+  /** All or nothing: when the work throws, nothing of it stays. */
+  transaction<R>(work: () => R): R {
+    if (this.#db.isTransaction) return work();
+    this.#db.exec('BEGIN IMMEDIATE');
+    try {
+      const result = work();
+      this.#db.exec('COMMIT');
+      return result;
+    } catch (error) {
+      if (this.#db.isTransaction) this.#db.exec('ROLLBACK');
+      throw error;
+    }
+  }
+
+  /** Whether somebody has changed the company since it was made. */
+  get changed(): boolean {
+    return this.#prepare('PRAGMA user_version').get()?.user_version === 1;
+  }
+
+  /** Makes the company anew; who is signed in stays so. */
+  renew(seed: () => void): void {
+    this.transaction(() => {
+      this.#db.exec('DELETE FROM contents');
+      for (const { name, purpose, firstId } of tables) {
+        if (purpose === 'session') continue;
+        this.#db.exec(`DELETE FROM ${name}`);
+        this.#run('UPDATE sqlite_sequence SET seq = ? WHERE name = ?', [firstId - 1, name]);
+      }
+      seed();
+      this.#db.exec('PRAGMA user_version = 0');
+    });
+  }
+
+  close(): void {
+    this.#db.close();
+  }
+
+  #note({ purpose }: Table<Row>): void {
+    if (purpose === 'company') this.#db.exec('PRAGMA user_version = 1');
+  }
+
+  #rows<T extends Row>(table: Table<T>, rest: string, values: unknown[]): T[] {
+    return this.#prepare(`SELECT id, data FROM ${table.name} ${rest}`)
+      .all(...(values as SQLInputValue[]))
+      .map(({ id, data }) => ({ id, ...JSON.parse(data as string) }));
+  }
+
+  #run(sql: string, values: SQLInputValue[]) {
+    return this.#prepare(sql).run(...values);
+  }
+
+  #prepare(sql: string): StatementSync {
+    let statement = this.#statements.get(sql);
+    if (!statement) this.#statements.set(sql, (statement = this.#db.prepare(sql)));
+    return statement;
+  }
+}

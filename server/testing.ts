@@ -1,0 +1,49 @@
+/** What the server's tests share: a server of their own, asked over HTTP as the app does. */
+import { request } from 'node:http';
+import { text } from 'node:stream/consumers';
+import { after } from 'node:test';
+import type { Message } from './outbox.ts';
+import { type ServerOptions, startServer } from './server.ts';
+
+export async function start(options: ServerOptions = {}) {
+  const server = await startServer({ devAids: true, ...options });
+  after(() => server.close());
+
+  /** Not `fetch`, which sets the header `host` itself. */
+  async function ask(method: string, path: string, headers = {}, body?: string | Buffer) {
+    const reply = await new Promise<import('node:http').IncomingMessage>((resolve, reject) =>
+      request(`http://127.0.0.1:${server.port}/${path}`, { method, headers }, resolve)
+        .on('error', reject)
+        .end(body),
+    );
+    const content = await text(reply);
+    const isJson = reply.headers['content-type']?.includes('json');
+    return {
+      status: reply.statusCode,
+      headers: reply.headers,
+      // eslint-disable-next-line @typescript-eslint/no-explicit-any -- a test reads what it expects
+      body: (isJson ? JSON.parse(content) : content) as any,
+    };
+  }
+
+  const get = (path: string, authorization = '', headers = {}) =>
+    ask('GET', path, { authorization, ...headers });
+
+  const post = (path: string, body: object = {}, authorization = '') =>
+    ask('POST', path, { authorization, 'content-type': 'application/json' }, JSON.stringify(body));
+
+  const signIn = (username: string, more: object = {}) =>
+    post('app/auth', { username: `${username}@example.com`, password: 'fernhollow', ...more });
+
+  return {
+    ...server,
+    ask,
+    get,
+    post,
+    signIn,
+    /** Signs a user in and gives his token. */
+    tokenOf: async (username: string): Promise<string> => (await signIn(username)).body.data.Token,
+    outbox: async (): Promise<Message[]> =>
+      (await get('dev/outbox', '', { accept: 'application/json' })).body,
+  };
+}
