@@ -50,18 +50,13 @@ export async function startServer(
   });
   const { port } = http.address() as AddressInfo;
 
-  return {
-    url: `http://localhost:${port}/`,
-    port,
-    close: () =>
-      new Promise((resolve) => {
-        http.close(() => {
-          store.close();
-          resolve();
-        });
-        if ('closeAllConnections' in http) http.closeAllConnections();
-      }),
-  };
+  let closing: Promise<void> | undefined;
+  const close = () =>
+    new Promise<void>((resolve) => {
+      http.close(() => resolve());
+      if ('closeAllConnections' in http) http.closeAllConnections();
+    }).then(() => store.close());
+  return { url: `http://localhost:${port}/`, port, close: () => (closing ??= close()) };
 }
 
 function appOf(server: Server, options: ServerOptions): Hono<Env> {
