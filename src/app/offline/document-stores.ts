@@ -1,14 +1,20 @@
 import { Service } from '@angular/core';
-import { UserModel } from '../signin/user.model';
+import type { AgendaEntry } from '../../../server/records';
+import type { UserModel } from '../signin/user.model';
+import { DocumentStore } from './document-store.base';
 
-/** The company's users as this device knows them. */
+/** The people of the company. */
 @Service()
-export class UserDocumentsStore {
-  async getAll(): Promise<UserModel[]> {
-    return [];
+export class UserDocumentsStore extends DocumentStore<UserModel> {
+  constructor() {
+    super('user');
   }
+}
 
-  async mutateMany(_records: UserModel[]): Promise<void> {
-    return;
+/** The field worker's jobs, as the server sent them. */
+@Service()
+export class JobDocumentsStore extends DocumentStore<AgendaEntry> {
+  constructor() {
+    super('job');
   }
 }

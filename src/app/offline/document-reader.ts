@@ -1,0 +1,77 @@
+import { firstValueFrom, Observable } from 'rxjs';
+import type { HttpService, Reply } from '../core/http.service';
+import type { CachedDocuments } from './cached-documents';
+
+export interface ReadOptions<T> {
+  /** For one record, by its id. */
+  _id?: number | string;
+  url?: string;
+  /** Behind the id in the address. */
+  urlExtras?: string;
+  method?: 'get' | 'post';
+  body?: unknown;
+  perPage?: number;
+  page?: number;
+  query?: Record<string, string | number>;
+  /** Gives the record to show in place of a loaded one, or nothing to keep that. */
+  replace?: (record: T) => T | undefined;
+  filter?: (record: T) => boolean;
+  sort?: (a: T, b: T) => number;
+}
+
+const LIST = '/api//get';
+
+/** Loads a service's records, and takes the device's own copy when that fails. */
+export class DocumentReader<T extends object> {
+  /** The list that came last. */
+  private fetched: T[] = [];
+
+  constructor(
+    private readonly http: HttpService,
+    private readonly cache: CachedDocuments<T>,
+    private readonly idKey: string,
+  ) {}
+
+  /** With an id one record, otherwise a list. */
+  async read(options: ReadOptions<T>): Promise<T | T[] | undefined> {
+    return options._id === undefined ? this.readList(options) : this.readOne(options);
+  }
+
+  private async readOne({ _id, url = '', urlExtras = '', replace }: ReadOptions<T>) {
+    const find = (list: T[]) =>
+      list.find((record) => (record as Record<string, unknown>)[this.idKey] === _id);
+    const known = find(this.fetched);
+    if (known) return known;
+    const loaded = await load<T>(this.http.get(url + _id + urlExtras));
+    return loaded ? (replace?.(loaded) ?? loaded) : find(await this.cache.restore());
+  }
+
+  private async readList(options: ReadOptions<T>): Promise<T[]> {
+    const { replace, filter, sort } = options;
+    const loaded = await load<T[]>(this.ask(options));
+    if (loaded) {
+      this.fetched = loaded;
+      await this.cache.merge(structuredClone(loaded));
+    }
+    const list = structuredClone(loaded ?? (await this.cache.restore()))
+      .map((record) => replace?.(record) ?? record)
+      .filter(filter ?? (() => true));
+    return sort ? list.sort(sort) : list;
+  }
+
+  private ask({ url = LIST, method, body, perPage, page, query }: ReadOptions<T>) {
+    if (perPage === undefined && page === undefined) {
+      return method === 'post' ? this.http.post<Reply>(url, body) : this.http.get<Reply>(url);
+    }
+    const members = Object.entries({ perPage, page, ...query });
+    return this.http.get<Reply>(
+      `${LIST}?${members.map(([name, value]) => `${name}=${value}`).join('&')}`,
+    );
+  }
+}
+
+/** The answer's data; nothing after a failure. */
+async function load<T>(answer: Observable<Reply>): Promise<T | null> {
+  const reply = await firstValueFrom(answer).catch(() => null);
+  return (reply?.data as T | undefined) ?? null;
+}

@@ -1,0 +1,129 @@
+import { inject, signal } from '@angular/core';
+import { CoreService } from '../core/core.service';
+import { DataStoreService } from '../core/data-store.service';
+import { HttpService } from '../core/http.service';
+import { copy } from '../core/records';
+import { ownerOf, readOwn, writeOwn } from './own-records';
+
+/**
+ * Records of one kind that a user has loaded, kept on the device for when he works offline or comes back. Nobody else
+ * gets to see them.
+ */
+export abstract class DocumentStore<T extends object> {
+  private readonly store = inject(DataStoreService);
+  private readonly http = inject(HttpService);
+
+  private documents: T[] = [];
+  private readonly loaded = signal(false);
+  readonly isDocumentsLoaded = this.loaded.asReadonly();
+  private owner = '';
+  private loading = Promise.resolve();
+
+  protected constructor(
+    readonly type: string,
+    private defaultIdKey = 'id',
+  ) {
+    inject(CoreService)
+      .on('logout')
+      .subscribe(() => this.start(''));
+    void this.waitForDocumentsLoading();
+  }
+
+  new(): { localId: number } {
+    return { localId: Date.now() };
+  }
+
+  setDefaultIdKey(name: string): void {
+    this.defaultIdKey = name;
+  }
+
+  /** Copies of the first records, or of all. */
+  async getAll(limit?: number): Promise<T[]> {
+    await this.waitForDocumentsLoading();
+    return structuredClone(this.documents.slice(0, limit));
+  }
+
+  /** The record itself, as with `getBy` and `getMany`. */
+  async get(id: unknown, key = this.defaultIdKey): Promise<T | undefined> {
+    await this.waitForDocumentsLoading();
+    return this.find(id, key);
+  }
+
+  async getBy(test: (record: T) => boolean): Promise<T | undefined> {
+    await this.waitForDocumentsLoading();
+    return this.documents.find(test);
+  }
+
+  async getMany(test: (record: T) => boolean): Promise<T[]> {
+    await this.waitForDocumentsLoading();
+    return this.documents.filter(test);
+  }
+
+  /** Adds a record, or merges it into the known one. False when it wasn't kept on the device. */
+  async mutate(record: T, key = this.defaultIdKey, store = true): Promise<boolean> {
+    await this.waitForDocumentsLoading();
+    this.put(record, key);
+    return store && this.write();
+  }
+
+  /** As `mutate`, with one writing for all. */
+  async mutateMany(records: T[], key = this.defaultIdKey): Promise<boolean> {
+    await this.waitForDocumentsLoading();
+    for (const record of records) this.put(record, key);
+    return this.write();
+  }
+
+  /** False when there is no such record. */
+  async delete(id: unknown, key = this.defaultIdKey): Promise<boolean> {
+    await this.waitForDocumentsLoading();
+    const found = this.find(id, key);
+    if (!found) return false;
+    this.documents = this.documents.filter((record) => record !== found);
+    await this.write();
+    return true;
+  }
+
+  /** Over when the records of the user who is signed in now are there. */
+  async waitForDocumentsLoading(): Promise<void> {
+    const owner = ownerOf(this.http);
+    if (owner !== this.owner) {
+      this.start(owner);
+      this.loading = readOwn<T>(this.store, this.http, this.type, this.key).then((documents) => {
+        if (this.owner !== owner) return; // he has left meanwhile
+        this.documents = documents;
+        this.loaded.set(true);
+      });
+    }
+    await this.loading;
+  }
+
+  private get key(): string {
+    return `${this.type}Documents`;
+  }
+
+  private start(owner: string): void {
+    this.owner = owner;
+    this.documents = [];
+    this.loaded.set(false);
+  }
+
+  private find(id: unknown, key: string): T | undefined {
+    return this.documents.find((record) => valueOf(record, key) === id);
+  }
+
+  private put(record: T, key: string): void {
+    if (isMissing(record, this.defaultIdKey)) {
+      console.warn("Document don't have default key value", record);
+    }
+    const known = this.find(valueOf(record, key), key);
+    if (known && !isMissing(known, this.defaultIdKey)) copy(record, known);
+    else this.documents.push(record);
+  }
+
+  private write(): Promise<boolean> {
+    return writeOwn(this.store, this.http, this.documents, this.type, this.key);
+  }
+}
+
+const valueOf = (record: object, key: string) => (record as Record<string, unknown>)[key];
+const isMissing = (record: object, key: string) => (valueOf(record, key) ?? '') === '';

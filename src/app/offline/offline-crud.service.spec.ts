@@ -1,0 +1,419 @@
+import { HttpBackend, HttpErrorResponse, HttpRequest, HttpResponse } from '@angular/common/http';
+import { provideHttpClient } from '@angular/common/http';
+import { signal } from '@angular/core';
+import { Service } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { TranslateService } from '@ngx-translate/core';
+import { NEVER, Observable, of, throwError } from 'rxjs';
+import { AlertService } from '../core/alert/alert.service';
+import { CoreService } from '../core/core.service';
+import { HttpService } from '../core/http.service';
+import { EventsService } from '../fieldwork/events.service';
+import { OfflineCrudService } from './offline-crud.service';
+import type { OfflineQueue } from './offline-request';
+
+@Service()
+class ClientsService extends OfflineCrudService {
+  constructor() {
+    super('clients');
+  }
+}
+
+type Answer = object | number | 'lost';
+
+/** The company's server: writes down who sent what, and answers as told. */
+class Server {
+  readonly log: unknown[][] = [];
+  answer: (path: string, body: unknown) => Answer = () => ({ status: true });
+
+  handle({ url, body, headers }: HttpRequest<unknown>): Observable<HttpResponse<unknown>> {
+    const path = url.replace(/.*\/app/, '');
+    this.log.push([headers.get('authorization'), path, ...(body ? [body] : [])]);
+    const answer = this.answer(path, body);
+    if (answer === 'lost') return NEVER;
+    return typeof answer === 'number'
+      ? throwError(() => new HttpErrorResponse({ status: answer }))
+      : of(new HttpResponse({ body: answer }));
+  }
+}
+
+describe('OfflineCrudService', () => {
+  let server: Server;
+  let told: string[];
+  let events: EventsService;
+  let clients: ClientsService;
+
+  /** Starts the app; what the device has stored is still there. */
+  const start = () => {
+    TestBed.resetTestingModule();
+    const tell = (text: string) => void told.push(text);
+    TestBed.configureTestingModule({
+      providers: [
+        provideHttpClient(),
+        { provide: HttpBackend, useValue: server },
+        { provide: TranslateService, useValue: { instant: (key: string) => key } },
+        {
+          provide: AlertService,
+          useValue: { destroy: () => 0, info: tell, success: tell, error: tell, warning: tell },
+        },
+      ],
+    });
+    events = TestBed.inject(EventsService);
+    clients = TestBed.inject(ClientsService);
+    const config = { url: signal('https://oak.example/'), isOnline: () => true };
+    events.config = clients.config = config;
+  };
+  const online = (isOnline: boolean) => TestBed.inject(CoreService).emit('online', isOnline);
+  const signIn = (user: string, company = 'oak') => {
+    const http = TestBed.inject(HttpService);
+    http.setUrl(`https://${company}.example/app`);
+    http.set('authorization', user);
+    localStorage.setItem('quorv_user_id', user);
+  };
+  const signOut = () => {
+    const http = TestBed.inject(HttpService);
+    http.remove('authorization');
+    http.removeUrl();
+    localStorage.removeItem('quorv_user_id');
+    TestBed.inject(CoreService).emit('logout');
+  };
+  const stored = <T>(key: string) =>
+    JSON.parse(localStorage.getItem(`quorvin_${key}`) ?? 'null') as T;
+  const held = () => stored<{ url: string }[]>('post_requests')?.map(({ url }) => url) ?? [];
+  const queued = () => stored<OfflineQueue>('requests')?.requests ?? [];
+  const sent = () => server.log.map(([, path]) => path);
+
+  beforeEach(() => {
+    localStorage.clear();
+    server = new Server();
+    told = [];
+    vi.spyOn(console, 'error').mockReturnValue();
+    start();
+    signIn('ann');
+  });
+  afterEach(() => vi.restoreAllMocks());
+
+  describe('calls without network', () => {
+    it('wait in one list for all services, and leave it one by one, in order', async () => {
+      online(false);
+      const heard = vi.fn();
+      const body = { id: 1 };
+      events.post('/a', body, heard);
+      body.id = 2; // the form goes on being filled
+      clients.post('/b', {}, heard);
+      events.post('/c', {}, heard);
+      events.get('/d', heard);
+      await vi.waitFor(() => expect(stored('get_requests')).toEqual([{ url: '/d' }]));
+      expect(stored('post_requests')).toEqual([
+        { url: '/a', doc: { id: 1 } },
+        { url: '/b', doc: {} },
+        { url: '/c', doc: {} },
+      ]);
+
+      const left: string[][] = [];
+      server.answer = () => {
+        left.push(held());
+        return { status: true };
+      };
+      online(true);
+      await vi.waitFor(() => expect(sent()).toEqual(['/a', '/b', '/c', '/d']));
+      expect(left).toEqual([['/a', '/b', '/c'], ['/b', '/c'], ['/c'], []]);
+      await vi.waitFor(() => expect(stored('get_requests')).toBeNull());
+      expect(heard).not.toHaveBeenCalled();
+    });
+
+    it('are sent again when the app was killed before the answer had its effect', async () => {
+      online(false);
+      for (const path of ['/a', '/b', '/c']) events.post(path, {});
+      await vi.waitFor(() => expect(held()).toHaveLength(3));
+      server.answer = (path) => (path === '/b' ? 'lost' : { status: true });
+      online(true);
+      await vi.waitFor(() => expect(sent()).toEqual(['/a', '/b']));
+
+      start();
+      server.answer = () => ({ status: true });
+      online(true);
+      await vi.waitFor(() => expect(held()).toEqual([]));
+      expect(sent()).toEqual(['/a', '/b', '/b', '/c']);
+    });
+
+    it('stay when the network goes in the middle of the list, and when the server refuses them', async () => {
+      online(false);
+      for (const path of ['/a', '/refused', '/b', '/c']) events.post(path, {});
+      await vi.waitFor(() => expect(held()).toHaveLength(4));
+      const answers: Record<string, Answer> = { '/refused': { status: false }, '/b': 0 };
+      server.answer = (path) => answers[path] ?? { status: true };
+      online(true);
+      await vi.waitFor(() => expect(told).toEqual(['1 a.itemsNotSavedTryAgain']));
+      expect(held()).toEqual(['/refused', '/b', '/c']);
+
+      answers['/b'] = {};
+      online(true);
+      await vi.waitFor(() => expect(held()).toEqual(['/refused']));
+      expect(sent()).toEqual(['/a', '/refused', '/b', '/refused', '/b', '/c']);
+    });
+
+    it('are only sent for the user who made them', async () => {
+      online(false);
+      events.post('/of-ann', {});
+      await vi.waitFor(() => expect(held()).toHaveLength(1));
+      signOut();
+      signIn('bob');
+      events.post('/of-bob', {});
+      await vi.waitFor(() => expect(held()).toHaveLength(2));
+      online(true);
+      await vi.waitFor(() => expect(held()).toEqual(['/of-ann']));
+
+      signOut();
+      signIn('ann', 'elm'); // a namesake at another company
+      events.post('/of-elm', {});
+      online(false);
+      events.post('/of-elm-too', {});
+      await vi.waitFor(() => expect(held()).toHaveLength(2));
+      online(true);
+      await vi.waitFor(() => expect(held()).toEqual(['/of-ann']));
+
+      signOut();
+      start();
+      signIn('ann');
+      online(true);
+      await vi.waitFor(() => expect(held()).toEqual([]));
+      expect(server.log.map(([user, path]) => `${user} ${path}`)).toEqual([
+        'bob /of-bob',
+        'ann /of-elm',
+        'ann /of-elm-too',
+        'ann /of-ann',
+      ]);
+    });
+
+    it('replace an earlier change of the same client by the same path', async () => {
+      online(false);
+      clients.post('/clients/update/5', { client_id: 5, name: 'Oak' });
+      clients.post('/leads/get', { client_id: 5, name: 'Oak' });
+      clients.post('/clients/update/5', { client_id: 5, name: 'Elm' });
+      events.get('/tags');
+      events.get('/tags');
+      await vi.waitFor(() => expect(stored('get_requests')).toEqual([{ url: '/tags' }]));
+      expect(stored('post_requests')).toEqual([
+        { url: '/clients/update/5', doc: { client_id: 5, name: 'Elm' } },
+        { url: '/leads/get', doc: { client_id: 5, name: 'Oak' } },
+      ]);
+    });
+
+    it('go out all the same when the device must not or cannot keep them', async () => {
+      online(false);
+      server.answer = () => 0;
+      const failed = vi.fn();
+      events.post('/auth', { password: 'secret' }, undefined, failed);
+      events.post('/notes', new FormData(), undefined, failed);
+      expect(await events.storeRequestOffline('/auth', 'post', { password: 'secret' })).toBe(false);
+      expect(failed).toHaveBeenCalledTimes(2);
+      expect(JSON.stringify(localStorage)).not.toContain('secret');
+    });
+
+    it('are not taken for kept when the storage is full', async () => {
+      online(false);
+      events.post('/a', {});
+      await vi.waitFor(() => expect(held()).toEqual(['/a']));
+      fillStorage('post_requests');
+      events.post('/b', {});
+      await vi.waitFor(() => expect(told).toEqual(['a.somethingWrong']));
+      expect(held()).toEqual(['/a']);
+    });
+  });
+
+  const fillStorage = (key: string) => {
+    const { setItem } = Storage.prototype;
+    vi.spyOn(Storage.prototype, 'setItem').mockImplementation(function (this: Storage, name, text) {
+      if (name === `quorvin_${key}`) throw new DOMException('full', 'QuotaExceededError');
+      setItem.call(this, name, text);
+    });
+  };
+
+  describe('the queue', () => {
+    const save = (client_id: number, tags = 'a') =>
+      events.storeRequestOffline('/estimates/save', 'post', { client_id, lead_id: 20001, tags });
+
+    it('keeps every request of services that write at once, the newest first', async () => {
+      vi.setSystemTime(new Date(2024, 2, 5, 9, 7));
+      await Promise.all([
+        save(10001),
+        clients.storeRequestOffline('/tasks/create_task', 'post', { client_id: 5, lead_id: 7 }),
+        events.storeRequestOffline('/tasks/create_task', 'post', { client_id: 5, lead_id: 7 }),
+        events.storeRequestOffline('/estimates/setEstimateDraft', 'post', {}),
+      ]);
+      vi.useRealTimers();
+      const now = new Date(2024, 2, 5, 9, 7).getTime();
+      expect(queued().map(({ id, obj }) => [id, obj?.client_id])).toEqual([
+        [now + 1, 5],
+        [now, 5],
+        [1000120001, 10001],
+      ]);
+      expect(queued()[2]).toEqual({
+        id: 1000120001,
+        created_at: '2024-3-5 9:7',
+        url: 'https://oak.example/app/estimates/save',
+        post: true,
+        obj: { client_id: 10001, lead_id: 20001, tags: 'a' },
+      });
+      expect(localStorage.getItem('quorvin_10001_20001')).toBe('1000120001');
+      expect(told).toEqual(Array(3).fill('a.yourDataWillSynchronized'));
+    });
+
+    it('lets a newer save take the place of the older one, in its chain too', async () => {
+      await save(10001);
+      await save(10002);
+      const nextToSync = { ...emptyStep, singleUploadUrl: '/estimates/save' };
+      expect(await events.editRequest(1000120001, { nextToSync, syncSeparately: true })).toBe(true);
+      await save(10001, 'b');
+      expect(queued().map(({ id, obj }) => [id, obj?.tags])).toEqual([
+        [1000120001, 'b'],
+        [1000220001, 'a'],
+      ]);
+      expect(queued()[0]).toMatchObject({ nextToSync, syncSeparately: true });
+    });
+
+    it('shows and changes only what is the own of who is signed in', async () => {
+      await save(10001);
+      signOut();
+      signIn('bob');
+      await save(10001, 'b');
+      const own = await events.getStoredRequestsByURL('/estimates/save');
+      expect(events.getStoredObjects(own ?? [])).toMatchObject([{ tags: 'b' }]);
+      expect(await events.getStoredUnitById(1000120001)).toBeUndefined();
+      expect(await events.removeStoredUnit(1000120001)).toBe(false);
+      await events.sendRequests(stored('requests'));
+      // what the server hasn't answered stays
+      expect(queued().map(({ obj }) => obj?.tags)).toEqual(['b', 'a']);
+      expect(server.log).toMatchObject([['bob', '/sync', { requests: [{ obj: { tags: 'b' } }] }]]);
+
+      signOut();
+      signIn('ann');
+      expect(await events.getStoredUnitById(1000120001)).toMatchObject({ obj: { tags: 'a' } });
+    });
+
+    it('loses what the server accepts, keeps the rest, and tells how much that is', async () => {
+      for (const client of [10001, 10002, 10003]) await save(client);
+      await events.editRequest(1000320001, {
+        nextToSync: { ...emptyStep, singleUploadUrl: '/estimates/save' },
+        syncSeparately: true,
+      });
+      const synced = vi.fn();
+      TestBed.inject(CoreService).on('sync').subscribe(synced);
+      told = [];
+      server.answer = () => ({ status: true, data: { not_accepted: { 1000220001: 'No line' } } });
+      await events.sendRequests(stored('requests'));
+      expect(queued().map(({ id }) => id)).toEqual([1000320001, 1000220001]);
+      expect(server.log[0][2]).toMatchObject({
+        requests: [{ id: 1000220001 }, { id: 1000120001 }],
+      });
+
+      await events.cleanAfterSingleSync(queued()[0]);
+      server.answer = () => ({ status: true, data: { not_accepted: [] } });
+      await events.sendRequests(stored('requests'));
+      expect(told).toEqual(['1 a.itemsNotSavedTryAgain', 'a.allDelayedRequestsSaved']);
+      expect(stored('requests')).toBeNull();
+      expect(localStorage.getItem('quorvin_10001_20001')).toBeNull();
+      expect(synced).toHaveBeenCalledTimes(2);
+    });
+
+    it('keeps what was changed while it was sent', async () => {
+      await save(10001);
+      await save(10002);
+      let changed!: Promise<unknown>;
+      server.answer = () => {
+        changed = save(10002, 'b');
+        return { status: true, data: { not_accepted: [] } };
+      };
+      await events.sendRequests(stored('requests'));
+      await changed;
+      expect(queued().map(({ obj }) => obj?.tags)).toEqual(['b']);
+    });
+
+    it.each([0, 500, { status: true }])('stays as it is after the answer %o', async (answer) => {
+      await save(10001);
+      server.answer = () => answer;
+      await events.sendRequests(stored('requests'));
+      expect(queued()).toHaveLength(1);
+    });
+
+    it('never says that a request waits when it could not be stored', async () => {
+      await save(10001);
+      told = [];
+      fillStorage('requests');
+      expect(await save(10002)).toBe(false);
+      events.config = undefined;
+      expect(await save(10002)).toBe(false);
+      expect(told).toEqual(['a.somethingWrong', 'a.somethingWrong']);
+      expect(queued()).toHaveLength(1);
+    });
+
+    it('removes what only an accepted step needed on the device', async () => {
+      await save(10001);
+      localStorage.setItem('quorvin_estimate_ids', '[5,1709629200000]');
+      localStorage.setItem('quorvin_estimate_1709629200000', '{}');
+      const nextToSync = { ...emptyStep, clearOptions: { holds: ['estimate_1709629200000'] } };
+      await events.cleanAfterSingleSync({ ...queued()[0], nextToSync });
+      expect(stored('estimate_ids')).toEqual([5]);
+      expect(localStorage.getItem('quorvin_estimate_1709629200000')).toBeNull();
+      expect(queued()).toEqual([]);
+    });
+  });
+
+  const emptyStep = {
+    type: 'estimate' as const,
+    clearOptions: { holds: [] },
+    backupImagesKey: '',
+    singleUploadUrl: '',
+  };
+
+  describe('cached documents', () => {
+    it('come back after a restart, updated by what was loaded before them', async () => {
+      await events.setDocuments([{ id: 3, state: 0 }, { id: 2, state: 0 }, {}]);
+      expect(stored('docs_oak_events')).toHaveLength(2);
+      start();
+      await events.setDocuments([{ id: 2, state: 1 }, { id: 4 }]);
+      expect(events.getDocuments()).toEqual([{ id: 4 }, { id: 3, state: 0 }, { id: 2, state: 1 }]);
+      start();
+      await events.setDocuments([{ id: 9 }], 'replace');
+      expect(stored('docs_oak_events')).toEqual([{ id: 9 }]);
+    });
+
+    it('leave the memory with their user, and show to nobody else', async () => {
+      await events.setDocuments([{ id: 1 }]);
+      let answer!: (reply: object) => void;
+      vi.spyOn(TestBed.inject(HttpService), 'post').mockImplementation((_path, _body, success) => {
+        answer = success as typeof answer;
+        return NEVER;
+      });
+      events.post('/jobs', {}, () => events.setDocuments([{ id: 2 }]));
+      signOut();
+      expect(events.getDocuments()).toEqual([]);
+      signIn('bob');
+      answer({});
+      await events.save();
+      expect(events.getDocuments()).toEqual([]);
+
+      signOut();
+      signIn('bob', 'elm');
+      expect(events.docsHold).toBe('docs_elm_events');
+    });
+
+    it('are read from the server, or from the device when that fails', async () => {
+      const read = (options: object) =>
+        new Promise((resolve) =>
+          events.read({ url: '/list', method: 'get', ...options }).subscribe(resolve),
+        );
+      server.answer = () => ({ data: [{ _id: 1 }, { _id: 2 }, { _id: 3 }] });
+      const isOdd = ({ _id }: { _id: number }) => _id % 2 === 1;
+      const sort = (a: { _id: number }, b: { _id: number }) => b._id - a._id;
+      expect(await read({ filter: isOdd, sort })).toEqual([{ _id: 3 }, { _id: 1 }]);
+      expect(await read({ _id: 2 })).toEqual({ _id: 2 });
+      start();
+      server.answer = () => 0;
+      expect(await read({ filter: isOdd })).toHaveLength(2);
+      expect(await read({ _id: 2, url: '/one/' })).toEqual({ _id: 2 });
+      expect(sent()).toEqual(['/list', '/list', '/one/2']);
+    });
+  });
+});

@@ -1,0 +1,113 @@
+import {
+  coversClientChange,
+  createdAt,
+  gmt,
+  isReplacedBy,
+  OfflineRequest,
+  Payload,
+  projectHold,
+  requestHasServices,
+  savedRecordId,
+} from './offline-request';
+
+const TEMP = 1709629200000;
+
+describe('offline requests', () => {
+  it.each<[string, Payload, number | undefined]>([
+    ['/clients/create', { id: TEMP, client_id: TEMP, lead_call: 1 }, TEMP],
+    ['/leads/create_lead', { client_id: 10001, lead_call: 1, tmp_lead_id: TEMP }, TEMP],
+    ['/leads/update_lead', { lead_id: 20001, client_id: '10001' }, 1000120001],
+    ['/estimates/save', { client_id: 10001, lead_id: 20001 }, 1000120001],
+    ['/estimates/save', { client_id: 10001, lead_id: 20001, tmpEstId: TEMP }, TEMP],
+    ['/estimates/save', { client_id: 1234, lead_id: 5678 }, undefined], // could be an id of another kind
+    ['/estimates/save', { client_id: TEMP, lead_id: 20001 }, undefined], // no exact number
+    ['/invoices/create_force', { client_id: TEMP, lead_id: false, id: TEMP }, undefined],
+    ['/tasks/create_task', { client_id: 10001, lead_id: 20001 }, undefined],
+    ['/templates/sendEmail', { id: TEMP, client_id: 10001 }, undefined],
+  ])('%s of %o saves the record %s', (path, payload, id) => {
+    expect(savedRecordId(path, payload)).toBe(id);
+  });
+
+  it.each<[boolean, string, Payload, Payload]>([
+    [true, '/estimates/save', { client_id: 5, lead_id: 7, a: 1 }, { client_id: '5', lead_id: '7' }],
+    [false, '/estimates/save', { client_id: 12, lead_id: 345 }, { client_id: 123, lead_id: 45 }],
+    [
+      false, // two new projects of one client
+      '/estimates/save',
+      { client_id: 5, lead_id: false, tmp_lead_id: 1 },
+      { client_id: 5, lead_id: false, tmp_lead_id: 2 },
+    ],
+    [
+      false,
+      '/leads/update_lead',
+      { client_id: 12345, lead_id: 67891 },
+      { client_id: 1234, lead_id: 567891 },
+    ],
+    [false, '/tracker/timer', { login: '8:00' }, { login: '8:00' }],
+    [false, '/tasks/create_task', { client_id: 5, lead_id: 7 }, { client_id: 5, lead_id: 7 }],
+  ])('replaced: %s, %s of %o by %o', (isReplaced, path, obj, next) => {
+    const queued = (url: string): OfflineRequest => ({
+      id: savedRecordId(path, obj) ?? TEMP,
+      created_at: '',
+      url: `https://oak.example/app${url}`,
+      post: true,
+      obj,
+    });
+    expect(isReplacedBy(queued(path), path, next)).toBe(isReplaced);
+    expect(isReplacedBy(queued('/invoices/create_force'), path, next)).toBe(false);
+  });
+
+  it.each([
+    [
+      { client_id: 10001, lead_id: 20001 },
+      { key: '10001_20001', text: '1000120001' },
+    ],
+    [
+      { client_id: TEMP, lead_id: 20001 },
+      { key: `${TEMP}_20001`, text: '9' },
+    ],
+    [{ client_id: 10001, lead_id: false }, null],
+    [{ client_id: 10001, lead_id: 20001, tmpEstId: TEMP }, null],
+  ])('finds the save of %o again by %o', (payload, hold) => {
+    expect(projectHold('/estimates/save', payload, 9)).toEqual(hold);
+    expect(projectHold('/leads/update_lead', payload, 9)).toBeNull();
+  });
+
+  it.each([
+    [true, { client_id: 5, name: 'Oak' }, { client_id: 5, name: 'Elm', city: 'Paris' }],
+    [false, { client_id: 5, name: 'Oak' }, { client_id: 5, city: 'Paris' }],
+    [false, { client_id: 5, name: 'Oak' }, { client_id: 6, name: 'Oak' }],
+    [false, { client_id: 5, lead_id: 1 }, { client_id: 5, lead_id: 2 }],
+    [false, { name: 'Oak' }, { name: 'Oak' }],
+  ])('covered: %s, %o by %o', (isCovered, earlier, next) => {
+    expect(coversClientChange(earlier, next)).toBe(isCovered);
+  });
+
+  it('writes times as the server reads them', () => {
+    expect(createdAt(new Date(2024, 2, 5, 9, 7))).toBe('2024-3-5 9:7');
+    expect([-120, 330, 0, -345].map(gmt)).toEqual(['+0200', '-0530', '+0000', '+0545']);
+  });
+
+  it.each([
+    [true, '/estimates/services/upload', '/estimates/save', 3],
+    [true, '/estimates/services/preupload', '/workorder/create_force', 4],
+    [false, '/estimates/upload', '/estimates/save', 3],
+    [false, '/estimates/services/upload', '/leads/update_lead', 3],
+    [false, '/estimates/services/upload', '/estimates/save', 5],
+    [false, '/estimates/services/upload', '/estimates/save', undefined],
+  ])(
+    'has the line: %s, for an upload to %s and a request to %s',
+    (has, requestUrl, path, serviceId) => {
+      const lines = [{ tempId: 3 }, { items: [{ tempId: 4 }] }];
+      const request: OfflineRequest = {
+        id: 1,
+        created_at: '',
+        url: `https://oak.example/app${path}`,
+        post: true,
+        obj: { estimates_service: lines },
+      };
+      const upload = { uploadRequest: { requestUrl, requestPayload: { serviceId } } };
+      expect(requestHasServices(upload, request)).toBe(has);
+    },
+  );
+});

@@ -1,0 +1,157 @@
+import { isRecord } from '../core/records';
+import { SyncEndpoints } from './sync-endpoints';
+
+export type Payload = Record<string, unknown>;
+
+/** One step of a chain: its request waits for the server ids of the one before. */
+export interface SyncStep {
+  type: 'client' | 'lead' | 'estimate' | 'workorder' | 'invoice';
+  /** What the device's store no longer needs once the server has the record. */
+  clearOptions: { holds: string[] };
+  backupImagesKey: string;
+  /** Without this the request isn't sent on its own. */
+  singleUploadUrl: string;
+  currentId?: number;
+  prevId?: number;
+  nextId?: number;
+  nextStep?: SyncStep;
+  requestBody?: Payload;
+}
+
+/** A request that waits for the network. */
+export interface OfflineRequest {
+  id: number;
+  created_at: string;
+  /** Full address. */
+  url: string;
+  /** Named after the HTTP method. */
+  post: true;
+  obj?: Payload;
+  nextToSync?: SyncStep;
+  syncSeparately?: true;
+}
+
+export interface OfflineQueue {
+  /** The device's distance from universal time, such as "+0200". */
+  gmt: string;
+  /** Newest first. */
+  requests: OfflineRequest[];
+}
+
+const { clients, lead, estimates, workorders, invoices, allowedUrls } = SyncEndpoints;
+
+/** Saves of a whole project; a project has one estimate, and so one of each. */
+const PROJECT_SAVES: string[] = [estimates.save, workorders.save, invoices.save];
+const RECORD_SAVES: string[] = [clients.create, lead.create, lead.update];
+
+/** Shorter ids are the server's own, and might meet an id of another kind. */
+const MIN_ID = 100_000_000;
+
+/**
+ * The id of the record that a request saves whole: a newer save of it takes the place of an older one. Nothing for any
+ * other request, as each of those has an effect of its own.
+ */
+export function savedRecordId(path: string, payload: Payload = {}): number | undefined {
+  const isProjectSave = PROJECT_SAVES.includes(path);
+  if (!isProjectSave && !RECORD_SAVES.includes(path)) return undefined;
+  const { id, lead_id, tmp_lead_id, tmpEstId } = payload;
+  const record = isProjectSave ? undefined : id || lead_id || tmp_lead_id;
+  const found = Number(tmpEstId || joinedId(payload) || record);
+  return found >= MIN_ID && Number.isSafeInteger(found) ? found : undefined;
+}
+
+/** The digits of the client's and the lead's id as one number, unless that is too long to be exact. */
+function joinedId({ client_id, lead_id }: Payload): number | undefined {
+  const joined = client_id && lead_id ? Number(`${client_id}${lead_id}`) : NaN;
+  return Number.isSafeInteger(joined) ? joined : undefined;
+}
+
+/** What the device's store keeps so that the queued save of a project is found again. */
+export function projectHold(path: string, payload: Payload = {}, id: number) {
+  const { client_id, lead_id, tmpEstId } = payload;
+  if (!PROJECT_SAVES.includes(path) || tmpEstId || !client_id || !lead_id) return null;
+  return { key: `${client_id}_${lead_id}`, text: String(joinedId(payload) ?? id) };
+}
+
+/** The full address of a path ends so, whatever the server's name. */
+export const isPath = (url: string, path: string) => url.endsWith(`app${path}`);
+
+const haveSame = (keys: string[], a: Payload, b: Payload) =>
+  keys.every((key) => String(a[key] ?? '') === String(b[key] ?? ''));
+
+/** Whether two saves are about the same project. */
+export function payloadsAreEqual(queued: Payload, next: Payload): boolean {
+  return haveSame(['client_id', 'lead_id', 'tmp_lead_id'], queued, next);
+}
+
+/** Whether a new request saves the same record in the same way as a queued one. */
+export function isReplacedBy(queued: OfflineRequest, path: string, next: Payload = {}): boolean {
+  const { id, url, obj = {} } = queued;
+  if (!isPath(url, path)) return false;
+  if (PROJECT_SAVES.includes(path)) return payloadsAreEqual(obj, next);
+  // joined ids alone don't tell: 12 and 345 read like 123 and 45
+  return id === savedRecordId(path, next) && haveSame(['id', 'lead_id', 'tmp_lead_id'], obj, next);
+}
+
+/** Whether a change of a client says all that an earlier one says. */
+export function coversClientChange(earlier: unknown, next: unknown): boolean {
+  return (
+    isRecord(earlier) &&
+    isRecord(next) &&
+    !!next.client_id &&
+    haveSame(['client_id', 'lead_id', 'id'], earlier, next) &&
+    Object.keys(earlier).every((key) => key in next)
+  );
+}
+
+/** Whether the server has answered without doing what was asked. */
+export function isRefusal(reply: { status?: unknown } | null): boolean {
+  return reply?.status === false || reply?.status === 'error';
+}
+
+/** Whether the request is sent on its own, with the ids of the one before it. */
+export function isChained({ syncSeparately, nextToSync }: OfflineRequest): boolean {
+  return !!syncSeparately && !!nextToSync?.singleUploadUrl;
+}
+
+/** "2024-3-5 9:7": the server takes local time without leading zeros. */
+export function createdAt(date: Date): string {
+  const day = [date.getFullYear(), date.getMonth() + 1, date.getDate()].join('-');
+  return `${day} ${date.getHours()}:${date.getMinutes()}`;
+}
+
+/** From minutes behind universal time, as `Date` gives them. */
+export function gmt(offset = new Date().getTimezoneOffset()): string {
+  const minutes = Math.abs(offset);
+  const digits = [Math.floor(minutes / 60), minutes % 60].map((n) => String(n).padStart(2, '0'));
+  return (offset > 0 ? '-' : '+') + digits.join('');
+}
+
+/** Whether queued requests of a path can be asked for. */
+export function isAllowedUrl(path: string): boolean {
+  return (allowedUrls as readonly string[]).includes(path);
+}
+
+const LINE_UPLOADS: unknown[] = ['/estimates/services/preupload', '/estimates/services/upload'];
+
+interface ServiceLine {
+  tempId?: unknown;
+  items?: ServiceLine[];
+}
+
+/** Whether a held upload belongs to a service line of a queued save. */
+export function requestHasServices(
+  held: { uploadRequest: { requestUrl: string; requestPayload: Payload } },
+  { url, obj }: OfflineRequest,
+): boolean {
+  const { requestUrl, requestPayload } = held.uploadRequest;
+  const lines = obj?.estimates_service;
+  if (!requestPayload.serviceId || !Array.isArray(lines)) return false;
+  return (
+    LINE_UPLOADS.includes(requestUrl) &&
+    PROJECT_SAVES.some((path) => url.includes(path)) &&
+    (lines as ServiceLine[])
+      .flatMap((line) => [line, ...(line.items ?? [])])
+      .some(({ tempId }) => tempId === requestPayload.serviceId)
+  );
+}

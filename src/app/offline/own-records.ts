@@ -1,0 +1,49 @@
+import type { DataStoreService } from '../core/data-store.service';
+import type { HttpService } from '../core/http.service';
+
+const userId = () => localStorage.getItem('quorv_user_id') ?? '';
+
+/** For whom a request would go out now, and whose work is stored: the server's address and the user's id. */
+export function ownerOf({ url }: HttpService): string {
+  return `${url.toLowerCase()} ${userId()}`;
+}
+
+// Beside each list stand the marks of its owner; nobody else gets to see it.
+
+const idMark = (name: string) => `${name}_data_id`;
+const urlMark = (name: string) => `${name}_data_url`;
+
+function isOwn(name: string, { url }: HttpService): boolean {
+  const server = localStorage.getItem(urlMark(name)) ?? url; // older lists have no mark of the server
+  return (localStorage.getItem(idMark(name)) ?? '') === userId() && server === url;
+}
+
+export async function readOwn<T>(
+  store: DataStoreService,
+  http: HttpService,
+  name: string,
+  key = name,
+): Promise<T[]> {
+  const list = isOwn(name, http) ? await store.getJsonAsync<T[]>(key) : null;
+  return Array.isArray(list) ? list : [];
+}
+
+/** False when the list wasn't kept. */
+export async function writeOwn(
+  store: DataStoreService,
+  http: HttpService,
+  list: unknown[],
+  name: string,
+  key = name,
+): Promise<boolean> {
+  if (!http.header('authorization')) return false; // his user has left
+  // another user's list must never stand under this one's marks
+  if (!isOwn(name, http) && !(await store.remove(key))) return false;
+  try {
+    localStorage.setItem(idMark(name), userId());
+    localStorage.setItem(urlMark(name), http.url);
+  } catch {
+    return false; // storage full
+  }
+  return store.setJson(key, list);
+}

@@ -1,0 +1,20 @@
+import type { DataStoreService } from '../core/data-store.service';
+
+// Work that can't be read must not be taken for none, and what wasn't kept not for kept: both fail.
+
+export async function readStored<T>(store: DataStoreService, key: string): Promise<T | null> {
+  let failure: unknown;
+  const text = await store.get(key, undefined, (error) => (failure = error ?? key));
+  if (failure) throw failure;
+  return text ? (JSON.parse(text) as T) : null;
+}
+
+/** Null removes the key, a text is stored as it is. */
+export async function writeStored(
+  store: DataStoreService,
+  key: string,
+  value: unknown,
+): Promise<void> {
+  const isKept = await (value ? store.setJson(key, value) : store.remove(key));
+  if (!isKept) throw new Error(`"${key}" could not be stored`);
+}

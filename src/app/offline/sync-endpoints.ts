@@ -1,0 +1,97 @@
+/** Where and how the files of a record are uploaded. */
+export interface UploadRequest {
+  requestUrl: string;
+  requestPayload: Record<string, unknown>;
+  /** Name of the files' form fields, without their index. */
+  filesAttachedAlias: string;
+  parseFilesSeparately: boolean;
+  filesAsDataUrl?: boolean;
+  acceptTypes?: string;
+}
+
+const lineUpload = {
+  requestUrl: '/estimates/services/upload',
+  requestPayload: { lead_id: null, estimate_service_id: null, client_id: null, estimate_id: null },
+  filesAttachedAlias: 'files',
+  parseFilesSeparately: true,
+  filesAsDataUrl: false,
+};
+
+const upload = (requestUrl: string, ...ids: string[]): UploadRequest => ({
+  requestUrl,
+  requestPayload: Object.fromEntries(ids.map((id) => [id, null])),
+  filesAttachedAlias: 'files',
+  parseFilesSeparately: true,
+});
+
+/** The server's paths that take part in offline work. */
+export const SyncEndpoints = {
+  clients: {
+    create: '/clients/create',
+    update: '/clients/update',
+    singleUploadUrl: '/clients/create',
+  },
+  estimates: {
+    save: '/estimates/save',
+    setEstimateDraft: '/estimates/setEstimateDraft',
+    setEstimateService: '/estimates/setEstimateDraftService',
+  },
+  workorders: { save: '/workorder/create_force' },
+  invoices: { save: '/invoices/create_force' },
+  jobs: { ride: '/jobs/ride', start: '/jobs/start', stop: '/jobs/stop' },
+  lead: {
+    create: '/leads/create_lead',
+    update: '/leads/update_lead',
+    singleUploadUrl: '/leads/create_lead',
+  },
+  stop: { stopSummary: '/stop/stop_summary' },
+  tasks: { create: '/tasks/create/task' },
+  tracker: { timer: '/tracker/timer' },
+
+  /** Queued requests of these paths can be looked up by their path. */
+  allowedUrls: [
+    '/clients/update',
+    '/clients/create',
+    '/estimates/save',
+    '/estimates/setEstimateDraft',
+    '/estimates/setEstimateDraftService',
+    '/jobs/ride',
+    '/jobs/start',
+    '/jobs/stop',
+    '/leads/create_lead',
+    '/leads/update_lead',
+    '/stop/stop_summary',
+    '/tasks/create/task',
+    '/tasks/create_task',
+    '/tracker/timer',
+  ],
+
+  /** Their ids are filled in once the server has given them. */
+  uploadRequests: {
+    createService: {
+      ...lineUpload,
+      acceptTypes:
+        'application/msword,.docx,text/plain,video/mp4,.mov,audio/mp3,.mp3,application/pdf,image/jpeg,image/jpg,image/png',
+    },
+    estimate: upload('/estimates/upload', 'lead_id', 'client_id', 'estimate_id'),
+    invoice: upload('/estimates/upload', 'estimate_id', 'invoice_id'),
+    lead: upload('/leads/upload', 'client_id', 'Lead_id'),
+    service: lineUpload,
+    workorder: upload('/estimates/upload', 'estimate_id'),
+  },
+} as const;
+
+export type UploadName = keyof typeof SyncEndpoints.uploadRequests;
+
+/** The paths of a kind of record: "client", "lead", "estimate" … */
+export function getBaseUrl(kind: string): Record<string, string> | undefined {
+  const group = kind === 'lead' ? kind : `${kind}s`;
+  const { allowedUrls: _, uploadRequests: __, ...groups } = SyncEndpoints;
+  return Object.hasOwn(groups, group) ? groups[group as keyof typeof groups] : undefined;
+}
+
+/** A template of the caller's own, to be filled. */
+export function getUploadRequest(name: string): UploadRequest | undefined {
+  const templates: Record<string, UploadRequest> = SyncEndpoints.uploadRequests;
+  return Object.hasOwn(templates, name) ? structuredClone(templates[name]) : undefined;
+}
