@@ -1,5 +1,6 @@
 import { bootstrapApplication } from '@angular/platform-browser';
-import { appConfig } from './app/shell/app.config';
 import { AppRootComponent } from './app/shell/app-root.component';
+import { appConfig } from './app/shell/app.config';
+import { failStart } from './app/shell/start';
 
-bootstrapApplication(AppRootComponent, appConfig).catch((error) => console.error(error));
+bootstrapApplication(AppRootComponent, appConfig).catch(failStart);

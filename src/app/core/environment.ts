@@ -10,6 +10,8 @@ declare const SETTING_CAPTCHA_SCRIPT: string;
 declare const SETTING_ANDROID_STORE: string;
 declare const SETTING_IOS_STORE: string;
 declare const SETTING_MAPS: string;
+declare const SETTING_SUPPORT_EMAIL: string;
+declare const SETTING_SUPPORT_PHONE: string;
 
 /** The constants of this build. */
 export const environment = {
@@ -29,5 +31,7 @@ export const environment = {
   maps_url: SETTING_MAPS,
   /** Without a token there is no analytics. */
   mixpanel_token: SETTING_MIXPANEL_TOKEN,
+  /** Whoever can't sign in asks here. */
+  support: { email: SETTING_SUPPORT_EMAIL, phone: SETTING_SUPPORT_PHONE },
   captcha: { siteKey: SETTING_CAPTCHA_SITE_KEY, script: SETTING_CAPTCHA_SCRIPT },
 };

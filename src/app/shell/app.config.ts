@@ -1,14 +1,25 @@
 import { provideHttpClient, withInterceptors } from '@angular/common/http';
-import { ApplicationConfig, provideBrowserGlobalErrorListeners } from '@angular/core';
-import { provideRouter } from '@angular/router';
+import {
+  ApplicationConfig,
+  provideAppInitializer,
+  provideBrowserGlobalErrorListeners,
+} from '@angular/core';
+import { provideRouter, withInMemoryScrolling, withPreloading } from '@angular/router';
 import { provideTranslateService } from '@ngx-translate/core';
 import { CoreModule } from '../core/core-config';
+import { MODAL_CONFIG, ModalConfig } from '../core/modal/modal.service';
 import { authRefreshInterceptor } from '../signin/auth-refresh.interceptor';
+import { appInitializer } from './app.initializer';
 import { appRoutes } from './app.routes';
+import { IdlePreloadingService } from './idle-preloading.service';
+
+/** Dialogs by the keys that open them; each is loaded on first use. */
+const modals: ModalConfig['modals'] = {};
 
 export const appConfig: ApplicationConfig = {
   providers: [
     provideBrowserGlobalErrorListeners(),
+    provideAppInitializer(appInitializer),
     CoreModule.forRoot({
       store: { prefix: 'quorv_' },
       meta: {
@@ -16,8 +27,13 @@ export const appConfig: ApplicationConfig = {
         defaults: { title: 'Quorvin', titleSuffix: ' | Quorvin' },
       },
     }),
-    provideHttpClient(withInterceptors([authRefreshInterceptor])),
     provideTranslateService({ fallbackLang: 'en' }),
-    provideRouter(appRoutes),
+    provideHttpClient(withInterceptors([authRefreshInterceptor])),
+    { provide: MODAL_CONFIG, useValue: { modals } },
+    provideRouter(
+      appRoutes,
+      withInMemoryScrolling({ scrollPositionRestoration: 'enabled' }),
+      withPreloading(IdlePreloadingService),
+    ),
   ],
 };

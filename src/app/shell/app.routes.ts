@@ -1,3 +1,58 @@
-import { Routes } from '@angular/router';
+import { inject } from '@angular/core';
+import { Route, Routes } from '@angular/router';
+import { MetaGuard } from '../core/meta/meta.guard';
+import { SignInComponent } from '../signin/sign-in/sign-in.screen';
+import { AuthorizedGuard, EstimatorGuard, FieldworkerGuard, GuestGuard } from './app.guards';
+import { GuestLayoutComponent } from './guest-layout.component';
+import { TextsService } from './i18n/texts.service';
 
-export const appRoutes: Routes = [];
+/** A screen, with the title that the browser's tab shows. */
+const screen = (path: string, title: string, route: Route): Route => ({
+  path,
+  canActivate: [MetaGuard],
+  data: { meta: { title } },
+  ...route,
+});
+
+/** The frame around the screens of a signed-in user, and the texts that it and they need. */
+const loadFrame = async () => {
+  const texts = inject(TextsService).load();
+  const { UserLayoutComponent } = await import('./user-layout/user-layout.component');
+  await texts;
+  return UserLayoutComponent;
+};
+
+/** An area's own address shows no screen. */
+const areaStart: Route = { path: '', pathMatch: 'full', redirectTo: '/profile' };
+
+export const appRoutes: Routes = [
+  {
+    path: '',
+    canActivate: [GuestGuard],
+    component: GuestLayoutComponent,
+    children: [screen('', 'Sign', { component: SignInComponent })],
+  },
+  {
+    path: 'fieldworker',
+    canActivate: [FieldworkerGuard],
+    loadComponent: loadFrame,
+    children: [areaStart],
+  },
+  {
+    path: 'estimator',
+    canActivate: [EstimatorGuard],
+    loadComponent: loadFrame,
+    children: [areaStart],
+  },
+  {
+    path: '',
+    canActivate: [AuthorizedGuard],
+    loadComponent: loadFrame,
+    children: [
+      screen('profile', 'My Profile', {
+        loadComponent: async () => (await import('./profile/profile.screen')).ProfilePageComponent,
+      }),
+    ],
+  },
+  { path: '**', redirectTo: 'profile' },
+];

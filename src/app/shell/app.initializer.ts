@@ -1,0 +1,17 @@
+import { inject } from '@angular/core';
+import { DataStoreService } from '../core/data-store.service';
+import { PLATFORM } from '../core/platform/platform';
+import { TEXT_ZOOM } from '../core/platform/text-zoom';
+import { ConfigService } from '../signin/config.service';
+
+/** Runs before the root screen is there. A phone's screens wait for its store, and don't come without it. */
+export async function appInitializer(): Promise<void> {
+  const isPhone = inject(PLATFORM) !== 'web';
+  const store = inject(DataStoreService);
+  // restores the company's configuration and the language once the store is open
+  inject(ConfigService);
+
+  inject(TEXT_ZOOM).reset().catch(console.error);
+  const opened = store.init();
+  if (isPhone) await opened;
+}

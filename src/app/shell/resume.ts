@@ -1,0 +1,16 @@
+const KEY = 'lastTimeUsed';
+const LONG_PAUSE = 10 * 60_000;
+
+/** Starts the app anew when the user comes back after more than ten minutes. */
+export function restartAfterLongPause(
+  onActive: (listener: (isActive: boolean) => void) => void,
+  restart = () => location.reload(),
+): void {
+  const remember = () => localStorage.setItem(KEY, String(Date.now()));
+  remember();
+  onActive((isActive) => {
+    const pause = Date.now() - Number(localStorage.getItem(KEY));
+    remember();
+    if (isActive && pause > LONG_PAUSE) restart();
+  });
+}

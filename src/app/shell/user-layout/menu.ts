@@ -1,0 +1,82 @@
+import type { Route } from '@angular/router';
+
+/** Whose entry it is. "office" is an estimator who may also see the company's clients and sales. */
+export type Audience = 'everybody' | 'estimator' | 'office' | 'fieldworker';
+
+export interface MenuEntry {
+  /** Id of its element. */
+  id: string;
+  /** Key of its text. */
+  label: string;
+  icon: string;
+  /** Address of its screen, or key of its dialog. */
+  url?: string;
+  dialog?: string;
+  for: Audience;
+}
+
+/** Everything that the frame leads to. An entry shows once its screen is in the route table, or its dialog is known. */
+// prettier-ignore -- an entry a line
+const entries = {
+  search: [
+    { id: 'usSearch', label: 'c.search', icon: 'search', url: '/estimator/search', for: 'office' },
+  ],
+  foot: [
+    { id: 'usDashboard', label: 'u.dashboard', icon: 'dashboard', url: '/estimator/dashboard', for: 'estimator' },
+    { id: 'usDashboard', label: 'u.dashboard', icon: 'dashboard', url: '/fieldworker/dashboard', for: 'fieldworker' },
+    { id: 'usAgenda', label: 'u.agenda', icon: 'agenda', url: '/estimator/agenda', for: 'office' },
+    { id: 'usAgenda', label: 'u.agenda', icon: 'agenda', url: '/fieldworker/agenda', for: 'fieldworker' },
+    { id: 'usLeadMap', label: 'x.leadMap', icon: 'map', url: '/estimator/lead/map', for: 'office' },
+    { id: 'usChat', label: 'x.messages', icon: 'chat', url: '/messenger', for: 'everybody' },
+    { id: 'usForms', label: 'u.forms', icon: 'clipboard', url: '/forms', for: 'fieldworker' },
+  ],
+  side: [
+    { id: 'usClients', label: 'u.clients', icon: 'users', url: '/estimator/client/list', for: 'office' },
+    { id: 'usLeads', label: 'u.leads', icon: 'phone-incoming', url: '/estimator/lead/list', for: 'office' },
+    { id: 'usEstimates', label: 'u.estimates', icon: 'clipboard', url: '/estimator/estimate/list', for: 'office' },
+    { id: 'usWorkorder', label: 'u.workorders', icon: 'briefcase', url: '/estimator/workorder/list', for: 'office' },
+    { id: 'usSchedule', label: 'u.crewSchedule', icon: 'trello', url: '/estimator/schedule', for: 'office' },
+    { id: 'usInvoices', label: 'u.invoices', icon: 'dollar-sign', url: '/estimator/invoice/list', for: 'office' },
+    { id: 'usForms', label: 'u.forms', icon: 'clipboard', url: '/forms', for: 'everybody' },
+  ],
+  settings: [
+    { id: 'usSettings', label: 'u.settings', icon: 'settings', url: '/settings', for: 'everybody' },
+  ],
+  plus: [
+    { id: 'usCreateClient', label: 'u.client', icon: 'user', url: '/estimator/client/create', for: 'office' },
+    { id: 'usCreateLead', label: 'u.lead', icon: 'phone-incoming', url: '/estimator/lead/create', for: 'office' },
+    { id: 'usCreateEstimate', label: 'u.estimate', icon: 'clipboard', url: '/estimator/fill/estimate', for: 'office' },
+    { id: 'usCreateWorkorder', label: 'u.workorder', icon: 'briefcase', url: '/estimator/fill/workorder', for: 'office' },
+    { id: 'usAppointment', label: 'u.scheduleWo', icon: 'trello', url: '/estimator/schedule', for: 'office' },
+    { id: 'usCreateInvoice', label: 'u.invoice', icon: 'dollar-sign', url: '/estimator/fill/invoice', for: 'office' },
+    { id: 'usPayment', label: 'u.payment', icon: 'credit-card', dialog: 'payment', for: 'office' },
+    { id: 'usTask', label: 'u.task', icon: 'check-circle', url: '/estimator/task/create', for: 'office' },
+  ],
+} satisfies Record<string, MenuEntry[]>;
+
+export type Menus = Record<keyof typeof entries, MenuEntry[]>;
+
+/** The entries that lead somewhere and are meant for this audience. */
+export function menusFor(
+  audiences: Audience[],
+  routes: Route[],
+  dialogs: Record<string, unknown> = {},
+): Menus {
+  const shows = ({ url, dialog, for: audience }: MenuEntry) =>
+    audiences.includes(audience) &&
+    (dialog ? Object.hasOwn(dialogs, dialog) : hasScreen(routes, url!.split('/').slice(1)));
+  return Object.fromEntries(
+    Object.entries(entries).map(([place, list]) => [place, list.filter(shows)]),
+  ) as Menus;
+}
+
+/** Whether a route shows a screen at the address, given by its parts. */
+export function hasScreen(routes: Route[], address: string[]): boolean {
+  return routes.some(({ path = '', redirectTo, children, loadChildren }) => {
+    if (path === '**' || redirectTo !== undefined) return false;
+    const own = path.split('/').filter(Boolean);
+    if (!own.every((part, i) => part === address[i] || (part[0] === ':' && address[i]))) return false;
+    const rest = address.slice(own.length);
+    return children ? hasScreen(children, rest) : !!loadChildren || !rest.length;
+  });
+}

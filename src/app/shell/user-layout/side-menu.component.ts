@@ -1,0 +1,69 @@
+import { Component, computed, inject, input, output, signal } from '@angular/core';
+import { Router, RouterLink, RouterLinkActive } from '@angular/router';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../core/alert/alert.service';
+import { CoreService } from '../../core/core.service';
+import { DataStoreService } from '../../core/data-store.service';
+import { AvatarComponent } from '../../core/ui/avatar.component';
+import { IconComponent } from '../../core/ui/icon.component';
+import { ConfigService } from '../../signin/config.service';
+import { UserService } from '../../signin/user.service';
+import { ChosenRole, injectRole } from '../app.guards';
+import { homeUrl } from '../home-url';
+import type { Menus } from './menu';
+
+const MODE = 'mode';
+
+/** Slides in on phones and tablets, stands beside the screen on a desktop. */
+@Component({
+  selector: 'app-side-menu',
+  imports: [AvatarComponent, IconComponent, RouterLink, RouterLinkActive, TranslatePipe],
+  templateUrl: './side-menu.component.html',
+})
+export class SideMenuComponent {
+  private readonly alert = inject(AlertService);
+  private readonly core = inject(CoreService);
+  private readonly store = inject(DataStoreService);
+  private readonly translate = inject(TranslateService);
+  private readonly router = inject(Router);
+  private readonly useRole = injectRole();
+  protected readonly config = inject(ConfigService);
+  protected readonly users = inject(UserService);
+
+  readonly open = input(false);
+  readonly menus = input.required<Menus>();
+  readonly dismiss = output<void>();
+
+  protected readonly showSupMenu = signal(false);
+  /** Empty or "dark". */
+  protected readonly mode = signal(document.documentElement.classList.contains('dark') ? 'dark' : '');
+
+  protected readonly otherRole = computed<ChosenRole | null>(() => {
+    const { isEstimator, isFieldworker } = this.users.user();
+    if (!isEstimator || !isFieldworker) return null;
+    return this.users.role() === 'estimator' ? 'fieldworker' : 'estimator';
+  });
+
+  protected async switchRole(role: ChosenRole): Promise<void> {
+    this.dismiss.emit();
+    this.useRole(role);
+    const user = { isEstimator: role === 'estimator', isFieldworker: role === 'fieldworker' };
+    await this.router.navigateByUrl(homeUrl(user, this.router));
+  }
+
+  protected set(mode = ''): void {
+    this.mode.set(mode);
+    document.documentElement.classList.toggle('dark', !!mode);
+    localStorage.setItem(MODE, mode); // for the page's first sight
+    void this.store.set(MODE, mode);
+    this.core.emit('mode', mode);
+    this.core.emit('mapreset');
+  }
+
+  protected async logout(): Promise<void> {
+    this.alert.destroy();
+    const text = (key: string): string => this.translate.instant(key);
+    const yes = { text: text('c.yes'), class: '_danger' };
+    if (await this.alert.confirm(text('a.sureLogout'), yes)) this.core.emit('logout');
+  }
+}

@@ -1,0 +1,82 @@
+import { Component, computed, inject, signal } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { NavigationEnd, Router, RouterLink, RouterLinkActive, RouterOutlet } from '@angular/router';
+import { TranslatePipe } from '@ngx-translate/core';
+import { filter, map } from 'rxjs';
+import { MODAL_CONFIG, ModalService } from '../../core/modal/modal.service';
+import { IconComponent } from '../../core/ui/icon.component';
+import { UiService } from '../../core/ui/ui.service';
+import { ConfigService } from '../../signin/config.service';
+import { UserService } from '../../signin/user.service';
+import { UxService } from '../../signin/ux.service';
+import { homeUrl } from '../home-url';
+import { OverlayDirective } from '../overlay.directive';
+import { Audience, menusFor } from './menu';
+import { SideMenuComponent } from './side-menu.component';
+import { TrackButtonComponent } from './track-button.component';
+import { UploadFilesAmountMonitorComponent } from './upload-files-amount-monitor.component';
+
+/** The frame of a signed-in user: top bar, tabs, side menu, and what can be created. */
+@Component({
+  selector: 'app-user',
+  imports: [
+    IconComponent,
+    OverlayDirective,
+    RouterLink,
+    RouterLinkActive,
+    RouterOutlet,
+    SideMenuComponent,
+    TrackButtonComponent,
+    TranslatePipe,
+    UploadFilesAmountMonitorComponent,
+  ],
+  templateUrl: './user-layout.component.html',
+  // there may be room for the menu beside the screen now
+  host: { '(window:resize)': 'show.set(false)' },
+})
+export class UserLayoutComponent {
+  private readonly router = inject(Router);
+  private readonly modal = inject(ModalService);
+  private readonly dialogs = inject(MODAL_CONFIG).modals;
+  private readonly users = inject(UserService);
+  protected readonly config = inject(ConfigService);
+  protected readonly ui = inject(UiService);
+  protected readonly ux = inject(UxService);
+
+  protected readonly show = signal(false);
+  protected readonly showPlusMenu = signal(false);
+
+  private readonly url = toSignal(
+    this.router.events.pipe(
+      filter((event) => event instanceof NavigationEnd),
+      map((event) => event.urlAfterRedirects),
+    ),
+    { initialValue: this.router.url },
+  );
+  protected readonly isHome = computed(() => {
+    const role = this.users.role();
+    const user = { isEstimator: role === 'estimator', isFieldworker: role === 'fieldworker' };
+    return this.url().split('?')[0] === homeUrl(user, this.router);
+  });
+
+  protected readonly menus = computed(() => {
+    const role = this.users.role();
+    const audiences: Audience[] = ['everybody'];
+    if (role) audiences.push(role);
+    if (role === 'estimator' && this.config.permissions().CL) audiences.push('office');
+    return menusFor(audiences, this.router.config, this.dialogs);
+  });
+
+  constructor() {
+    this.ux.allow_back.set(true);
+  }
+
+  protected back(): void {
+    if (this.ux.allow_back()) this.ux.historyBack();
+  }
+
+  protected openDialog(key: string): void {
+    this.showPlusMenu.set(false);
+    this.modal.show(key);
+  }
+}
