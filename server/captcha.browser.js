@@ -1,3 +1,4 @@
+/* global clearTimeout, document, fetch, setTimeout, URL, window */
 // Runs in the page that asks. The calls are those of the captcha provider that real companies use.
 (() => {
   const address = new URL('answer', document.currentScript.src);

@@ -1,9 +1,10 @@
 /** The company itself: its settings, brands, taxes, and the lists that its records choose from. */
 import { addons, crewTypes, favourites } from './catalogue.ts';
 import { timezone, today } from './clock.ts';
-import { type Domain, Reply } from './domain.ts';
-import type { Configuration, Flag, Html, Reason, Tax, TextFlag } from './records.ts';
+import { type Domain, flag, Reply, textFlag } from './domain.ts';
+import type { Configuration, Html, Reason } from './records.ts';
 import { type Row, type Store, table } from './store.ts';
+import { tax } from './taxes.ts';
 
 /** The configuration without what is kept elsewhere. The logos are paths here. */
 type Settings = Omit<
@@ -43,10 +44,6 @@ export const companyDomain: Domain = {
   },
   seed: (store) => void store.add(settings, firstSettings()),
 };
-
-const tax = (name: string, value: number): Tax => ({ name, value, rate: 1 + value / 100 });
-const flag = (on: boolean): Flag => (on ? 1 : 0);
-const textFlag = (on: boolean): TextFlag => (on ? '1' : '0');
 
 /** The last day of the month before last. */
 function lockedUntil(): string {

@@ -1,6 +1,7 @@
 /** What the server's domains (users, tags, leads …) are made of; server.ts lists them. */
 import type { Context, Hono } from 'hono';
 import type { ContentfulStatusCode } from 'hono/utils/http-status';
+import type { Flag, TextFlag } from './records.ts';
 import type { Store } from './store.ts';
 import type { User } from './users.ts';
 
@@ -70,7 +71,7 @@ export async function bodyOf({ req }: Context): Promise<Body> {
   const isForm = /^(multipart|application\/x-www)/.test(req.header('content-type') ?? '');
   try {
     const body = isForm ? await req.parseBody() : JSON.parse((await req.text()) || '{}');
-    if (body instanceof Object) return body;
+    if (body && typeof body === 'object') return body;
   } catch {
     // said below
   }
@@ -81,3 +82,6 @@ export async function bodyOf({ req }: Context): Promise<Body> {
 export function text(value: unknown): string {
   return typeof value === 'string' || typeof value === 'number' ? String(value) : '';
 }
+
+export const flag = (on: boolean): Flag => (on ? 1 : 0);
+export const textFlag = (on: boolean): TextFlag => (on ? '1' : '0');

@@ -4,15 +4,28 @@ import { createAdaptorServer } from '@hono/node-server';
 import { Hono } from 'hono';
 import { cors } from 'hono/cors';
 import { captchaDomain } from './captcha.ts';
+import { seedCatalogue } from './catalogue.seed.ts';
+import { catalogueDomain } from './catalogue.ts';
 import { companyDomain } from './company.ts';
 import { devDomain } from './dev.ts';
 import { bodyOf, type Domain, type Env, Refusal, Reply, type Server } from './domain.ts';
 import { sessionDomain, signedIn } from './session.ts';
 import { Store } from './store.ts';
+import { tagsDomain } from './tags.ts';
+import { taxesDomain } from './taxes.ts';
 import { usersDomain } from './users.ts';
 
 /** In the order in which their seeds build on one another. */
-const domains: Domain[] = [companyDomain, usersDomain, sessionDomain, captchaDomain, devDomain];
+const domains: Domain[] = [
+  companyDomain,
+  taxesDomain,
+  usersDomain,
+  { ...catalogueDomain, seed: seedCatalogue },
+  tagsDomain,
+  sessionDomain,
+  captchaDomain,
+  devDomain,
+];
 
 export interface ServerOptions {
   /** Without a port, any free one. */
