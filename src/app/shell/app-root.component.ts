@@ -7,7 +7,9 @@ import { APP_LIFE } from '../core/platform/app-life';
 import { KEYBOARD } from '../core/platform/keyboard';
 import { PLATFORM } from '../core/platform/platform';
 import { ConfigService } from '../signin/config.service';
+import { LAST_PAGE_KEY } from '../signin/user.service';
 import { UxService } from '../signin/ux.service';
+import { BuildInfoService } from './build-info.service';
 import { ContactPopupComponent } from './contact/contact-popup.component';
 import { keepFocusedFieldVisible } from './focused-field';
 import { whenIdle } from './idle';
@@ -15,8 +17,6 @@ import { restartAfterLongPause } from './resume';
 import { SpinnerComponent } from './spinner.component';
 import { endStart, failStart } from './start';
 import { UpdateBannerComponent } from './update-banner.component';
-
-const LAST_PAGE = 'memorizeUrl';
 
 /** What closes itself on the phone's back button. */
 const OVERLAYS = '.modal, .popmenu, .w-select-popup, .side._ok, .plus';
@@ -59,8 +59,8 @@ export class AppRootComponent {
     void this.store.get('bigMode', (big) =>
       document.documentElement.classList.toggle('bigMode', !!big),
     );
-    // a tab that was hidden for long keeps what is typed into it
-    if (platform !== 'web') restartAfterLongPause(appLife.onActive);
+    inject(BuildInfoService).loadInfo();
+    restartAfterLongPause(appLife.onActive);
     if (platform === 'ios') keepFocusedFieldVisible(inject(KEYBOARD).onChange);
     appLife.onBackButton(() => {
       if (!document.querySelector(OVERLAYS)) history.back();
@@ -85,14 +85,14 @@ export class AppRootComponent {
 
   /** Takes the place of the first navigation. */
   private returnToLastPage(): void {
-    const url = localStorage.getItem(LAST_PAGE);
+    const url = localStorage.getItem(LAST_PAGE_KEY);
     if (!url || !this.http.header('authorization')) return;
-    localStorage.removeItem(LAST_PAGE);
+    localStorage.removeItem(LAST_PAGE_KEY);
     void this.router.navigateByUrl(url);
   }
 
   private remember(url: string): void {
-    if (this.http.header('authorization')) localStorage.setItem(LAST_PAGE, url);
+    if (this.http.header('authorization')) localStorage.setItem(LAST_PAGE_KEY, url);
     if (this.started) void this.store.set('page', url);
   }
 }
