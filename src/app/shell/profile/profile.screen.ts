@@ -23,7 +23,8 @@ import { UserService } from '../../signin/user.service';
         </div>
         @if (users.user().isEstimator && users.user().isFieldworker) {
           <p class="row">
-            <app-icon name="tag" />{{ 'c.fieldWorker' | translate }}, {{ 'c.estimator' | translate }}
+            <app-icon name="tag" />{{ 'c.fieldWorker' | translate }},
+            {{ 'c.estimator' | translate }}
           </p>
         }
         <p class="row">

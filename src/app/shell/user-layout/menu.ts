@@ -16,17 +16,17 @@ export interface MenuEntry {
 }
 
 /** Everything that the frame leads to. An entry shows once its screen is in the route table, or its dialog is known. */
-// prettier-ignore -- an entry a line
+// prettier-ignore
 const entries = {
   search: [
-    { id: 'usSearch', label: 'c.search', icon: 'search', url: '/estimator/search', for: 'office' },
+    { id: 'usSearch', label: 's.globalSearch', icon: 'search', url: '/estimator/search', for: 'office' },
   ],
   foot: [
     { id: 'usDashboard', label: 'u.dashboard', icon: 'dashboard', url: '/estimator/dashboard', for: 'estimator' },
     { id: 'usDashboard', label: 'u.dashboard', icon: 'dashboard', url: '/fieldworker/dashboard', for: 'fieldworker' },
     { id: 'usAgenda', label: 'u.agenda', icon: 'agenda', url: '/estimator/agenda', for: 'office' },
     { id: 'usAgenda', label: 'u.agenda', icon: 'agenda', url: '/fieldworker/agenda', for: 'fieldworker' },
-    { id: 'usLeadMap', label: 'x.leadMap', icon: 'map', url: '/estimator/lead/map', for: 'office' },
+    { id: 'usLeadMap', label: 's.leadMap', icon: 'map', url: '/estimator/lead/map', for: 'office' },
     { id: 'usChat', label: 'x.messages', icon: 'chat', url: '/messenger', for: 'everybody' },
     { id: 'usForms', label: 'u.forms', icon: 'clipboard', url: '/forms', for: 'fieldworker' },
   ],
@@ -75,7 +75,8 @@ export function hasScreen(routes: Route[], address: string[]): boolean {
   return routes.some(({ path = '', redirectTo, children, loadChildren }) => {
     if (path === '**' || redirectTo !== undefined) return false;
     const own = path.split('/').filter(Boolean);
-    if (!own.every((part, i) => part === address[i] || (part[0] === ':' && address[i]))) return false;
+    const fits = own.every((part, i) => part === address[i] || (part[0] === ':' && address[i]));
+    if (!fits) return false;
     const rest = address.slice(own.length);
     return children ? hasScreen(children, rest) : !!loadChildren || !rest.length;
   });

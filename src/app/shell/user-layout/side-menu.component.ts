@@ -36,7 +36,9 @@ export class SideMenuComponent {
 
   protected readonly showSupMenu = signal(false);
   /** Empty or "dark". */
-  protected readonly mode = signal(document.documentElement.classList.contains('dark') ? 'dark' : '');
+  protected readonly mode = signal(
+    document.documentElement.classList.contains('dark') ? 'dark' : '',
+  );
 
   protected readonly otherRole = computed<ChosenRole | null>(() => {
     const { isEstimator, isFieldworker } = this.users.user();

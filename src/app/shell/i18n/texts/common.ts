@@ -7,11 +7,10 @@ export const commonDictionary = {
   estimator: { en: 'Estimator', sp: 'Estimador', fr: 'Estimateur', ar: 'مقدّر التكلفة' },
   fieldWorker: { en: 'Field worker', sp: 'Trabajador de campo', fr: 'Travailleur de terrain', ar: 'عامل ميداني' },
   language: { en: 'Language', sp: 'Idioma', fr: 'Langue', ar: 'اللغة' },
-  loading: { en: 'Loading', sp: 'Cargando', fr: 'Chargement', ar: 'جارٍ التحميل' },
+  loading: { en: 'Loading...', sp: 'Cargando...', fr: 'Chargement...', ar: 'جارٍ التحميل...' },
   no: { en: 'No', sp: 'No', fr: 'Non', ar: 'لا' },
   notAdded: { en: 'Not added', sp: 'Sin agregar', fr: 'Non ajouté', ar: 'غير مضاف' },
   notAssigned: { en: 'Unassigned', sp: 'Sin asignar', fr: 'Non attribué', ar: 'غير معيَّن' },
-  search: { en: 'Search', sp: 'Buscar', fr: 'Rechercher', ar: 'بحث' },
   userProfile: { en: 'User profile', sp: 'Perfil de usuario', fr: "Profil d'utilisateur", ar: 'الملف الشخصي' },
   yes: { en: 'Yes', sp: 'Sí', fr: 'Oui', ar: 'نعم' },
 };

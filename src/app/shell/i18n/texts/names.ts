@@ -2,7 +2,6 @@
 export const namesDictionary = {
   darkMode: { en: 'Dark mode', sp: 'Modo oscuro', fr: 'Mode sombre', ar: 'الوضع الداكن' },
   hidePassword: { en: 'Hide password', sp: 'Ocultar contraseña', fr: 'Masquer le mot de passe', ar: 'إخفاء كلمة المرور' },
-  leadMap: { en: 'Lead map', sp: 'Mapa de prospectos', fr: 'Carte des demandes', ar: 'خريطة العملاء المحتملين' },
   menu: { en: 'Menu', sp: 'Menú', fr: 'Menu', ar: 'القائمة' },
   messages: { en: 'Messages', sp: 'Mensajes', fr: 'Messages', ar: 'الرسائل' },
   showPassword: { en: 'Show password', sp: 'Mostrar contraseña', fr: 'Afficher le mot de passe', ar: 'إظهار كلمة المرور' },
