@@ -21,9 +21,13 @@ export const devDomain: Domain = {
     app.get('/dev/outbox', (c) => {
       const messages = store.list(outbox).reverse();
       if (c.req.header('accept')?.includes('application/json')) return c.json(messages);
+      const withLinks = (text: string) =>
+        text
+          .split(/(https?:\/\/\S+)/)
+          .map((part, index) => (index % 2 ? html`<a href="${part}">${part}</a>` : part));
       const list = messages.map(
         ({ sent, to, subject, text }) =>
-          html`<article><b>${subject}</b> to ${to}, ${sent}<br />${text}</article>`,
+          html`<article><b>${subject}</b> to ${to}, ${sent}<br />${withLinks(text)}</article>`,
       );
       return page(c, 'Outbox', html`${list.length ? list : 'Nothing has been sent yet.'}`);
     });

@@ -3,12 +3,15 @@ import type { AddressInfo } from 'node:net';
 import { createAdaptorServer } from '@hono/node-server';
 import { Hono } from 'hono';
 import { cors } from 'hono/cors';
+import { calendarDomain } from './calendar.ts';
 import { captchaDomain } from './captcha.ts';
 import { seedCatalogue } from './catalogue.seed.ts';
 import { catalogueDomain } from './catalogue.ts';
 import { companyDomain } from './company.ts';
 import { devDomain } from './dev.ts';
 import { bodyOf, type Domain, type Env, Refusal, Reply, type Server } from './domain.ts';
+import { filesDomain } from './files.ts';
+import { passwordDomain } from './password.ts';
 import { sessionDomain, signedIn } from './session.ts';
 import { Store } from './store.ts';
 import { tagsDomain } from './tags.ts';
@@ -22,8 +25,11 @@ const domains: Domain[] = [
   usersDomain,
   { ...catalogueDomain, seed: seedCatalogue },
   tagsDomain,
+  filesDomain,
   sessionDomain,
+  passwordDomain,
   captchaDomain,
+  calendarDomain,
   devDomain,
 ];
 

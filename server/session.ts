@@ -91,7 +91,7 @@ export function setInactive(store: Store, user: number, inactive: boolean): void
   if (inactive) endSessions(store, user);
 }
 
-function endSessions(store: Store, user: number): void {
+export function endSessions(store: Store, user: number): void {
   for (const { id } of store.list(sessions, { user })) store.remove(sessions, id);
 }
 

@@ -1,6 +1,8 @@
 /** The people of the company: who they are, what they may do, their passwords. */
-import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto';
-import type { Domain } from './domain.ts';
+import { randomBytes, randomUUID, scryptSync, timingSafeEqual } from 'node:crypto';
+import { company } from './company.ts';
+import { type Domain, text } from './domain.ts';
+import { kindOf } from './files.ts';
 import type { Clock, Path, Permissions, UserRow } from './records.ts';
 import { type Row, type Store, table } from './store.ts';
 
@@ -66,6 +68,19 @@ export const usersDomain: Domain = {
     'GET /allUsers': ({ store, web }) => store.list(users).map((user) => userRow(user, web)),
     'GET /users': ({ store, web }) =>
       store.list(users, { inactive: false }).map((user) => userRow(user, web)),
+    'POST /users/picture': ({ store, user, body }) => {
+      const bytes = Buffer.from(text(body.dataUrl).replace(/^data:[^,]*,/, ''), 'base64');
+      const kind = kindOf(bytes);
+      if (!kind) return { error: 'Only JPEG and PNG pictures can be shown' };
+      if (bytes.length > company(store).max_file_size * 1024) {
+        return { error: 'This picture is too large' };
+      }
+      // an address of its own each time: the former picture may still be shown somewhere
+      const picture = `uploads/users/0/${randomUUID()}/picture.${kind.extension}`;
+      store.setContents(picture, bytes);
+      store.change(users, user.id, { picture });
+      return { picture };
+    },
   },
   seed,
 };
