@@ -1,9 +1,9 @@
-/** What would have left the building: e-mails, text messages, pushes. Read at /dev/outbox. */
+/** What would have left the building: e-mails, requests to the web site. Read at /dev/outbox. */
 import { type Row, type Store, table } from './store.ts';
 
 export interface Message extends Row {
   sent: string; // ISO
-  kind: 'email';
+  kind: 'email' | 'request';
   to: string;
   subject: string;
   text: string;

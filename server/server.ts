@@ -13,6 +13,7 @@ import { bodyOf, type Domain, type Env, Refusal, Reply, type Server } from './do
 import { filesDomain } from './files.ts';
 import { passwordDomain } from './password.ts';
 import { sessionDomain, signedIn } from './session.ts';
+import { siteDomain } from './site.ts';
 import { Store } from './store.ts';
 import { tagsDomain } from './tags.ts';
 import { taxesDomain } from './taxes.ts';
@@ -30,6 +31,7 @@ const domains: Domain[] = [
   passwordDomain,
   captchaDomain,
   calendarDomain,
+  siteDomain,
   devDomain,
 ];
 
