@@ -21,9 +21,8 @@ const screens = {
 };
 // the sign-in screen comes with the start: a lazy one shows half a second later on a slow phone
 const laterScreens = { ...screens, regex: '(?<!/sign-?in)' + screens.regex };
-// an alert shows at once, without network too: its service has the component at hand
 const components = {
-  regex: '^(?!\\./alert).*\\.component$',
+  regex: '\\.component$',
   message: 'Only what has a face imports components; a service takes the one it shows by import().',
 };
 const services = {

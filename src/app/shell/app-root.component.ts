@@ -12,7 +12,7 @@ import { UxService } from '../signin/ux.service';
 import { BuildInfoService } from './build-info.service';
 import { ContactPopupComponent } from './contact/contact-popup.component';
 import { keepFocusedFieldVisible } from './focused-field';
-import { whenIdle } from './idle';
+import { whenIdle } from '../core/idle';
 import { restartAfterLongPause } from './resume';
 import { SpinnerComponent } from './spinner.component';
 import { endStart, failStart } from './start';

@@ -7,7 +7,7 @@ import {
 import { provideRouter, withInMemoryScrolling, withPreloading } from '@angular/router';
 import { provideTranslateService } from '@ngx-translate/core';
 import { CoreModule } from '../core/core-config';
-import { MODAL_CONFIG, ModalConfig } from '../core/modal/modal.service';
+import { MODAL_CONFIG, ModalConfig } from '../core/modal/modal-config';
 import { authRefreshInterceptor } from '../signin/auth-refresh.interceptor';
 import { appInitializer } from './app.initializer';
 import { appRoutes } from './app.routes';

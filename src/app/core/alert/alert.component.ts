@@ -1,9 +1,9 @@
-import { AsyncPipe } from '@angular/common';
 import {
   afterNextRender,
   Component,
   computed,
   DestroyRef,
+  effect,
   ElementRef,
   inject,
   input,
@@ -33,13 +33,7 @@ const typing = 'input:not([type=checkbox], [type=radio]), textarea, select, ifra
 
 @Component({
   selector: 'alert',
-  imports: [
-    AsyncPipe,
-    FileUploadProgressComponent,
-    IconComponent,
-    SwipeToCloseDirective,
-    TranslatePipe,
-  ],
+  imports: [FileUploadProgressComponent, IconComponent, SwipeToCloseDirective, TranslatePipe],
   templateUrl: './alert.component.html',
 })
 export class AlertComponent {
@@ -58,6 +52,7 @@ export class AlertComponent {
   protected readonly role = computed(() => roles[this.type()]);
   protected readonly closing = signal(false);
   protected readonly paused = signal(false);
+  protected readonly percent = signal(0);
 
   private readonly host: HTMLElement = inject(ElementRef).nativeElement;
   private focusedBefore?: Element | null;
@@ -71,6 +66,10 @@ export class AlertComponent {
       this.count();
     });
     afterNextRender(() => this.takeFocus());
+    effect((onCleanup) => {
+      const following = this.progressConfig()?.subscribe((percent) => this.percent.set(percent));
+      onCleanup(() => following?.unsubscribe());
+    });
     // The countdown outlives the view: `onClose` also comes when the alert was swept off the screen.
     inject(DestroyRef).onDestroy(() => {
       this.giveFocusBack();

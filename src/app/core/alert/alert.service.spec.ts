@@ -6,10 +6,12 @@ import { AlertOptions, AlertService } from './alert.service';
 describe('AlertService', () => {
   let alert: AlertService;
 
-  beforeEach(() => {
-    vi.useFakeTimers();
+  beforeEach(async () => {
     TestBed.configureTestingModule({ providers: [provideTranslateService()] });
     alert = TestBed.inject(AlertService);
+    await alert.show({ timeout: 0 }); // the first one waits for its code
+    alert.destroy();
+    vi.useFakeTimers();
   });
 
   afterEach(() => {

@@ -1,8 +1,7 @@
-import { inject, Service } from '@angular/core';
+import { inject, Injector, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import { DomService } from '../ui/dom.service';
-import { AlertWrapperComponent } from './alert-wrapper.component';
-import { AlertComponent } from './alert.component';
+import { whenIdle } from '../idle';
+import type { PlacedComponent } from '../ui/dom.service';
 import type { AlertButton, AlertOptions, AlertType } from './alert.model';
 
 export type { AlertButton, AlertOptions, AlertType } from './alert.model';
@@ -16,50 +15,61 @@ const record = (alert: AlertOptions | string): AlertOptions =>
 /** Short messages at the foot of the screen. Texts come translated. */
 @Service()
 export class AlertService {
-  private readonly dom = inject(DomService);
+  private readonly injector = inject(Injector);
   private readonly translate = inject(TranslateService);
   /** Of each alert on the screen, what takes it off. */
   private readonly shown = new Set<() => void>();
   private readonly uniques = new Map<string, () => void>();
+  private placing?: Promise<(alert: AlertOptions) => PlacedComponent<unknown>>;
 
   constructor() {
-    this.dom.appendComponent(AlertWrapperComponent);
+    // many an alert says that the network has gone
+    whenIdle()
+      .then(() => this.loadLook())
+      .catch(() => undefined); // the next alert tries again
   }
 
-  /** Returns the element of the alert. */
-  show(alert: AlertOptions | string = {}): HTMLElement {
+  /** Gives the alert's element when it is there. */
+  async show(alert: AlertOptions | string = {}): Promise<HTMLElement | undefined> {
     const options = record(alert);
     options.type ||= 'info';
     options.position ||= 'bottomCenter';
     const { unique } = options;
-    const close = () => {
-      if (!this.shown.delete(close)) return;
-      if (unique && this.uniques.get(unique) === close) this.uniques.delete(unique);
-      componentRef.destroy();
-      nativeElement.remove();
-    };
-    options.close = close;
-    const { nativeElement, componentRef } = this.dom.appendById(
-      AlertComponent,
-      options,
-      options.position,
-    );
+    let placed: PlacedComponent<unknown> | undefined;
+    const close = (options.close = () => {
+      if (this.shown.delete(close) && unique && this.uniques.get(unique) === close) {
+        this.uniques.delete(unique);
+      }
+      placed?.componentRef.destroy();
+      placed?.nativeElement.remove();
+    });
     this.shown.add(close);
     if (unique) {
       this.uniques.get(unique)?.();
       this.uniques.set(unique, close);
     }
-    return nativeElement;
+
+    const given = { ...options };
+    try {
+      placed = (await this.loadLook())(given);
+      if (!this.shown.has(close)) close();
+    } catch (error) {
+      console.error(error);
+      if (this.shown.has(close)) tellWithoutLook(given);
+      close();
+      given.onClose?.();
+    }
+    return placed?.nativeElement;
   }
 
   open(alert?: AlertOptions | string): void {
-    this.show(alert);
+    void this.show(alert);
   }
 
   loading(alert: AlertOptions | string): void {
     const options = record(alert);
     options.type = 'loading';
-    this.show(options);
+    void this.show(options);
   }
 
   info(alert: AlertOptions | string): void {
@@ -112,6 +122,31 @@ export class AlertService {
     const options = record(alert);
     options.type = type;
     options.timeout ||= 2500;
-    this.show(options);
+    void this.show(options);
   }
+
+  /** The first screen comes without it. */
+  private loadLook() {
+    return (this.placing ??= this.makePlace().catch((error) => {
+      this.placing = undefined;
+      throw error;
+    }));
+  }
+
+  private async makePlace() {
+    const [{ DomService }, { AlertWrapperComponent }, { AlertComponent }] = await Promise.all([
+      import('../ui/dom.service'),
+      import('./alert-wrapper.component'),
+      import('./alert.component'),
+    ]);
+    const dom = this.injector.get(DomService);
+    dom.appendComponent(AlertWrapperComponent);
+    return (alert: AlertOptions) => dom.appendById(AlertComponent, alert, alert.position ?? '');
+  }
+}
+
+/** The browser's own dialogs stand in when the network went before the look had come. */
+function tellWithoutLook({ text = '', type, buttons = [] }: AlertOptions): void {
+  if (type === 'question') buttons[confirm(text) ? 0 : 1]?.callback?.();
+  else if (type !== 'loading' && type !== 'progress') alert(text);
 }

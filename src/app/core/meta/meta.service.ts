@@ -1,8 +1,8 @@
 import { DOCUMENT, inject, Service } from '@angular/core';
-import { Meta, Title } from '@angular/platform-browser';
 import { Route, Router } from '@angular/router';
 import { CORE_CONFIG } from '../core-config';
 
+declare const ngDevMode: unknown;
 const reserved = ['title', 'titleSuffix'];
 
 const attributeOf = (tag: string) => (/^(og|twitter):/.test(tag) ? 'property' : 'name');
@@ -11,14 +11,13 @@ const attributeOf = (tag: string) => (/^(og|twitter):/.test(tag) ? 'property' : 
 @Service()
 export class MetaService {
   private readonly document = inject(DOCUMENT);
-  private readonly title = inject(Title);
-  private readonly tags = inject(Meta);
   private readonly settings = inject(CORE_CONFIG).meta ?? {};
 
   defaults: Record<string, string> = this.settings.defaults ?? {};
 
   constructor() {
-    if (this.settings.warnMissingGuard !== false) this.checkRoutes(inject(Router).config);
+    if (ngDevMode && this.settings.warnMissingGuard !== false)
+      checkRoutes(inject(Router).config, Object.keys(this.defaults).length > 0);
   }
 
   setDefaults(defaults: Record<string, string>): void {
@@ -30,7 +29,7 @@ export class MetaService {
     if (this.settings.useTitleSuffix) text += titleSuffix ?? this.defaults['titleSuffix'] ?? '';
     this.write('title', text);
     this.write('og:title', text);
-    this.title.setTitle(text);
+    this.document.title = text;
     return this;
   }
 
@@ -50,7 +49,7 @@ export class MetaService {
   }
 
   removeTag(tag: string, attribute = attributeOf(tag)): void {
-    this.tags.removeTag(`${attribute}="${tag}"`);
+    this.tag(tag, attribute)?.remove();
   }
 
   /** Adds a link to the page's head for each relation. */
@@ -64,26 +63,35 @@ export class MetaService {
   }
 
   private write(tag: string, content: string, attribute = attributeOf(tag)): void {
-    this.tags.updateTag({ [attribute]: tag, content }, `${attribute}="${tag}"`);
+    let element = this.tag(tag, attribute);
+    if (!element) {
+      element = this.document.createElement('meta');
+      element.setAttribute(attribute, tag);
+      this.document.head.append(element);
+    }
+    element.content = content;
   }
 
-  private checkRoutes(routes: Route[]): void {
-    const byDefault = Object.keys(this.defaults).length > 0;
-    const missing = routes.filter(
-      (route) =>
-        route.redirectTo === undefined &&
-        (route.data?.['meta'] || byDefault) &&
-        !route.canActivate?.some((guard) => Object(guard).IDENTIFIER === 'MetaGuard'),
+  private tag(tag: string, attribute: string): HTMLMetaElement | null {
+    return this.document.head.querySelector(`meta[${attribute}="${tag}"]`);
+  }
+}
+
+function checkRoutes(routes: Route[], byDefault: boolean): void {
+  const missing = routes.filter(
+    (route) =>
+      route.redirectTo === undefined &&
+      (route.data?.['meta'] || byDefault) &&
+      !route.canActivate?.some((guard) => Object(guard).IDENTIFIER === 'MetaGuard'),
+  );
+  for (const { path, data } of missing) {
+    console.warn(
+      `Route with path "${path}" has ${data?.['meta'] ? '' : 'default '}meta tags, but does not use MetaGuard. Please add MetaGuard to the canActivate array in your route configuration`,
     );
-    for (const { path, data } of missing) {
-      console.warn(
-        `Route with path "${path}" has ${data?.['meta'] ? '' : 'default '}meta tags, but does not use MetaGuard. Please add MetaGuard to the canActivate array in your route configuration`,
-      );
-    }
-    if (missing.length) {
-      console.warn(
-        'To disable these warnings, set metaConfig.warnMissingGuard: false in your MetaConfig passed to MetaModule.forRoot()',
-      );
-    }
+  }
+  if (missing.length) {
+    console.warn(
+      'To disable these warnings, set metaConfig.warnMissingGuard: false in your MetaConfig passed to MetaModule.forRoot()',
+    );
   }
 }

@@ -1,7 +1,8 @@
 import { Component, input, Type } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { provideTranslateService } from '@ngx-translate/core';
-import { MODAL_CONFIG, ModalService } from './modal.service';
+import { MODAL_CONFIG } from './modal-config';
+import { ModalService } from './modal.service';
 
 @Component({
   template: `<h3 class="modal-head">Tax of {{ client() }}</h3>

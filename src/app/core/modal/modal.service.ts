@@ -1,29 +1,10 @@
-import {
-  ComponentRef,
-  inject,
-  InjectionToken,
-  reflectComponentType,
-  Service,
-  Type,
-} from '@angular/core';
+import { ComponentRef, inject, reflectComponentType, Service, Type } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../alert/alert.service';
 import { APP_LIFE } from '../platform/app-life';
 import { isRecord } from '../records';
 import { DomService } from '../ui/dom.service';
-
-export interface ModalConfig {
-  /** What loads the code of each dialog. */
-  modals: Record<string, () => Promise<Type<unknown>>>;
-  /** Added to the class of every dialog. */
-  class?: string;
-  /** Any other field stands in for the option of its name. */
-  [option: string]: unknown;
-}
-
-export const MODAL_CONFIG = new InjectionToken<ModalConfig>('modalConfig', {
-  factory: () => ({ modals: {} }),
-});
+import { MODAL_CONFIG } from './modal-config';
 
 export interface ModalOptions {
   /** Key of the registry, or the dialog's class. */
