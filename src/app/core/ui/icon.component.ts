@@ -1,10 +1,10 @@
 import { Component, input } from '@angular/core';
 
-/** A drawing of the sprite, by its name there without "icon-". */
+/** A drawing of the sprite that index.html puts into the page, by its name there without "icon-". */
 @Component({
   selector: 'app-icon',
   host: { class: 'icon', '[class._turn]': 'turn()', 'aria-hidden': 'true' },
-  template: `<svg><use [attr.href]="'assets/img/icons.svg#icon-' + name()" /></svg>`,
+  template: `<svg><use [attr.href]="'#icon-' + name()" /></svg>`,
 })
 export class IconComponent {
   readonly name = input.required<string>();

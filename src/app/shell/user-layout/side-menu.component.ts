@@ -46,6 +46,11 @@ export class SideMenuComponent {
     return this.users.role() === 'estimator' ? 'fieldworker' : 'estimator';
   });
 
+  constructor() {
+    // the web view may have lost its copy
+    void this.store.get(MODE, (mode) => mode && this.apply(mode));
+  }
+
   protected async switchRole(role: ChosenRole): Promise<void> {
     this.dismiss.emit();
     this.useRole(role);
@@ -54,9 +59,7 @@ export class SideMenuComponent {
   }
 
   protected set(mode = ''): void {
-    this.mode.set(mode);
-    document.documentElement.classList.toggle('dark', !!mode);
-    localStorage.setItem(MODE, mode); // for the page's first sight
+    this.apply(mode);
     void this.store.set(MODE, mode);
     this.core.emit('mode', mode);
     this.core.emit('mapreset');
@@ -67,5 +70,11 @@ export class SideMenuComponent {
     const text = (key: string): string => this.translate.instant(key);
     const yes = { text: text('c.yes'), class: '_danger' };
     if (await this.alert.confirm(text('a.sureLogout'), yes)) this.core.emit('logout');
+  }
+
+  private apply(mode: string): void {
+    this.mode.set(mode);
+    document.documentElement.classList.toggle('dark', !!mode);
+    localStorage.setItem(MODE, mode); // for the page's first sight
   }
 }
