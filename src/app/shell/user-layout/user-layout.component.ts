@@ -1,8 +1,16 @@
 import { Component, computed, inject, signal } from '@angular/core';
-import { toSignal } from '@angular/core/rxjs-interop';
-import { NavigationEnd, Router, RouterLink, RouterLinkActive, RouterOutlet } from '@angular/router';
-import { TranslatePipe } from '@ngx-translate/core';
+import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
+import {
+  NavigationEnd,
+  NavigationError,
+  Router,
+  RouterLink,
+  RouterLinkActive,
+  RouterOutlet,
+} from '@angular/router';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { filter, map } from 'rxjs';
+import { AlertService } from '../../core/alert/alert.service';
 import { MODAL_CONFIG } from '../../core/modal/modal-config';
 import { ModalService } from '../../core/modal/modal.service';
 import { IconComponent } from '../../core/ui/icon.component';
@@ -70,6 +78,15 @@ export class UserLayoutComponent {
 
   constructor() {
     this.ux.allow_back.set(true);
+    const alert = inject(AlertService);
+    const translate = inject(TranslateService);
+    // a screen that was never fetched may not be to be had now
+    this.router.events
+      .pipe(
+        filter((event) => event instanceof NavigationError),
+        takeUntilDestroyed(),
+      )
+      .subscribe(() => alert.error(translate.instant('a.somethingWrongNoInternet')));
   }
 
   protected back(): void {
