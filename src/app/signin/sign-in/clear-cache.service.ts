@@ -1,8 +1,11 @@
 import { inject, Service } from '@angular/core';
 import { DataStoreService } from '../../core/data-store.service';
 
-/** Work that waits for the network. */
-const WAITING = ['requests', 'post_requests', 'get_requests', 'uploadRequests'];
+/** Work that waits for the network, and whose it is. */
+const WAITING = ['requests', 'post_requests', 'get_requests', 'uploadRequests'].flatMap((key) => [
+  key,
+  `${key}_owners`,
+]);
 
 /** Empties what the app keeps on the device. */
 @Service()
