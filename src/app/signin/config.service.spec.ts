@@ -29,6 +29,7 @@ describe('ConfigService', () => {
   afterEach(() => {
     server.match(COMPANY + '/allUsers');
     server.verify();
+    vi.useRealTimers();
     vi.restoreAllMocks();
   });
 
@@ -53,14 +54,16 @@ describe('ConfigService', () => {
     expect(core.completed('config')).toBe(true);
   });
 
-  it('answers after a failed load too, and loads again when somebody asks', async () => {
+  it('answers after a failed load too, and loads again by itself', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
     start(signedIn());
     const first = config.loadConfigurations();
     (await asked()).flush({}, { status: 500, statusText: 'Down' });
     expect(await first).toBe(false);
-    const second = config.loadConfigurations();
+    server.expectNone(CONFIGURATION);
+    vi.advanceTimersByTime(5000);
     (await asked()).flush(oak);
-    expect(await second).toBe(true);
+    await core.onComplete('config');
   });
 
   it('starts with the stored configuration', async () => {

@@ -40,6 +40,9 @@ const KEPT_VALUES = [
   ['timeFormat', 'timeFormat'],
 ] as const;
 
+/** Milliseconds until a configuration that didn't come is asked for again. */
+const RETRY_DELAY = 5000;
+
 /** The company's configuration, and the screen state that hangs on it. */
 @Service()
 export class ConfigService extends ConfigurationLookups {
@@ -123,7 +126,13 @@ export class ConfigService extends ConfigurationLookups {
         console.error('Error while loading the configuration', error);
         return false;
       })
-      .finally(() => (this.loading = undefined));
+      .finally(() => {
+        this.loading = undefined;
+        // with a network and a user, it's the server that has to come back
+        if (this.isFresh || !this.isOnline() || !this.http.header('authorization')) return;
+        const again = () => this.isFresh || void this.loadConfigurations();
+        this.core.afterWhile('configurations', again, RETRY_DELAY);
+      });
     const loaded = await this.loading;
     if (loaded) callback?.();
     return loaded;
