@@ -107,9 +107,9 @@ export class UserService {
 
   constructor() {
     this.core.on('logout').subscribe(() => void this._logout());
-    // signed out in another tab of the browser
-    addEventListener('storage', () => {
-      if (this.isAuthorized() && !localStorage.getItem(USER_ID_KEY)) this.core.emit('logout');
+    // somebody has signed in or out in another tab of the browser: what this one shows and stores is no longer his
+    addEventListener('storage', ({ key }) => {
+      if (key === USER_ID_KEY || key === null) location.reload();
     });
   }
 
