@@ -29,6 +29,8 @@ import { isExpired, readClaims } from './token';
 const REFRESH_PATH = '/token/refresh';
 /** Sign-in, device registration and sign-out: their failures are answers. */
 const AUTH_PATH = '/auth';
+/** Milliseconds after which a sign-in gives up: nobody may stand before a button that turns for ever. */
+export const LONGEST_WAIT = 60_000;
 const RETRIES = 2;
 const RETRY_DELAY = 1000;
 
@@ -55,9 +57,10 @@ export class AuthRefreshInterceptor {
 
   intercept(request: HttpRequest<unknown>, next: HttpHandlerFn): Observable<HttpEvent<unknown>> {
     const isAuth = request.url.startsWith(this.http.url + AUTH_PATH);
-    return this.http.isCompanyServer(request.url) && !isAuth
-      ? this.handleRequestWithRetry(request, next, this.session)
-      : next(request);
+    if (!this.http.isCompanyServer(request.url)) return next(request);
+    return isAuth
+      ? next(request.clone({ timeout: LONGEST_WAIT }))
+      : this.handleRequestWithRetry(request, next, this.session);
   }
 
   private handleRequestWithRetry(

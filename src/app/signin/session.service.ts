@@ -46,13 +46,12 @@ export class SessionService {
       return false;
     }
 
-    const endSpinner = this.config.addSpinner();
     localStorage.setItem(USER_ID_KEY, String(user.id));
     this.http.set('authorization', token);
     this.http.set('version', this.core.version);
     this.users.setAuthorizedUser(user);
     this.config.setPermissions(user.permissions);
-    void this.config.loadConfigurations().finally(endSpinner);
+    void this.config.loadConfigurations().finally(this.config.addSpinner());
     this.core.emit('online', true);
     this.core.emit('login', true);
 

@@ -4,7 +4,7 @@ const company_address = 'https://{company}.example.com/app';
 
 it.each([
   ['fernhollow', 'https://fernhollow.example.com/app'],
-  ['Oak-and-Sons2', 'https://Oak-and-Sons2.example.com/app'],
+  ['Oak-and-Sons2', 'https://oak-and-sons2.example.com/app'],
   ['evil.test/x', ''],
   ['evil.test#', ''],
   ['user@evil', ''],

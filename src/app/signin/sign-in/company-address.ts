@@ -3,8 +3,9 @@ interface Settings {
   company_address: string;
 }
 
-/** Address of a company's server; empty when the text can't be a company's ID. */
+/** Address of a company's server, the same in whatever case it is typed; empty when the text can't be a company's ID. */
 export function companyAddress(company: string, settings: Settings): string {
   if (!settings.forceCompany) return company + '/app';
-  return /^[a-z\d-]+$/i.test(company) ? settings.company_address.replace('{company}', company) : '';
+  const id = company.toLowerCase();
+  return /^[a-z\d-]+$/.test(id) ? settings.company_address.replace('{company}', id) : '';
 }

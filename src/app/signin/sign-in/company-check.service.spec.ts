@@ -1,5 +1,9 @@
 import { provideHttpClient } from '@angular/common/http';
-import { HttpTestingController, provideHttpClientTesting } from '@angular/common/http/testing';
+import {
+  HttpTestingController,
+  provideHttpClientTesting,
+  TestRequest,
+} from '@angular/common/http/testing';
 import { TestBed } from '@angular/core/testing';
 import { provideRouter } from '@angular/router';
 import { provideTranslateService } from '@ngx-translate/core';
@@ -48,6 +52,15 @@ it('a company that was refused can be tried again', async () => {
   const second = companies.check('oak');
   (await asked('oak')).flush({ status: true });
   expect([await second, companies._errCompanyId()]).toEqual(['connected', '']);
+});
+
+it.each<[string, string, (call: TestRequest) => void]>([
+  ['nobody answers', 'unknown', (call) => call.error(new ProgressEvent('error'))],
+  ['the server has trouble', 'failed', (call) => call.flush({}, { status: 503, statusText: '' })],
+])('a company is not refused when %s', async (_, status, answer) => {
+  const checked = companies.check('oak');
+  answer(await asked('oak'));
+  expect([await checked, companies._errCompanyId()]).toEqual([status, '']);
 });
 
 it('a late answer does not move the app to another server', async () => {

@@ -7,11 +7,12 @@ import { environment } from '../../core/environment';
 import { HttpService } from '../../core/http.service';
 import { BROWSER } from '../../core/platform/browser';
 import { EventsService } from '../../fieldwork/events.service';
+import { LONGEST_WAIT } from '../auth-refresh.interceptor';
 import { ConfigService } from '../config.service';
 import { companyAddress } from './company-address';
 
 /** Empty while nothing is known, and when the company uses another build of the app. */
-export type CompanyStatus = '' | 'connected' | 'unknown';
+export type CompanyStatus = '' | 'connected' | 'unknown' | 'failed';
 
 /** Finds a company's server by the company's ID and points the app to it. Lives as long as the sign-in screen. */
 @Injectable()
@@ -26,9 +27,9 @@ export class CompanyCheckService {
 
   /** The company that passed. */
   readonly _companyId = signal('');
-  /** The last one that didn't. */
+  /** The last one that was refused. One whose server couldn't be reached may be tried again as it is. */
   readonly _errCompanyId = signal('');
-  private asked?: { company: string; answer: Promise<void> };
+  private asked?: { company: string; answer: Promise<CompanyStatus> };
 
   constructor() {
     this.http.removeUrl();
@@ -36,23 +37,27 @@ export class CompanyCheckService {
 
   /** Whoever asks for the same company meanwhile gets the same answer. */
   async check(company: string): Promise<CompanyStatus> {
-    if (company === this._companyId()) this.asked = undefined;
-    else if (this.asked?.company !== company) this.asked = { company, answer: this.ask(company) };
-    await this.asked?.answer;
-    if (company === this._companyId()) return 'connected';
-    return company === this._errCompanyId() ? 'unknown' : '';
+    if (company === this._companyId()) {
+      this.asked = undefined;
+      return 'connected';
+    }
+    if (this.asked?.company !== company) this.asked = { company, answer: this.ask(company) };
+    return this.asked.answer;
   }
 
-  private async ask(company: string): Promise<void> {
+  private async ask(company: string): Promise<CompanyStatus> {
     const url = companyAddress(company, environment);
     const refusal = await (url ? this.refusalOf(url) : new HttpErrorResponse({ status: 404 }));
-    if (this.asked?.company !== company) return; // late: another one counts now
+    if (this.asked?.company !== company) return ''; // late: another one counts now
     this.asked = undefined;
     if (refusal) {
       this._companyId.set('');
       this.http.removeUrl();
-      if (!this.openOtherBuild(refusal)) this._errCompanyId.set(company);
-      return;
+      if (this.openOtherBuild(refusal)) return '';
+      if (refusal.status >= 500 || refusal.error?.name === 'TimeoutError') return 'failed';
+      // without an answer of the server's it may be the name or the network
+      if (refusal.status >= 400) this._errCompanyId.set(company);
+      return 'unknown';
     }
     this._companyId.set(company);
     this._errCompanyId.set('');
@@ -60,6 +65,7 @@ export class CompanyCheckService {
     this.http.clearLocked();
     this.http.unlock();
     void this.events.setCompany(company);
+    return 'connected';
   }
 
   private async refusalOf(url: string): Promise<HttpErrorResponse | undefined> {
@@ -70,7 +76,9 @@ export class CompanyCheckService {
     };
     const headers = { version: this.core.version };
     try {
-      await firstValueFrom(this.client.get(url + '/settings/online', { params, headers }));
+      await firstValueFrom(
+        this.client.get(url + '/settings/online', { params, headers, timeout: LONGEST_WAIT }),
+      );
       return undefined;
     } catch (error) {
       return error as HttpErrorResponse;

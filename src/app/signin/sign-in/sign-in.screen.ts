@@ -6,6 +6,7 @@ import { firstValueFrom } from 'rxjs';
 import { AlertService } from '../../core/alert/alert.service';
 import { environment } from '../../core/environment';
 import { HttpService, Reply } from '../../core/http.service';
+import { isRecord } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
 import { FormComponent } from '../../formengine/form.component';
 import type { FormComponentSpec, FormFieldSetting, Submission } from '../../formengine/form.model';
@@ -162,9 +163,11 @@ export class SignInComponent {
     if (!answer) this.captcha()?.reset();
   }
 
-  protected forgotPassword(): void {
+  protected async forgotPassword(): Promise<void> {
+    const company = this.typed('company');
+    if (company && !(await this.checkCompany())) return; // it has said why
     const username = this.typed('username');
-    if (!this.companies._companyId()) this.say('warning', 'a.selectCompanyFirst', 'reset');
+    if (!company) this.say('warning', 'a.selectCompanyFirst', 'reset');
     else if (!username) this.say('warning', 'a.fillYourUsernameFirst', 'reset');
     else {
       this.http.post<Reply>(
@@ -212,12 +215,16 @@ export class SignInComponent {
     if (this.typed('company') !== company) return false;
     this.company.class = status;
     if (status === 'unknown') this.say('warning', 'a.recogniseCompany');
+    if (status === 'failed') this.say('error');
     return status === 'connected';
   }
 
   private async _submitLogin(): Promise<void> {
     const body = {
       ...this.submition,
+      // a phone's keyboard adds a blank to what it completes
+      username: this.typed('username'),
+      mfa_key: this.typed('mfa_key') || undefined,
       ukey: this.ukey || undefined,
       'g-recaptcha-response': this._recaptchaToken || undefined,
     };
@@ -249,8 +256,9 @@ export class SignInComponent {
       return;
     }
     this.captcha()?.reset();
-    const isIncorrect = error?.message === 'Incorrect Credentials';
-    this.say('error', isIncorrect ? 'a.incorrectCredentials' : error?.message);
+    // what isn't a record comes from the browser: nobody has answered, or something else than the server
+    const message = isRecord(error) ? (error as Partial<Reply>).message : '';
+    this.say('error', message === 'Incorrect Credentials' ? 'a.incorrectCredentials' : message);
   }
 
   /** One message at a time: a key, or a text of the server's. */
