@@ -7,4 +7,7 @@ export interface UploadAmount {
   uploadedFiles: number;
 }
 
-export const uploadedFilesAmount = signal<UploadAmount>({ totalFilesToUpload: 0, uploadedFiles: 0 });
+export const uploadedFilesAmount = signal<UploadAmount>({
+  totalFilesToUpload: 0,
+  uploadedFiles: 0,
+});

@@ -1,4 +1,5 @@
-import { afterNextRender, Component, inject, Injector, signal } from '@angular/core';
+import { NgComponentOutlet } from '@angular/common';
+import { afterNextRender, Component, inject, Injector, Signal, Type } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { NavigationEnd, NavigationError, Router, RouterOutlet } from '@angular/router';
 import { DataStoreService } from '../core/data-store.service';
@@ -6,38 +7,36 @@ import { HttpService } from '../core/http.service';
 import { APP_LIFE } from '../core/platform/app-life';
 import { KEYBOARD } from '../core/platform/keyboard';
 import { PLATFORM } from '../core/platform/platform';
+import { loadWhen } from '../core/ui/load-when';
 import { ConfigService } from '../signin/config.service';
 import { LAST_PAGE_KEY } from '../signin/user.service';
 import { UxService } from '../signin/ux.service';
 import { BuildInfoService } from './build-info.service';
-import { ContactPopupComponent } from './contact/contact-popup.component';
 import { keepFocusedFieldVisible } from './focused-field';
 import { whenIdle } from '../core/idle';
 import { restartAfterLongPause } from './resume';
-import { SpinnerComponent } from './spinner.component';
 import { endStart, failStart } from './start';
-import { UpdateBannerComponent } from './update-banner.component';
 
 /** What closes itself on the phone's back button. */
 const OVERLAYS = '.modal, .popmenu, .w-select-popup, .side._ok, .plus';
 
+const loadContact = async () =>
+  (await import('./contact/contact-popup.component')).ContactPopupComponent;
+const loadSpinner = async () => (await import('./spinner.component')).SpinnerComponent;
+const loadUpdateBanner = async () =>
+  (await import('./update-banner.component')).UpdateBannerComponent;
+
 /** The one screen that lives as long as the page: the routed screen, and what may lie over every one of them. */
 @Component({
   selector: 'app-root',
-  imports: [ContactPopupComponent, RouterOutlet, SpinnerComponent, UpdateBannerComponent],
+  imports: [NgComponentOutlet, RouterOutlet],
   template: `
     <router-outlet />
-    @defer (when showContact(); prefetch when idle()) {
-      <core-contact />
-    }
-    @defer (when config.showSpinner(); prefetch when idle()) {
-      <spinner />
+    @for (overlay of overlays; track overlay) {
+      <ng-container [ngComponentOutlet]="overlay()" />
     }
     @if (config.modalSpinner()) {
       <div class="cover"><img src="assets/img/loading.svg" alt="" /></div>
-    }
-    @defer (when config.updateAvailable(); prefetch when idle()) {
-      <app-update-banner />
     }
   `,
 })
@@ -47,8 +46,11 @@ export class AppRootComponent {
   private readonly store = inject(DataStoreService);
   protected readonly config = inject(ConfigService);
 
-  protected readonly showContact = toSignal(inject(UxService).showContact);
-  protected readonly idle = signal(false);
+  protected readonly overlays: Signal<Type<unknown> | null>[] = [
+    loadWhen(toSignal(inject(UxService).showContact), loadContact),
+    loadWhen(this.config.showSpinner, loadSpinner),
+    loadWhen(this.config.updateAvailable, loadUpdateBanner),
+  ];
   private started = false;
 
   constructor() {
@@ -80,7 +82,10 @@ export class AppRootComponent {
   private start(): void {
     this.started = true;
     void endStart();
-    void whenIdle().then(() => this.idle.set(true));
+    // they must be there without network as well
+    void whenIdle()
+      .then(() => Promise.all([loadContact(), loadSpinner(), loadUpdateBanner()]))
+      .catch(console.error);
   }
 
   /** Takes the place of the first navigation. */

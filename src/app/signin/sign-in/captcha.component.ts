@@ -1,4 +1,4 @@
-import { afterNextRender, Component, ElementRef, inject, output, viewChild } from '@angular/core';
+import { afterNextRender, Component, ElementRef, inject, input, viewChild } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import { environment } from '../../core/environment';
@@ -41,7 +41,7 @@ function loadProvider(): Promise<Provider> {
 @Component({ selector: 'app-captcha', template: `<div #place tabindex="-1"></div>` })
 export class CaptchaComponent {
   /** The answer; null when it has expired. */
-  readonly resolved = output<string | null>();
+  readonly resolved = input.required<(answer: string | null) => void>();
 
   private readonly alert = inject(AlertService);
   private readonly translate = inject(TranslateService);
@@ -71,8 +71,8 @@ export class CaptchaComponent {
       const place = this.place().nativeElement;
       this.widget = provider.render(place, {
         sitekey: environment.captcha.siteKey,
-        callback: (answer) => this.resolved.emit(answer),
-        'expired-callback': () => this.resolved.emit(null),
+        callback: (answer) => this.resolved()(answer),
+        'expired-callback': () => this.resolved()(null),
       });
       this.provider = provider;
       place.focus();

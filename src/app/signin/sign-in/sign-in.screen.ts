@@ -1,3 +1,4 @@
+import { NgComponentOutlet } from '@angular/common';
 import { HttpErrorResponse } from '@angular/common/http';
 import { Component, computed, DestroyRef, inject, signal, viewChild } from '@angular/core';
 import { Router, RouterLink } from '@angular/router';
@@ -8,6 +9,7 @@ import { environment } from '../../core/environment';
 import { HttpService, Reply } from '../../core/http.service';
 import { isRecord } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
+import { loadWhen } from '../../core/ui/load-when';
 import { FormComponent } from '../../formengine/form.component';
 import type { FormComponentSpec, FormFieldSetting, Submission } from '../../formengine/form.model';
 import { WFormService } from '../../formengine/form.service';
@@ -16,7 +18,7 @@ import { BuildInfoService } from '../../shell/build-info.service';
 import { ConfigService } from '../config.service';
 import { SessionService } from '../session.service';
 import { UxService } from '../ux.service';
-import { CaptchaComponent } from './captcha.component';
+import type { CaptchaComponent } from './captcha.component';
 import { ClearCacheService } from './clear-cache.service';
 import { CompanyCheckService } from './company-check.service';
 import { LanguageSwitchComponent } from './language-switch.component';
@@ -27,10 +29,10 @@ const PASSCODE_LENGTH = 6;
 @Component({
   selector: 'app-sign-in',
   imports: [
-    CaptchaComponent,
     FormComponent,
     IconComponent,
     LanguageSwitchComponent,
+    NgComponentOutlet,
     RouterLink,
     TranslatePipe,
   ],
@@ -54,7 +56,12 @@ export class SignInComponent {
   private ukey = '';
   protected readonly needToken = signal(false);
   private _recaptchaToken: string | null = '';
-  private readonly captcha = viewChild<CaptchaComponent>('captcha');
+  protected readonly captchaKind = loadWhen(
+    this.needToken,
+    async () => (await import('./captcha.component')).CaptchaComponent,
+  );
+  private readonly captchaOutlet =
+    viewChild.required<NgComponentOutlet<CaptchaComponent>>(NgComponentOutlet);
 
   protected readonly isOnline = this.config.online;
   protected readonly version = environment.web_version;
@@ -158,10 +165,10 @@ export class SignInComponent {
     else this.formConfig.clearSubmition();
   }
 
-  protected resolved(answer: string | null): void {
+  protected readonly resolved = (answer: string | null): void => {
     this._recaptchaToken = answer;
-    if (!answer) this.captcha()?.reset();
-  }
+    if (!answer) this.captcha?.reset();
+  };
 
   protected async forgotPassword(): Promise<void> {
     const company = this.typed('company');
@@ -201,6 +208,10 @@ export class SignInComponent {
 
   protected showBuildInfo(): void {
     this.build.showBuildInfo();
+  }
+
+  private get captcha(): CaptchaComponent | null {
+    return this.captchaOutlet().componentInstance;
   }
 
   private async checkCompany(): Promise<boolean> {
@@ -252,10 +263,10 @@ export class SignInComponent {
     this._recaptchaToken = null; // an answer counts once
     if (status === 422) {
       this.needToken.set(true);
-      this.captcha()?.ask();
+      this.captcha?.ask();
       return;
     }
-    this.captcha()?.reset();
+    this.captcha?.reset();
     // what isn't a record comes from the browser: nobody has answered, or something else than the server
     const message = isRecord(error) ? (error as Partial<Reply>).message : '';
     this.say('error', message === 'Incorrect Credentials' ? 'a.incorrectCredentials' : message);
