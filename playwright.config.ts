@@ -14,5 +14,6 @@ export default defineConfig({
   },
   projects: [
     { name: 'phone', use: { ...devices['Pixel 7'], viewport: { width: 390, height: 844 } } },
+    { name: 'desktop', grep: /@wide/, use: { viewport: { width: 1440, height: 900 } } },
   ],
 });

@@ -1,16 +1,31 @@
 import { expect, test } from './fixtures.ts';
 
-const most = 120_000;
+declare global {
+  interface Window {
+    shownAt?: number;
+  }
+}
 
-test('the first screen comes with little script', async ({ page }) => {
-  const scripts: { address: string; bytes: number }[] = [];
-  page.on('requestfinished', async (request) => {
-    if (request.resourceType() !== 'script') return;
-    const { responseBodySize } = await request.sizes();
-    scripts.push({ address: request.url(), bytes: responseBodySize });
+test('sign-in shows with little script', async ({ page }) => {
+  await page.addInitScript(() => {
+    const look = () => {
+      const isThere = document.querySelector('#formTextInput_company');
+      if (isThere && !document.querySelector('#initialPageLoader')) {
+        window.shownAt = performance.now();
+      } else requestAnimationFrame(look);
+    };
+    requestAnimationFrame(look);
   });
-  await page.goto('/', { waitUntil: 'networkidle' });
-  expect(scripts.length).toBeGreaterThan(0);
+  await page.goto('/');
+  await page.waitForFunction(() => window.shownAt);
+
+  const fetched = await page.evaluate(() =>
+    (performance.getEntriesByType('resource') as PerformanceResourceTiming[])
+      .filter(({ startTime }) => startTime < window.shownAt!)
+      .map(({ name, encodedBodySize }) => ({ url: name, bytes: encodedBodySize })),
+  );
+  const scripts = fetched.filter(({ url }) => url.endsWith('.js'));
   const sum = scripts.reduce((bytes, script) => bytes + script.bytes, 0);
-  expect(sum, JSON.stringify(scripts, null, 2)).toBeLessThanOrEqual(most);
+  expect(sum).toBeGreaterThan(0);
+  expect(sum, JSON.stringify(scripts, null, 2)).toBeLessThanOrEqual(120_000);
 });

@@ -1,10 +1,25 @@
-import { test as base } from '@playwright/test';
+import { expect, type Page, test as base } from '@playwright/test';
+import { Company } from './company.ts';
 import { serveApp } from './web-server.ts';
 
-/** Each worker has a web server of its own for the build in dist/. */
-export const test = base.extend<object, { appUrl: string }>({
+interface WorkerFixtures {
+  server: Company;
+  appUrl: string;
+}
+
+/* eslint-disable no-empty-pattern -- Playwright reads from it what a fixture needs */
+
+/** Each worker has a web server for the build in dist/ and a company server, and each test a fresh company. */
+export const test = base.extend<{ company: Company }, WorkerFixtures>({
+  server: [
+    async ({}, use) => {
+      const company = await Company.start();
+      await use(company);
+      await company.end();
+    },
+    { scope: 'worker' },
+  ],
   appUrl: [
-    // eslint-disable-next-line no-empty-pattern -- Playwright reads the names that a fixture needs
     async ({}, use) => {
       const app = await serveApp('dist');
       await use(app.url);
@@ -12,7 +27,48 @@ export const test = base.extend<object, { appUrl: string }>({
     },
     { scope: 'worker' },
   ],
+  // the build looks for companies at port 3000
+  launchOptions: [
+    async ({ launchOptions, server }, use) => {
+      const rules = ['localhost:3000', '*.localhost:3000'].map(
+        (host) => `MAP ${host} 127.0.0.1:${server.port}`,
+      );
+      const args = [...(launchOptions.args ?? []), `--host-resolver-rules=${rules}`];
+      await use({ ...launchOptions, args });
+    },
+    { scope: 'worker' },
+  ],
   baseURL: ({ appUrl }, use) => use(appUrl),
+  company: [
+    async ({ server }, use) => {
+      await server.reset();
+      await use(server);
+    },
+    { auto: true },
+  ],
 });
 
-export { expect } from '@playwright/test';
+/** Fills the sign-in form and sends it. */
+export async function submitSignIn(
+  page: Page,
+  username: string,
+  password = 'fernhollow',
+): Promise<void> {
+  await page.getByLabel('Company ID').fill('fernhollow');
+  await page.getByLabel('Username').fill(`${username}@example.com`);
+  await page.getByLabel('Password', { exact: true }).fill(password);
+  await page.getByRole('button', { name: 'Sign in' }).click();
+}
+
+/** Signs in and waits until the user stands in the app. */
+export async function signIn(page: Page, username: string): Promise<void> {
+  await page.goto('/');
+  await submitSignIn(page, username);
+  await expectSignedIn(page);
+}
+
+export async function expectSignedIn(page: Page): Promise<void> {
+  await expect(page.locator('#usLogout')).toBeAttached();
+}
+
+export { expect };

@@ -1,0 +1,61 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Message } from '../server/outbox.ts';
+import { startServer } from '../server/server.ts';
+
+/** A company server for tests, with data of its own that outlast a restart. */
+export class Company {
+  readonly port: number;
+  readonly #data: string;
+  #server: Awaited<ReturnType<typeof startServer>>;
+
+  private constructor(data: string, server: Awaited<ReturnType<typeof startServer>>) {
+    this.#data = data;
+    this.#server = server;
+    this.port = server.port;
+  }
+
+  static async start(): Promise<Company> {
+    const data = await mkdtemp(join(tmpdir(), 'quorvin-company-'));
+    return new Company(data, await startServer({ data, devAids: true }));
+  }
+
+  /** The server is gone; `restart` brings it back as it was. */
+  async stop(): Promise<void> {
+    await this.#server.close();
+  }
+
+  async restart(): Promise<void> {
+    this.#server = await startServer({ data: this.#data, devAids: true, port: this.port });
+  }
+
+  async end(): Promise<void> {
+    await this.stop();
+    await rm(this.#data, { recursive: true });
+  }
+
+  /** Back to the seed. */
+  async reset(): Promise<void> {
+    await this.#ask('reset', {});
+  }
+
+  /** Tokens given out from now on are good for so long; without a time, as usual. */
+  async setTokenLife(seconds?: number): Promise<void> {
+    await this.#ask('tokens', { seconds });
+  }
+
+  async lastMail(): Promise<Message | undefined> {
+    return ((await this.#ask('outbox')) as Message[])[0];
+  }
+
+  async #ask(path: string, body?: object): Promise<unknown> {
+    const reply = await fetch(`http://127.0.0.1:${this.port}/dev/${path}`, {
+      method: body ? 'POST' : 'GET',
+      headers: { accept: 'application/json', 'content-type': 'application/json' },
+      body: body && JSON.stringify(body),
+    });
+    if (!reply.ok) throw new Error(`${path}: ${reply.status} ${await reply.text()}`);
+    return reply.json();
+  }
+}
