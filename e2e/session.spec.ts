@@ -54,7 +54,6 @@ test('an expired token is renewed once for all requests that it stops', async ({
 
 test('signing out leaves nothing of the user', async ({ page }) => {
   await page.goto('/');
-  const before = await kept(page);
   await signIn(page, 'olivia.hart');
   await page.waitForLoadState('networkidle');
   await page.locator('#usMenu').click();
@@ -62,7 +61,6 @@ test('signing out leaves nothing of the user', async ({ page }) => {
   await page.getByRole('button', { name: 'Yes' }).click();
   await expect(page.getByLabel('Company ID')).toBeVisible();
   await page.waitForLoadState('networkidle');
-  console.log(before, await kept(page));
   await page.goto('/profile');
   await expect(page.getByLabel('Company ID')).toBeVisible();
 });

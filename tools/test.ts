@@ -68,7 +68,10 @@ const ng = '@angular/cli/bin/ng.js';
 if (!existsSync('src/assets/build-info.json')) writeBuildInfo();
 
 const browser = findBrowser() ? true : step('browser', installBrowser);
-const built = check('build', ng, 'build');
+const built = step('build', async () => {
+  const { ok, output } = await run(`node_modules/${ng}`, ['build']);
+  return ok ? run('tools/minify.ts', []) : { ok, output };
+});
 await Promise.all([
   check(
     'lint',
