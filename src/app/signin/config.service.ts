@@ -15,7 +15,7 @@ import { TextsService } from '../shell/i18n/texts.service';
 import { ConfigurationLookups } from './configuration-lookups';
 import { configurationDefaults } from './configuration.model';
 import type { Position, StreetAddress } from './geocode';
-import { Language, languageOfTimeZone, languages, languageTags } from './language';
+import { Language, languageOfDevice, languages, languageTags } from './language';
 import { SessionReaderService } from './session-reader.service';
 import { PermissionCodes } from './user.model';
 import { UserService } from './user.service';
@@ -65,7 +65,7 @@ export class ConfigService extends ConfigurationLookups {
   /** A configuration has been applied. */
   readonly done = signal(false);
 
-  readonly lang = signal(languageOfTimeZone());
+  readonly lang = signal(languageOfDevice());
   readonly languages = languages;
 
   readonly contact = signal<ContactSheet>({ name: '', value: '' });

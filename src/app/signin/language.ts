@@ -28,9 +28,12 @@ const LANGUAGE_OF_ZONE: Record<string, Language> = {
   'Asia/Dubai': 'ar',
 };
 
-/** The language to begin with, by the device's time zone. */
-export function languageOfTimeZone(
+/** The language to begin with: the device's own where the app speaks it, otherwise the one of its time zone. */
+export function languageOfDevice(
+  tag = navigator.language,
   zone = Intl.DateTimeFormat().resolvedOptions().timeZone,
 ): Language {
+  const spoken = languages.find(({ value }) => languageTags[value] === tag.split('-')[0]);
+  if (spoken && spoken.value !== 'en') return spoken.value;
   return LANGUAGE_OF_ZONE[zone] ?? 'en';
 }
