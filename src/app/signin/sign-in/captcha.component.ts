@@ -48,9 +48,10 @@ export class CaptchaComponent {
   private readonly place = viewChild.required<ElementRef<HTMLElement>>('place');
   private provider?: Provider;
   private widget = 0;
+  private showing?: Promise<void>;
 
   constructor() {
-    afterNextRender(() => void this.show());
+    afterNextRender(() => this.ask());
   }
 
   /** An answer counts once. */
@@ -58,11 +59,12 @@ export class CaptchaComponent {
     this.provider?.reset(this.widget);
   }
 
-  /** Asks again, and leads the user here. */
+  /** Asks, or asks again, and leads the user here. */
   ask(): void {
-    if (!this.provider) return void this.show();
-    this.reset();
-    this.place().nativeElement.focus();
+    if (this.provider) {
+      this.reset();
+      this.place().nativeElement.focus();
+    } else this.showing ??= this.show().finally(() => (this.showing = undefined));
   }
 
   private async show(): Promise<void> {

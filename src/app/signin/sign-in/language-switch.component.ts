@@ -1,5 +1,6 @@
-import { Component, computed, ElementRef, inject, viewChild } from '@angular/core';
+import { Component, computed, ElementRef, inject, signal, viewChild } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
+import { closeOnBack } from '../../core/platform/close-on-back';
 import { IconComponent } from '../../core/ui/icon.component';
 import { ConfigService, Language } from '../config.service';
 
@@ -15,11 +16,16 @@ import { ConfigService, Language } from '../config.service';
       id="loginShowLngSelect"
       aria-haspopup="dialog"
       [attr.aria-label]="('c.language' | translate) + ': ' + name()"
-      (click)="list.showModal()"
+      (click)="isOpen.set(true); list.showModal()"
     >
       <app-icon name="language" />
     </button>
-    <dialog #list class="popmenu" [attr.aria-label]="'c.language' | translate">
+    <dialog
+      #list
+      [class.popmenu]="isOpen()"
+      [attr.aria-label]="'c.language' | translate"
+      (close)="isOpen.set(false)"
+    >
       <div class="modal-content">
         <div class="handle"></div>
         @for (language of languages; track language.value) {
@@ -45,12 +51,17 @@ export class LanguageSwitchComponent {
   private readonly config = inject(ConfigService);
 
   private readonly list = viewChild.required<ElementRef<HTMLDialogElement>>('list');
+  protected readonly isOpen = signal(false);
 
   protected readonly languages = this.config.languages;
   protected readonly lang = this.config.lang;
   protected readonly name = computed(
     () => this.languages.find(({ value }) => value === this.lang())?.name,
   );
+
+  constructor() {
+    closeOnBack(this.isOpen, () => this.list().nativeElement.close());
+  }
 
   /** The dialog itself is the veil behind the list. */
   protected closeOnVeil(target: EventTarget | null): void {

@@ -1,6 +1,6 @@
 import { NgComponentOutlet } from '@angular/common';
 import { HttpErrorResponse } from '@angular/common/http';
-import { Component, computed, DestroyRef, inject, signal, viewChild } from '@angular/core';
+import { Component, computed, DestroyRef, inject, signal, Type, viewChild } from '@angular/core';
 import { Router, RouterLink } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { firstValueFrom } from 'rxjs';
@@ -9,7 +9,6 @@ import { environment } from '../../core/environment';
 import { HttpService, Reply } from '../../core/http.service';
 import { isRecord } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
-import { loadWhen } from '../../core/ui/load-when';
 import { FormComponent } from '../../formengine/form.component';
 import type { FormComponentSpec, FormFieldSetting, Submission } from '../../formengine/form.model';
 import { WFormService } from '../../formengine/form.service';
@@ -54,12 +53,9 @@ export class SignInComponent {
   private readonly _needMFA = signal(false);
   /** Names the passcode that was sent. */
   private ukey = '';
-  protected readonly needToken = signal(false);
+  /** There once the server wants to know whether a person is signing in. */
+  protected readonly captchaKind = signal<Type<CaptchaComponent> | null>(null);
   private _recaptchaToken: string | null = '';
-  protected readonly captchaKind = loadWhen(
-    this.needToken,
-    async () => (await import('./captcha.component')).CaptchaComponent,
-  );
   private readonly captchaOutlet =
     viewChild.required<NgComponentOutlet<CaptchaComponent>>(NgComponentOutlet);
 
@@ -261,15 +257,20 @@ export class SignInComponent {
       return this.say('info', 'a.verificationPasscode');
     }
     this._recaptchaToken = null; // an answer counts once
-    if (status === 422) {
-      this.needToken.set(true);
-      this.captcha?.ask();
-      return;
-    }
+    if (status === 422) return void this.askCaptcha();
     this.captcha?.reset();
     // what isn't a record comes from the browser: nobody has answered, or something else than the server
     const message = isRecord(error) ? (error as Partial<Reply>).message : '';
     this.say('error', message === 'Incorrect Credentials' ? 'a.incorrectCredentials' : message);
+  }
+
+  private async askCaptcha(): Promise<void> {
+    if (this.captcha) return this.captcha.ask();
+    try {
+      this.captchaKind.set((await import('./captcha.component')).CaptchaComponent);
+    } catch {
+      this.say('error');
+    }
   }
 
   /** One message at a time: a key, or a text of the server's. */
