@@ -1,6 +1,7 @@
 import { firstValueFrom, Observable } from 'rxjs';
 import type { HttpService, Reply } from '../core/http.service';
 import type { CachedDocuments } from './cached-documents';
+import { ownerOf } from './own-records';
 
 export interface ReadOptions<T> {
   /** For one record, by its id. */
@@ -32,6 +33,10 @@ export class DocumentReader<T extends object> {
     private readonly idKey: string,
   ) {}
 
+  forget(): void {
+    this.fetched = [];
+  }
+
   /** With an id one record, otherwise a list. */
   async read(options: ReadOptions<T>): Promise<T | T[] | undefined> {
     return options._id === undefined ? this.readList(options) : this.readOne(options);
@@ -42,13 +47,13 @@ export class DocumentReader<T extends object> {
       list.find((record) => (record as Record<string, unknown>)[this.idKey] === _id);
     const known = find(this.fetched);
     if (known) return known;
-    const loaded = await load<T>(this.http.get(url + _id + urlExtras));
+    const loaded = await this.load<T>(this.http.get(url + _id + urlExtras));
     return loaded ? (replace?.(loaded) ?? loaded) : find(await this.cache.restore());
   }
 
   private async readList(options: ReadOptions<T>): Promise<T[]> {
     const { replace, filter, sort } = options;
-    const loaded = await load<T[]>(this.ask(options));
+    const loaded = await this.load<T[]>(this.ask(options));
     if (loaded) {
       this.fetched = loaded;
       await this.cache.merge(structuredClone(loaded));
@@ -68,10 +73,11 @@ export class DocumentReader<T extends object> {
       `${LIST}?${members.map(([name, value]) => `${name}=${value}`).join('&')}`,
     );
   }
-}
 
-/** The answer's data; nothing after a failure. */
-async function load<T>(answer: Observable<Reply>): Promise<T | null> {
-  const reply = await firstValueFrom(answer).catch(() => null);
-  return (reply?.data as T | undefined) ?? null;
+  /** The answer's data; nothing after a failure, and nothing that belongs to a user who has left. */
+  private async load<R>(answer: Observable<Reply>): Promise<R | null> {
+    const owner = ownerOf(this.http);
+    const reply = await firstValueFrom(answer).catch(() => null);
+    return ownerOf(this.http) === owner ? ((reply?.data as R | undefined) ?? null) : null;
+  }
 }

@@ -65,6 +65,15 @@ describe('DocumentStore', () => {
     expect(await ids()).toEqual([]);
   });
 
+  it('takes in what another tab of the browser has written', async () => {
+    await store.mutate(user(1));
+    localStorage.setItem('quorvin_userDocuments', JSON.stringify([user(1), user(2)]));
+    dispatchEvent(new StorageEvent('storage', { key: 'quorvin_userDocuments' }));
+    await store.mutate(user(3));
+    start();
+    expect(await ids()).toEqual([1, 2, 3]);
+  });
+
   it('says when the device has not kept a record', async () => {
     vi.spyOn(console, 'error').mockReturnValue();
     vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {

@@ -26,6 +26,8 @@ export abstract class DocumentStore<T extends object> {
     inject(CoreService)
       .on('logout')
       .subscribe(() => this.start(''));
+    // another tab of the browser has written: its records count too
+    addEventListener('storage', ({ key }) => key?.endsWith(`_${this.key}`) && this.start(''));
     void this.waitForDocumentsLoading();
   }
 

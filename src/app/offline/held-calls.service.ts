@@ -1,12 +1,16 @@
 import type { HttpErrorResponse } from '@angular/common/http';
 import { inject, Service } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { TranslateService } from '@ngx-translate/core';
+import { debounceTime, merge, startWith, Subject } from 'rxjs';
 import { AlertService } from '../core/alert/alert.service';
+import { CoreService } from '../core/core.service';
 import { DataStoreService } from '../core/data-store.service';
 import { HttpService, Reply } from '../core/http.service';
+import { NetworkService } from '../core/network.service';
 import { answerOf } from './answer-of';
 import { turns } from './in-turn';
-import { coversClientChange, isRefusal } from './offline-request';
+import { coversClientChange, isRefusal, snapshot } from './offline-request';
 import { ownerOf } from './own-records';
 import { readStored, writeStored } from './stored-work';
 
@@ -27,6 +31,9 @@ const listKey = (method: Method) => `${method}_requests`;
 
 type Outcome = 'answered' | 'refused' | 'unanswered';
 
+/** The server may fail, or the network for a moment, without any sign that it is back. */
+const RETRY_DELAY = 30_000;
+
 /**
  * Calls that were made without network. All services share one list of posts and one of gets; each call leaves it once
  * the server has answered it, and is only sent for the user who made it.
@@ -35,43 +42,78 @@ type Outcome = 'answered' | 'refused' | 'unanswered';
 export class HeldCallsService {
   private readonly http = inject(HttpService);
   private readonly store = inject(DataStoreService);
+  private readonly network = inject(NetworkService);
   private readonly alert = inject(AlertService);
   private readonly translate = inject(TranslateService);
   private readonly inTurn = turns();
+  private readonly unanswered = new Subject<void>();
+  /** What the server has, but a full device couldn't let go of: it isn't sent again. */
+  private readonly answered = new Set<string>();
 
-  /** Fails when the call can't be stored. It takes the place of one that it makes needless. */
-  hold(method: Method, call: HeldCall, isOfClients: boolean): Promise<void> {
-    const isNeedless = ({ url, doc }: HeldCall) =>
-      url === call.url && (method === 'get' || (isOfClients && coversClientChange(doc, call.doc)));
-    return this.edit(method, (calls) => {
-      const owner = ownerOf(this.http);
-      const place = calls.findIndex((held) => held.owner === owner && isNeedless(held.call));
-      if (place < 0) return [...calls, { call, owner }];
-      return calls.map((held, index) => (index === place ? { call, owner } : held));
-    });
+  constructor() {
+    const retry = this.unanswered.pipe(debounceTime(RETRY_DELAY));
+    merge(inject(CoreService).on('online'), retry)
+      .pipe(startWith(null), takeUntilDestroyed())
+      .subscribe(() => void this.send());
+  }
+
+  /** Takes the place of a call that it makes needless. The user hears when it can't be kept. */
+  async hold(method: Method, call: HeldCall, isOfClients = false): Promise<void> {
+    try {
+      const held = { call: snapshot(call), owner: ownerOf(this.http) };
+      const isNeedless = ({ call: { url, doc }, owner }: OwnedCall) =>
+        owner === held.owner &&
+        url === call.url &&
+        (method === 'get' || (isOfClients && coversClientChange(doc, held.call.doc)));
+      await this.edit(method, (calls) => {
+        const needless = calls.find(isNeedless);
+        if (!needless) return [...calls, held];
+        return calls.map((other) => (other === needless ? held : other));
+      });
+    } catch (error) {
+      console.error('Error while holding a call: ', error);
+      this.alert.error(this.translate.instant('a.somethingWrong'));
+    }
+    await this.send(); // the network may have come back meanwhile
   }
 
   /** Sends the user's calls one after another, until all are answered or the network is gone. */
-  send(): Promise<void> {
-    return this.inTurn('held_calls', async () => {
-      const refused = (await this.sendAll('post')) + (await this.sendAll('get'));
-      if (!refused) return;
-      this.alert.error(`${refused} ${this.translate.instant('a.itemsNotSavedTryAgain')}`);
-    });
+  private async send(): Promise<void> {
+    try {
+      await this.inTurn('held_calls', () => this.sendAll());
+    } catch (error) {
+      console.error('Error while sending held calls: ', error);
+      this.unanswered.next();
+    }
   }
 
-  /** Gives the number of calls that the server refused. They stay. */
-  private async sendAll(method: Method): Promise<number> {
+  private async sendAll(): Promise<void> {
+    const owner = ownerOf(this.http);
+    const isOver = () => !owner || ownerOf(this.http) !== owner || !this.network.isOnline();
     let refused = 0;
-    for (;;) {
-      const calls = await this.inTurn(listKey(method), () => this.read(method));
-      const owner = ownerOf(this.http);
-      const next = calls.filter((held) => held.owner === owner)[refused];
-      if (!next || !this.http.header('authorization')) return refused;
-      const outcome = await this.sendOne(method, next.call);
-      if (outcome === 'unanswered') return refused;
-      if (outcome === 'refused') refused++;
-      else await this.remove(method, next);
+    for (const method of ['post', 'get'] as const) {
+      for (let place = 0; ;) {
+        const calls = await this.inTurn(listKey(method), () => this.read(method));
+        if (isOver()) return;
+        const next = calls.filter((held) => held.owner === owner)[place];
+        if (!next) break;
+        const text = JSON.stringify(next);
+        const outcome = this.answered.has(text)
+          ? 'answered'
+          : await this.sendOne(method, next.call);
+        if (outcome === 'unanswered') return this.unanswered.next();
+        if (outcome === 'refused') {
+          refused++;
+          place++;
+          continue;
+        }
+        this.answered.add(text);
+        await this.remove(method, next);
+        this.answered.delete(text);
+      }
+    }
+    if (refused) {
+      this.alert.error(`${refused} ${this.translate.instant('a.itemsNotSavedTryAgain')}`);
     }
   }
 
@@ -92,10 +134,10 @@ export class HeldCallsService {
   private remove(method: Method, { call, owner }: OwnedCall): Promise<void> {
     const sent = JSON.stringify(call);
     return this.edit(method, (calls) => {
-      const place = calls.findIndex(
+      const found = calls.find(
         (held) => held.owner === owner && JSON.stringify(held.call) === sent,
       );
-      return place < 0 ? calls : calls.filter((_, index) => index !== place);
+      return found ? calls.filter((held) => held !== found) : calls;
     });
   }
 
@@ -106,7 +148,7 @@ export class HeldCallsService {
     return calls.map((call, place) => ({
       call,
       // older lists have no owners
-      owner: owners?.[calls.length]?.[place] ?? ownerOf(this.http),
+      owner: owners?.[calls.length]?.[place] || ownerOf(this.http),
     }));
   }
 

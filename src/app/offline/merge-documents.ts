@@ -1,4 +1,4 @@
-import { copy } from '../core/records';
+import { copy, deepClone } from '../core/records';
 
 export type MergeMode = 'append' | 'prepend' | 'replace';
 
@@ -11,8 +11,9 @@ interface Ids {
 const isNewer = (a: Ids, b: Ids) => a._id! > b._id! || a.id! > b.id!;
 
 /**
- * Takes records into a cached list. One that is known is updated in place. Of the others "append" puts those first that
- * are newer than the first record, and the rest last; "prepend" puts all of them first.
+ * Takes records into a cached list. One that is known gives its place to an updated copy, so that it is drawn again. Of
+ * the others "append" puts those first that are newer than the first record, and the rest last; "prepend" puts all of
+ * them first.
  */
 export function mergeDocuments<T extends object>(cached: T[], list: T[], mode: MergeMode): T[] {
   const added = list.filter((record) => record && Object.keys(record).length);
@@ -20,10 +21,10 @@ export function mergeDocuments<T extends object>(cached: T[], list: T[], mode: M
   const merged = [...cached];
   for (const record of added) {
     const { id, _id }: Ids = record;
-    const known = merged.find(
+    const known = merged.findIndex(
       (other: Ids) => (id && id === other.id) || (_id && _id === other._id),
     );
-    if (known) copy(record, known);
+    if (known >= 0) copy(record, (merged[known] = deepClone(merged[known])));
     else if (mode === 'prepend' || (merged.length && isNewer(record, merged[0])))
       merged.unshift(record);
     else merged.push(record);

@@ -1,14 +1,20 @@
-import { HttpBackend, HttpErrorResponse, HttpRequest, HttpResponse } from '@angular/common/http';
-import { provideHttpClient } from '@angular/common/http';
-import { signal } from '@angular/core';
-import { Service } from '@angular/core';
+import {
+  HttpBackend,
+  HttpErrorResponse,
+  HttpRequest,
+  HttpResponse,
+  provideHttpClient,
+} from '@angular/common/http';
+import { Service, signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { TranslateService } from '@ngx-translate/core';
-import { NEVER, Observable, of, throwError } from 'rxjs';
+import { firstValueFrom, from, Observable, switchMap, throwError } from 'rxjs';
 import { AlertService } from '../core/alert/alert.service';
 import { CoreService } from '../core/core.service';
 import { HttpService } from '../core/http.service';
+import { NetworkService } from '../core/network.service';
 import { EventsService } from '../fieldwork/events.service';
+import { ConfigService } from '../signin/config.service';
 import { OfflineCrudService } from './offline-crud.service';
 import type { OfflineQueue } from './offline-request';
 
@@ -19,21 +25,31 @@ class ClientsService extends OfflineCrudService {
   }
 }
 
-type Answer = object | number | 'lost';
+type Answer = object | number;
 
 /** The company's server: writes down who sent what, and answers as told. */
 class Server {
   readonly log: unknown[][] = [];
-  answer: (path: string, body: unknown) => Answer = () => ({ status: true });
+  answer: (path: string, body: unknown) => Answer | Promise<Answer> = () => ({ status: true });
 
   handle({ url, body, headers }: HttpRequest<unknown>): Observable<HttpResponse<unknown>> {
     const path = url.replace(/.*\/app/, '');
     this.log.push([headers.get('authorization'), path, ...(body ? [body] : [])]);
-    const answer = this.answer(path, body);
-    if (answer === 'lost') return NEVER;
-    return typeof answer === 'number'
-      ? throwError(() => new HttpErrorResponse({ status: answer }))
-      : of(new HttpResponse({ body: answer }));
+    return from(Promise.resolve(this.answer(path, body))).pipe(
+      switchMap((answer) =>
+        typeof answer === 'number'
+          ? throwError(() => new HttpErrorResponse({ status: answer }))
+          : [new HttpResponse({ body: answer })],
+      ),
+    );
+  }
+
+  /** Answers this path when told to. */
+  waitWith(path: string): (answer: Answer) => void {
+    let give!: (answer: Answer) => void;
+    const later = new Promise<Answer>((resolve) => (give = resolve));
+    this.answer = (asked) => (asked === path ? later : { status: true });
+    return give;
   }
 }
 
@@ -42,6 +58,7 @@ describe('OfflineCrudService', () => {
   let told: string[];
   let events: EventsService;
   let clients: ClientsService;
+  const isOnline = signal(true);
 
   /** Starts the app; what the device has stored is still there. */
   const start = () => {
@@ -51,6 +68,8 @@ describe('OfflineCrudService', () => {
       providers: [
         provideHttpClient(),
         { provide: HttpBackend, useValue: server },
+        { provide: NetworkService, useValue: { isOnline } },
+        { provide: ConfigService, useValue: { url: () => 'https://oak.example/' } },
         { provide: TranslateService, useValue: { instant: (key: string) => key } },
         {
           provide: AlertService,
@@ -60,10 +79,11 @@ describe('OfflineCrudService', () => {
     });
     events = TestBed.inject(EventsService);
     clients = TestBed.inject(ClientsService);
-    const config = { url: signal('https://oak.example/'), isOnline: () => true };
-    events.config = clients.config = config;
   };
-  const online = (isOnline: boolean) => TestBed.inject(CoreService).emit('online', isOnline);
+  const online = (value: boolean) => {
+    isOnline.set(value);
+    TestBed.inject(CoreService).emit('online', value);
+  };
   const signIn = (user: string, company = 'oak') => {
     const http = TestBed.inject(HttpService);
     http.setUrl(`https://${company}.example/app`);
@@ -87,6 +107,7 @@ describe('OfflineCrudService', () => {
     localStorage.clear();
     server = new Server();
     told = [];
+    isOnline.set(true);
     vi.spyOn(console, 'error').mockReturnValue();
     start();
     signIn('ann');
@@ -126,7 +147,7 @@ describe('OfflineCrudService', () => {
       online(false);
       for (const path of ['/a', '/b', '/c']) events.post(path, {});
       await vi.waitFor(() => expect(held()).toHaveLength(3));
-      server.answer = (path) => (path === '/b' ? 'lost' : { status: true });
+      server.waitWith('/b');
       online(true);
       await vi.waitFor(() => expect(sent()).toEqual(['/a', '/b']));
 
@@ -144,12 +165,13 @@ describe('OfflineCrudService', () => {
       const answers: Record<string, Answer> = { '/refused': { status: false }, '/b': 0 };
       server.answer = (path) => answers[path] ?? { status: true };
       online(true);
-      await vi.waitFor(() => expect(told).toEqual(['1 a.itemsNotSavedTryAgain']));
+      await vi.waitFor(() => expect(sent()).toEqual(['/a', '/refused', '/b']));
       expect(held()).toEqual(['/refused', '/b', '/c']);
 
       answers['/b'] = {};
       online(true);
-      await vi.waitFor(() => expect(held()).toEqual(['/refused']));
+      await vi.waitFor(() => expect(told).toEqual(['1 a.itemsNotSavedTryAgain']));
+      expect(held()).toEqual(['/refused']);
       expect(sent()).toEqual(['/a', '/refused', '/b', '/refused', '/b', '/c']);
     });
 
@@ -184,6 +206,52 @@ describe('OfflineCrudService', () => {
         'ann /of-elm-too',
         'ann /of-ann',
       ]);
+    });
+
+    it('stop at a sign-out, whoever signs in before the answer comes', async () => {
+      online(false);
+      for (const path of ['/a', '/b']) events.post(path, {});
+      await vi.waitFor(() => expect(held()).toHaveLength(2));
+      const answer = server.waitWith('/a');
+      online(true);
+      await vi.waitFor(() => expect(sent()).toEqual(['/a']));
+      isOnline.set(false);
+      events.post('/c', {}); // his last words
+      signOut();
+      signIn('bob');
+      events.post('/of-bob', {});
+      online(true);
+      answer({ status: true });
+      await vi.waitFor(() => expect(held()).toEqual(['/b', '/c']));
+      signOut();
+      signIn('ann');
+      online(true);
+      await vi.waitFor(() => expect(held()).toEqual([]));
+      expect(server.log.map(([user, path]) => `${user} ${path}`)).toEqual([
+        'ann /a',
+        'bob /of-bob',
+        'ann /b',
+        'ann /c',
+      ]);
+    });
+
+    it('are tried again when the server was away, and not when only the device is full', async () => {
+      online(false);
+      for (const path of ['/a', '/b']) events.post(path, {});
+      await vi.waitFor(() => expect(held()).toHaveLength(2));
+      vi.useFakeTimers();
+      server.answer = () => 502;
+      online(true);
+      await vi.waitFor(() => expect(sent()).toEqual(['/a']));
+      const full = fillStorage('post_requests');
+      server.answer = () => ({ status: true });
+      await vi.advanceTimersByTimeAsync(30_000);
+      expect(sent()).toEqual(['/a', '/a']);
+      full.mockRestore();
+      await vi.advanceTimersByTimeAsync(30_000);
+      vi.useRealTimers();
+      await vi.waitFor(() => expect(held()).toEqual([]));
+      expect(sent()).toEqual(['/a', '/a', '/b']);
     });
 
     it('replace an earlier change of the same client by the same path', async () => {
@@ -224,7 +292,11 @@ describe('OfflineCrudService', () => {
 
   const fillStorage = (key: string) => {
     const { setItem } = Storage.prototype;
-    vi.spyOn(Storage.prototype, 'setItem').mockImplementation(function (this: Storage, name, text) {
+    return vi.spyOn(Storage.prototype, 'setItem').mockImplementation(function (
+      this: Storage,
+      name,
+      text,
+    ) {
       if (name === `quorvin_${key}`) throw new DOMException('full', 'QuotaExceededError');
       setItem.call(this, name, text);
     });
@@ -271,6 +343,21 @@ describe('OfflineCrudService', () => {
         [1000220001, 'a'],
       ]);
       expect(queued()[0]).toMatchObject({ nextToSync, syncSeparately: true });
+
+      // a client made offline: his chain names the save by its id
+      await save(1709629200000);
+      const [{ id }] = queued();
+      await save(1709629200000, 'b');
+      expect(queued()[0]).toMatchObject({ id, obj: { tags: 'b' } });
+      expect(queued()).toHaveLength(3);
+    });
+
+    it('lets go of a lead without the estimate that was made for it', async () => {
+      const lead = { tmp_lead_id: 1709629200000, client_id: 10001 };
+      await events.storeRequestOffline('/estimates/save', 'post', { ...lead, lead_id: false });
+      await events.storeRequestOffline('/leads/update_lead', 'post', { ...lead, lead_id: 20001 });
+      expect(await events.removeStoredUnit(1709629200000, true)).toBe(true);
+      expect(queued().map(({ url }) => url)).toEqual(['https://oak.example/app/estimates/save']);
     });
 
     it('shows and changes only what is the own of who is signed in', async () => {
@@ -317,17 +404,38 @@ describe('OfflineCrudService', () => {
       expect(synced).toHaveBeenCalledTimes(2);
     });
 
-    it('keeps what was changed while it was sent', async () => {
+    it('sends what is stored now, and keeps what is changed on the way', async () => {
       await save(10001);
       await save(10002);
-      let changed!: Promise<unknown>;
-      server.answer = () => {
-        changed = save(10002, 'b');
+      const read = stored<OfflineQueue>('requests');
+      await save(10001, 'b');
+      server.answer = async () => {
+        await save(10002, 'c');
         return { status: true, data: { not_accepted: [] } };
       };
-      await events.sendRequests(stored('requests'));
-      await changed;
+      await events.sendRequests(read);
+      expect(server.log[0][2]).toMatchObject({
+        requests: [{ obj: { tags: 'a' } }, { obj: { tags: 'b' } }],
+      });
+      expect(queued().map(({ obj }) => obj?.tags)).toEqual(['c']);
+      await events.cleanAfterSingleSync(read.requests[0]);
+      expect(queued()).toHaveLength(1);
+    });
+
+    it('takes an answer for the user who asked, when another one has signed in', async () => {
+      await save(10001);
+      const answer = server.waitWith('/sync');
+      const sending = events.sendRequests(stored('requests'));
+      await vi.waitFor(() => expect(sent()).toEqual(['/sync']));
+      signOut();
+      signIn('bob');
+      await save(10001, 'b');
+      told = [];
+      answer({ status: true, data: { not_accepted: [] } });
+      await sending;
       expect(queued().map(({ obj }) => obj?.tags)).toEqual(['b']);
+      expect(localStorage.getItem('quorvin_10001_20001')).not.toBeNull();
+      expect(told).toEqual([]);
     });
 
     it.each([0, 500, { status: true }])('stays as it is after the answer %o', async (answer) => {
@@ -342,7 +450,7 @@ describe('OfflineCrudService', () => {
       told = [];
       fillStorage('requests');
       expect(await save(10002)).toBe(false);
-      events.config = undefined;
+      signOut();
       expect(await save(10002)).toBe(false);
       expect(told).toEqual(['a.somethingWrong', 'a.somethingWrong']);
       expect(queued()).toHaveLength(1);
@@ -353,7 +461,8 @@ describe('OfflineCrudService', () => {
       localStorage.setItem('quorvin_estimate_ids', '[5,1709629200000]');
       localStorage.setItem('quorvin_estimate_1709629200000', '{}');
       const nextToSync = { ...emptyStep, clearOptions: { holds: ['estimate_1709629200000'] } };
-      await events.cleanAfterSingleSync({ ...queued()[0], nextToSync });
+      await events.editRequest(1000120001, { nextToSync });
+      await events.cleanAfterSingleSync(queued()[0]);
       expect(stored('estimate_ids')).toEqual([5]);
       expect(localStorage.getItem('quorvin_estimate_1709629200000')).toBeNull();
       expect(queued()).toEqual([]);
@@ -381,16 +490,14 @@ describe('OfflineCrudService', () => {
 
     it('leave the memory with their user, and show to nobody else', async () => {
       await events.setDocuments([{ id: 1 }]);
-      let answer!: (reply: object) => void;
-      vi.spyOn(TestBed.inject(HttpService), 'post').mockImplementation((_path, _body, success) => {
-        answer = success as typeof answer;
-        return NEVER;
-      });
-      events.post('/jobs', {}, () => events.setDocuments([{ id: 2 }]));
+      const answer = server.waitWith('/jobs');
+      const load = () => events.setDocuments([{ id: 2 }]);
+      const loading = firstValueFrom(events.post('/jobs', {}, load)!).then(load, () => 'left');
       signOut();
       expect(events.getDocuments()).toEqual([]);
       signIn('bob');
       answer({});
+      expect(await loading).toBe('left');
       await events.save();
       expect(events.getDocuments()).toEqual([]);
 

@@ -69,8 +69,15 @@ describe('offline requests', () => {
     [{ client_id: 10001, lead_id: false }, null],
     [{ client_id: 10001, lead_id: 20001, tmpEstId: TEMP }, null],
   ])('finds the save of %o again by %o', (payload, hold) => {
-    expect(projectHold('/estimates/save', payload, 9)).toEqual(hold);
-    expect(projectHold('/leads/update_lead', payload, 9)).toBeNull();
+    const request = (path: string): OfflineRequest => ({
+      id: 9,
+      created_at: '',
+      url: `https://oak.example/app${path}`,
+      post: true,
+      obj: payload,
+    });
+    expect(projectHold(request('/estimates/save'))).toEqual(hold);
+    expect(projectHold(request('/leads/update_lead'))).toBeNull();
   });
 
   it.each([

@@ -7,10 +7,10 @@ export type Payload = Record<string, unknown>;
 export interface SyncStep {
   type: 'client' | 'lead' | 'estimate' | 'workorder' | 'invoice';
   /** What the device's store no longer needs once the server has the record. */
-  clearOptions: { holds: string[] };
-  backupImagesKey: string;
+  clearOptions?: { holds: string[] };
+  backupImagesKey?: string;
   /** Without this the request isn't sent on its own. */
-  singleUploadUrl: string;
+  singleUploadUrl?: string;
   currentId?: number;
   prevId?: number;
   nextId?: number;
@@ -37,6 +37,13 @@ export interface OfflineQueue {
   /** Newest first. */
   requests: OfflineRequest[];
 }
+
+/** The sign-in carries a password: it is never kept on the device. */
+export const isSecret = (path: string) => /^\/auth\b/.test(path);
+
+/** A copy, as the server would get it, that later changes by the caller don't reach. */
+export const snapshot = <T>(value: T): T =>
+  value === undefined ? value : (JSON.parse(JSON.stringify(value)) as T);
 
 const { clients, lead, estimates, workorders, invoices, allowedUrls } = SyncEndpoints;
 
@@ -66,15 +73,22 @@ function joinedId({ client_id, lead_id }: Payload): number | undefined {
   return Number.isSafeInteger(joined) ? joined : undefined;
 }
 
-/** What the device's store keeps so that the queued save of a project is found again. */
-export function projectHold(path: string, payload: Payload = {}, id: number) {
-  const { client_id, lead_id, tmpEstId } = payload;
-  if (!PROJECT_SAVES.includes(path) || tmpEstId || !client_id || !lead_id) return null;
-  return { key: `${client_id}_${lead_id}`, text: String(joinedId(payload) ?? id) };
-}
-
 /** The full address of a path ends so, whatever the server's name. */
 export const isPath = (url: string, path: string) => url.endsWith(`app${path}`);
+
+/** What the device's store keeps so that the queued save of a project is found again. */
+export function projectHold({ id, url, obj = {} }: OfflineRequest) {
+  const { client_id, lead_id, tmpEstId } = obj;
+  const isProjectSave = PROJECT_SAVES.some((path) => isPath(url, path));
+  if (!isProjectSave || tmpEstId || !client_id || !lead_id) return null;
+  return { key: `${client_id}_${lead_id}`, text: String(joinedId(obj) ?? id) };
+}
+
+/** Whether a request is about the lead that has this temporary id. */
+export function isOfLead({ url, obj }: OfflineRequest, temporaryId: number): boolean {
+  const isLeadSave = isPath(url, lead.create) || isPath(url, lead.update);
+  return isLeadSave && Number(obj?.tmp_lead_id) === temporaryId;
+}
 
 const haveSame = (keys: string[], a: Payload, b: Payload) =>
   keys.every((key) => String(a[key] ?? '') === String(b[key] ?? ''));
@@ -86,11 +100,10 @@ export function payloadsAreEqual(queued: Payload, next: Payload): boolean {
 
 /** Whether a new request saves the same record in the same way as a queued one. */
 export function isReplacedBy(queued: OfflineRequest, path: string, next: Payload = {}): boolean {
-  const { id, url, obj = {} } = queued;
+  const { url, obj = {} } = queued;
   if (!isPath(url, path)) return false;
   if (PROJECT_SAVES.includes(path)) return payloadsAreEqual(obj, next);
-  // joined ids alone don't tell: 12 and 345 read like 123 and 45
-  return id === savedRecordId(path, next) && haveSame(['id', 'lead_id', 'tmp_lead_id'], obj, next);
+  return !!savedRecordId(path, next) && haveSame(['id', 'lead_id', 'tmp_lead_id'], obj, next);
 }
 
 /** Whether a change of a client says all that an earlier one says. */

@@ -3,9 +3,12 @@ import type { HttpService } from '../core/http.service';
 
 const userId = () => localStorage.getItem('quorv_user_id') ?? '';
 
-/** For whom a request would go out now, and whose work is stored: the server's address and the user's id. */
-export function ownerOf({ url }: HttpService): string {
-  return `${url.toLowerCase()} ${userId()}`;
+/**
+ * For whom a request would go out now, and whose work is stored: the server's address and the user's id. Empty while
+ * nobody is signed in.
+ */
+export function ownerOf(http: HttpService): string {
+  return http.header('authorization') ? `${http.url.toLowerCase()} ${userId()}` : '';
 }
 
 // Beside each list stand the marks of its owner; nobody else gets to see it.
@@ -36,7 +39,7 @@ export async function writeOwn(
   name: string,
   key = name,
 ): Promise<boolean> {
-  if (!http.header('authorization')) return false; // his user has left
+  if (!ownerOf(http)) return false; // his user has left
   // another user's list must never stand under this one's marks
   if (!isOwn(name, http) && !(await store.remove(key))) return false;
   try {

@@ -2,10 +2,15 @@ import type { DataStoreService } from '../core/data-store.service';
 
 // Work that can't be read must not be taken for none, and what wasn't kept not for kept: both fail.
 
-export async function readStored<T>(store: DataStoreService, key: string): Promise<T | null> {
+export async function readText(store: DataStoreService, key: string): Promise<string | null> {
   let failure: unknown;
   const text = await store.get(key, undefined, (error) => (failure = error ?? key));
   if (failure) throw failure;
+  return text;
+}
+
+export async function readStored<T>(store: DataStoreService, key: string): Promise<T | null> {
+  const text = await readText(store, key);
   return text ? (JSON.parse(text) as T) : null;
 }
 

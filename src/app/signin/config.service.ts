@@ -10,7 +10,6 @@ import { NetworkService } from '../core/network.service';
 import { closeOnBack } from '../core/platform/close-on-back';
 import { isNative, platformName } from '../core/platform/platform';
 import { UiService } from '../core/ui/ui.service';
-import { EventsService } from '../fieldwork/events.service';
 import { TextsService } from '../shell/i18n/texts.service';
 import { ConfigurationLookups } from './configuration-lookups';
 import { configurationDefaults } from './configuration.model';
@@ -87,7 +86,6 @@ export class ConfigService extends ConfigurationLookups {
   constructor() {
     super();
     for (const [name, key] of KEPT_VALUES) this[name].set(localStorage.getItem(key) ?? '');
-    inject(EventsService).config = this;
     closeOnBack(
       () => this.menu().length > 0,
       () => this.menu.set([]),

@@ -15,6 +15,7 @@ import { MODAL_CONFIG } from '../../core/modal/modal-config';
 import { ModalService } from '../../core/modal/modal.service';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
+import { HeldCallsService } from '../../offline/held-calls.service';
 import { ConfigService } from '../../signin/config.service';
 import { UserService } from '../../signin/user.service';
 import { UxService } from '../../signin/ux.service';
@@ -77,6 +78,7 @@ export class UserLayoutComponent {
   });
 
   constructor() {
+    inject(HeldCallsService); // sends what waits for the network
     this.ux.allow_back.set(true);
     const alert = inject(AlertService);
     const translate = inject(TranslateService);

@@ -2,19 +2,39 @@ import { TestBed } from '@angular/core/testing';
 import { DataStoreService } from '../../core/data-store.service';
 import { ClearCacheService } from './clear-cache.service';
 
-it('work that waits for the network stays, and stays its owner’s', async () => {
-  localStorage.clear();
-  const store = TestBed.inject(DataStoreService);
-  const queue = '{"gmt":"+0200","requests":[{"id":1}]}';
-  await store.set('requests', queue);
-  await store.set('requests_owners', '{"1":"oak 7"}');
-  await store.set('authorization', 'token');
-  await store.set('mode', 'dark');
-  localStorage.setItem('mode', 'dark');
+describe('ClearCacheService', () => {
+  const waiting = {
+    requests: '{"gmt":"+0200","requests":[{"id":1}]}',
+    requests_owners: '{"1":"https://oak.example/app 7"}',
+    post_requests: '[{"url":"/a"}]',
+    post_requests_owners: '{"1":["https://oak.example/app 7"]}',
+  };
+  let store: DataStoreService;
 
-  await TestBed.inject(ClearCacheService).clear();
-  expect(await store.get('requests')).toBe(queue);
-  expect(await store.get('requests_owners')).toBe('{"1":"oak 7"}');
-  expect(await store.get('authorization')).toBeNull();
-  expect([await store.get('mode'), localStorage.getItem('mode')]).toEqual(['dark', 'dark']);
+  beforeEach(async () => {
+    localStorage.clear();
+    store = TestBed.inject(DataStoreService);
+    for (const [key, text] of Object.entries(waiting)) await store.set(key, text);
+    await store.set('authorization', 'token');
+  });
+  afterEach(() => vi.restoreAllMocks());
+
+  it('leaves work that waits for the network, and whose it is', async () => {
+    await store.set('mode', 'dark');
+    localStorage.setItem('mode', 'dark');
+    await TestBed.inject(ClearCacheService).clear();
+    for (const [key, text] of Object.entries(waiting)) expect(await store.get(key)).toBe(text);
+    expect(await store.get('authorization')).toBeNull();
+    expect([await store.get('mode'), localStorage.getItem('mode')]).toEqual(['dark', 'dark']);
+  });
+
+  it('removes nothing when that work cannot be read', async () => {
+    vi.spyOn(console, 'error').mockReturnValue();
+    vi.spyOn(Storage.prototype, 'getItem').mockImplementation(() => {
+      throw new Error('closed');
+    });
+    await expect(TestBed.inject(ClearCacheService).clear()).rejects.toThrow('closed');
+    vi.restoreAllMocks();
+    expect(await store.get('requests')).toBe(waiting.requests);
+  });
 });

@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 import { DataStoreService } from '../../core/data-store.service';
+import { readText } from '../../offline/stored-work';
 
 /** Work that waits for the network, and whose it is. */
 const WAITING = ['requests', 'post_requests', 'get_requests', 'uploadRequests'].flatMap((key) => [
@@ -12,11 +13,14 @@ const WAITING = ['requests', 'post_requests', 'get_requests', 'uploadRequests'].
 export class ClearCacheService {
   private readonly store = inject(DataStoreService);
 
-  /** What the user has answered about his position, the dark mode, and work that isn't sent yet stay. */
+  /**
+   * What the user has answered about his position, the dark mode, and work that isn't sent yet stay. Fails when that
+   * can't be read, and removes nothing then.
+   */
   async clear(): Promise<void> {
     const kept = new Map<string, string>();
     for (const key of ['allow_getting_my_location', 'mode', ...WAITING]) {
-      const text = await this.store.get(key);
+      const text = await readText(this.store, key);
       if (text) kept.set(key, text);
     }
     await this.store.clear();

@@ -6,7 +6,6 @@ import { DataStoreService } from '../../core/data-store.service';
 import { environment } from '../../core/environment';
 import { HttpService } from '../../core/http.service';
 import { BROWSER } from '../../core/platform/browser';
-import { EventsService } from '../../fieldwork/events.service';
 import { LONGEST_WAIT } from '../auth-refresh.interceptor';
 import { ConfigService } from '../config.service';
 import { companyAddress } from './company-address';
@@ -21,7 +20,6 @@ export class CompanyCheckService {
   private readonly client = inject(HttpClient);
   private readonly config = inject(ConfigService);
   private readonly core = inject(CoreService);
-  private readonly events = inject(EventsService);
   private readonly http = inject(HttpService);
   private readonly store = inject(DataStoreService);
 
@@ -64,7 +62,6 @@ export class CompanyCheckService {
     this.http.setUrl(url);
     this.http.clearLocked();
     this.http.unlock();
-    void this.events.setCompany(company);
     return 'connected';
   }
 
