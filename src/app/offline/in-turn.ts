@@ -1,13 +1,64 @@
+import { isNative } from '../core/platform/platform';
+
 /** Runs the jobs of one name one after another, in a browser those of all its tabs. */
 export type InTurn = <T>(name: string, job: () => Promise<T>) => Promise<T>;
 
 export function turns(): InTurn {
   const last = new Map<string, Promise<unknown>>();
   return <T>(name: string, job: () => Promise<T>) => {
-    // not there in old web views, nor where the page isn't loaded safely
-    if ('locks' in navigator) return navigator.locks.request(`quorvin_${name}`, job) as Promise<T>;
+    // locks are not there in old browsers, nor where the page isn't loaded safely
+    if (!isNative && 'locks' in navigator) {
+      const turn = () => seeLastTurn(`quorvin_turn_${name}`).then((end) => job().finally(end));
+      return navigator.locks.request(`quorvin_${name}`, turn) as Promise<T>;
+    }
     const turn = (last.get(name) ?? Promise.resolve()).then(job, job);
     last.set(name, turn);
     return turn;
   };
+}
+
+// What a tab writes into the web view's storage reaches the others a moment later, maybe after the end of its turn. So
+// each turn takes a number from the database, which is never late, and leaves it in the storage behind its writings.
+// The next turn begins when it sees that number.
+
+/** A tab that was closed in its turn leaves no number. */
+const SIGHT_LIMIT = 1000;
+
+/** Gives the function that ends the turn. */
+async function seeLastTurn(key: string): Promise<() => void> {
+  const number = await takeNumber(key).catch(() => 0);
+  if (!number) return () => undefined; // no database: there is nothing to wait for
+  const limit = Date.now() + SIGHT_LIMIT;
+  while (number > 1 && localStorage.getItem(key) !== String(number - 1) && Date.now() < limit) {
+    await new Promise((resolve) => setTimeout(resolve, 1));
+  }
+  return () => {
+    try {
+      localStorage.setItem(key, String(number));
+    } catch (error) {
+      console.error(error); // storage full: the next turn waits as long as it may
+    }
+  };
+}
+
+let database: Promise<IDBDatabase> | undefined;
+
+const openDatabase = () =>
+  new Promise<IDBDatabase>((resolve, reject) => {
+    const request = indexedDB.open('quorvin_turns');
+    request.onupgradeneeded = () => request.result.createObjectStore('turns');
+    request.onsuccess = () => resolve(request.result);
+    request.onerror = () => reject(request.error);
+  });
+
+async function takeNumber(key: string): Promise<number> {
+  const transaction = (await (database ??= openDatabase())).transaction('turns', 'readwrite');
+  const store = transaction.objectStore('turns');
+  return new Promise((resolve, reject) => {
+    const last = store.get(key);
+    let number = 1;
+    last.onsuccess = () => store.put((number += last.result ?? 0), key);
+    transaction.oncomplete = () => resolve(number);
+    transaction.onabort = () => reject(transaction.error);
+  });
 }
