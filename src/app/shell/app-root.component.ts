@@ -17,8 +17,8 @@ import { whenIdle } from '../core/idle';
 import { restartAfterLongPause } from './resume';
 import { endStart, failStart } from './start';
 
-/** What closes itself on the phone's back button. */
-const OVERLAYS = '.modal, .popmenu, .w-select-popup, .side._ok, .plus';
+/** What closes itself on the phone's back button, or stays. */
+const OVERLAYS = '.modal, .popmenu:not(dialog), .w-select-popup, .side._ok, .plus, .cover';
 
 const loadContact = async () =>
   (await import('./contact/contact-popup.component')).ContactPopupComponent;
@@ -65,7 +65,9 @@ export class AppRootComponent {
     restartAfterLongPause(appLife.onActive);
     if (platform === 'ios') keepFocusedFieldVisible(inject(KEYBOARD).onChange);
     appLife.onBackButton(() => {
-      if (!document.querySelector(OVERLAYS)) history.back();
+      const dialog = document.querySelector<HTMLDialogElement>('dialog[open]');
+      if (dialog) dialog.close();
+      else if (!document.querySelector(OVERLAYS)) history.back();
     });
 
     this.router.events.subscribe((event) => {

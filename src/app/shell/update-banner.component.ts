@@ -3,20 +3,31 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { environment } from '../core/environment';
 import { PLATFORM } from '../core/platform/platform';
 import { IconComponent } from '../core/ui/icon.component';
+import { ConfigService } from '../signin/config.service';
+import { OverlayDirective } from './overlay.directive';
 
 /** Covers everything, and stays: the company's server needs a newer app. */
 @Component({
   selector: 'app-update-banner',
-  imports: [IconComponent, TranslatePipe],
-  template: `<div class="cover _update" role="alertdialog" aria-modal="true">
-    <div class="empty">
-      <app-icon name="update" />
-      <strong>{{ 's.sureLastAppVersion' | translate }}</strong>
-      <a class="btn" target="_blank" [href]="store.url">{{ store.name }}</a>
+  imports: [IconComponent, OverlayDirective, TranslatePipe],
+  template: `@if (config.updateAvailable()) {
+    <div class="cover _update" [overlay]="true">
+      <div
+        class="empty"
+        role="dialog"
+        aria-modal="true"
+        tabindex="-1"
+        [attr.aria-label]="'s.sureLastAppVersion' | translate"
+      >
+        <app-icon name="update" />
+        <strong>{{ 's.sureLastAppVersion' | translate }}</strong>
+        <a class="btn" target="_blank" [href]="store.url">{{ store.name }}</a>
+      </div>
     </div>
-  </div>`,
+  }`,
 })
 export class UpdateBannerComponent {
+  protected readonly config = inject(ConfigService);
   protected readonly store =
     inject(PLATFORM) === 'android'
       ? { name: 'Google Play', url: environment.androidAppStoreUrl }
