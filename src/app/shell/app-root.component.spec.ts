@@ -1,0 +1,57 @@
+import { TestBed } from '@angular/core/testing';
+import { Router } from '@angular/router';
+import { APP_LIFE } from '../core/platform/app-life';
+import { PLATFORM } from '../core/platform/platform';
+import { signedIn, startApp } from '../signin/session.testing';
+import { AppRootComponent } from './app-root.component';
+
+const lastPage = '/estimator/lead/list';
+let pressBack: () => void;
+
+async function start(platform: string, kept: Record<string, string>): Promise<string> {
+  const listen = () => () => undefined;
+  const appLife = {
+    onActive: listen,
+    onRestoredResult: listen,
+    onBackButton: (listener: () => void) => {
+      pressBack = listener;
+      return () => undefined;
+    },
+  };
+  startApp(kept, [
+    { provide: PLATFORM, useValue: platform },
+    { provide: APP_LIFE, useValue: appLife },
+  ]);
+  document.body.innerHTML = '<div id="initialPageLoader"></div>';
+  const root = TestBed.createComponent(AppRootComponent);
+  const router = TestBed.inject(Router);
+  router.initialNavigation();
+  await root.whenStable();
+  await vi.waitFor(() => expect(document.getElementById('initialPageLoader')).toBeNull());
+  return router.url;
+}
+
+beforeEach(() => localStorage.clear());
+afterEach(() => vi.restoreAllMocks());
+
+it.each([
+  { what: 'a phone with a signed-in user', platform: 'android', kept: signedIn(), url: lastPage },
+  { what: 'a phone without one', platform: 'android', kept: {}, url: '/' },
+  { what: 'a browser, which has an address', platform: 'web', kept: signedIn(), url: '/' },
+])('$what starts on $url', async ({ platform, kept, url }) => {
+  expect(await start(platform, { ...kept, memorizeUrl: lastPage })).toBe(url);
+  expect(localStorage.getItem('memorizeUrl')).toBe('http_url' in kept ? url : lastPage);
+});
+
+it.each([
+  ['', 1],
+  ['<dialog class="popmenu"></dialog>', 1],
+  ['<div class="modal"></div>', 0],
+  ['<aside class="side _ok"></aside>', 0],
+])('with %o on the page, the back button goes back %i pages', async (overlay, pages) => {
+  await start('android', {});
+  const back = vi.spyOn(history, 'back').mockReturnValue();
+  document.body.innerHTML = overlay;
+  pressBack();
+  expect(back).toHaveBeenCalledTimes(pages);
+});
