@@ -1,7 +1,7 @@
 import { HttpErrorResponse, provideHttpClient } from '@angular/common/http';
 import { HttpTestingController, provideHttpClientTesting } from '@angular/common/http/testing';
 import { TestBed } from '@angular/core/testing';
-import { HttpService } from './http.service';
+import { HttpService, Reply, RequestOptions } from './http.service';
 
 const COMPANY = 'https://oak.example/app';
 
@@ -22,7 +22,10 @@ describe('HttpService', () => {
     localStorage.clear();
     start();
   });
-  afterEach(() => server.verify());
+  afterEach(() => {
+    vi.restoreAllMocks();
+    server.verify();
+  });
 
   it('reaches the company with its headers, after a restart too', () => {
     http.setUrl(COMPANY);
@@ -90,9 +93,13 @@ describe('HttpService', () => {
     vi.useRealTimers();
   });
 
-  it('counts a reply that is not accepted as a failure', () => {
+  it.each<[string, RequestOptions]>([
+    ['is not accepted', { acceptance: () => false }],
+    ['cannot be read', { replace: (reply) => (reply as Reply<string>).data.trim() }],
+  ])('counts a reply that %s as a failure', (_, options) => {
+    vi.spyOn(console, 'error').mockReturnValue();
     const [success, err] = [vi.fn(), vi.fn()];
-    http.get('/a', success, { err, acceptance: () => false });
+    http.get('/a', success, { err, ...options });
     server.expectOne('/a').flush({});
     expect(success).not.toHaveBeenCalled();
     expect(err.mock.calls[0][0]).toMatchObject({ status: 400, error: 'Acceptance failed' });

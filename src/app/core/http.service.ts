@@ -192,11 +192,14 @@ export class HttpService {
     this.prepare_handle(address, body);
     this.client.request<T>(method, address, { body, headers: this.headersFor(address) }).subscribe({
       next: (answer) => {
-        if (settings.acceptance?.(answer) === false) {
-          const error = new HttpErrorResponse({ error: 'Acceptance failed', status: 400 });
-          return fail(error, () => undefined);
+        let reply: T;
+        try {
+          reply = accepted(answer, settings);
+        } catch (error) {
+          console.error(address, error);
+          const refusal = new HttpErrorResponse({ error: 'Acceptance failed', status: 400 });
+          return fail(refusal, () => undefined);
         }
-        const reply = shape(answer, settings);
         try {
           this.response_handle(address, reply, () => success?.(reply));
         } finally {
@@ -245,8 +248,9 @@ function originOf(address: string): string | null {
   }
 }
 
-/** Applies `replace` and `fields` to the member that `data` names, or to the whole reply. */
-function shape<T>(reply: T, { replace, fields, data }: RequestOptions): T {
+/** The reply after `replace` and `fields`. Fails when it is refused, or when the caller can't read it. */
+function accepted<T>(reply: T, { acceptance, replace, fields, data }: RequestOptions): T {
+  if (acceptance?.(reply) === false) throw new Error('Acceptance failed');
   const holder = reply as Record<string, unknown> | null;
   let records = data ? holder?.[data] : reply;
   if (!holder || records === undefined || records === null) return reply;

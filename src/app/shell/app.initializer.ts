@@ -1,4 +1,4 @@
-import { inject } from '@angular/core';
+import { inject, Injector } from '@angular/core';
 import { DataStoreService } from '../core/data-store.service';
 import { PLATFORM } from '../core/platform/platform';
 import { TEXT_ZOOM } from '../core/platform/text-zoom';
@@ -7,11 +7,17 @@ import { ConfigService } from '../signin/config.service';
 /** Runs before the root screen is there. A phone's screens wait for its store, and don't come without it. */
 export async function appInitializer(): Promise<void> {
   const isPhone = inject(PLATFORM) !== 'web';
+  const injector = inject(Injector);
   const store = inject(DataStoreService);
   // restores the company's configuration and the language once the store is open
   inject(ConfigService);
 
   inject(TEXT_ZOOM).reset().catch(console.error);
   const opened = store.init();
-  if (isPhone) await opened;
+  if (!isPhone) return;
+  // tells the styles from the first screen on what the phone's bars and keyboard cover
+  const marked = import('../core/platform.service').then(({ PlatformService }) =>
+    injector.get(PlatformService),
+  );
+  await Promise.all([opened, marked]);
 }

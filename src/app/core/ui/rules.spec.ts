@@ -10,8 +10,9 @@ it.each([
   ['http://a.example/1.pdf', 'http://a.example/1.pdf'],
   ['capacitor://localhost/_capacitor_file_/1.jpg', 'capacitor://localhost/_capacitor_file_/1.jpg'],
   ['data:image/png;base64,AA', 'data:image/png;base64,AA'],
+  ['assets/img/extensions/pdf.png', 'assets/img/extensions/pdf.png'],
   ['data:text/html,<script>alert(1)</script>', ''],
-  ['javascript:alert(1)', ''],
+  ['java\nscript:alert(1)', ''],
   [' javascript:alert("https://")', ''],
   ['', ''],
 ])('loads %s as "%s"', (address, loaded) => {
