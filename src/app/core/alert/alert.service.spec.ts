@@ -42,12 +42,19 @@ describe('AlertService', () => {
     expect(onClose).toHaveBeenCalledTimes(time ? 1 : 0);
   });
 
-  it('waits while the pointer rests on it', async () => {
+  it.each<[string, () => void, () => void]>([
+    ['the pointer rests on it', () => pointer('pointerenter'), () => pointer('pointerleave')],
+    [
+      'the keyboard is in it',
+      () => document.getElementById('alertClose')?.focus(),
+      () => document.getElementById('alertClose')?.blur(),
+    ],
+  ])('waits while %s', async (_, come, go) => {
     alert.info('Saved');
     await vi.advanceTimersByTimeAsync(500);
-    pointer('pointerenter');
+    come();
     await vi.advanceTimersByTimeAsync(1000);
-    pointer('pointerleave');
+    go();
     await vi.advanceTimersByTimeAsync(2300);
     expect(texts()).toEqual(['Saved']);
     await vi.advanceTimersByTimeAsync(60);

@@ -1,7 +1,7 @@
 import { Component, input, Type } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { provideTranslateService } from '@ngx-translate/core';
-import { MODAL_CONFIG } from './modal-config';
+import { MODAL_CONFIG, ModalConfig } from './modal-config';
 import { ModalService } from './modal.service';
 
 @Component({
@@ -29,15 +29,18 @@ describe('ModalService', () => {
       new KeyboardEvent('keydown', { key, shiftKey, bubbles: true, cancelable: true }),
     );
 
+  const start = (modals: ModalConfig['modals']) => {
+    TestBed.resetTestingModule().configureTestingModule({
+      providers: [provideTranslateService(), { provide: MODAL_CONFIG, useValue: { modals } }],
+    });
+    modal = TestBed.inject(ModalService);
+  };
+
   beforeEach(() => {
     const slow = new Promise<Type<unknown>>((resolve, reject) => {
       [arrive, fail] = [resolve, reject];
     });
-    const modals = { tax: async () => TaxDialog, slow: () => slow };
-    TestBed.configureTestingModule({
-      providers: [provideTranslateService(), { provide: MODAL_CONFIG, useValue: { modals } }],
-    });
-    modal = TestBed.inject(ModalService);
+    start({ tax: async () => TaxDialog, slow: () => slow });
   });
 
   afterEach(() => {
@@ -102,6 +105,17 @@ describe('ModalService', () => {
     modal.show('tax');
     await shown(1);
     expect(options.onOpen).not.toHaveBeenCalled();
+  });
+
+  it('has fetched the dialogs before the network goes', async () => {
+    vi.useFakeTimers();
+    const missing = vi.fn(() => Promise.reject(new Error('offline')));
+    const tax = vi.fn(async () => TaxDialog);
+    start({ missing, tax });
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(missing).not.toHaveBeenCalled(); // the first screen comes first
+    await vi.advanceTimersByTimeAsync(4000);
+    expect([missing.mock.calls.length, tax.mock.calls.length]).toEqual([1, 1]);
   });
 
   it('says so when the code cannot be loaded', async () => {

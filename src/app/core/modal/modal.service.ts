@@ -1,6 +1,7 @@
 import { ComponentRef, inject, reflectComponentType, Service, Type } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../alert/alert.service';
+import { whenIdle } from '../idle';
 import { APP_LIFE } from '../platform/app-life';
 import { isRecord } from '../records';
 import { DomService } from '../ui/dom.service';
@@ -32,6 +33,8 @@ const doubleTap = 400;
 
 type Loader = () => Promise<Type<unknown>>;
 
+const loadContainer = () => import('./modal.component');
+
 /** Opens dialogs by their keys, each above the ones before. */
 @Service()
 export class ModalService {
@@ -45,6 +48,10 @@ export class ModalService {
   readonly opened = new Map<number, ModalOptions>();
   private lastId = 0;
   private stopListening?: () => void;
+
+  constructor() {
+    void whenIdle().then(() => this.fetchAll());
+  }
 
   /** The backdrop shows at once, the dialog when its code is there. An unknown key opens nothing. */
   show(modal: ModalOptions | string | Type<unknown>): HTMLElement | undefined {
@@ -77,7 +84,7 @@ export class ModalService {
     this.follow();
     placeBackdrop(element, options);
 
-    Promise.all([import('./modal.component'), load()])
+    Promise.all([loadContainer(), load()])
       .then(([{ ModalComponent }, component]) => {
         if (!this.opened.has(id)) return;
         dialog = this.dom.getComponentRef(component, options);
@@ -120,6 +127,13 @@ export class ModalService {
   destroy(): void {
     for (const { close } of [...this.opened.values()]) close?.();
     this.follow();
+  }
+
+  /** So that they open at once, and without network too. */
+  private async fetchAll(): Promise<void> {
+    for (const load of [loadContainer, ...Object.values(this.config.modals)]) {
+      await load().catch(() => undefined); // its opening tries again
+    }
   }
 
   private sized(modal: ModalOptions | string | Type<unknown>, size: string): void {

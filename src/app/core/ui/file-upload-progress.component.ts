@@ -1,9 +1,16 @@
 import { Component, computed, input } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
 
 /** A ring that fills as a file travels. */
 @Component({
   selector: 'file-upload-progress',
-  template: `<svg viewBox="0 0 24 24" role="progressbar" [attr.aria-valuenow]="part()">
+  imports: [TranslatePipe],
+  template: `<svg
+    viewBox="0 0 24 24"
+    role="progressbar"
+    [attr.aria-label]="'c.loading' | translate"
+    [attr.aria-valuenow]="part()"
+  >
     <circle cx="12" cy="12" r="10" />
     <circle cx="12" cy="12" r="10" pathLength="100" [style.stroke-dashoffset]="100 - part()" />
   </svg>`,
