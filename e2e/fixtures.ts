@@ -67,6 +67,13 @@ export async function signIn(page: Page, username: string): Promise<void> {
   await expectSignedIn(page);
 }
 
+export async function signOut(page: Page): Promise<void> {
+  await page.locator('#usMenu').click();
+  await page.locator('#usLogout').click();
+  await page.getByRole('button', { name: 'Yes' }).click();
+  await expect(page.getByLabel('Company ID')).toBeVisible();
+}
+
 export async function expectSignedIn(page: Page): Promise<void> {
   await expect(page.locator('#usLogout')).toBeAttached();
 }

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, expectSignedIn, signIn, test } from './fixtures.ts';
+import { expect, expectSignedIn, signIn, signOut, submitSignIn, test } from './fixtures.ts';
 
 /** Everything that this browser keeps for the app. */
 function kept(page: Page): Promise<Record<string, unknown>> {
@@ -56,13 +56,20 @@ test('signing out leaves nothing of the user', async ({ page }) => {
   await page.goto('/');
   await signIn(page, 'olivia.hart');
   await page.waitForLoadState('networkidle');
-  await page.locator('#usMenu').click();
-  await page.locator('#usLogout').click();
-  await page.getByRole('button', { name: 'Yes' }).click();
-  await expect(page.getByLabel('Company ID')).toBeVisible();
+  await signOut(page);
   await page.waitForLoadState('networkidle');
   await page.goto('/profile');
   await expect(page.getByLabel('Company ID')).toBeVisible();
+});
+
+test('all tabs belong to who has signed in or out last', async ({ page, context }) => {
+  await signIn(page, 'olivia.hart');
+  const other = await context.newPage();
+  await other.goto('/');
+  await expectSignedIn(other);
+  await signOut(page);
+  await submitSignIn(page, 'diego.ramos');
+  await expect(other.getByRole('heading', { name: 'Diego Ramos' })).toBeVisible();
 });
 
 test('the app outlives its server', async ({ page, company }) => {

@@ -39,6 +39,19 @@ test('an unknown company is told before anything is sent to it', async ({ page }
   await expectSignedIn(page);
 });
 
+test('while the server is away nothing typed is lost, and the same button works again', async ({
+  page,
+  company,
+}) => {
+  await page.goto('/');
+  await company.stop();
+  await submitSignIn(page, 'olivia.hart');
+  await expect(page.getByText("Sorry, we didn't recognise this company name")).toBeVisible();
+  await company.restart();
+  await page.getByRole('button', { name: 'Sign in' }).click();
+  await expectSignedIn(page);
+});
+
 test('a passcode comes by e-mail', async ({ page, company }) => {
   await page.goto('/');
   await submitSignIn(page, 'sana.okafor');
