@@ -1,6 +1,5 @@
-import { Component, computed, ElementRef, inject, signal, viewChild } from '@angular/core';
+import { Component, computed, ElementRef, inject, viewChild } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
-import { closeOnBack } from '../../core/platform/close-on-back';
 import { IconComponent } from '../../core/ui/icon.component';
 import { ConfigService, Language } from '../config.service';
 
@@ -16,16 +15,11 @@ import { ConfigService, Language } from '../config.service';
       id="loginShowLngSelect"
       aria-haspopup="dialog"
       [attr.aria-label]="('c.language' | translate) + ': ' + name()"
-      (click)="isOpen.set(true); list.showModal()"
+      (click)="list.showModal()"
     >
       <app-icon name="language" />
     </button>
-    <dialog
-      #list
-      [class.popmenu]="isOpen()"
-      [attr.aria-label]="'c.language' | translate"
-      (close)="isOpen.set(false)"
-    >
+    <dialog #list class="popmenu" [attr.aria-label]="'c.language' | translate">
       <div class="modal-content">
         <div class="handle"></div>
         @for (language of languages; track language.value) {
@@ -51,17 +45,12 @@ export class LanguageSwitchComponent {
   private readonly config = inject(ConfigService);
 
   private readonly list = viewChild.required<ElementRef<HTMLDialogElement>>('list');
-  protected readonly isOpen = signal(false);
 
   protected readonly languages = this.config.languages;
   protected readonly lang = this.config.lang;
   protected readonly name = computed(
     () => this.languages.find(({ value }) => value === this.lang())?.name,
   );
-
-  constructor() {
-    closeOnBack(this.isOpen, () => this.list().nativeElement.close());
-  }
 
   /** The dialog itself is the veil behind the list. */
   protected closeOnVeil(target: EventTarget | null): void {
