@@ -1,6 +1,7 @@
 import { ApplicationRef } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { provideTranslateService } from '@ngx-translate/core';
+import { CoreService } from '../core.service';
 import { AlertOptions, AlertService } from './alert.service';
 
 describe('AlertService', () => {
@@ -81,13 +82,13 @@ describe('AlertService', () => {
     expect(said.filter((word) => word === 'closed')).toEqual(['closed']);
   });
 
-  it('sweeps all alerts off, leaves no view behind, and still says that they closed', async () => {
+  it('sweeps all alerts off when their user signs out, leaves no view behind, and still says that they closed', async () => {
     const views = TestBed.inject(ApplicationRef).viewCount;
     const onClose = vi.fn();
     alert.question({ text: 'New message', onClose });
     alert.show({ text: 'Wait', timeout: 0, onClose: () => expect.fail('it had no countdown') });
     await vi.advanceTimersByTimeAsync(50);
-    alert.destroy();
+    TestBed.inject(CoreService).emit('logout');
     expect(texts()).toEqual([]);
     expect(TestBed.inject(ApplicationRef).viewCount).toBe(views);
     await vi.advanceTimersByTimeAsync(4200);

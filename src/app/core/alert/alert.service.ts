@@ -1,5 +1,6 @@
 import { inject, Injector, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
+import { CoreService } from '../core.service';
 import { whenIdle } from '../idle';
 import type { PlacedComponent } from '../ui/dom.service';
 import type { AlertButton, AlertOptions, AlertType } from './alert.model';
@@ -23,6 +24,10 @@ export class AlertService {
   private placing?: Promise<(alert: AlertOptions) => PlacedComponent<unknown>>;
 
   constructor() {
+    // a question to one user must not be answered by the next one
+    inject(CoreService)
+      .on('logout')
+      .subscribe(() => this.destroy());
     // many an alert says that the network has gone
     whenIdle()
       .then(() => this.loadLook())

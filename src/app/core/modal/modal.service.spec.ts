@@ -1,6 +1,7 @@
 import { Component, input, Type } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { provideTranslateService } from '@ngx-translate/core';
+import { CoreService } from '../core.service';
 import { MODAL_CONFIG, ModalConfig } from './modal-config';
 import { ModalService } from './modal.service';
 
@@ -84,6 +85,13 @@ describe('ModalService', () => {
     dispatchEvent(new PopStateEvent('popstate'));
     expect([dialogs().length, document.body.className]).toEqual([0, '']);
     expect(onClose).toHaveBeenCalledTimes(2);
+  });
+
+  it('leaves with the user who opened it', async () => {
+    modal.show('tax');
+    await shown(1);
+    TestBed.inject(CoreService).emit('logout');
+    expect(dialogs().length).toBe(0);
   });
 
   it('covers the page at once, survives a double tap, and closes on a later one', () => {

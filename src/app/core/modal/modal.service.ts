@@ -1,6 +1,7 @@
 import { ComponentRef, inject, reflectComponentType, Service, Type } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../alert/alert.service';
+import { CoreService } from '../core.service';
 import { whenIdle } from '../idle';
 import { APP_LIFE } from '../platform/app-life';
 import { isRecord } from '../records';
@@ -50,6 +51,10 @@ export class ModalService {
   private stopListening?: () => void;
 
   constructor() {
+    // what a user has opened isn't for the next one
+    inject(CoreService)
+      .on('logout')
+      .subscribe(() => this.destroy());
     void whenIdle().then(() => this.fetchAll());
   }
 
