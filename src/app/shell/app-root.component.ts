@@ -12,7 +12,6 @@ import { ConfigService } from '../signin/config.service';
 import { LAST_PAGE_KEY } from '../signin/user.service';
 import { UxService } from '../signin/ux.service';
 import { BuildInfoService } from './build-info.service';
-import { keepFocusedFieldVisible } from './focused-field';
 import { whenIdle } from '../core/idle';
 import { restartAfterLongPause } from './resume';
 import { endStart, failStart } from './start';
@@ -63,7 +62,10 @@ export class AppRootComponent {
     );
     inject(BuildInfoService).loadInfo();
     restartAfterLongPause(appLife.onActive);
-    if (platform === 'ios') keepFocusedFieldVisible(inject(KEYBOARD).onChange);
+    if (platform === 'ios') {
+      const { onChange } = inject(KEYBOARD);
+      void import('./focused-field').then((field) => field.keepFocusedFieldVisible(onChange));
+    }
     appLife.onBackButton(() => {
       const dialog = document.querySelector<HTMLDialogElement>('dialog[open]');
       if (dialog) dialog.close();
