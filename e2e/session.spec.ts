@@ -58,6 +58,9 @@ test('signing out leaves nothing of the user', async ({ page }) => {
   await page.waitForLoadState('networkidle');
   await signOut(page);
   await page.waitForLoadState('networkidle');
+  // the form remembers who signed in last
+  const { quorvin_local_form_formCompany: _, ...others } = await kept(page);
+  expect(JSON.stringify(others)).not.toMatch(/olivia|diego|eyJ/i);
   await page.goto('/profile');
   await expect(page.getByLabel('Company ID')).toBeVisible();
 });

@@ -1,9 +1,20 @@
 import { provideHttpClient } from '@angular/common/http';
+import { Service } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { CoreService } from '../core/core.service';
+import { DataStoreService } from '../core/data-store.service';
 import { HttpService } from '../core/http.service';
 import { newUser } from '../signin/user.model';
+import { DocumentStore } from './document-store.base';
 import { UserDocumentsStore } from './document-stores';
+import { removeOwn } from './own-records';
+
+@Service()
+class DraftsStore extends DocumentStore<{ id: number }> {
+  constructor() {
+    super('estimateDraft');
+  }
+}
 
 describe('DocumentStore', () => {
   let store: UserDocumentsStore;
@@ -63,6 +74,16 @@ describe('DocumentStore', () => {
     await store.mutate(user(2));
     signIn('7');
     expect(await ids()).toEqual([]);
+  });
+
+  it('leaves the device at a sign-out, but for drafts', async () => {
+    const drafts = TestBed.inject(DraftsStore);
+    await Promise.all([store.mutate(user(1)), drafts.mutate({ id: 5 })]);
+    await removeOwn(TestBed.inject(DataStoreService));
+    expect(JSON.stringify(localStorage)).not.toContain('userDocuments');
+    start();
+    expect(await ids()).toEqual([]);
+    expect(await TestBed.inject(DraftsStore).getAll()).toEqual([{ id: 5 }]);
   });
 
   it('takes in what another tab of the browser has written', async () => {

@@ -27,7 +27,11 @@ export abstract class DocumentStore<T extends object> {
       .on('logout')
       .subscribe(() => this.start(''));
     // another tab of the browser has written: its records count too
-    addEventListener('storage', ({ key }) => key?.endsWith(`_${this.key}`) && this.start(''));
+    addEventListener('storage', ({ key }) => {
+      if (!key?.endsWith(`_${this.key}`)) return;
+      this.start('');
+      void this.waitForDocumentsLoading();
+    });
     void this.waitForDocumentsLoading();
   }
 

@@ -89,27 +89,17 @@ export class HeldCallsService {
 
   private async sendAll(): Promise<void> {
     const owner = ownerOf(this.http);
-    const isOver = () => !owner || ownerOf(this.http) !== owner || !this.network.isOnline();
     let refused = 0;
     for (const method of ['post', 'get'] as const) {
+      let calls = await this.edit(method, (held) => held);
       for (let place = 0; ;) {
-        const calls = await this.inTurn(listKey(method), () => this.read(method));
-        if (isOver()) return;
+        if (!owner || ownerOf(this.http) !== owner || !this.network.isOnline()) return;
         const next = calls.filter((held) => held.owner === owner)[place];
         if (!next) break;
-        const text = JSON.stringify(next);
-        const outcome = this.answered.has(text)
-          ? 'answered'
-          : await this.sendOne(method, next.call);
+        const outcome = await this.sendOne(method, next);
         if (outcome === 'unanswered') return this.unanswered.next();
-        if (outcome === 'refused') {
-          refused++;
-          place++;
-          continue;
-        }
-        this.answered.add(text);
-        await this.remove(method, next);
-        this.answered.delete(text);
+        if (outcome === 'answered') calls = await this.remove(method, next);
+        else place = ++refused;
       }
     }
     if (refused) {
@@ -117,7 +107,9 @@ export class HeldCallsService {
     }
   }
 
-  private async sendOne(method: Method, { url, doc }: HeldCall): Promise<Outcome> {
+  private async sendOne(method: Method, held: OwnedCall): Promise<Outcome> {
+    if (this.answered.has(JSON.stringify(held))) return 'answered';
+    const { url, doc } = held.call;
     const answer = method === 'post' ? this.http.post<Reply>(url, doc) : this.http.get<Reply>(url);
     try {
       const reply = await answerOf(answer);
@@ -130,15 +122,16 @@ export class HeldCallsService {
     }
   }
 
-  /** Unless another call has taken its place while it was under way. */
-  private remove(method: Method, { call, owner }: OwnedCall): Promise<void> {
-    const sent = JSON.stringify(call);
-    return this.edit(method, (calls) => {
-      const found = calls.find(
-        (held) => held.owner === owner && JSON.stringify(held.call) === sent,
-      );
-      return found ? calls.filter((held) => held !== found) : calls;
+  /** Unless another call has taken its place while it was under way. Gives the calls that are left. */
+  private async remove(method: Method, held: OwnedCall): Promise<OwnedCall[]> {
+    const text = JSON.stringify(held);
+    this.answered.add(text);
+    const left = await this.edit(method, (calls) => {
+      const found = calls.find((other) => JSON.stringify(other) === text);
+      return found ? calls.filter((other) => other !== found) : calls;
     });
+    this.answered.delete(text);
+    return left;
   }
 
   private async read(method: Method): Promise<OwnedCall[]> {
@@ -153,21 +146,22 @@ export class HeldCallsService {
   }
 
   /**
-   * The owners stand beside the list, for its length before and after the change: they fit, wherever the writing is
-   * interrupted.
+   * Gives the changed list. The owners stand beside it, for its length before and after the change: they fit, wherever
+   * the writing is interrupted.
    */
-  private edit(method: Method, change: (calls: OwnedCall[]) => OwnedCall[]): Promise<void> {
+  private edit(method: Method, change: (calls: OwnedCall[]) => OwnedCall[]): Promise<OwnedCall[]> {
     const key = listKey(method);
     return this.inTurn(key, async () => {
       const before = await this.read(method);
       const after = change(before);
-      if (after === before) return;
+      if (after === before) return after;
       const owners = Object.fromEntries(
         [before, after].map((calls) => [calls.length, calls.map(({ owner }) => owner)]),
       );
       await writeStored(this.store, `${key}_owners`, owners);
       await writeStored(this.store, key, after.length ? after.map(({ call }) => call) : null);
       if (!after.length) await writeStored(this.store, `${key}_owners`, null);
+      return after;
     });
   }
 }

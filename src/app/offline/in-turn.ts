@@ -30,7 +30,7 @@ async function seeLastTurn(key: string): Promise<() => void> {
   if (!number) return () => undefined; // no database: there is nothing to wait for
   const limit = Date.now() + SIGHT_LIMIT;
   while (number > 1 && localStorage.getItem(key) !== String(number - 1) && Date.now() < limit) {
-    await new Promise((resolve) => setTimeout(resolve, 1));
+    await nextWriting();
   }
   return () => {
     try {
@@ -40,6 +40,13 @@ async function seeLastTurn(key: string): Promise<() => void> {
     }
   };
 }
+
+/** A tab in the background has only slow timers, so it waits for the event. */
+const nextWriting = () =>
+  new Promise((resolve) => {
+    addEventListener('storage', resolve, { once: true });
+    setTimeout(resolve, SIGHT_LIMIT / 10);
+  });
 
 let database: Promise<IDBDatabase> | undefined;
 

@@ -39,9 +39,10 @@ export async function writeOwn(
   name: string,
   key = name,
 ): Promise<boolean> {
-  if (!ownerOf(http)) return false; // his user has left
+  const owner = ownerOf(http);
   // another user's list must never stand under this one's marks
-  if (!isOwn(name, http) && !(await store.remove(key))) return false;
+  if (owner && !isOwn(name, http) && !(await store.remove(key))) return false;
+  if (!owner || owner !== ownerOf(http)) return false; // the list's user has left
   try {
     localStorage.setItem(idMark(name), userId());
     localStorage.setItem(urlMark(name), http.url);
@@ -49,4 +50,17 @@ export async function writeOwn(
     return false; // storage full
   }
   return store.setJson(key, list);
+}
+
+/** At a sign-out. Drafts are nowhere else: they wait until their owner is back. */
+export async function removeOwn(store: DataStoreService): Promise<void> {
+  const names = Object.keys(localStorage).flatMap((key) => /^(.+)_data_id$/.exec(key)?.[1] ?? []);
+  const lists = names.filter((name) => !/draft/i.test(name));
+  for (const name of lists) {
+    localStorage.removeItem(idMark(name));
+    localStorage.removeItem(urlMark(name));
+  }
+  await Promise.all(
+    lists.flatMap((name) => [name, `${name}Documents`].map((key) => store.remove(key))),
+  );
 }

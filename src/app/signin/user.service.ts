@@ -16,6 +16,7 @@ import { DataStoreService } from '../core/data-store.service';
 import { HttpService, Reply } from '../core/http.service';
 import { isRecord } from '../core/records';
 import { UserDocumentsStore } from '../offline/document-stores';
+import { removeOwn } from '../offline/own-records';
 import { SessionReaderService } from './session-reader.service';
 import { joinUsers, newUser, userFromRow, UserModel } from './user.model';
 
@@ -235,9 +236,10 @@ export class UserService {
     this.core.clearCompleted('user');
     this.core.clearCompleted('usersLoaded');
 
-    const removals = [...TEMP_STORE_KEYS, `messenger_user${id}`].map((key) =>
+    const removals: Promise<unknown>[] = [...TEMP_STORE_KEYS, `messenger_user${id}`].map((key) =>
       this.store.remove(key),
     );
+    removals.push(removeOwn(this.store));
     const chats = await this.store.getJsonAsync<number[]>('cached_chats');
     const chatKeys = (chats ?? []).flatMap((chat) =>
       ['messages', 'setScroll', 'data'].map((part) => `chat_${chat}_${part}`),
