@@ -1,6 +1,6 @@
 import { HttpClient, HttpErrorResponse } from '@angular/common/http';
 import { inject, Service } from '@angular/core';
-import { AsyncSubject, Observable, share } from 'rxjs';
+import { Observable, ReplaySubject } from 'rxjs';
 import { CORE_CONFIG } from './core-config';
 import { isRecord } from './records';
 import { StoreService } from './store.service';
@@ -176,7 +176,7 @@ export class HttpService {
     success: Success<T> | undefined,
     settings: RequestOptions,
   ): Observable<T> {
-    const outcome = new AsyncSubject<T>();
+    const outcome = new ReplaySubject<T>(1);
     // a failure that nobody subscribes to has been told to the hooks already
     outcome.subscribe({ error: () => undefined });
     const fail = (error: HttpErrorResponse, retry: () => void) => {
@@ -221,22 +221,22 @@ export class HttpService {
 
   /** Sends once for all who subscribe, as soon as the requests are no longer locked. */
   private held<T>(send: () => Observable<T>): Observable<T> {
-    return new Observable<T>((subscriber) => {
+    const outcome = new ReplaySubject<T>(1);
+    let isWaiting = false;
+    const wait = () => {
+      isWaiting = true;
       const timer = setInterval(() => {
         if (this.locked) return;
         clearInterval(timer);
         this.awaitLocked.delete(timer);
-        send().subscribe(subscriber);
+        send().subscribe(outcome);
       }, HELD_DELAY);
       this.awaitLocked.add(timer);
-    }).pipe(
-      share({
-        connector: () => new AsyncSubject(),
-        resetOnComplete: false,
-        resetOnError: false,
-        resetOnRefCountZero: false,
-      }),
-    );
+    };
+    return new Observable((subscriber) => {
+      if (!isWaiting) wait();
+      return outcome.subscribe(subscriber);
+    });
   }
 }
 

@@ -1,6 +1,5 @@
 import { DestroyRef, inject, Service, signal } from '@angular/core';
-import { BehaviorSubject, combineLatest, fromEvent, map, Subject } from 'rxjs';
-import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { BehaviorSubject, combineLatest, Subject } from 'rxjs';
 import { AlertService } from './alert/alert.service';
 import { CssProperty, setCssProperties } from './css';
 import { LocalStorageService } from './local-storage.service';
@@ -30,7 +29,6 @@ export class PlatformService {
   private readonly device = inject(DEVICE);
   private readonly keyboard = inject(KEYBOARD);
   private readonly orientation = inject(SCREEN_ORIENTATION);
-  private readonly destroyRef = inject(DestroyRef);
 
   readonly platform = inject(PLATFORM);
   readonly isIOS = this.platform === 'ios';
@@ -61,7 +59,7 @@ export class PlatformService {
   }
 
   private init(): void {
-    const { appLife, destroyRef } = this;
+    const { appLife } = this;
     const ends = [
       this.orientation.onChange((type) => this.turned(type)),
       appLife.onBackButton(() => this.backBtn$.next()),
@@ -77,9 +75,9 @@ export class PlatformService {
     }
     if (this.isAndroid) {
       this.applyInsets();
-      this.followShell();
+      ends.push(...this.followShell());
     }
-    destroyRef.onDestroy(() => ends.forEach((end) => end()));
+    inject(DestroyRef).onDestroy(() => ends.forEach((end) => end()));
     void this.device.info().then((info) => this.deviceInfo.set(info));
   }
 
@@ -131,17 +129,8 @@ export class PlatformService {
     if (result.success) this.restoredResult$.next(result);
   }
 
-  /** Android's shell tells the page of its keyboard and its bars by events on the window. */
-  private followShell(): void {
-    const details = <T>(name: string) =>
-      fromEvent<CustomEvent<T>>(window, name).pipe(
-        map(({ detail }) => detail),
-        takeUntilDestroyed(this.destroyRef),
-      );
-    details<{ keyboardHeight: number }>('keyboardHeightChange').subscribe(this.layoutChange$);
-    details<Insets>('edgeToEdgeInsets').subscribe((insets) =>
-      this.handleInsetsChange(document, insets),
-    );
+  /** Android's shell tells the page of its keyboard and its bars. */
+  private followShell(): (() => void)[] {
     // what of the keyboard the web view's own resizing did not take away already
     combineLatest([this.isKeyboardOpened$, this.layoutChange$]).subscribe(
       ([isOpened, { keyboardHeight }]) => {
@@ -153,5 +142,18 @@ export class PlatformService {
         });
       },
     );
+    return [
+      onDetail<{ keyboardHeight: number }>('keyboardHeightChange', (height) =>
+        this.layoutChange$.next(height),
+      ),
+      onDetail<Insets>('edgeToEdgeInsets', (insets) => this.handleInsetsChange(document, insets)),
+    ];
   }
+}
+
+/** Listens to an event that carries a detail. Returns the end of it. */
+function onDetail<T>(name: string, listener: (detail: T) => void): () => void {
+  const hear = (event: Event) => listener((event as CustomEvent<T>).detail);
+  addEventListener(name, hear);
+  return () => removeEventListener(name, hear);
 }
