@@ -37,6 +37,11 @@ describe('ModalService', () => {
     modal = TestBed.inject(ModalService);
   };
 
+  // what comes on first use may take long on a busy machine
+  beforeAll(async () => {
+    await Promise.all([import('./modal.component'), import('../alert/alert.component')]);
+  });
+
   beforeEach(() => {
     const slow = new Promise<Type<unknown>>((resolve, reject) => {
       [arrive, fail] = [resolve, reject];
