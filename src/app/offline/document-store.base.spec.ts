@@ -72,8 +72,9 @@ describe('DocumentStore', () => {
 
     signIn('9');
     await store.mutate(user(2));
+    expect(await ids()).toEqual([2]);
     signIn('7');
-    expect(await ids()).toEqual([]);
+    expect(await ids()).toEqual([1]);
   });
 
   it('leaves the device at a sign-out, but for drafts', async () => {
@@ -83,6 +84,11 @@ describe('DocumentStore', () => {
     expect(JSON.stringify(localStorage)).not.toContain('userDocuments');
     start();
     expect(await ids()).toEqual([]);
+    signIn('9');
+    await TestBed.inject(DraftsStore).mutate({ id: 6 });
+    expect(await TestBed.inject(DraftsStore).getAll()).toEqual([{ id: 6 }]);
+    start();
+    signIn('7');
     expect(await TestBed.inject(DraftsStore).getAll()).toEqual([{ id: 5 }]);
   });
 

@@ -11,10 +11,13 @@ export function ownerOf(http: HttpService): string {
   return http.header('authorization') ? `${http.url.toLowerCase()} ${userId()}` : '';
 }
 
-// Beside each list stand the marks of its owner; nobody else gets to see it.
+// Beside each list stand the marks of its owner; nobody else gets to see it. When another user writes a list of that
+// name, the former one is put aside until its owner is back.
 
 const idMark = (name: string) => `${name}_data_id`;
 const urlMark = (name: string) => `${name}_data_url`;
+
+const asideKey = (key: string, url: string | null, id: string | null) => `${key} ${url} ${id}`;
 
 function isOwn(name: string, { url }: HttpService): boolean {
   const server = localStorage.getItem(urlMark(name)) ?? url; // older lists have no mark of the server
@@ -27,7 +30,8 @@ export async function readOwn<T>(
   name: string,
   key = name,
 ): Promise<T[]> {
-  const list = isOwn(name, http) ? await store.getJsonAsync<T[]>(key) : null;
+  const place = isOwn(name, http) ? key : asideKey(key, http.url, userId());
+  const list = await store.getJsonAsync<T[]>(place);
   return Array.isArray(list) ? list : [];
 }
 
@@ -40,8 +44,7 @@ export async function writeOwn(
   key = name,
 ): Promise<boolean> {
   const owner = ownerOf(http);
-  // another user's list must never stand under this one's marks
-  if (owner && !isOwn(name, http) && !(await store.remove(key))) return false;
+  if (owner && !isOwn(name, http) && !(await putAside(store, name, key))) return false;
   if (!owner || owner !== ownerOf(http)) return false; // the list's user has left
   try {
     localStorage.setItem(idMark(name), userId());
@@ -50,6 +53,12 @@ export async function writeOwn(
     return false; // storage full
   }
   return store.setJson(key, list);
+}
+
+async function putAside(store: DataStoreService, name: string, key: string): Promise<boolean> {
+  const list = await store.get(key);
+  const [url, id] = [urlMark(name), idMark(name)].map((mark) => localStorage.getItem(mark));
+  return !list || ((await store.set(asideKey(key, url, id), list)) && store.remove(key));
 }
 
 /** At a sign-out. Drafts are nowhere else: they wait until their owner is back. */
