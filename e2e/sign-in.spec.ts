@@ -69,6 +69,14 @@ test('a passcode comes by e-mail', async ({ page, company }) => {
   await expectSignedIn(page);
 });
 
+test('the passcode of one user is not asked of the next', async ({ page }) => {
+  await page.goto('/');
+  await submitSignIn(page, 'sana.okafor');
+  await expect(page.getByLabel('Verification passcode')).toBeVisible();
+  await submitSignIn(page, 'olivia.hart');
+  await expectSignedIn(page);
+});
+
 test('after three failures a captcha must be solved', async ({ page }) => {
   await page.goto('/');
   for (let i = 0; i < 3; i++) {

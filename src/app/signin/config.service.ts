@@ -1,5 +1,6 @@
 import { HttpClient } from '@angular/common/http';
 import { computed, inject, Service, signal } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { Router } from '@angular/router';
 import { filter, firstValueFrom } from 'rxjs';
 import type { Configuration } from '../../../server/records';
@@ -92,7 +93,7 @@ export class ConfigService extends ConfigurationLookups {
     );
     this.core.on<boolean>('spinner').subscribe((on) => this.spinner.set(on));
     this.core.on('logout').subscribe(() => this.forget());
-    this.online$.subscribe((online) => {
+    this.online$.pipe(takeUntilDestroyed()).subscribe((online) => {
       localStorage.setItem('network_status', online ? 'online' : 'offline');
       this.core.emit('online', online);
       // the first load may have failed for want of a network

@@ -67,6 +67,15 @@ export class SignInComponent {
   );
 
   protected readonly submition: Submission = {};
+  /** A passcode is asked of one user; the next one may not have any. */
+  private readonly onChange: FormFieldSetting = {
+    name: 'onChange',
+    value: () => {
+      if (!this._needMFA()) return;
+      this._needMFA.set(false);
+      this.submition['mfa_key'] = this.ukey = '';
+    },
+  };
   /** Its class says how the check went: "connected", "unknown", or nothing yet. */
   private readonly company: FormComponentSpec = {
     name: 'Text',
@@ -84,6 +93,7 @@ export class SignInComponent {
         () => '_company ' + (companyMarks[this.company.class ?? '']?.class ?? ''),
       ),
       follow('EndIcon', () => companyMarks[this.company.class ?? '']?.icon),
+      this.onChange,
       { name: 'Icon', value: 'building' },
       { name: 'Autocomplete', value: 'organization' },
       this.placeholder('lg.companyID'),
@@ -102,6 +112,7 @@ export class SignInComponent {
             key: 'username',
             required: true,
             fields: [
+              this.onChange,
               { name: 'Icon', value: 'user' },
               { name: 'Autocomplete', value: 'username' },
               this.placeholder('lg.username'),
