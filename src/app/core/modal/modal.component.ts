@@ -24,6 +24,7 @@ const focusable = 'a[href], button, input, select, textarea, iframe, summary, [t
   </div>`,
 })
 export class ModalComponent {
+  readonly id = input.required<number>();
   readonly close = input.required<() => void>();
   readonly closable = input(true);
 
@@ -33,8 +34,11 @@ export class ModalComponent {
   constructor() {
     afterNextRender(() => {
       const content = this.content().nativeElement;
-      const title = content.querySelector('.modal-head')?.textContent?.trim();
-      if (title) content.setAttribute('aria-label', title);
+      const title = content.querySelector('.modal-head');
+      if (title) {
+        title.id ||= `modalHead${this.id()}`;
+        content.setAttribute('aria-labelledby', title.id);
+      }
       const active = document.activeElement;
       const taken = content.contains(active) || active?.closest('.qix-alert');
       if (!taken && this.isTopmost()) content.focus({ preventScroll: true });
