@@ -210,7 +210,7 @@ export class UserService {
     ]);
     const header = this.http.header('authorization');
     if (token && header && isRecord(user)) {
-      this.setAuthorizedUser(user);
+      this.setAuthorizedUser({ ...newUser(), ...user });
       this.core.complete('user');
     } else if (token || header || user) {
       this.core.emit('logout'); // half a sign-in is none

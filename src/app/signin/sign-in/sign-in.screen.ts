@@ -160,7 +160,8 @@ export class SignInComponent {
 
   /** The form has its stored values. */
   protected actionsCompleted(): void {
-    this.company.focus?.();
+    // who has begun to type stays where he is
+    if (document.activeElement === document.body) this.company.focus?.();
     if (this.typed('company')) void this.wSubmit(false);
   }
 
