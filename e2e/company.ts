@@ -40,9 +40,9 @@ export class Company {
     await this.#ask('reset', {});
   }
 
-  /** Tokens given out from now on are good for so long; without a time, as usual. */
-  async setTokenLife(seconds?: number): Promise<void> {
-    await this.#ask('tokens', { seconds });
+  /** All tokens given out so far are too old now. */
+  async expireTokens(): Promise<void> {
+    await this.#ask('expire', {});
   }
 
   async lastMail(): Promise<Message | undefined> {

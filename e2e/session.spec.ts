@@ -31,10 +31,8 @@ test('an expired token is renewed once for all requests that it stops', async ({
   page,
   company,
 }) => {
-  await company.setTokenLife(1);
   await signIn(page, 'olivia.hart');
-  await company.setTokenLife();
-  await page.waitForTimeout(1500);
+  await company.expireTokens();
 
   const replies: { path: string; status: number }[] = [];
   page.on('response', (reply) => {
@@ -81,7 +79,8 @@ test('the app outlives its server', async ({ page, company }) => {
   await page.reload();
   await expect(page.getByRole('heading', { name: 'Olivia Hart' })).toBeVisible();
   await company.restart();
+  const answer = page.waitForResponse((reply) => reply.url().includes('/app/') && reply.ok());
   await page.reload();
-  await page.waitForResponse((reply) => reply.url().includes('/app/') && reply.ok());
+  await answer;
   await expect(page.getByRole('heading', { name: 'Olivia Hart' })).toBeVisible();
 });

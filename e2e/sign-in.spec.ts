@@ -100,3 +100,11 @@ test('the keyboard alone is enough', async ({ page }) => {
   await page.getByLabel('Password', { exact: true }).press('Enter');
   await expectSignedIn(page);
 });
+
+test('who types at once stays in his field', async ({ page }) => {
+  await page.goto('/', { waitUntil: 'commit' });
+  const username = page.getByLabel('Username');
+  await username.focus();
+  await page.keyboard.type('olivia', { delay: 60 });
+  await expect(username).toHaveValue('olivia');
+});

@@ -4,7 +4,7 @@ import { html } from 'hono/html';
 import { bodyOf, type Domain, Refusal } from './domain.ts';
 import { outbox } from './outbox.ts';
 import { page } from './page.ts';
-import { setInactive } from './session.ts';
+import { expireTokens, setInactive } from './session.ts';
 import { users } from './users.ts';
 
 export const devDomain: Domain = {
@@ -37,9 +37,8 @@ export const devDomain: Domain = {
       return c.json({ status: true });
     });
 
-    // { seconds }: how long tokens given out from now on are good for; without it as usual
-    app.post('/dev/tokens', async (c) => {
-      server.tokenSeconds = Number((await bodyOf(c)).seconds) || undefined;
+    app.post('/dev/expire', (c) => {
+      expireTokens(store);
       return c.json({ status: true });
     });
 

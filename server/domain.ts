@@ -31,8 +31,6 @@ export interface Server {
   devAids: boolean;
   /** Back to the seed; who is signed in stays so. */
   reset(): void;
-  /** How long new tokens are good for, when a test wants to see them expire. */
-  tokenSeconds?: number;
   /** Where this company's app lives, if it isn't the one that asks. */
   otherBuildUrl?: string;
 }

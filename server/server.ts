@@ -59,7 +59,6 @@ export async function startServer(
     otherBuildUrl: options.otherBuildUrl,
     reset() {
       store.renew(() => domains.forEach((domain) => domain.seed?.(store)));
-      server.tokenSeconds = undefined;
     },
   };
   // the seed's days are counted from today: a company that nobody has worked with follows the calendar

@@ -3,7 +3,6 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
-import { setTimeout as wait } from 'node:timers/promises';
 import { start } from './testing.ts';
 
 const claimsOf = (token: string) =>
@@ -105,14 +104,13 @@ test('a token says who it is for, in letters of any language', async () => {
 
 test('tokens are refused by what is wrong with them', async () => {
   const { get, post, tokenOf } = await start();
+  const old = await tokenOf('olivia.hart');
+  await post('dev/expire');
   const token = await tokenOf('olivia.hart');
   const [head, , signature] = token.split('.');
   const forged = Buffer.from(JSON.stringify({ ...claimsOf(token), user_id: 2 }));
-  await post('dev/tokens', { seconds: 1 });
-  const short = await tokenOf('olivia.hart');
   const ended = await tokenOf('olivia.hart');
   await get('app/auth/logout', ended);
-  await wait(1000);
 
   for (const [name, sent, message, refreshed] of [
     ['missing', '', 'Incorrect Token', 'Incorrect Token'],
@@ -123,7 +121,7 @@ test('tokens are refused by what is wrong with them', async () => {
       'Incorrect Token',
       'Incorrect Token',
     ],
-    ['expired', short, 'Expired Token', undefined],
+    ['expired', old, 'Expired Token', undefined],
     ['signed out', ended, 'Unregistered Token', 'Unregistered Token'],
   ] as const) {
     const used = await get('app/users', sent);

@@ -3,7 +3,7 @@ import { randomBytes, randomInt, randomUUID } from 'node:crypto';
 import { getConnInfo } from '@hono/node-server/conninfo';
 import type { Context } from 'hono';
 import { spendAnswer } from './captcha.ts';
-import { bodyOf, type Domain, type Env, Refusal, type Server, text } from './domain.ts';
+import { bodyOf, type Domain, type Env, Refusal, text } from './domain.ts';
 import { sendEmail } from './outbox.ts';
 import type { TokenClaims } from './records.ts';
 import { type Row, type Store, table } from './store.ts';
@@ -15,6 +15,8 @@ interface Session extends Row {
   user: number;
   device: string;
   pushToken: string;
+  /** Tokens given out up to this time (ms) expired with it. */
+  expired?: number;
 }
 interface Failure extends Row {
   username: string;
@@ -30,6 +32,7 @@ interface Passcode extends Row {
 }
 interface Claims extends TokenClaims {
   session: number;
+  issued: number; // ms
 }
 
 const sessions = table<Session>('sessions', { purpose: 'session' });
@@ -46,10 +49,10 @@ function secretOf(store: Store): string {
   return secret;
 }
 
-function tokenOf({ store, tokenSeconds }: Server, user: User, session: number, web: string) {
+function tokenOf(store: Store, user: User, session: number, web: string) {
   const row = userRow(user, web);
   const claims: Claims = {
-    exp: Math.floor(Date.now() / 1000) + (tokenSeconds ?? 8 * 60 * 60),
+    exp: Math.floor(Date.now() / 1000) + 8 * 60 * 60,
     user_id: user.id,
     chatusername: row.full_name,
     user_pic: row.picture,
@@ -63,6 +66,7 @@ function tokenOf({ store, tokenSeconds }: Server, user: User, session: number, w
     permissions: user.permissions,
     roles: { estimator: user.estimator, fieldworker: user.fieldworker },
     session,
+    issued: Date.now(),
   };
   return signToken(claims, secretOf(store));
 }
@@ -79,7 +83,9 @@ export function signedIn(store: Store, c: Context, grace = 0) {
   const session = store.get(sessions, claims.session);
   const user = session && store.get(users, session.user);
   if (!user) throw new Refusal(401, 'Unregistered Token');
-  if (Date.now() >= claims.exp * 1000 + grace) {
+  const { expired = 0 } = session;
+  const end = claims.issued <= expired ? expired : claims.exp * 1000;
+  if (Date.now() >= end + grace) {
     throw new Refusal(401, grace ? 'Unregistered Token' : 'Expired Token');
   }
   return { session, user };
@@ -89,6 +95,11 @@ export function signedIn(store: Store, c: Context, grace = 0) {
 export function setInactive(store: Store, user: number, inactive: boolean): void {
   store.change(users, user, { inactive });
   if (inactive) endSessions(store, user);
+}
+
+/** All tokens given out so far expire now; their sessions go on. */
+export function expireTokens(store: Store): void {
+  for (const { id } of store.list(sessions)) store.change(sessions, id, { expired: Date.now() });
 }
 
 export function endSessions(store: Store, user: number): void {
@@ -136,8 +147,7 @@ function checkPasscode(store: Store, user: User, sent: Passcode | undefined, key
   throw new Refusal(419, message, { data: { ukey } });
 }
 
-function signIn(server: Server, body: Record<string, unknown>, address: string, web: string) {
-  const { store } = server;
+function signIn(store: Store, body: Record<string, unknown>, address: string, web: string) {
   const username = text(body.username).trim().toLowerCase();
   const user = store.find(users, { email: username });
   const passcode = passcodeOf(store, user, text(body.ukey));
@@ -157,15 +167,13 @@ function signIn(server: Server, body: Record<string, unknown>, address: string, 
   }
   for (const { id } of failed) store.remove(failures, id);
   const session = store.add(sessions, { user: user.id, device: '', pushToken: '' });
-  return { Token: tokenOf(server, user, session.id, web) };
+  return { Token: tokenOf(store, user, session.id, web) };
 }
 
 const addressOf = (c: Context<Env>) => getConnInfo(c).remote.address ?? '';
 
 export const sessionDomain: Domain = {
-  routes(app, server) {
-    const { store } = server;
-
+  routes(app, { store, otherBuildUrl }) {
     // asked before the sign-in: whether this is the address of the company that was typed
     app.get('/app/settings/online', (c) => {
       const { hostname } = new URL(c.req.url);
@@ -173,18 +181,18 @@ export const sessionDomain: Domain = {
       if (named && hostname.split('.')[0] !== 'fernhollow')
         throw new Refusal(404, 'Unknown company');
       // the app goes there itself: with a `Location` the browser would follow unasked
-      if (server.otherBuildUrl) return c.json({ url: server.otherBuildUrl }, 301);
+      if (otherBuildUrl) return c.json({ url: otherBuildUrl }, 301);
       return c.json({ status: true });
     });
 
     app.post('/app/auth', async (c) => {
-      const data = signIn(server, await bodyOf(c), addressOf(c), c.var.web);
+      const data = signIn(store, await bodyOf(c), addressOf(c), c.var.web);
       return c.json({ status: true, data });
     });
 
     app.get('/app/token/refresh', (c) => {
       const { session, user } = signedIn(store, c, 30 * day);
-      const data = { Token: tokenOf(server, user, session.id, c.var.web) };
+      const data = { Token: tokenOf(store, user, session.id, c.var.web) };
       return c.json({ status: true, data });
     });
 
