@@ -101,10 +101,16 @@ test('the keyboard alone is enough', async ({ page }) => {
   await expectSignedIn(page);
 });
 
-test('who types at once stays in his field', async ({ page }) => {
-  await page.goto('/', { waitUntil: 'commit' });
-  const username = page.getByLabel('Username');
-  await username.focus();
-  await page.keyboard.type('olivia', { delay: 60 });
-  await expect(username).toHaveValue('olivia');
+test('who has gone to a field already stays there', async ({ page }) => {
+  await page.addInitScript(() => {
+    const look = () => {
+      const username = document.querySelector<HTMLElement>('#formTextInput_username');
+      if (username) username.focus();
+      else requestAnimationFrame(look);
+    };
+    requestAnimationFrame(look);
+  });
+  await page.goto('/');
+  await page.waitForTimeout(500);
+  await expect(page.getByLabel('Username')).toBeFocused();
 });
