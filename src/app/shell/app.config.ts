@@ -23,6 +23,7 @@ export const appConfig: ApplicationConfig = {
     CoreModule.forRoot({
       store: { prefix: 'quorv_' },
       meta: {
+        warnMissingGuard: false, // frames and redirects have no title of their own
         useTitleSuffix: true,
         defaults: { title: 'Quorvin', titleSuffix: ' | Quorvin' },
       },
