@@ -4,7 +4,6 @@ import { isDevMode } from '@angular/core';
 declare const SETTING_COMPANY_ADDRESS: string;
 declare const SETTING_APP: string;
 declare const SETTING_GOOGLE_MAPS: string;
-declare const SETTING_MIXPANEL_TOKEN: string;
 declare const SETTING_CAPTCHA_SITE_KEY: string;
 declare const SETTING_CAPTCHA_SCRIPT: string;
 declare const SETTING_ANDROID_STORE: string;
@@ -29,8 +28,6 @@ export const environment = {
   google_maps: SETTING_GOOGLE_MAPS,
   /** Address of the map provider's web services. */
   maps_url: SETTING_MAPS,
-  /** Without a token there is no analytics. */
-  mixpanel_token: SETTING_MIXPANEL_TOKEN,
   /** Whoever can't sign in asks here. */
   support: { email: SETTING_SUPPORT_EMAIL, phone: SETTING_SUPPORT_PHONE },
   captcha: { siteKey: SETTING_CAPTCHA_SITE_KEY, script: SETTING_CAPTCHA_SCRIPT },
