@@ -1,4 +1,4 @@
-import { expect, signIn, test } from './fixtures.ts';
+import { expect, signIn, submitSignIn, test } from './fixtures.ts';
 
 test('a start that fails can be tried again', async ({ page }) => {
   await page.route('**/main-*.js', (route) => route.abort());
@@ -6,6 +6,32 @@ test('a start that fails can be tried again', async ({ page }) => {
   await page.unroute('**/main-*.js');
   await page.getByRole('button', { name: 'Reload' }).click();
   await page.getByLabel('Company ID').waitFor();
+});
+
+test('a device without room for anything new starts the app, and says that nobody can sign in', async ({
+  page,
+}) => {
+  await page.addInitScript(() => {
+    Storage.prototype.setItem = () => {
+      throw new DOMException('full', 'QuotaExceededError');
+    };
+  });
+  await page.goto('/');
+  await submitSignIn(page, 'olivia.hart');
+  await expect(page.getByText('Something went wrong')).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Sign in' })).toBeEnabled();
+});
+
+test('a device that has just filled up still shows the app', async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  await page.addInitScript(() => {
+    Storage.prototype.setItem = () => {
+      throw new DOMException('full', 'QuotaExceededError');
+    };
+  });
+  await page.reload();
+  await expect(page.getByRole('heading', { name: 'Olivia Hart' })).toBeVisible();
+  await expect(page.locator('#initialPageLoader')).toHaveCount(0);
 });
 
 test('the side menu keeps the focus until it closes', async ({ page }) => {

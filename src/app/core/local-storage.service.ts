@@ -8,11 +8,14 @@ const PREFIX = 'quorv_';
 export class LocalStorageService {
   private readonly storage = inject(CoreService).storage;
 
-  set(key: string, value: unknown, unprefixed = false): void {
+  /** False when there was no room for it. */
+  set(key: string, value: unknown, unprefixed = false): boolean {
     try {
       this.storage.setItem(fullKey(key, unprefixed), textOf(value));
+      return true;
     } catch (error) {
-      console.error(error); // storage full
+      console.error(error);
+      return false;
     }
   }
 
@@ -27,8 +30,8 @@ export class LocalStorageService {
     }
   }
 
-  setUnprefixed(key: string, value: unknown): void {
-    this.set(key, value, true);
+  setUnprefixed(key: string, value: unknown): boolean {
+    return this.set(key, value, true);
   }
 
   getUnprefixed<T>(key: string): T | null {

@@ -4,6 +4,8 @@ import { toSignal } from '@angular/core/rxjs-interop';
 import { NavigationEnd, NavigationError, Router, RouterOutlet } from '@angular/router';
 import { DataStoreService } from '../core/data-store.service';
 import { HttpService } from '../core/http.service';
+import { whenIdle } from '../core/idle';
+import { LocalStorageService } from '../core/local-storage.service';
 import { APP_LIFE } from '../core/platform/app-life';
 import { KEYBOARD } from '../core/platform/keyboard';
 import { PLATFORM } from '../core/platform/platform';
@@ -12,7 +14,6 @@ import { ConfigService } from '../signin/config.service';
 import { LAST_PAGE_KEY } from '../signin/user.service';
 import { UxService } from '../signin/ux.service';
 import { BuildInfoService } from './build-info.service';
-import { whenIdle } from '../core/idle';
 import { restartAfterLongPause } from './resume';
 import { endStart, failStart } from './start';
 
@@ -43,6 +44,7 @@ export class AppRootComponent {
   private readonly router = inject(Router);
   private readonly http = inject(HttpService);
   private readonly store = inject(DataStoreService);
+  private readonly storage = inject(LocalStorageService);
   protected readonly config = inject(ConfigService);
 
   protected readonly overlays: Signal<Type<unknown> | null>[] = [
@@ -61,7 +63,7 @@ export class AppRootComponent {
       document.documentElement.classList.toggle('bigMode', !!big),
     );
     inject(BuildInfoService).loadInfo();
-    restartAfterLongPause(appLife.onActive);
+    restartAfterLongPause(appLife.onActive, this.storage);
     if (platform === 'ios') {
       const { onChange } = inject(KEYBOARD);
       void import('./focused-field').then((field) => field.keepFocusedFieldVisible(onChange));
@@ -101,7 +103,7 @@ export class AppRootComponent {
   }
 
   private remember(url: string): void {
-    if (this.http.header('authorization')) localStorage.setItem(LAST_PAGE_KEY, url);
+    if (this.http.header('authorization')) this.storage.setUnprefixed(LAST_PAGE_KEY, url);
     if (this.started) void this.store.set('page', url);
   }
 }

@@ -2,6 +2,8 @@ import { HttpClient } from '@angular/common/http';
 import { inject, Service, signal } from '@angular/core';
 import { CoreService } from '../core/core.service';
 import { environment } from '../core/environment';
+import { LocalStorageService } from '../core/local-storage.service';
+import { isRecord } from '../core/records';
 
 /** Which source this bundle was built from; written by the build. */
 export interface BuildInfo {
@@ -15,13 +17,14 @@ export interface BuildInfo {
   webAppVersion: string;
 }
 
-const STORED_COPY = 'quorv_buildInfo';
+const STORED_COPY = 'buildInfo';
 const TAPS_TO_SHOW = 5;
 
 @Service()
 export class BuildInfoService {
   private readonly client = inject(HttpClient);
   private readonly core = inject(CoreService);
+  private readonly storage = inject(LocalStorageService);
 
   readonly buildInfo = signal<BuildInfo>({
     buildDate: 'local',
@@ -42,7 +45,7 @@ export class BuildInfoService {
       next: (file) => {
         const info = { ...file, webAppVersion: environment.web_version || file.version };
         this.apply(info);
-        localStorage.setItem(STORED_COPY, JSON.stringify(info));
+        this.storage.set(STORED_COPY, info);
       },
       error: () => undefined, // not built: stays "local"
     });
@@ -60,10 +63,7 @@ export class BuildInfoService {
   }
 
   private stored(): BuildInfo {
-    try {
-      return JSON.parse(localStorage.getItem(STORED_COPY) ?? '') as BuildInfo;
-    } catch {
-      return this.buildInfo();
-    }
+    const stored = this.storage.get<BuildInfo>(STORED_COPY);
+    return isRecord(stored) ? stored : this.buildInfo();
   }
 }

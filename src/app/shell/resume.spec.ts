@@ -1,3 +1,5 @@
+import { TestBed } from '@angular/core/testing';
+import { LocalStorageService } from '../core/local-storage.service';
 import { restartAfterLongPause } from './resume';
 
 const minutes = 60_000;
@@ -13,7 +15,11 @@ it.each([
   localStorage.clear();
   const restart = vi.fn();
   let tell: (isActive: boolean) => void = vi.fn();
-  restartAfterLongPause((listener) => (tell = listener), restart);
+  restartAfterLongPause(
+    (listener) => (tell = listener),
+    TestBed.inject(LocalStorageService),
+    restart,
+  );
   vi.advanceTimersByTime(used * minutes);
   tell(false);
   vi.advanceTimersByTime(away * minutes);

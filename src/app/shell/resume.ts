@@ -1,15 +1,18 @@
+import type { LocalStorageService } from '../core/local-storage.service';
+
 const KEY = 'lastTimeUsed';
 const LONG_PAUSE = 10 * 60_000;
 
 /** Starts the app anew when the user comes back after more than ten minutes. */
 export function restartAfterLongPause(
   onActive: (listener: (isActive: boolean) => void) => void,
+  storage: LocalStorageService,
   restart = () => location.reload(),
 ): void {
-  const remember = () => localStorage.setItem(KEY, String(Date.now()));
+  const remember = () => storage.setUnprefixed(KEY, Date.now());
   remember();
   onActive((isActive) => {
-    const pause = Date.now() - Number(localStorage.getItem(KEY));
+    const pause = Date.now() - Number(storage.getUnprefixed(KEY));
     remember();
     if (isActive && pause > LONG_PAUSE) restart();
   });

@@ -7,6 +7,7 @@ import type { Configuration } from '../../../server/records';
 import { CoreService } from '../core/core.service';
 import { DataStoreService } from '../core/data-store.service';
 import { HttpService } from '../core/http.service';
+import { LocalStorageService } from '../core/local-storage.service';
 import { NetworkService } from '../core/network.service';
 import { closeOnBack } from '../core/platform/close-on-back';
 import { isNative, platformName } from '../core/platform/platform';
@@ -50,6 +51,7 @@ export class ConfigService extends ConfigurationLookups {
   private readonly http = inject(HttpService);
   private readonly client = inject(HttpClient);
   private readonly store = inject(DataStoreService);
+  private readonly storage = inject(LocalStorageService);
   private readonly network = inject(NetworkService);
   private readonly router = inject(Router);
   private readonly texts = inject(TextsService);
@@ -94,7 +96,7 @@ export class ConfigService extends ConfigurationLookups {
     this.core.on<boolean>('spinner').subscribe((on) => this.spinner.set(on));
     this.core.on('logout').subscribe(() => this.forget());
     this.online$.pipe(takeUntilDestroyed()).subscribe((online) => {
-      localStorage.setItem('network_status', online ? 'online' : 'offline');
+      this.storage.setUnprefixed('network_status', online ? 'online' : 'offline');
       this.core.emit('online', online);
       // the first load may have failed for want of a network
       if (online && !this.isFresh) void this.loadConfigurations();
@@ -170,7 +172,7 @@ export class ConfigService extends ConfigurationLookups {
     const values = readConfiguration(configuration, isNative);
     if (values.formio_enabled) this.core.emit('loadFormio');
     this.assign(values);
-    for (const [name, key] of KEPT_VALUES) localStorage.setItem(key, this[name]());
+    for (const [name, key] of KEPT_VALUES) this.storage.setUnprefixed(key, this[name]());
     this.ux.setTimezone(this.timezone());
     this.gmapsKeyIndex = Math.floor(Math.random() * this.gmapsKeys().length);
     this.core.complete('taskCategories');

@@ -5,6 +5,7 @@ import { firstValueFrom } from 'rxjs';
 import { CoreService } from '../core/core.service';
 import { DataStoreService } from '../core/data-store.service';
 import { HttpService } from '../core/http.service';
+import { LocalStorageService } from '../core/local-storage.service';
 import { DEVICE } from '../core/platform/device';
 import { isNative } from '../core/platform/platform';
 import { homeUrl } from '../shell/home-url';
@@ -21,6 +22,7 @@ export class SessionService {
   private readonly client = inject(HttpClient);
   private readonly core = inject(CoreService);
   private readonly store = inject(DataStoreService);
+  private readonly storage = inject(LocalStorageService);
   private readonly config = inject(ConfigService);
   private readonly users = inject(UserService);
   private readonly push = inject(PushNotificationsService);
@@ -41,12 +43,11 @@ export class SessionService {
       this.store.set('token_expire', String(claims.exp)),
       this.store.setJson('user', user),
     ]);
-    if (stored.includes(false)) {
+    if (stored.includes(false) || !this.storage.setUnprefixed(USER_ID_KEY, user.id)) {
       ['authorization', 'token_expire', 'user'].forEach((key) => void this.store.remove(key));
       return false;
     }
 
-    localStorage.setItem(USER_ID_KEY, String(user.id));
     this.http.set('authorization', token);
     this.http.set('version', this.core.version);
     this.users.setAuthorizedUser(user);

@@ -1,4 +1,5 @@
-import { Service, signal } from '@angular/core';
+import { inject, Service, signal } from '@angular/core';
+import { LocalStorageService } from '../local-storage.service';
 import { isRecord } from '../records';
 
 const storageKey = 'css_variables';
@@ -6,6 +7,8 @@ const storageKey = 'css_variables';
 /** What screens tell the frame around them, and the look's properties that are kept on the device. */
 @Service()
 export class UiService {
+  private readonly storage = inject(LocalStorageService);
+
   /** Title in the top bar. */
   readonly pageTitle = signal('');
   /** True for a moment while the language changes. */
@@ -13,7 +16,7 @@ export class UiService {
 
   private readonly forms = new Map<string, Record<string, unknown>>();
   /** Custom properties of the style sheets that are remembered. */
-  private variables = read();
+  private variables = this.read();
 
   constructor() {
     for (const [name, value] of Object.entries(this.variables)) this.setProperty(name, value);
@@ -59,19 +62,15 @@ export class UiService {
   }
 
   save(): void {
-    localStorage.setItem(storageKey, JSON.stringify(this.variables));
+    this.storage.setUnprefixed(storageKey, this.variables);
   }
 
   setProperty(name: string, value: string): void {
     document.documentElement.style.setProperty(name, value);
   }
-}
 
-function read(): Record<string, string> {
-  try {
-    const stored: unknown = JSON.parse(localStorage.getItem(storageKey) ?? '{}');
+  private read(): Record<string, string> {
+    const stored = this.storage.getUnprefixed(storageKey);
     return isRecord(stored) ? (stored as Record<string, string>) : {};
-  } catch {
-    return {};
   }
 }

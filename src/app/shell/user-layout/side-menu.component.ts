@@ -4,6 +4,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
+import { LocalStorageService } from '../../core/local-storage.service';
 import { AvatarComponent } from '../../core/ui/avatar.component';
 import { IconComponent } from '../../core/ui/icon.component';
 import { ConfigService } from '../../signin/config.service';
@@ -24,6 +25,7 @@ export class SideMenuComponent {
   private readonly alert = inject(AlertService);
   private readonly core = inject(CoreService);
   private readonly store = inject(DataStoreService);
+  private readonly storage = inject(LocalStorageService);
   private readonly translate = inject(TranslateService);
   private readonly router = inject(Router);
   private readonly useRole = injectRole();
@@ -75,6 +77,6 @@ export class SideMenuComponent {
   private apply(mode: string): void {
     this.mode.set(mode);
     document.documentElement.classList.toggle('dark', !!mode);
-    localStorage.setItem(MODE, mode); // for the page's first sight
+    this.storage.setUnprefixed(MODE, mode); // for the page's first sight
   }
 }

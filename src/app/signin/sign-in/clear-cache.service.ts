@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 import { DataStoreService } from '../../core/data-store.service';
+import { LocalStorageService } from '../../core/local-storage.service';
 import { readText } from '../../offline/stored-work';
 
 /** Work that waits for the network, and whose it is. */
@@ -12,6 +13,7 @@ const WAITING = ['requests', 'post_requests', 'get_requests', 'uploadRequests'].
 @Service()
 export class ClearCacheService {
   private readonly store = inject(DataStoreService);
+  private readonly storage = inject(LocalStorageService);
 
   /**
    * What the user has answered about his position, the dark mode, and work that isn't sent yet stay. Fails when that
@@ -26,6 +28,6 @@ export class ClearCacheService {
     await this.store.clear();
     for (const [key, text] of kept) await this.store.set(key, text);
     const mode = kept.get('mode');
-    if (mode) localStorage.setItem('mode', mode); // the page asks for it before the store is open
+    if (mode) this.storage.setUnprefixed('mode', mode); // the page asks for it before the store is open
   }
 }
