@@ -1,4 +1,4 @@
-import { Directive, ElementRef, inject, input, model, output } from '@angular/core';
+import { DestroyRef, Directive, ElementRef, inject, input, model, output } from '@angular/core';
 
 /** Lets a finger or the mouse drag an element down, and asks to close it after a flick or a long way. */
 @Directive({
@@ -11,11 +11,12 @@ import { Directive, ElementRef, inject, input, model, output } from '@angular/co
     '(mousedown)': 'start($event.clientY)',
     '(mousemove)': '$event.buttons ? move($event.clientY) : end(false)',
     '(mouseup)': 'end()',
-    '(click)': 'ready.set(false)',
+    '(click)': 'setReady(false)',
   },
 })
 export class SwipeToCloseDirective {
   private readonly host: HTMLElement = inject(ElementRef).nativeElement;
+  private readonly destroyRef = inject(DestroyRef);
 
   /** Position of the child that moves; 0: the element itself. */
   readonly child = input(0);
@@ -33,7 +34,7 @@ export class SwipeToCloseDirective {
     this.from = y;
     this.since = Date.now();
     clearTimeout(this.restoring);
-    setTimeout(() => this.ready.set(true));
+    setTimeout(() => this.setReady(true));
   }
 
   protected move(y: number): void {
@@ -55,9 +56,14 @@ export class SwipeToCloseDirective {
     } else {
       element.style.marginBottom = '0';
     }
-    this.ready.set(false);
+    this.setReady(false);
     this.moveChange.emit(false);
     this.restoring = setTimeout(() => (element.style.marginBottom = ''), 1000);
+  }
+
+  /** The tap that closed the element may still be under way. */
+  protected setReady(ready: boolean): void {
+    if (!this.destroyRef.destroyed) this.ready.set(ready);
   }
 
   private moved(): HTMLElement {
