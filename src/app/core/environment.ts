@@ -8,6 +8,7 @@ declare const SETTING_CAPTCHA_SITE_KEY: string;
 declare const SETTING_CAPTCHA_SCRIPT: string;
 declare const SETTING_ANDROID_STORE: string;
 declare const SETTING_IOS_STORE: string;
+declare const SETTING_SITE: string;
 declare const SETTING_MAPS: string;
 declare const SETTING_SUPPORT_EMAIL: string;
 declare const SETTING_SUPPORT_PHONE: string;
@@ -25,6 +26,8 @@ export const environment = {
   company_address: SETTING_COMPANY_ADDRESS,
   androidAppStoreUrl: SETTING_ANDROID_STORE,
   iosAppStoreUrl: SETTING_IOS_STORE,
+  /** The product's web site, without a closing slash. */
+  site: SETTING_SITE,
   google_maps: SETTING_GOOGLE_MAPS,
   /** Address of the map provider's web services. */
   maps_url: SETTING_MAPS,

@@ -1,0 +1,31 @@
+/**
+ * A record as it may really come: any part can be missing or null. Where a text stands for a number or a number for a
+ * text, the formatters convert.
+ */
+export type Raw<T> = T extends readonly (infer Element)[]
+  ? Raw<Element>[]
+  : T extends object
+    ? { [Key in keyof T]?: Raw<T[Key]> | null }
+    : T;
+
+/** Makes one of the app's records; a record that isn't there stays so. */
+export interface Formatter<Source, Model> {
+  (raw: Source): Model;
+  (raw: Source | null | undefined): Model | undefined;
+}
+
+/** A flag comes as number, text or truth value. */
+export const isOne = (flag: unknown) => flag === true || String(flag) === '1';
+
+/** A list that may come as a record keyed by id, or not at all. */
+export function listOf<T>(list: T[] | Record<string, T> | null | undefined): T[] {
+  return Array.isArray(list) ? list : Object.values(list ?? {});
+}
+
+/** The record without the members that `drop` names. */
+export function without<T extends object>(record: T, drop: (value: unknown) => boolean): T {
+  return Object.fromEntries(Object.entries(record).filter(([, value]) => !drop(value))) as T;
+}
+
+/** Missing, or a number that isn't one. */
+export const isUndefined = (value: unknown) => value === undefined || Number.isNaN(value);
