@@ -5,11 +5,13 @@
  * `node tools/texts.ts` writes them to src/app/shell/i18n/languages.
  */
 import { mkdirSync, writeFileSync } from 'node:fs';
+import { actionsDictionary } from '../src/app/shell/i18n/texts/actions.ts';
 import { alertsDictionary } from '../src/app/shell/i18n/texts/alerts.ts';
 import { commonDictionary } from '../src/app/shell/i18n/texts/common.ts';
 import { inlineLabelsDictionary } from '../src/app/shell/i18n/texts/inline-labels.ts';
 import { loginDictionary } from '../src/app/shell/i18n/texts/login.ts';
 import { namesDictionary } from '../src/app/shell/i18n/texts/names.ts';
+import { settingsDictionary } from '../src/app/shell/i18n/texts/settings.ts';
 import { startKeys } from '../src/app/shell/i18n/texts/start-keys.ts';
 import { systemDictionary } from '../src/app/shell/i18n/texts/system.ts';
 import { userMenuDictionary } from '../src/app/shell/i18n/texts/user-menu.ts';
@@ -21,10 +23,12 @@ export type Translations = Record<string, Record<string, string>>;
 
 export const dictionaries: Record<string, Dictionary> = {
   a: alertsDictionary,
+  b: actionsDictionary,
   c: commonDictionary,
   i: inlineLabelsDictionary,
   lg: loginDictionary,
   s: systemDictionary,
+  st: settingsDictionary,
   u: userMenuDictionary,
   x: namesDictionary,
 };
