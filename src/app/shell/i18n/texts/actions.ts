@@ -7,7 +7,7 @@ export const actionsDictionary = {
   addTask: { en: 'Add task', sp: 'Agregar tarea', fr: 'Ajouter une tâche', ar: 'إضافة مهمة' },
   call: { en: 'Call', sp: 'Llamar', fr: 'Appeler', ar: 'اتصال' },
   assignee: { en: 'Change assignee', sp: 'Cambiar responsable', fr: 'Changer le responsable', ar: 'تغيير المسؤول' },
-  status: { en: 'Change status', sp: 'Cambiar estado', fr: 'Changer le statut', ar: 'تغيير الحالة' },
+  status: { en: 'Change status', sp: 'Cambiar estatus', fr: 'Changer le statut', ar: 'تغيير الحالة' },
   client: { en: 'Client profile', sp: 'Perfil del cliente', fr: 'Profil du client', ar: 'ملف العميل' },
   copy: { en: 'Copy', sp: 'Copiar', fr: 'Copier', ar: 'نسخ' },
   delete: { en: 'Delete', sp: 'Eliminar', fr: 'Supprimer', ar: 'حذف' },
