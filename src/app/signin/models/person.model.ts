@@ -1,0 +1,23 @@
+/** Somebody of the company, as screens name them. */
+export interface PersonModel {
+  _id?: number | null;
+  firstName: string;
+  lastName: string;
+  initials: string;
+  fullName: string;
+  color?: string | null;
+}
+
+export function personModel(
+  _id: number | null | undefined,
+  firstName: string,
+  lastName: string,
+): PersonModel {
+  return {
+    _id,
+    firstName,
+    lastName,
+    initials: firstName.charAt(0) + lastName.charAt(0),
+    fullName: [firstName, lastName].filter(Boolean).join(' '),
+  };
+}
