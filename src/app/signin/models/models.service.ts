@@ -1,9 +1,15 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
+import type { FileRow } from '../../../../server/records';
 import { TransportService } from '../../core/transport.service';
 import { ConfigService } from '../config.service';
 import { UxService } from '../ux.service';
 import { getFormattedContact, getFormattedTag } from './contact.model';
+import { getFormattedCrew } from './crew.model';
+import type { Raw } from './raw';
+import { createImageFromNewBackendResponse } from './server-image';
+import { getFormattedServiceEquipment } from './service-equipment';
+import { getFormattedService, RawService } from './service.model';
 
 /**
  * Makes the app's records from those of the company's server. Each formatter is a function in the file of its record;
@@ -18,6 +24,16 @@ export class ModelsService {
 
   readonly getFormattedContact = getFormattedContact;
   readonly getFormattedTag = getFormattedTag;
+  readonly getFormattedCrew = getFormattedCrew;
+  readonly getFormattedServiceEquipment = getFormattedServiceEquipment;
+
+  /** `shown`: paths of the files that the client sees. */
+  readonly getFormattedService = (raw: RawService, shown?: string[]) =>
+    getFormattedService(raw, this, shown);
+
+  /** `key` tells the file apart on the screen. */
+  readonly createImageFromNewBackendResponse = (raw: Raw<FileRow>, key?: string) =>
+    createImageFromNewBackendResponse(raw, this.config.url(), key);
 
   /** Stands for the name of somebody who isn't there. */
   notAssigned(): string {

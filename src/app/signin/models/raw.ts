@@ -22,6 +22,16 @@ export function listOf<T>(list: T[] | Record<string, T> | null | undefined): T[]
   return Array.isArray(list) ? list : Object.values(list ?? {});
 }
 
+/** A list that may come as JSON text. One that can't be read is empty. */
+export function parseList<T>(json: unknown): T[] {
+  try {
+    const value: unknown = typeof json === 'string' ? JSON.parse(json) : json;
+    return Array.isArray(value) ? (value as T[]) : [];
+  } catch {
+    return [];
+  }
+}
+
 /** The record without the members that `drop` names. */
 export function without<T extends object>(record: T, drop: (value: unknown) => boolean): T {
   return Object.fromEntries(Object.entries(record).filter(([, value]) => !drop(value))) as T;

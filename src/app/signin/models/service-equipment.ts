@@ -1,0 +1,79 @@
+import type { Equipment, TransportRow } from '../../../../server/records';
+import { isRecord } from '../../core/records';
+import type { EquipmentItem, TransportService } from '../../core/transport.service';
+import { Raw, without } from './raw';
+
+/** A vehicle or a trailer with the options that are chosen for it. */
+export interface Machine extends Partial<EquipmentItem> {
+  options: string[];
+}
+
+/** What a crew takes along for a line. */
+export interface EquipmentSet {
+  vehicle?: Machine;
+  trailer?: Machine;
+  /** Chosen options by the tool's id. */
+  tools?: Record<string, string[]>;
+}
+
+/** The server's, or how the app has saved it. */
+type RawMachine = Raw<TransportRow> & Partial<Machine>;
+export type RawEquipment = Raw<Equipment> & {
+  vehicle?: RawMachine | null;
+  trailer?: RawMachine | null;
+};
+
+/** How an item of the catalogue names its equipment. */
+export interface Attachment {
+  tool?: Record<string, string[]>;
+  transport?: { vehicles?: Choice; trailers?: Choice };
+}
+interface Choice {
+  tool_id: number;
+  option: string;
+}
+
+/** The company's vehicles and trailers; an id that matches nothing gives an empty record. */
+export type TransportLookup = Pick<TransportService, 'getVehicle' | 'getTrailer'>;
+
+/** Nothing when the set is empty. */
+export function getFormattedServiceEquipment(raw: RawEquipment): EquipmentSet | undefined {
+  const vehicle = machineOf(raw.equipment || raw.vehicle, raw);
+  const trailer = machineOf(raw.attachment || raw.trailer, raw);
+  const tools = without(
+    raw.equipment_tools_option ?? {},
+    (options) => !(options as string[] | null)?.length,
+  ) as Record<string, string[]>;
+  const set = {
+    ...(vehicle && { vehicle }),
+    ...(trailer && { trailer }),
+    ...(Object.keys(tools).length > 0 && { tools }),
+  };
+  return Object.keys(set).length > 0 ? set : undefined;
+}
+
+function machineOf(raw: RawMachine | null | undefined, set: RawEquipment): Machine | undefined {
+  const id = raw?.vehicle_id || raw?._id;
+  if (!raw || !id) return undefined;
+  const chosen = raw.vehicle_trailer ? set.equipment_attach_option : set.equipment_item_option;
+  return {
+    _id: Number(id),
+    name: raw.vehicle_name ?? raw.name ?? '',
+    options: (raw.options || chosen || []).filter(Boolean),
+    perHourPrice: Number(raw.vehicle_per_hour_price ?? raw.perHourPrice),
+  };
+}
+
+/** One that the company doesn't have any longer keeps its options only. */
+export function attachedEquipment(
+  { tool, transport: chosen }: Attachment,
+  transport: TransportLookup,
+): EquipmentSet {
+  const options = (choice?: Choice) => (choice?.option ? [choice.option] : []);
+  const { vehicles, trailers } = chosen ?? {};
+  return {
+    tools: isRecord(tool) ? tool : {},
+    vehicle: { ...transport.getVehicle(Number(vehicles?.tool_id)), options: options(vehicles) },
+    trailer: { ...transport.getTrailer(Number(trailers?.tool_id)), options: options(trailers) },
+  };
+}
