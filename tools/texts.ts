@@ -7,7 +7,9 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { actionsDictionary } from '../src/app/shell/i18n/texts/actions.ts';
 import { alertsDictionary } from '../src/app/shell/i18n/texts/alerts.ts';
+import { clientsDictionary } from '../src/app/shell/i18n/texts/clients.ts';
 import { commonDictionary } from '../src/app/shell/i18n/texts/common.ts';
+import { estimatesDictionary } from '../src/app/shell/i18n/texts/estimates.ts';
 import { inlineLabelsDictionary } from '../src/app/shell/i18n/texts/inline-labels.ts';
 import { loginDictionary } from '../src/app/shell/i18n/texts/login.ts';
 import { namesDictionary } from '../src/app/shell/i18n/texts/names.ts';
@@ -25,6 +27,8 @@ export const dictionaries: Record<string, Dictionary> = {
   a: alertsDictionary,
   b: actionsDictionary,
   c: commonDictionary,
+  cl: clientsDictionary,
+  e: estimatesDictionary,
   i: inlineLabelsDictionary,
   lg: loginDictionary,
   s: systemDictionary,

@@ -17,7 +17,7 @@ export const systemDictionary = {
   characters: { en: 'characters', sp: 'caracteres', fr: 'caractères', ar: 'أحرف' },
   remaining: { en: 'remaining', sp: 'restantes', fr: 'restants', ar: 'متبقية' },
   errorFileDownload: { en: 'Error while file download', sp: 'Error al descargar el archivo', fr: 'Erreur lors du téléchargement du fichier', ar: 'حدث خطأ أثناء تنزيل الملف' },
-  searchPageMessage: { en: 'Type to find clients, leads, estimates, workorders, invoices.', sp: 'Escriba para buscar clientes, prospectos, presupuestos, órdenes de trabajo y facturas.', fr: 'Écrivez pour trouver des clients, prospects, soumissions, bons de travail et factures.', ar: 'اكتب للبحث عن العملاء والعملاء المحتملين وعروض الأسعار وأوامر العمل والفواتير.' },
+  searchPageMessage: { en: 'Type to find clients, leads, estimates, workorders, invoices.', sp: 'Escriba para buscar clientes, prospectos, cotizaciones, órdenes de trabajo y facturas.', fr: 'Écrivez pour trouver des clients, prospects, soumissions, bons de travail et factures.', ar: 'اكتب للبحث عن العملاء والعملاء المحتملين وعروض الأسعار وأوامر العمل والفواتير.' },
   leadInfo: { en: 'Lead description', sp: 'Descripción del prospecto', fr: 'Description du prospect', ar: 'وصف العميل المحتمل' },
   leadAddressDif: { en: "Lead Address (if different from client's address)", sp: 'Dirección del prospecto (si es distinta de la del cliente)', fr: 'Adresse du prospect (si différente de celle du client)', ar: 'عنوان العميل المحتمل (إذا كان مختلفًا عن عنوان العميل)' },
   leadsInline: { en: 'Leads:', sp: 'Prospectos:', fr: 'Prospects :', ar: 'العملاء المحتملون:' },

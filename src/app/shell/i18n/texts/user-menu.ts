@@ -2,7 +2,7 @@
 export const userMenuDictionary = {
   clients: { en: 'Clients', sp: 'Clientes', fr: 'Clients', ar: 'العملاء' },
   leads: { en: 'Leads', sp: 'Prospectos', fr: 'Prospects', ar: 'العملاء المحتملون' },
-  estimates: { en: 'Estimates', sp: 'Presupuestos', fr: 'Soumissions', ar: 'عروض الأسعار' },
+  estimates: { en: 'Estimates', sp: 'Cotizaciones', fr: 'Soumissions', ar: 'عروض الأسعار' },
   workorders: { en: 'Workorders', sp: 'Órdenes de trabajo', fr: 'Bons de travail', ar: 'أوامر العمل' },
   crewSchedule: { en: 'Crew Schedule', sp: 'Calendario de cuadrillas', fr: 'Horaire des équipes', ar: 'جدول الفرق' },
   invoices: { en: 'Invoices', sp: 'Facturas', fr: 'Factures', ar: 'الفواتير' },
@@ -14,7 +14,7 @@ export const userMenuDictionary = {
   fieldWorker: { en: 'Field worker', sp: 'Trabajador de campo', fr: 'Travailleur de terrain', ar: 'عامل ميداني' },
   client: { en: 'Client', sp: 'Cliente', fr: 'Client', ar: 'عميل' },
   lead: { en: 'Lead', sp: 'Prospecto', fr: 'Prospect', ar: 'عميل محتمل' },
-  estimate: { en: 'Estimate', sp: 'Presupuesto', fr: 'Soumission', ar: 'عرض سعر' },
+  estimate: { en: 'Estimate', sp: 'Cotización', fr: 'Soumission', ar: 'عرض سعر' },
   workorder: { en: 'Workorder', sp: 'Orden de trabajo', fr: 'Bon de travail', ar: 'أمر عمل' },
   scheduleWo: { en: 'Schedule wo.', sp: 'Programar órdenes', fr: 'Planifier des ordres', ar: 'جدولة الأعمال' },
   invoice: { en: 'Invoice', sp: 'Factura', fr: 'Facture', ar: 'فاتورة' },
