@@ -14,6 +14,20 @@ export interface Formatter<Source, Model> {
   (raw: Source | null | undefined): Model | undefined;
 }
 
+/** Fields of a server's record under the app's names. */
+export type Renamed<Source, Names extends Record<string, keyof Source>> = {
+  -readonly [Name in keyof Names]?: Source[Names[Name]] | null;
+};
+
+/** Copies fields as they come; `names` tells the server's name for each of the app's. */
+export function renamed<Source, Names extends Record<string, keyof Source>>(
+  raw: Source,
+  names: Names,
+): Renamed<Source, Names> {
+  const fields = Object.entries(names).map(([name, field]) => [name, raw[field]]);
+  return Object.fromEntries(fields) as Renamed<Source, Names>;
+}
+
 /** A flag comes as number, text or truth value. */
 export const isOne = (flag: unknown) => flag === true || String(flag) === '1';
 
@@ -36,6 +50,9 @@ export function parseList<T>(json: unknown): T[] {
 export function without<T extends object>(record: T, drop: (value: unknown) => boolean): T {
   return Object.fromEntries(Object.entries(record).filter(([, value]) => !drop(value))) as T;
 }
+
+/** Missing, null, false, 0, an empty text, or a number that isn't one. */
+export const isEmpty = (value: unknown) => !value;
 
 /** Missing, or a number that isn't one. */
 export const isUndefined = (value: unknown) => value === undefined || Number.isNaN(value);

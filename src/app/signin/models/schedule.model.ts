@@ -1,0 +1,161 @@
+import type { ScheduleEvent, Team } from '../../../../server/records';
+import type { ClientModel } from './client.model';
+import { CrewModel, getFormattedCrew } from './crew.model';
+import { EquipmentModel, getFormattedEquipment } from './equipment.model';
+import { getFormattedMember, MemberModel } from './member.model';
+import type { ModelsService } from './models.service';
+import { isEmpty, isOne, listOf, Raw, Renamed, renamed, without } from './raw';
+import type { RawService, ServiceModel } from './service.model';
+import type { WorkorderModel } from './workorder.model';
+
+const eventNames = {
+  _id: 'id',
+  unixStart: 'event_start',
+  unixEnd: 'event_end',
+  timeIntervalString: 'event_time_interval_string',
+  price: 'event_price',
+  estimatedAmount: 'team_estimated_amount',
+  estimatedHours: 'team_estimated_hours',
+  totalMhr: 'total_mhr',
+  totalMh: 'total_mh',
+  servicesId: 'event_services',
+  crewNames: 'event_crew',
+  equipmentNames: 'event_equipment',
+  color: 'color',
+  state: 'event_state',
+  note: 'event_note',
+  report: 'event_report',
+  reportConfirmed: 'event_confirmed',
+  complain: 'event_complain',
+  damage: 'event_damage',
+  expenses: 'event_expenses',
+  totalExpenses: 'event_total_expenses',
+} as const;
+
+/** Some answers tell the team's figures with each of its events. */
+type EventRow = ScheduleEvent & Pick<Team, 'team_estimated_amount' | 'team_estimated_hours'>;
+
+/** A block of a crew's day in the schedule. What is empty, zero or false is left out. */
+export interface ScheduleEventModel extends Renamed<Raw<EventRow>, typeof eventNames> {
+  workorderId?: number;
+  teamId?: number;
+  /** "YYYY-MM-DD HH:mm", where the company is. */
+  startDate?: string;
+  endDate?: string;
+  /** Quarters of an hour. */
+  blocks?: number;
+  scheduleEventService?: ServiceModel[];
+  client?: ClientModel;
+  workorder?: WorkorderModel;
+}
+
+const teamNames = {
+  _id: 'team_id',
+  crewId: 'team_crew_id',
+  leaderId: 'team_leader_user_id',
+  color: 'team_color',
+  date: 'team_date',
+  dateStart: 'team_date_start',
+  dateEnd: 'team_date_end',
+  amountMoneyFormat: 'team_amount_money_format',
+  estimatedAmount: 'team_estimated_amount',
+  estimatedHours: 'team_estimated_hours',
+  manHours: 'team_man_hours',
+  expenses: 'team_expenses',
+  totalExpenses: 'team_total_expenses',
+  bonuses: 'bonuses',
+  damage: 'team_damage',
+  note: 'team_note',
+  hiddenNote: 'team_hidden_note',
+} as const;
+
+/** A crew on a day of the schedule. What is empty or false is left out, numbers stay. */
+export interface TeamModel extends Renamed<Team, typeof teamNames> {
+  amount: number;
+  crew?: CrewModel;
+  leader?: MemberModel;
+  isClosed?: boolean;
+  /** 1 while nobody may change the team. */
+  team_closed: number;
+  total: number;
+  blockTime: object;
+  tools: TeamTool[];
+  events: ScheduleEventModel[];
+  equipments?: EquipmentModel[];
+  members?: MemberModel[];
+  items?: TeamItem[];
+}
+
+const toolNames = { _id: 'eq_id', name: 'eq_name' } as const;
+
+export type TeamTool = Renamed<Team['tools'][number], typeof toolNames>;
+
+/** A member or a piece of equipment: the team shows both in one order. */
+export interface TeamItem {
+  _id: number;
+  name?: string;
+  type?: 'user' | 'equipment' | null;
+  /** Who drives it. */
+  driverId?: number;
+}
+
+export function getFormattedEvent(raw: Raw<EventRow>, models: ModelsService): ScheduleEventModel {
+  const [startDate, endDate] = [toMinute(raw.event_date_time), toMinute(raw.event_end_date_time)];
+  const event: ScheduleEventModel = {
+    ...renamed(raw, eventNames),
+    workorderId: raw.event_workorder_id || raw.event_wo_id || undefined,
+    teamId: Number(raw.event_team_id),
+    startDate,
+    endDate,
+    blocks: _getBlocksCount(startDate, endDate),
+    scheduleEventService: raw.schedule_event_service?.map((line) =>
+      models.getFormattedService(line as RawService),
+    ),
+    workorder: models.getFormattedWorkorder(raw.workorder),
+  };
+  return without(event, isEmpty);
+}
+
+export function getFormattedTeam(raw: Raw<Team>, models: ModelsService): TeamModel {
+  const team: TeamModel = {
+    ...renamed(raw, teamNames),
+    amount: Number(raw.team_amount),
+    crew: raw.crew ? getFormattedCrew(raw.crew) : undefined,
+    leader: models.getFormattedMember(raw.team_leader),
+    isClosed: isOne(raw.team_closed),
+    team_closed: Number(raw.team_closed),
+    total: 0,
+    blockTime: {},
+    tools: listOf(raw.tools).map(getFormattedTool),
+    events: listOf(raw.events).map((event) => getFormattedEvent(event, models)),
+    equipments: raw.schedule_teams_equipments?.map(getFormattedEquipment),
+    members: raw.members?.map(getFormattedMember),
+    items: raw.items?.map(getFormattedItem),
+  };
+  return without(team, (value) => typeof value !== 'number' && isEmpty(value));
+}
+
+export function getFormattedTool(raw: Raw<Team['tools'][number]>): TeamTool {
+  return renamed(raw, toolNames);
+}
+
+export function getFormattedItem(raw: Raw<Team['items'][number]>): TeamItem {
+  return {
+    _id: Number(raw.id),
+    driverId: Number(raw.driver_id) || undefined,
+    name: raw.name?.replaceAll("'  '", ''), // stands for a nickname that isn't there
+    type: raw.type,
+  };
+}
+
+/** Quarters of an hour from one time of day to another. */
+export function _getBlocksCount(start = '', end = ''): number {
+  const [from, to] = [start, end].map((time) => {
+    const [hours, minutes] = time.split(' ')[1]?.split(':') ?? [];
+    return Math.floor(Number(hours) * 4 + Number(minutes) / 15);
+  });
+  return to < from ? to + 96 - from : to - from; // until midnight
+}
+
+/** "YYYY-MM-DD HH:mm" */
+const toMinute = (time: string | null | undefined) => time?.slice(0, 16);

@@ -1,0 +1,47 @@
+import type { Task } from '../../../../server/records';
+import { ContactModel, getFormattedContact } from './contact.model';
+import { Raw, Renamed, renamed } from './raw';
+
+const taskNames = {
+  status: 'task_status',
+  date: 'task_date',
+  address: 'task_address',
+  city: 'task_city',
+  state: 'task_state',
+  zip: 'task_zip',
+  additionalInfo: 'task_add_info',
+  description: 'task_desc',
+  leadId: 'task_lead_id',
+  clientId: 'client_id',
+  clientEmail: 'cc_email',
+  clientPhone: 'cc_phone',
+  estimatorEmail: 'user_email',
+  estimatorPhone: 'emp_phone',
+} as const;
+
+/** Something that an estimator has to do, or a time at which he's busy. */
+export interface TaskModel extends Renamed<Task, typeof taskNames> {
+  _id: number;
+  category: number;
+  /** "YYYY-MM-DD HH:mm:ss", where the company is. */
+  startDate: string;
+  endDate: string;
+  estimatorId: number;
+  estimateId?: number;
+  projectContact?: Partial<ContactModel>;
+}
+
+export function getFormattedTask(raw: Raw<Task>): TaskModel {
+  const at = (time: string | null | undefined) => [raw.task_date, time].filter(Boolean).join(' ');
+  return {
+    _id: Number(raw.task_id),
+    ...renamed(raw, taskNames),
+    category: Number(raw.task_category),
+    startDate: at(raw.task_start),
+    endDate: at(raw.task_end),
+    estimatorId: Number(raw.task_assigned_user),
+    estimateId:
+      raw.estimate_id || raw.estimate?.estimate_id || raw.lead?.estimate?.estimate_id || undefined,
+    projectContact: raw.client_contact ? getFormattedContact(raw.client_contact) : undefined,
+  };
+}

@@ -1,0 +1,115 @@
+import type { Path, Person, Workorder, WorkorderSchedule } from '../../../../server/records';
+import type { ClientModel } from './client.model';
+import type { EstimateModel } from './estimate.model';
+import type { LeadModel } from './lead.model';
+import { PersonModel, personModel } from './person.model';
+import { listOf, parseList, Raw, Renamed, renamed } from './raw';
+
+const workorderNames = {
+  no: 'workorder_no',
+  workorderNo: 'workorder_no',
+  dateCreated: 'date_created',
+  daysFromCreation: 'days_from_creation',
+  address: 'address',
+  city: 'city',
+  state: 'state',
+  leadId: 'lead_id',
+} as const;
+
+const memberNames = {
+  _id: 'id',
+  firstName: 'firstname',
+  lastName: 'lastname',
+  initials: 'initials',
+} as const;
+
+const scheduleNames = { startDate: 'event_date_time', endDate: 'event_end_date_time' } as const;
+
+/** Sold work, from the signed estimate to the last job. */
+export interface WorkorderModel extends Renamed<Workorder, typeof workorderNames> {
+  _id: number;
+  statusId: number;
+  status: { woStatusId?: number | string | null; woStatusName?: string | null };
+  crewNotes?: string | null;
+  officeNotes?: string | null;
+  /** A form must be filled before the work starts, and when it's done. */
+  requireStartForm: boolean;
+  requireFinishForm: boolean;
+  files?: Path[] | WorkorderFile[] | null;
+  /** Those of the files that the client sees. */
+  workorderPdfFiles?: Path[];
+  schedules?: WorkorderScheduleModel[];
+  estimator?: PersonModel;
+  client?: Partial<ClientModel>;
+  lead?: LeadModel;
+  estimate?: EstimateModel;
+  totalDue?: number;
+  teamRequirements?: TeamRequirement[];
+}
+
+export interface WorkorderFile {
+  file: Path;
+  show_client: boolean;
+}
+
+/** A crew's time on a work order. */
+export interface WorkorderScheduleModel extends Renamed<WorkorderSchedule, typeof scheduleNames> {
+  price: number;
+  team: { members: Renamed<Person, typeof memberNames>[]; equipments: string[] };
+}
+
+/** How many lines of an estimate need a kind of crew. */
+export interface TeamRequirement {
+  name: string;
+  value: number;
+}
+
+/** Some answers tell the status by its name alone. */
+export type RawWorkorder = Omit<Raw<Workorder>, 'status' | 'wo_pdf_files'> & {
+  wo_status?: number | string | null;
+  status?: string | Raw<Workorder['status']> | null;
+  wo_pdf_files?: string | Path[] | null;
+};
+
+export function getFormattedWorkorder(raw: RawWorkorder): WorkorderModel {
+  const status = typeof raw.status === 'string' ? { wo_status_name: raw.status } : raw.status;
+  const statusId = raw.wo_status_id ?? status?.wo_status_id ?? raw.wo_status;
+  const notes = raw.estimate ?? raw;
+  const shown = raw.wo_pdf_files ? parseList<Path>(raw.wo_pdf_files) : undefined;
+  return {
+    _id: Number(raw.id),
+    ...renamed(raw, workorderNames),
+    statusId: Number(statusId),
+    status: { woStatusId: statusId, woStatusName: status?.wo_status_name },
+    crewNotes: notes.estimate_crew_notes,
+    officeNotes: notes.estimate_office_notes,
+    requireStartForm: raw.require_start_form ?? false,
+    requireFinishForm: raw.require_finish_form ?? false,
+    files:
+      shown && raw.files_array?.length
+        ? raw.files_array.map((file) => ({ file, show_client: shown.includes(file) }))
+        : raw.files_array,
+    workorderPdfFiles: shown,
+    schedules: raw.schedules ? listOf(raw.schedules).map(getFormattedSchedule) : undefined,
+    estimator: 'estimator' in raw ? estimatorOf(raw.estimator ?? '') : undefined,
+    totalDue: raw.total_due ? Number(raw.total_due) : undefined,
+  };
+}
+
+function getFormattedSchedule(raw: Raw<WorkorderSchedule>): WorkorderScheduleModel {
+  const { schedule_teams_members_user: members, schedule_teams_equipments: equipments } =
+    raw.team ?? {};
+  return {
+    ...renamed(raw, scheduleNames),
+    price: Number(raw.event_price),
+    team: {
+      members: listOf(members).map((member) => renamed(member, memberNames)),
+      equipments: listOf(equipments).map(({ eq_name }) => eq_name ?? ''),
+    },
+  };
+}
+
+function estimatorOf(fullName: string): PersonModel {
+  const [first, second] = fullName.trim().split(/\s+/);
+  return personModel(undefined, first || 'Not', second || 'assigned');
+}
