@@ -1,0 +1,17 @@
+import { inject, Pipe, PipeTransform } from '@angular/core';
+import { DateInput, format, readDate } from '../../core/dates';
+import { ConfigService } from '../../signin/config.service';
+import { follow } from './follow';
+
+/** A date by a pattern, or by the company's. Without a value it is now; numbers are milliseconds. */
+@Pipe({ name: 'momentDate', pure: false })
+export class MomentDatePipe implements PipeTransform {
+  private readonly config = inject(ConfigService);
+
+  readonly transform = follow((value?: DateInput, pattern?: string, useCompanyFormat?: boolean) =>
+    format(
+      value === undefined ? new Date() : readDate(value),
+      useCompanyFormat ? this.config.dateFormat() : (pattern ?? 'YYYY-MM-DD'),
+    ),
+  );
+}
