@@ -17,3 +17,10 @@ export function now(): DateTime {
 export function today(): Day {
   return now().slice(0, 10);
 }
+
+/** The day that comes so many days later. */
+export function addDays(day: Day, count: number): Day {
+  const date = new Date(day);
+  date.setUTCDate(date.getUTCDate() + count);
+  return date.toISOString().slice(0, 10);
+}

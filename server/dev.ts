@@ -4,6 +4,7 @@ import { html } from 'hono/html';
 import { bodyOf, type Domain, Refusal } from './domain.ts';
 import { outbox } from './outbox.ts';
 import { page } from './page.ts';
+import { type Push, sendPush } from './push.ts';
 import { expireTokens, setInactive } from './session.ts';
 import { users } from './users.ts';
 
@@ -39,6 +40,12 @@ export const devDomain: Domain = {
 
     app.post('/dev/expire', (c) => {
       expireTokens(store);
+      return c.json({ status: true });
+    });
+
+    // a message to the phones of a user
+    app.post('/dev/push/:user', async (c) => {
+      sendPush(store, Number(c.req.param('user')), (await bodyOf(c)) as unknown as Push);
       return c.json({ status: true });
     });
 

@@ -1,9 +1,9 @@
-/** What would have left the building: e-mails, requests to the web site. Read at /dev/outbox. */
+/** What would have left the building: e-mails, messages to phones, requests to the web site. Read at /dev/outbox. */
 import { type Row, type Store, table } from './store.ts';
 
 export interface Message extends Row {
   sent: string; // ISO
-  kind: 'email' | 'request';
+  kind: 'email' | 'push' | 'request';
   to: string;
   subject: string;
   text: string;

@@ -17,6 +17,7 @@ import { siteDomain } from './site.ts';
 import { Store } from './store.ts';
 import { tagsDomain } from './tags.ts';
 import { taxesDomain } from './taxes.ts';
+import { trackerDomain } from './tracker.ts';
 import { usersDomain } from './users.ts';
 
 /** In the order in which their seeds build on one another. */
@@ -24,6 +25,7 @@ const domains: Domain[] = [
   companyDomain,
   taxesDomain,
   usersDomain,
+  trackerDomain,
   { ...catalogueDomain, seed: seedCatalogue },
   tagsDomain,
   filesDomain,

@@ -146,6 +146,37 @@ test('who is let go is signed out everywhere', async () => {
   assert.equal((await signIn('diego.ramos')).status, 200);
 });
 
+test('messages reach the phones that a user is signed in on, and nobody after him', async () => {
+  const { get, post, tokenOf, outbox } = await start();
+  const register = (token: string, pushToken: string, device: string) =>
+    get(`app/auth/device/${pushToken}`, token, { 'device-id': device });
+  const reached = async (user: number) => {
+    const before = (await outbox()).length;
+    await post(`dev/push/${user}`, { action: 'Chat/message', message: { body: 'Hello' } });
+    const sent = (await outbox()).slice(0, (await outbox()).length - before);
+    return sent.map(({ to }) => to).sort();
+  };
+
+  const [olivia, tablet, browser] = [
+    await tokenOf('olivia.hart'),
+    await tokenOf('olivia.hart'),
+    await tokenOf('olivia.hart'),
+  ];
+  await register(olivia, 'phone:1', 'phone');
+  await register(tablet, 'tablet:1', 'tablet');
+  await register(browser, '1766745600000', '1766745600001');
+  assert.deepEqual(await reached(1), ['phone:1', 'tablet:1']);
+
+  await get('app/auth/logout', tablet);
+  assert.deepEqual(await reached(1), ['phone:1'], 'signed out');
+
+  const diego = await tokenOf('diego.ramos');
+  await register(diego, 'phone:1', 'phone');
+  assert.deepEqual([await reached(1), await reached(4)], [[], ['phone:1']], 'same token');
+  await register(olivia, 'phone:2', 'phone');
+  assert.deepEqual([await reached(1), await reached(4)], [['phone:2'], []], 'new token');
+});
+
 test('a session outlives a restart of the server, and a reset of the company', async () => {
   const data = mkdtempSync(join(tmpdir(), 'quorvin-'));
   after(() => rmSync(data, { recursive: true }));

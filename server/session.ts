@@ -35,7 +35,7 @@ interface Claims extends TokenClaims {
   issued: number; // ms
 }
 
-const sessions = table<Session>('sessions', { purpose: 'session' });
+export const sessions = table<Session>('sessions', { purpose: 'session' });
 const secrets = table<Row & { secret: string }>('secrets', { purpose: 'session' });
 const failures = table<Failure>('failures', { purpose: 'traffic' });
 const passcodes = table<Passcode>('passcodes', { purpose: 'traffic' });
@@ -204,10 +204,15 @@ export const sessionDomain: Domain = {
     app.get('/app/auth/device/:pushToken', (c) => {
       const { session } = signedIn(store, c);
       const pushToken = c.req.param('pushToken');
-      for (const other of store.list(sessions, { pushToken })) {
+      const device = c.req.header('device-id') ?? '';
+      // who had this phone before gets no more messages on it, even if he never signed out
+      for (const other of [
+        ...store.list(sessions, { pushToken }),
+        ...(device ? store.list(sessions, { device }) : []),
+      ]) {
         store.change(sessions, other.id, { pushToken: '' });
       }
-      store.change(sessions, session.id, { pushToken, device: c.req.header('device-id') ?? '' });
+      store.change(sessions, session.id, { pushToken, device });
       return c.json({ status: true });
     });
   },
