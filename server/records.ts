@@ -531,7 +531,7 @@ export interface Line {
     is_bundle: Flag;
     service_markup: number;
     optional: Flag;
-    service_status: number;
+    service_status: 0 | 1 | 2;
   }; // the line's own values, not the catalogue's: readers put them over the line's
   service_name: string;
   service_description: string;

@@ -26,7 +26,7 @@ export function readConfiguration(
     return [] as unknown as Configuration[Name];
   };
 
-  const taxes = list('taxes').map((tax) => ({ ...tax, title: taxTitle(tax.name, tax.value) }));
+  const taxes = list('taxes').map((tax) => taxModel(tax.name, tax.value, tax.rate));
   const brands = list('brands').map(brandOf);
   const addons = list('addons');
   const favourites = list('favourites').map(catalogueEntry);
@@ -193,7 +193,11 @@ export function readConfiguration(
   };
 }
 
-export const taxTitle = (name: string, value: number) => `${name} (${value}%)`;
+/** Value and rate may come as texts: "13.000" is 13. */
+export function taxModel(name: string, value: unknown, rate: unknown): TaxModel {
+  const percent = Number(value);
+  return { name, value: percent, rate: Number(rate), title: `${name} (${percent}%)` };
+}
 
 /** A flag comes as number or text. */
 const isOne = (flag: unknown) => String(flag) === '1';
@@ -241,8 +245,8 @@ function parseList<T>(json: unknown): T[] {
 }
 
 function defaultTax({ name, value, rate }: Configuration['default_tax'], taxes: TaxModel[]) {
-  const title = taxTitle(name, value);
-  return taxes.find((tax) => tax.title === title) ?? { name, value, rate, title };
+  const own = taxModel(name, value, rate);
+  return taxes.find(({ title }) => title === own.title) ?? own;
 }
 
 function classOf(node: ClassNode): ClassModel {

@@ -22,6 +22,8 @@ export class UxService {
 
   /** The contact sheet is open. */
   readonly showContact = new BehaviorSubject(false);
+  /** Pictures of a property scheme that go when the estimate is saved: they aren't shown any longer. */
+  filesToRemoveOnEstUpdate: string[] = [];
   /** The company's. */
   readonly timezone = signal('America/Toronto');
 

@@ -1,57 +1,133 @@
-import type { Tag } from '../../../../server/records';
+import type { Client, ClientAddress as RawAddress, Tag } from '../../../../server/records';
+import { taxModel } from '../configuration';
 import type { TaxModel } from '../configuration.model';
-import type { ContactModel } from './contact.model';
+import { ContactModel, getFormattedContact, getListedContact, RawContact } from './contact.model';
 import type { LeadModel } from './lead.model';
-import type { Raw } from './raw';
+import type { ModelsService } from './models.service';
+import { isGiven, Raw, Renamed, renamed } from './raw';
+import type { TaskModel } from './task.model';
 
-export interface ClientModel {
+const clientNames = {
+  address: 'client_address',
+  city: 'client_city',
+  state: 'client_state',
+  country: 'client_country',
+  zip: 'client_zip',
+  additionalInfo: 'client_main_intersection',
+  latitude: 'client_lat',
+  longitude: 'client_lng',
+  workordersCount: 'workorders_count',
+} as const;
+
+const estimateTotals = {
+  confirmed: 'confirmed_total',
+  declined: 'declined_total',
+  estimates: 'estimates_total',
+  inProgress: 'inprogress_total',
+} as const;
+
+const salesTotals = {
+  inProgress: 'inprogress',
+  paid: 'paid',
+  total: 'total',
+  paidPercent: 'paid_percent',
+} as const;
+
+export interface ClientModel extends Renamed<Client, typeof clientNames> {
   _id: number;
   /** 1 residential, 2 commercial, 3 municipal */
   type: number;
   name?: string | null;
-  tagNames?: (string | Raw<Tag>)[] | null;
-  address?: string | null;
-  city?: string | null;
-  state?: string | null;
-  country?: string | null;
-  zip?: string | null;
-  additionalInfo?: string | null;
-  latitude?: number | null;
-  longitude?: number | null;
   brandId: number;
-  workordersCount?: number | null;
-  /** The client's own. */
+  tagNames?: (string | Raw<Tag>)[] | null;
+  /** The client's own; without one the company's default counts. */
   tax?: TaxModel;
   contacts?: Partial<ContactModel>[];
   primaryContactId?: number | null;
   primaryContact?: Partial<ContactModel>;
   leads?: LeadModel[];
-  totalEstimates?: {
-    confirmed?: number | null;
-    declined?: number | null;
-    estimates?: number | null;
-    inProgress?: number | null;
-  };
-  totalSales?: {
-    inProgress?: number | null;
-    paid?: number | null;
-    total?: number | null;
-    paidPercent?: number | null;
+  tasks?: TaskModel[];
+  totalEstimates?: Renamed<Client['estimates_totals'], typeof estimateTotals>;
+  totalSales?: Renamed<Client['sales_totals'], typeof salesTotals>;
+}
+
+/** The server's, or what the app has queued for it. */
+export type RawClient = Omit<Raw<Client>, 'contacts' | 'tags' | 'client_tags'> & {
+  clientId?: number | null;
+  tags?: (string | Raw<Tag>)[] | null;
+  client_tags?: (string | Raw<Tag>)[] | null;
+  contacts?: RawContact | RawContact[] | null;
+  contact?: RawContact | null;
+};
+
+export function getFormattedClient(raw: RawClient, models: ModelsService): ClientModel {
+  const { contacts, primaryContact } = contactsOf(raw);
+  const { client_tax_name, client_tax_value, client_tax_rate } = raw;
+  const { estimates_totals, sales_totals } = raw;
+  return {
+    _id: Number(raw.id || raw.client_id || raw.clientId),
+    type: Number(raw.client_type),
+    name: raw.name || raw.client_name,
+    ...renamed(raw, clientNames),
+    brandId: Number(raw.brand_id || raw.client_brand_id),
+    tagNames: raw.tags || raw.client_tags,
+    tax: [client_tax_name, client_tax_value, client_tax_rate].every(isGiven)
+      ? taxModel(client_tax_name!, client_tax_value, client_tax_rate)
+      : undefined,
+    contacts,
+    primaryContact,
+    primaryContactId: raw.primary_contact_id || primaryContact?._id || raw.primary_contact_id,
+    leads: raw.leads?.map((lead) => models.getFormattedLead(lead)),
+    tasks: raw.tasks?.map((task) => models.getFormattedTask(task)),
+    totalEstimates: estimates_totals ? renamed(estimates_totals, estimateTotals) : undefined,
+    totalSales: sales_totals ? renamed(sales_totals, salesTotals) : undefined,
   };
 }
 
+/** A profile brings a list; other records bring one contact, or only its name, phone and e-mail. */
+function contactsOf(raw: RawClient): Pick<ClientModel, 'contacts' | 'primaryContact'> {
+  const { contacts, contact } = raw;
+  const primaryContact = raw.primary_contact ? getFormattedContact(raw.primary_contact) : undefined;
+  if (Array.isArray(contacts)) return { contacts: contacts.map(getListedContact), primaryContact };
+  if (!contacts && contact) {
+    return { primaryContact: primaryContact ?? getFormattedContact(contact) };
+  }
+  const only = contacts
+    ? getFormattedContact(contacts)
+    : { name: raw.cc_name, phone: raw.cc_phone, email: raw.cc_email };
+  return { contacts: [only], primaryContact: primaryContact ?? only };
+}
+
+const addressNames = {
+  _id: 'id',
+  clientId: 'client_id',
+  fullAddress: 'full_address',
+  street: 'address',
+  city: 'city',
+  state: 'state',
+  country: 'country',
+  zip: 'zip',
+  latitude: 'latitude',
+  longitude: 'longitude',
+  name: 'name',
+} as const;
+
+const addressLeadNames = { _id: 'lead_id', no: 'lead_no' } as const;
+
 /** An address that the client has projects at. */
-export interface ClientAddress {
-  _id?: number | null;
-  clientId?: number | null;
-  fullAddress?: string | null;
-  street?: string | null;
-  city?: string | null;
-  state?: string | null;
-  country?: string | null;
-  zip?: string | null;
-  latitude?: number | null;
-  longitude?: number | null;
-  name?: string | null;
-  leads: { _id?: number | null; no?: string | null }[];
+export interface ClientAddress extends Renamed<RawAddress, typeof addressNames> {
+  leads: Renamed<RawAddress['leads'][number], typeof addressLeadNames>[];
+}
+
+export function getFormattedClientAddress(raw: Raw<RawAddress>): ClientAddress {
+  return {
+    ...renamed(raw, addressNames),
+    leads: (raw.leads ?? []).map(getFormattedClientAddressLead),
+  };
+}
+
+export function getFormattedClientAddressLead(
+  raw: Raw<RawAddress['leads'][number]>,
+): ClientAddress['leads'][number] {
+  return renamed(raw, addressLeadNames);
 }

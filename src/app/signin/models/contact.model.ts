@@ -1,16 +1,21 @@
-import type { Contact, Flag, Tag } from '../../../../server/records';
-import type { Raw } from './raw';
+import type { Contact, Tag } from '../../../../server/records';
+import { Raw, Renamed, renamed } from './raw';
+
+const listedNames = {
+  title: 'cc_title',
+  name: 'cc_name',
+  email: 'cc_email',
+  isPrimary: 'cc_print',
+  phoneLocal: 'cc_phone_view',
+  cc_email_check: 'cc_email_check',
+  cc_email_manual_approve: 'cc_email_manual_approve',
+  cc_phone_clean: 'cc_phone_clean',
+} as const;
 
 /** Somebody to talk to at a client's. */
-export interface ContactModel {
+export interface ContactModel extends Renamed<Contact, typeof listedNames> {
   _id: number;
-  title?: string | null;
-  name?: string | null;
-  email?: string | null;
   phone?: string | null;
-  isPrimary?: Flag | null;
-  /** The phone as it is written where the client lives. */
-  phoneLocal?: string | null;
 }
 
 /** The server's, or one that the app has made itself. */
@@ -31,6 +36,15 @@ export function getFormattedContact(raw: RawContact | null | undefined): Partial
     phone: raw.cc_phone || raw.cc_phone_view || raw.phone,
     isPrimary: raw.cc_print,
     phoneLocal: raw.cc_phone_view,
+  };
+}
+
+/** One of the contacts in a client's list, which tells more of each. */
+export function getListedContact(raw: Raw<Contact>): ContactModel {
+  return {
+    _id: Number(raw.cc_id),
+    ...renamed(raw, listedNames),
+    phone: raw.cc_phone || raw.cc_phone_view,
   };
 }
 

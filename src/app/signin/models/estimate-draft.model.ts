@@ -1,33 +1,154 @@
-import type { DateTime, Html, Path } from '../../../../server/records';
+import type { Path, Tag } from '../../../../server/records';
+import { newDate } from '../../core/dates';
+import { newFileKey } from '../../core/files';
+import { isRecord } from '../../core/records';
+import { taxModel } from '../configuration';
 import type { TaxModel } from '../configuration.model';
 import type { TagModel } from './contact.model';
-import type { DiscountModel } from './estimate.model';
-import type { FileModel } from './file.model';
+import { DiscountModel, isScheme, RawEstimate } from './estimate.model';
+import { estimateFile, FileModel, GalleryActions, RawFile } from './file.model';
+import type { ModelsService } from './models.service';
+import { isGiven, isOne, Raw, Renamed, renamed } from './raw';
+import type { ServiceModel } from './service.model';
+
+const draftNames = {
+  _id: 'estimate_id',
+  clientId: 'client_id',
+  leadId: 'lead_id',
+  crewNotes: 'estimate_crew_notes',
+  officeNotes: 'estimate_office_notes',
+  taxByLocation: 'tax_by_location',
+} as const;
 
 /** An estimate as the editor works on it. */
-export interface EstimateDraftModel {
-  _id?: number | null;
-  clientId?: number | null;
-  leadId?: number | null;
+export interface EstimateDraftModel extends Renamed<RawEstimateDraft, typeof draftNames> {
   brandId: number;
-  crewNotes?: Html | null;
-  officeNotes?: Html | null;
+  items: ServiceModel[];
   emails?: string[] | null;
   phones: string[];
+  /** The device's time. */
   createdAt: string;
-  dateCreated: DateTime | 0;
+  dateCreated: string | 0;
   discount: Partial<DiscountModel>;
+  /** `isInclude`: the prices contain it. */
   tax?: TaxModel & { isInclude: boolean };
-  taxByLocation?: boolean | null;
   /** The property scheme; empty without one. */
-  scheme: Record<string, unknown>;
+  scheme: { id?: number | null; result?: string; original?: string; elements?: string };
   isSendEmail: boolean;
   isSendSms: boolean;
   isCustomEmail: boolean;
-  tags: Partial<TagModel>[];
+  tags: (TagModel | Raw<Tag>)[];
   files: FileModel[];
-  /** The same for the gallery, with those that wait for the estimate to be saved. */
+  /** The same as the gallery shows them. */
   clientFiles: FileModel[];
   /** The files that the client's PDF shows. */
   estimatePdfFiles: Path[];
+}
+
+/** A saved estimate, or what the server keeps of one that isn't saved yet. */
+export type RawEstimateDraft = Omit<RawEstimate, 'phones'> & {
+  phones?: (string | number)[] | null;
+  tax_by_location?: boolean | null;
+  presave_scheme?: EstimateDraftModel['scheme'] | unknown[] | null;
+  pre_uploaded_client_files?: FileModel[] | null;
+  send?: unknown;
+  sendsms?: unknown;
+  isCustomEmail?: unknown;
+  tags?: (TagModel | Raw<Tag>)[] | null;
+};
+
+export interface DraftSource {
+  draft: RawEstimateDraft;
+  /** Tells of the lines' files which the client sees. */
+  setFiles?: boolean;
+  /** The lead's contact gets the estimate, not who got it before. */
+  useLeadContact?: boolean;
+}
+
+export function getFormattedEstimateDraft(
+  { draft, setFiles, useLeadContact }: DraftSource,
+  models: ModelsService,
+): EstimateDraftModel {
+  const { discount, lead } = draft;
+  const contact = lead?.contact || lead?.lead_contact;
+  const shown = draft.estimate_pdf_files ?? [];
+  const taxName = draft.tax_name || draft.estimate_tax_name || '';
+  const tax = taxModel(taxName, draft.tax_value, draft.tax_rate);
+  return {
+    ...renamed(draft, draftNames),
+    brandId: Number(draft.estimate_brand_id),
+    items: (draft.estimates_service ?? []).map((line) =>
+      models.getFormattedService(line, setFiles ? shown : undefined),
+    ),
+    emails: useLeadContact ? texts([contact?.cc_email]) : draft.emails,
+    phones: texts(useLeadContact ? [contact?.cc_phone] : draft.phones),
+    createdAt: newDate({ asFormat: 'yyyy-MM-dd HH:mm' }),
+    dateCreated: draft.date_created || 0,
+    discount: discount
+      ? {
+          amount: Number(discount.discount_amount),
+          comment: discount.discount_comment,
+          isPercent: isOne(discount.discount_percents),
+        }
+      : { total: 0 },
+    tax: isGiven(draft.tax_value)
+      ? {
+          ...tax,
+          title: draft.tax_label || tax.title,
+          isInclude: Number(draft.estimate_hst_disabled) === 2,
+        }
+      : undefined,
+    scheme: schemeOf(draft, models),
+    isSendEmail: isOne(draft.send),
+    isSendSms: isOne(draft.sendsms),
+    isCustomEmail: isOne(draft.isCustomEmail),
+    tags: draft.tags || (lead?.tags ?? []).map(({ id, text }) => ({ id, name: text })),
+    files: (draft.client_files ?? []).map(estimateFile),
+    clientFiles: galleryFiles(draft),
+    estimatePdfFiles: shown,
+  };
+}
+
+const texts = (list: unknown[] | null | undefined) => (list ?? []).filter(Boolean).map(String);
+
+function schemeOf(draft: RawEstimateDraft, models: ModelsService): EstimateDraftModel['scheme'] {
+  const { presave_scheme: saved, client_files_entity: files, client_files } = draft;
+  if (isRecord(saved) && Object.keys(saved).length) return saved;
+  const result = models.getSchemePathIfExist(files?.flatMap(({ full_path }) => full_path || []));
+  if (!result) return {};
+  return { result, id: client_files?.filter(({ filepath }) => isScheme(filepath)).at(-1)?.id };
+}
+
+/** Files that wait for the estimate to be saved hide the others, even when none is left. */
+function galleryFiles(draft: RawEstimateDraft): FileModel[] {
+  const entityId = draft.estimate_id;
+  if (draft.pre_uploaded_client_files) {
+    // a picked file is no plain record: it can't be copied
+    return draft.pre_uploaded_client_files.map((file) =>
+      Object.assign(file, {
+        uuid: String(file.uuid || newFileKey()),
+        galleryActions: galleryActions(file.filepath),
+        projectFileData: {
+          entityType: file.projectFileData?.entityType ?? 'estimate',
+          entityId: file.projectFileData?.entityId ?? entityId,
+        },
+      }),
+    );
+  }
+  return (draft.client_files ?? []).map((raw: RawFile) => ({
+    ...estimateFile(raw),
+    filepath: raw.filepath ?? '',
+    galleryActions: galleryActions(raw.filepath),
+    projectFileData: { entityType: raw.type_file || 'estimate', entityId },
+  }));
+}
+
+/** What is part of the estimate itself can't be deleted as a file. */
+function galleryActions(path: string | null | undefined): GalleryActions {
+  return {
+    allowDownload: true,
+    allowEditing: true,
+    allowHide: false,
+    allowDelete: !/signature|scheme|tree_inventory_map/.test(path ?? ''),
+  };
 }

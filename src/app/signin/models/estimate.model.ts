@@ -1,38 +1,52 @@
-import type { DateTime, Email, Estimate, Html, Path, Url } from '../../../../server/records';
-import type { ClientModel } from './client.model';
-import type { FileModel } from './file.model';
+import type { Calculate, Estimate, Path, Url } from '../../../../server/records';
+import { DateTz } from '../../core/dates';
+import { newFileKey } from '../../core/files';
+import type { ClientModel, RawClient } from './client.model';
+import type { CrewModel } from './crew.model';
+import { estimateFile, FileModel } from './file.model';
 import type { InvoiceModel } from './invoice.model';
-import type { LeadModel } from './lead.model';
-import type { PersonModel } from './person.model';
-import type { Raw } from './raw';
+import type { LeadModel, RawLead } from './lead.model';
+import type { ModelsService } from './models.service';
+import { estimatorModel, PersonModel } from './person.model';
+import { isOne, Raw, Renamed, renamed } from './raw';
+import type { ServiceModel } from './service.model';
+import type { WorkorderModel } from './workorder.model';
 
-export interface EstimateModel {
-  _id?: number | null;
-  no?: string | null;
-  pw_certified_job_id?: number | null;
-  dateCreated: DateTime;
-  reviewDate?: DateTime | null;
-  crewNotes?: Html | null;
-  officeNotes?: Html | null;
+const estimateNames = {
+  _id: 'estimate_id',
+  no: 'estimate_no',
+  pw_certified_job_id: 'pw_certified_job_id',
+  reviewDate: 'estimate_review_date',
+  crewNotes: 'estimate_crew_notes',
+  officeNotes: 'estimate_office_notes',
   /** Shown to the client on the portal. */
-  estimateClientNotes?: Html | null;
+  estimateClientNotes: 'estimate_portal_client_notes',
+  clientPayments: 'client_payments',
+  portalUrl: 'portal_link',
+  /** All that were sent, the newest first. */
+  lastEmail: 'lastemail',
+} as const;
+
+export interface EstimateModel extends Renamed<Raw<Estimate>, typeof estimateNames> {
+  /** "YYYY-MM-DD HH:mm:ss" */
+  dateCreated: string;
   brandId: number;
-  clientPayments?: Raw<Estimate['client_payments']> | null;
   statusId: number;
   statusName?: string | null;
   statuses: { confirmed: string };
+  /** Why it was declined. */
   reasonStatusId: number;
-  portalUrl?: Url | null;
-  /** Newest first. */
-  lastEmail?: Raw<Email>[] | null;
   discount: DiscountModel;
   calculation: CalculationModel;
-  tax: { name?: string | null; rate: number; value: number; total: number };
+  tax: TaxSum & { name?: string | null };
   estimator?: PersonModel;
   client?: ClientModel;
   lead?: LeadModel;
+  workorder?: WorkorderModel;
   invoices?: InvoiceModel[];
-  files?: FileModel[] | null;
+  crews?: CrewModel[];
+  items?: ServiceModel[];
+  files: FileModel[];
   /** The picture of the property scheme. */
   scheme?: Url;
   /** The files that the client's PDF shows. */
@@ -43,9 +57,9 @@ export interface DiscountModel {
   amount: number;
   comment?: string | null;
   isPercent: boolean;
-  /** What of the discount no invoice has used yet. */
+  /** What of it no invoice has used yet. */
   free?: number | null;
-  /** In money, also when it is given in percent. */
+  /** In money, also when the amount is in percent. */
   total?: number | null;
 }
 
@@ -58,3 +72,119 @@ export interface CalculationModel {
   /** Before the discount. */
   totalClearServices: number;
 }
+
+export interface TaxSum {
+  rate: number;
+  value: number;
+  total: number;
+}
+
+/** Sums stand in `calculate`, in a flat record beside the other fields. */
+export type RawSums = Raw<Partial<Calculate>> & { calculate?: Raw<Calculate> | null };
+
+export type RawEstimate = Omit<Raw<Estimate>, 'client' | 'lead'> &
+  RawSums & {
+    client?: RawClient | null;
+    lead?: RawLead | null;
+    estimate_tax_name?: string | null;
+    estimate_tax_value?: number | null;
+    estimate_tax_rate?: number | null;
+  };
+
+export function getFormattedEstimate(raw: RawEstimate, models: ModelsService): EstimateModel {
+  const { calculate, discount, estimate_status } = raw;
+  const due = sumOf(raw, 'total_due');
+  return {
+    ...renamed(raw, estimateNames),
+    dateCreated: raw.date_created || DateTz.getDateTime(),
+    brandId: Number(raw.estimate_brand_id),
+    statusId: Number(raw.status),
+    statusName: estimate_status?.est_status_name,
+    statuses: { confirmed: estimate_status?.est_status_confirmed || '0' },
+    reasonStatusId: Number(raw.estimate_reason_decline),
+    discount: {
+      amount: Number(discount?.discount_amount || raw.discount_total),
+      comment: discount?.discount_comment || raw.discount_comment,
+      isPercent: isOne(discount?.discount_percents),
+      free: raw.free_discount,
+      total: Number(calculate?.discount_total || raw.discount_total),
+    },
+    calculation: {
+      total: sumOf(raw, 'total_with_tax'),
+      totalPaid: sumOf(raw, 'payments_total'),
+      totalServices: sumOf(raw, 'sum_for_services'),
+      // a cent is what rounding left over
+      totalDue: Math.abs(due) === 0.01 ? 0 : due,
+      totalInterests: sumOf(raw, 'interests_total'),
+      totalClearServices:
+        Number(calculate?.sum_taxable || 0) + Number(calculate?.sum_non_taxable || 0),
+    },
+    tax: {
+      rate: sumOf(raw, 'tax_rate', raw.estimate_tax_rate),
+      value: sumOf(raw, 'tax_value', raw.estimate_tax_value),
+      total: sumOf(raw, 'total_tax'),
+      name: raw.tax_name ?? raw.estimate_tax_name,
+    },
+    estimator: 'user' in raw ? estimatorModel(raw.user, models) : undefined,
+    client: models.getFormattedClient(clientOf(raw)),
+    lead: models.getFormattedLead(raw.lead),
+    workorder: models.getFormattedWorkorder(raw.workorder),
+    invoices: raw.invoices?.map((invoice) => models.getFormattedInvoice(invoice)),
+    crews: raw.estimates_services_crew?.map(models.getFormattedCrew),
+    items: raw.estimates_service?.map((line) =>
+      models.getFormattedService(line, raw.estimate_pdf_files ?? undefined),
+    ),
+    ...filesOf(raw, models),
+  };
+}
+
+export function sumOf(raw: RawSums, name: keyof Calculate, otherwise?: unknown): number {
+  return Number(raw.calculate?.[name] ?? raw[name] ?? otherwise);
+}
+
+/** A client that comes without contacts has those that are known from elsewhere. */
+function clientOf({ client, lead }: RawEstimate): RawClient | null | undefined {
+  const contact = lead?.lead_contact;
+  if (!client || !contact || [client.contacts ?? []].flat().length) return client;
+  const primary = client.primary_contact;
+  const others = primary && primary.cc_id !== contact.cc_id ? [primary] : [];
+  return { ...client, contacts: [contact, ...others] };
+}
+
+/** The property scheme is no file among the others. */
+function filesOf(
+  raw: RawEstimate,
+  models: ModelsService,
+): Pick<EstimateModel, 'files' | 'scheme' | 'estimatePdfFiles'> {
+  const shown = raw.estimate_pdf_files;
+  const scheme = models.getSchemePathIfExist(shown) ?? models.getSchemePathIfExist(raw.files);
+  // the records tell more than the paths
+  const records = raw.client_files?.length
+    ? raw.client_files
+    : raw.files?.length
+      ? undefined
+      : raw.client_files_entity;
+  return {
+    files: records
+      ? records.filter(({ name }) => !isScheme(name)).map(estimateFile)
+      : (raw.files ?? [])
+          .filter((path) => !isScheme(path))
+          .map((file) => ({ uuid: newFileKey(), file, show_client: shown?.includes(file) })),
+    // the time makes the browser fetch a picture that was drawn anew
+    scheme: scheme && `${scheme}?${Date.now()}`,
+    estimatePdfFiles: shown ?? [],
+  };
+}
+
+/** The picture of the property scheme among an estimate's files; one that the user has removed doesn't count. */
+export function getSchemePathIfExist(
+  paths: Path[] | null | undefined,
+  removed: string[],
+): Path | undefined {
+  return paths?.find(
+    (path) =>
+      isScheme(path) && !/tmp/i.test(path) && !removed.some((address) => address.endsWith(path)),
+  );
+}
+
+export const isScheme = (path: string | null | undefined) => /scheme/i.test(path ?? '');

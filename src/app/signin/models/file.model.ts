@@ -1,20 +1,11 @@
-import type { FileRow, Path } from '../../../../server/records';
+import type { FileRow } from '../../../../server/records';
+import { extensionOfName, newFileKey } from '../../core/files';
+import type { MediaFile } from '../../media/media-file';
 import type { Raw } from './raw';
 
-/** A file of the company server, as lists and the gallery show it. */
-export interface FileModel {
-  /** Tells the files on a screen apart. */
-  uuid?: string;
+/** A file of the company's server, as lists and the gallery show it. */
+export interface FileModel extends Partial<Omit<MediaFile, 'id'>> {
   id?: number | null;
-  file?: Path | null;
-  filepath?: Path | null;
-  name?: string | null;
-  fileName?: string;
-  ext?: string | null;
-  /** MIME type */
-  type?: string | null;
-  /** The client sees it. */
-  show_client?: boolean | null;
   projectFileData?: ProjectFileData;
   galleryActions?: GalleryActions;
 }
@@ -34,3 +25,28 @@ export interface GalleryActions {
 }
 
 export type RawFile = Raw<FileRow>;
+
+/** A file of a lead. */
+export function leadFile(raw: RawFile): FileModel {
+  return {
+    uuid: newFileKey(),
+    id: raw.id,
+    filepath: raw.full_path ?? '',
+    file: raw.full_path ?? '',
+    name: raw.original_filename ?? '',
+    ext: raw.extension ?? '',
+    type: raw.mime_type ?? '',
+  };
+}
+
+/** A file of an estimate. */
+export function estimateFile(raw: RawFile): FileModel {
+  return {
+    uuid: newFileKey(),
+    id: raw.id,
+    file: raw.filepath ?? '',
+    name: raw.name ?? '',
+    ext: extensionOfName(raw.name),
+    show_client: raw.checked ?? false,
+  };
+}

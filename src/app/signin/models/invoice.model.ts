@@ -1,19 +1,32 @@
-import type { DateTime, Day, Email, Path, Url } from '../../../../server/records';
+import type { Email, Invoice, Path, Url } from '../../../../server/records';
 import type { ClientModel } from './client.model';
-import type { CalculationModel, DiscountModel, EstimateModel } from './estimate.model';
-import type { LeadModel } from './lead.model';
-import type { PersonModel } from './person.model';
-import type { Raw } from './raw';
+import {
+  CalculationModel,
+  DiscountModel,
+  EstimateModel,
+  RawEstimate,
+  RawSums,
+  sumOf,
+  TaxSum,
+} from './estimate.model';
+import type { LeadModel, RawLead } from './lead.model';
+import type { ModelsService } from './models.service';
+import { PersonModel, personModel } from './person.model';
+import { isOne, Raw, Renamed, renamed } from './raw';
+import type { ServiceModel } from './service.model';
 
-export interface InvoiceModel {
-  _id?: number | null;
-  no?: string | null;
-  dateCreated?: DateTime | null;
-  overdueDate?: Day | null;
+const invoiceNames = {
+  _id: 'id',
+  no: 'invoice_no',
+  dateCreated: 'date_created',
+  overdueDate: 'due_date',
+} as const;
+
+export interface InvoiceModel extends Renamed<Invoice, typeof invoiceNames> {
   statusId: number;
   totalDue: number;
   estimateId: number;
-  /** Newest first. */
+  /** All that were sent, the newest first. */
   lastEmail: Raw<Email>[];
   totalForList?: number;
   phoneForList?: string;
@@ -22,9 +35,70 @@ export interface InvoiceModel {
   client?: ClientModel;
   estimate?: EstimateModel;
   estimator?: PersonModel;
+  items?: ServiceModel[];
   discount?: DiscountModel;
   calculation?: CalculationModel;
-  tax?: { rate: number; value: number; total: number };
+  tax?: TaxSum;
   /** The files that the client's PDF shows. */
   invoicePdfFiles: Path[];
+}
+
+export type RawInvoice = Omit<Raw<Invoice>, 'lead' | 'estimate'> &
+  RawSums & { lead?: RawLead | null; estimate?: RawEstimate | null };
+
+export function getFormattedInvoice(raw: RawInvoice, models: ModelsService): InvoiceModel {
+  const { calculate } = raw;
+  const discount = discountOf(raw);
+  const estimate = models.getFormattedEstimate(raw.estimate);
+  return {
+    ...renamed(raw, invoiceNames),
+    statusId: Number(raw.in_status),
+    totalDue: Number(raw.total_due) || 0,
+    estimateId: Number(raw.estimate_id),
+    lastEmail: raw.lastemail || [],
+    totalForList: raw.total_with_tax ? Number(raw.total_with_tax) : undefined,
+    phoneForList: raw.cc_phone ? String(raw.cc_phone) : undefined,
+    portalUrl: raw.portal_link || undefined,
+    lead: models.getFormattedLead(raw.lead),
+    client: estimate?.client,
+    estimate,
+    estimator:
+      'user_id' in raw
+        ? personModel(raw.user_id, raw.user_firstname || 'Not', raw.user_lastname || 'assigned')
+        : estimate?.estimator,
+    items: raw.services?.map((line) =>
+      models.getFormattedService(line, line.invoice_pdf_files ?? []),
+    ),
+    discount,
+    calculation: calculate
+      ? {
+          total: Number(calculate.total_with_tax),
+          totalPaid: Number(calculate.payments_total),
+          totalServices: Number(calculate.sum_for_services),
+          totalDue: Number(calculate.total_due),
+          totalInterests: Number(calculate.interests_total),
+          totalClearServices:
+            Number(calculate.sum_for_services) +
+            (Number(discount?.isPercent ? discount.total : discount?.amount) || 0),
+        }
+      : undefined,
+    tax: calculate
+      ? {
+          rate: sumOf(raw, 'tax_rate'),
+          value: sumOf(raw, 'tax_value'),
+          total: sumOf(raw, 'total_tax'),
+        }
+      : undefined,
+    invoicePdfFiles: raw.invoice_pdf_files || [],
+  };
+}
+
+function discountOf({ discount, calculate, discount_total }: RawInvoice) {
+  if (!discount) return undefined;
+  return {
+    amount: Number(discount.discount_amount || discount_total),
+    isPercent: isOne(discount.discount_percents),
+    comment: calculate?.discount_comment || '',
+    total: calculate?.discount_total,
+  };
 }

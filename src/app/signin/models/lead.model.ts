@@ -1,18 +1,24 @@
-import type { DateTime, Lead, Path, Priority } from '../../../../server/records';
+import type { Lead, Path } from '../../../../server/records';
+import { DateTz } from '../../core/dates';
+import { getActualFileName } from '../../core/files';
+import { taxModel } from '../configuration';
 import type { TaxModel } from '../configuration.model';
-import type { ClientModel } from './client.model';
-import type { ContactModel, TagModel } from './contact.model';
+import type { ClientModel, RawClient } from './client.model';
+import { ContactModel, getFormattedContact, getFormattedTag, TagModel } from './contact.model';
 import type { EstimateModel } from './estimate.model';
-import type { FileModel } from './file.model';
-import type { PersonModel } from './person.model';
-import type { Raw } from './raw';
+import { FileModel, leadFile, RawFile } from './file.model';
+import type { ModelsService } from './models.service';
+import { estimatorModel, PersonModel } from './person.model';
+import { isGiven, listOf, Raw } from './raw';
+import type { RawService, ServiceModel } from './service.model';
 
 export interface LeadModel {
   _id: number;
+  /** As shown. */
   no?: string | null;
   clientId?: number | null;
   client?: ClientModel;
-  /** Texts; "" without a position. */
+  /** Texts; empty without a position. */
   latitude: string;
   longitude: string;
   address?: string | null;
@@ -22,20 +28,25 @@ export interface LeadModel {
   zip: string;
   additionalInfo: string;
   description: string;
-  dateCreated?: DateTime | null;
+  /** "YYYY-MM-DD HH:mm:ss", where the company is. */
+  dateCreated?: string | null;
   daysFromCreation?: number;
-  /** 0 without one */
+  /** 0 without one. */
   estimatorId: number;
   estimator: Partial<PersonModel>;
   statusId: number;
   statusName?: string | null;
   status?: Raw<Lead['status']> | null;
+  /** Why it was declined. */
   reasonStatusId?: number | null;
-  priority?: Priority | null;
+  priority?: Lead['priority'] | null;
   tags: TagModel[];
-  /** How the client wants to be reached: e-mail, call, text message. */
+  /** 0 e-mail, 1 call, 2 text message. */
   isCallClient?: Lead['call'] | null;
   files: (FileModel | Path)[];
+  services: ServiceModel[];
+  products: ServiceModel[];
+  bundles: ServiceModel[];
   refferedBy: number;
   refferedClientId: number | null;
   refferedEmployeeId: number | null;
@@ -46,4 +57,94 @@ export interface LeadModel {
   /** The tax that applies at the lead's address. */
   locationTax?: TaxModel;
   estimate?: EstimateModel;
+}
+
+type Lines = RawService[] | Record<string, RawService> | null;
+
+export type RawLead = Omit<Raw<Lead>, 'services' | 'products' | 'bundles' | 'files' | 'client'> & {
+  _id?: number | null;
+  clientId?: number | null;
+  client?: RawClient | null;
+  services?: Lines;
+  products?: Lines;
+  bundles?: Lines;
+  files?: (Path | RawFile)[] | null;
+};
+
+/** `files`: the lead's, when they come beside it. */
+export function getFormattedLead(
+  raw: RawLead,
+  models: ModelsService,
+  files?: RawFile[] | null,
+): LeadModel {
+  const { contact, estimator, status, tax } = raw;
+  const _id = Number(raw.lead_id || raw._id || raw.id);
+  const clientId = raw.client_id || raw.client?.id || raw.client?.clientId;
+  const client = models.getFormattedClient(raw.client);
+  const lines = (list?: Lines) => listOf(list).map((line) => models.getFormattedService(line));
+  const localTax = (name: unknown, value: unknown, rate: unknown) =>
+    taxModel(String(name || 'Your local tax'), value, rate);
+  return {
+    _id,
+    no: raw.lead_no || raw.no,
+    clientId,
+    client: client ? { ...client, _id: client._id || clientId || raw.clientId || NaN } : undefined,
+    latitude: String(raw.latitude || ''),
+    longitude: String(raw.longitude || ''),
+    address: raw.address || raw.lead_address,
+    city: raw.city || raw.lead_city || '',
+    state: raw.state || raw.lead_state || '',
+    country: raw.country || raw.lead_country || '',
+    zip: raw.zip || raw.lead_zip || '',
+    additionalInfo: raw.lead_add_info ?? raw.add_info ?? '',
+    // a line break may come with the mark or as the mark alone
+    description: (raw.body || raw.lead_body || '').replace(/<br \/>(\r?\n)?/g, '\n'),
+    dateCreated: raw.lead_date_created || raw.date_created,
+    daysFromCreation: daysFromCreation(raw, models.ux.timezone()),
+    estimatorId: Number(raw.lead_estimator || estimator?.id || 0),
+    estimator:
+      'estimator' in raw
+        ? { ...estimatorModel(estimator?.id ? estimator : null, models), color: estimator?.color }
+        : {},
+    statusId: status?.lead_status_id || raw.lead_status_id || status?.id || 0,
+    statusName: status?.lead_status_name || raw.lead_status_name,
+    status,
+    reasonStatusId: raw.lead_reason_status_id,
+    priority: raw.priority || raw.lead_priority,
+    tags: (raw.tags ?? []).map(getFormattedTag),
+    isCallClient: raw.lead_call ?? raw.call,
+    files: filesOf(raw, _id, files),
+    services: lines(raw.services),
+    products: lines(raw.products),
+    bundles: lines(raw.bundles),
+    refferedBy: Number(raw.lead_reffered_by),
+    refferedClientId: Number(raw.reffered_client?.client_id) || null,
+    refferedEmployeeId: raw.reffered_user?.id || raw.lead_reffered_user || null,
+    refferedComment: raw.lead_reffered_other || null,
+    projectContactId: contact?.cc_id || raw.lead_contact?.cc_id || raw.client_contact?.cc_id,
+    projectContact:
+      contact && Object.keys(contact).length ? getFormattedContact(contact) : undefined,
+    tax: isGiven(tax?.value) ? localTax(tax?.name, tax?.value, tax?.rate) : {},
+    locationTax: isGiven(raw.lead_tax_value)
+      ? localTax(raw.lead_tax_name, raw.lead_tax_value, raw.lead_tax_rate)
+      : undefined,
+    estimate: models.getFormattedEstimate(raw.estimate),
+  };
+}
+
+/** From the day of its making to the company's today. */
+function daysFromCreation(raw: RawLead, timezone: string): number | undefined {
+  if (!raw.date_created) return undefined;
+  const [day] = (raw.lead_date_created || raw.date_created).split(' ');
+  return Math.abs(Date.parse(DateTz.getDateInTz(timezone)) - Date.parse(day)) / 864e5;
+}
+
+function filesOf(raw: RawLead, _id: number, files?: RawFile[] | null): LeadModel['files'] {
+  const projectFileData = { entityType: 'lead', entityId: _id };
+  if (files?.length) return files.map((file) => ({ ...leadFile(file), projectFileData }));
+  return (raw.files ?? []).map((file) =>
+    typeof file === 'string'
+      ? file
+      : { ...leadFile(file), fileName: getActualFileName(file.full_path) },
+  );
 }

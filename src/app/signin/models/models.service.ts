@@ -4,12 +4,22 @@ import type { FileRow } from '../../../../server/records';
 import { TransportService } from '../../core/transport.service';
 import { ConfigService } from '../config.service';
 import { UxService } from '../ux.service';
+import {
+  getFormattedClient,
+  getFormattedClientAddress,
+  getFormattedClientAddressLead,
+} from './client.model';
 import { getFormattedContact, getFormattedTag } from './contact.model';
 import { getFormattedCrew } from './crew.model';
 import { getFormattedEquipment } from './equipment.model';
+import { DraftSource, getFormattedEstimateDraft } from './estimate-draft.model';
+import { getFormattedEstimate, getSchemePathIfExist } from './estimate.model';
+import { getFormattedInvoice } from './invoice.model';
+import { getFormattedLead } from './lead.model';
 import { getFormattedEmployee, getFormattedMember } from './member.model';
 import { getFormattedFile, getFormattedNote } from './note.model';
-import type { Formatter, Raw } from './raw';
+import { getFormattedPayment } from './payment.model';
+import { Formatter, Raw, without } from './raw';
 import {
   getFormattedEvent,
   getFormattedItem,
@@ -46,6 +56,21 @@ export class ModelsService {
   readonly createImageFromNewBackendResponse = (raw: Raw<FileRow>, key?: string) =>
     createImageFromNewBackendResponse(raw, this.config.url(), key);
 
+  readonly getFormattedClient = this.formatter(getFormattedClient);
+  readonly getFormattedClientAddress = this.formatter(getFormattedClientAddress);
+  readonly getFormattedClientAddressLead = this.formatter(getFormattedClientAddressLead);
+  /** Takes the lead's files too, where they come beside it. */
+  readonly getFormattedLead = this.formatter(getFormattedLead);
+  readonly getFormattedEstimate = this.formatter(getFormattedEstimate);
+  readonly getFormattedInvoice = this.formatter(getFormattedInvoice);
+  readonly getFormattedPayment = this.formatter(getFormattedPayment);
+
+  readonly getFormattedEstimateDraft = (source: DraftSource) =>
+    getFormattedEstimateDraft(source, this);
+
+  readonly getSchemePathIfExist = (paths: string[] | null | undefined) =>
+    getSchemePathIfExist(paths, this.ux.filesToRemoveOnEstUpdate);
+
   readonly getFormattedWorkorder = this.formatter(getFormattedWorkorder);
   readonly getFormattedEvent = this.formatter(getFormattedEvent);
   readonly getFormattedTeam = this.formatter(getFormattedTeam);
@@ -63,10 +88,16 @@ export class ModelsService {
     return this.translate.instant('c.notAssigned');
   }
 
-  /** Nothing is made of nothing. */
-  private formatter<Source, Model>(
-    format: (raw: Source, models: ModelsService) => Model,
-  ): Formatter<Source, Model> {
-    return ((raw: Source) => (raw ? format(raw, this) : undefined)) as Formatter<Source, Model>;
+  /**
+   * Nothing is made of nothing. A field that the server left out is left out here too: laid over a copy on the device, it
+   * must not wipe what is known.
+   */
+  private formatter<Source, Model extends object, More extends unknown[]>(
+    format: (raw: Source, models: ModelsService, ...more: More) => Model,
+  ): Formatter<Source, Model, More> {
+    return ((raw: Source, ...more: More) =>
+      raw
+        ? without(format(raw, this, ...more), (value) => value === undefined)
+        : undefined) as Formatter<Source, Model, More>;
   }
 }

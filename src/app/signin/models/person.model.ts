@@ -1,3 +1,7 @@
+import type { Person } from '../../../../server/records';
+import type { ModelsService } from './models.service';
+import type { Raw } from './raw';
+
 /** Somebody of the company, as screens name them. */
 export interface PersonModel {
   _id?: number | null;
@@ -20,4 +24,12 @@ export function personModel(
     initials: firstName.charAt(0) + lastName.charAt(0),
     fullName: [firstName, lastName].filter(Boolean).join(' '),
   };
+}
+
+/** Whose a lead or an estimate is. */
+export function estimatorModel(
+  raw: Raw<Person> | null | undefined,
+  models: ModelsService,
+): PersonModel {
+  return personModel(raw?.id || null, raw?.firstname || models.notAssigned(), raw?.lastname || '');
 }

@@ -9,9 +9,9 @@ export type Raw<T> = T extends readonly (infer Element)[]
     : T;
 
 /** Makes one of the app's records; a record that isn't there stays so. */
-export interface Formatter<Source, Model> {
-  (raw: Source): Model;
-  (raw: Source | null | undefined): Model | undefined;
+export interface Formatter<Source, Model, More extends unknown[] = []> {
+  (raw: Source, ...more: More): Model;
+  (raw: Source | null | undefined, ...more: More): Model | undefined;
 }
 
 /** Fields of a server's record under the app's names. */
@@ -56,3 +56,6 @@ export const isEmpty = (value: unknown) => !value;
 
 /** Missing, or a number that isn't one. */
 export const isUndefined = (value: unknown) => value === undefined || Number.isNaN(value);
+
+/** Neither missing, null nor an empty text: 0 is a value. */
+export const isGiven = (value: unknown) => value != null && value !== '';
