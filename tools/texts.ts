@@ -10,13 +10,19 @@ import { alertsDictionary } from '../src/app/shell/i18n/texts/alerts.ts';
 import { clientsDictionary } from '../src/app/shell/i18n/texts/clients.ts';
 import { commonDictionary } from '../src/app/shell/i18n/texts/common.ts';
 import { estimatesDictionary } from '../src/app/shell/i18n/texts/estimates.ts';
+import { fieldworkDictionary } from '../src/app/shell/i18n/texts/fieldwork.ts';
 import { inlineLabelsDictionary } from '../src/app/shell/i18n/texts/inline-labels.ts';
+import { listFiltersDictionary } from '../src/app/shell/i18n/texts/list-filters.ts';
 import { loginDictionary } from '../src/app/shell/i18n/texts/login.ts';
+import { messengerDictionary } from '../src/app/shell/i18n/texts/messenger.ts';
+import { modalsDictionary } from '../src/app/shell/i18n/texts/modals.ts';
 import { namesDictionary } from '../src/app/shell/i18n/texts/names.ts';
 import { settingsDictionary } from '../src/app/shell/i18n/texts/settings.ts';
 import { startKeys } from '../src/app/shell/i18n/texts/start-keys.ts';
 import { systemDictionary } from '../src/app/shell/i18n/texts/system.ts';
+import { tasksDictionary } from '../src/app/shell/i18n/texts/tasks.ts';
 import { userMenuDictionary } from '../src/app/shell/i18n/texts/user-menu.ts';
+import { workordersDictionary } from '../src/app/shell/i18n/texts/workorders.ts';
 
 export const languages = ['en', 'sp', 'fr', 'ar'] as const;
 export type LanguageCode = (typeof languages)[number];
@@ -29,11 +35,17 @@ export const dictionaries: Record<string, Dictionary> = {
   c: commonDictionary,
   cl: clientsDictionary,
   e: estimatesDictionary,
+  f: fieldworkDictionary,
   i: inlineLabelsDictionary,
+  l: listFiltersDictionary,
   lg: loginDictionary,
+  m: messengerDictionary,
+  md: modalsDictionary,
   s: systemDictionary,
   st: settingsDictionary,
+  t: tasksDictionary,
   u: userMenuDictionary,
+  w: workordersDictionary,
   x: namesDictionary,
 };
 

@@ -131,7 +131,7 @@ export const estimatesDictionary = {
   signTerms2: { en: 'is authorized to do the work as specified.', sp: 'tiene autorización para realizar el trabajo según lo especificado.', fr: "a l'autorisation d'effectuer les travaux tels que spécifiés.", ar: 'مخوّلة بتنفيذ العمل كما هو محدد.' },
   signTerms3: { en: '* TAX is extra.', sp: '* IMPUESTO no incluido.', fr: '* TAXE en sus.', ar: '* الضريبة غير مشمولة.' },
   customizeEmail: { en: 'Customize email', sp: 'Personalizar correo', fr: 'Personnaliser le courriel', ar: 'تخصيص البريد الإلكتروني' },
-  signAccept1: { en: 'By signing below, I confirm that I have read, understood, and accept the', sp: 'Al firmar abajo, confirmo que leí, entendí y acepto los', fr: 'En signant ci-dessous, je confirme avoir lu et compris, et accepter, les', ar: 'بالتوقيع أدناه، أؤكد أنني قرأت وفهمت وأقبل' },
+  signAccept1: { en: 'By signing below, I confirm that I have read, understood, and accept the', sp: 'Al firmar abajo, confirmo que leí, entendí y acepto los', fr: 'En signant ci-dessous, je confirme avoir lu, compris et accepté les', ar: 'بالتوقيع أدناه، أؤكد أنني قرأت وفهمت وأقبل' },
   signAccept2: { en: 'specified in this Tree Service Agreement.', sp: 'indicados en este contrato de servicios de arboricultura.', fr: "énoncées dans le présent contrat de services d'arboriculture.", ar: 'المحددة في اتفاقية خدمات الأشجار هذه.' },
   chooseTemplate: { en: 'Choose template', sp: 'Elegir plantilla', fr: 'Choisir un modèle', ar: 'اختيار قالب' },
   imageIsNotAvailable: { en: 'IMAGE IS NOT AVAILABLE', sp: 'IMAGEN NO DISPONIBLE', fr: 'IMAGE NON DISPONIBLE', ar: 'الصورة غير متاحة' },

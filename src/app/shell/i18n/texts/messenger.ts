@@ -1,0 +1,22 @@
+/** m: messages between colleagues, and the notes of a client. */
+export const messengerDictionary = {
+  messengerTitle: { en: 'Messenger', sp: 'Mensajes', fr: 'Messagerie', ar: 'الرسائل' },
+  readAll: { en: 'Mark all as read', sp: 'Marcar todo como leído', fr: 'Tout marquer comme lu', ar: 'تحديد الكل كمقروء' },
+  recent: { en: 'Recent', sp: 'Recientes', fr: 'Récents', ar: 'الأخيرة' },
+  unread: { en: 'Unread', sp: 'No leídos', fr: 'Non lus', ar: 'غير المقروءة' },
+  noMsg: { en: 'No messages yet', sp: 'Aún no hay mensajes', fr: 'Aucun message pour le moment', ar: 'لا توجد رسائل بعد' },
+  picture: { en: 'Picture', sp: 'Imagen', fr: 'Image', ar: 'صورة' },
+  fileAttached: { en: 'Attached file', sp: 'Archivo adjunto', fr: 'Fichier joint', ar: 'ملف مرفق' },
+  startConversation: { en: 'Start a conversation...', sp: 'Escriba un mensaje...', fr: 'Écrivez un message...', ar: 'ابدأ محادثة...' },
+  noLiveConnection: { en: 'Live connection could not be established', sp: 'No se pudo establecer la conexión en vivo', fr: "Impossible d'établir la connexion en direct", ar: 'تعذر إنشاء اتصال مباشر' },
+  noMsgLoadedInOffline: { en: 'Sorry, this data cannot be loaded when you are offline', sp: 'Estos datos no se pueden cargar sin conexión', fr: 'Désolé, ces données ne peuvent pas être chargées hors ligne', ar: 'عذرًا، لا يمكن تحميل هذه البيانات دون اتصال' },
+  allNotes: { en: 'All notes', sp: 'Todas las notas', fr: 'Toutes les notes', ar: 'جميع الملاحظات' },
+  infoNotes: { en: 'Info notes', sp: 'Notas informativas', fr: "Notes d'information", ar: 'ملاحظات معلومات' },
+  attachmentNotes: { en: 'Attachment notes', sp: 'Notas con adjuntos', fr: 'Notes avec pièces jointes', ar: 'ملاحظات المرفقات' },
+  systemNotes: { en: 'System notes', sp: 'Notas del sistema', fr: 'Notes du système', ar: 'ملاحظات النظام' },
+  callsNotes: { en: 'Calls notes', sp: 'Notas de llamadas', fr: "Notes d'appels", ar: 'ملاحظات المكالمات' },
+  smsNotes: { en: 'SMS notes', sp: 'Notas de SMS', fr: 'Notes de textos', ar: 'ملاحظات الرسائل النصية' },
+  emailNotes: { en: 'Email notes', sp: 'Notas de correos', fr: 'Notes de courriels', ar: 'ملاحظات البريد الإلكتروني' },
+  emailLog: { en: 'Email log:', sp: 'Registro de correos:', fr: 'Journal des courriels :', ar: 'سجل البريد الإلكتروني:' },
+  filter: { en: 'Filter', sp: 'Filtro', fr: 'Filtre', ar: 'تصفية' },
+};
