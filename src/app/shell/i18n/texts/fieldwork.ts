@@ -6,7 +6,7 @@ export const fieldworkDictionary = {
   jobReportNote: { en: 'Job report note', sp: 'Nota del reporte de trabajo', fr: 'Note du rapport de travaux', ar: 'ملاحظة تقرير العمل' },
   serviceTime: { en: 'Service time', sp: 'Tiempo de servicio', fr: 'Temps de service', ar: 'وقت الخدمة' },
   travelTime: { en: 'Travel time', sp: 'Tiempo de traslado', fr: 'Temps de trajet', ar: 'وقت التنقل' },
-  estimatorInline: { en: 'Estimator:', sp: 'Estimador:', fr: 'Estimateur :', ar: 'مقدّر التكلفة:' },
+  estimatorInline: { en: 'Estimator:', sp: 'Estimador:', fr: 'Estimateur :', ar: 'مقدّر التكلفة:' },
   workClassification: { en: 'Work classification', sp: 'Clasificación del trabajo', fr: 'Classification des travaux', ar: 'تصنيف العمل' },
   workClassificationIsNotSelected: { en: 'Work classification is not selected', sp: 'Sin clasificación del trabajo', fr: 'Aucune classification sélectionnée', ar: 'لم يتم تحديد تصنيف العمل' },
   whatToDoNext: { en: 'What to do next?', sp: '¿Qué sigue?', fr: 'Que faire ensuite?', ar: 'ما الخطوة التالية؟' },

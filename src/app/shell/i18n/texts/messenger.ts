@@ -17,6 +17,6 @@ export const messengerDictionary = {
   callsNotes: { en: 'Calls notes', sp: 'Notas de llamadas', fr: "Notes d'appels", ar: 'ملاحظات المكالمات' },
   smsNotes: { en: 'SMS notes', sp: 'Notas de SMS', fr: 'Notes de textos', ar: 'ملاحظات الرسائل النصية' },
   emailNotes: { en: 'Email notes', sp: 'Notas de correos', fr: 'Notes de courriels', ar: 'ملاحظات البريد الإلكتروني' },
-  emailLog: { en: 'Email log:', sp: 'Registro de correos:', fr: 'Journal des courriels :', ar: 'سجل البريد الإلكتروني:' },
+  emailLog: { en: 'Email log:', sp: 'Registro de correos:', fr: 'Journal des courriels :', ar: 'سجل البريد الإلكتروني:' },
   filter: { en: 'Filter', sp: 'Filtro', fr: 'Filtre', ar: 'تصفية' },
 };

@@ -1,11 +1,11 @@
 /** st: the settings screen and what the app says about itself. */
 export const settingsDictionary = {
   quorvinInfo: { en: 'Quorvin info', sp: 'Información de Quorvin', fr: 'Informations sur Quorvin', ar: 'معلومات كورفين' },
-  appVersion: { en: 'App version:', sp: 'Versión de la aplicación:', fr: "Version de l'application :", ar: 'إصدار التطبيق:' },
-  permissionLevel: { en: 'Permission level:', sp: 'Nivel de permisos:', fr: "Niveau d'autorisation :", ar: 'مستوى الصلاحيات:' },
+  appVersion: { en: 'App version:', sp: 'Versión de la aplicación:', fr: "Version de l'application :", ar: 'إصدار التطبيق:' },
+  permissionLevel: { en: 'Permission level:', sp: 'Nivel de permisos:', fr: "Niveau d'autorisation :", ar: 'مستوى الصلاحيات:' },
   privacyPolicy: { en: 'Privacy policy', sp: 'Política de privacidad', fr: 'Politique de confidentialité', ar: 'سياسة الخصوصية' },
   termsConditions: { en: 'Terms and Conditions', sp: 'Términos y condiciones', fr: 'Modalités et conditions', ar: 'الشروط والأحكام' },
-  timeZone: { en: 'Time zone:', sp: 'Zona horaria:', fr: 'Fuseau horaire :', ar: 'المنطقة الزمنية:' },
+  timeZone: { en: 'Time zone:', sp: 'Zona horaria:', fr: 'Fuseau horaire :', ar: 'المنطقة الزمنية:' },
   appOptimization: { en: 'App optimization', sp: 'Optimización de la aplicación', fr: "Optimisation de l'application", ar: 'تحسين أداء التطبيق' },
   automaticUpgradingGuide: { en: 'Automatic upgrading guide', sp: 'Guía de actualización automática', fr: 'Guide de mise à jour automatique', ar: 'دليل التحديث التلقائي' },
   batteryOptimizationGuide: { en: 'Battery optimization guide', sp: 'Guía de optimización de la batería', fr: "Guide d'optimisation de la batterie", ar: 'دليل تحسين البطارية' },
@@ -23,5 +23,5 @@ export const settingsDictionary = {
   sureLatestVersion: { en: 'Make sure that you are using the latest version of the App', sp: 'Asegúrese de usar la versión más reciente de la aplicación', fr: "Assurez-vous d'utiliser la dernière version de l'application", ar: 'تأكد من أنك تستخدم أحدث إصدار من التطبيق' },
   clients: { en: 'Clients', sp: 'Clientes', fr: 'Clients', ar: 'العملاء' },
   leads: { en: 'Leads', sp: 'Prospectos', fr: 'Prospects', ar: 'العملاء المحتملون' },
-  addTrackerOnDashboards: { en: 'Add tracker on dashboard', sp: 'Mostrar el rastreador en el panel', fr: 'Afficher le suivi du temps au tableau de bord', ar: 'إضافة متتبع الوقت إلى لوحة المعلومات' },
+  addTrackerOnDashboards: { en: 'Add tracker on dashboard', sp: 'Mostrar el registro de tiempo en el panel', fr: 'Afficher le suivi du temps au tableau de bord', ar: 'إضافة متتبع الوقت إلى لوحة المعلومات' },
 };

@@ -1,7 +1,7 @@
 /** w: work orders, crews and their schedule. */
 export const workordersDictionary = {
   workorderSchedule: { en: 'Workorder Schedule', sp: 'Calendario de órdenes de trabajo', fr: 'Horaire des bons de travail', ar: 'جدول أوامر العمل' },
-  servicesFor: { en: 'Services for', sp: 'Servicios de', fr: 'Services pour', ar: 'خدمات' },
+  servicesFor: { en: 'Services for', sp: 'Servicios de la orden', fr: 'Services du bon', ar: 'خدمات أمر العمل' },
   selectTime: { en: 'Select time', sp: 'Seleccionar hora', fr: "Sélectionner l'heure", ar: 'تحديد الوقت' },
   noCrewLeaderAdded: { en: 'No crew leader added', sp: 'Sin jefe de cuadrilla asignado', fr: "Aucun chef d'équipe ajouté", ar: 'لم تتم إضافة قائد للفريق' },
   noWorkorder: { en: 'No workorder', sp: 'Sin orden de trabajo', fr: 'Aucun bon de travail', ar: 'لا يوجد أمر عمل' },
@@ -12,7 +12,7 @@ export const workordersDictionary = {
   pickTeaTimeForSelectedWo: { en: 'Pick a team and time to schedule a job for the selected workorder', sp: 'Elija una cuadrilla y una hora para programar la orden de trabajo seleccionada', fr: 'Choisissez une équipe et une heure pour planifier le bon de travail sélectionné', ar: 'اختر فريقًا ووقتًا لجدولة أمر العمل المحدد' },
   searchWorkorder: { en: 'Search workorder', sp: 'Buscar orden de trabajo', fr: 'Rechercher un bon de travail', ar: 'البحث عن أمر عمل' },
   selectSerivicesForJob: { en: 'Select services for job', sp: 'Seleccione los servicios del trabajo', fr: 'Sélectionnez les services des travaux', ar: 'تحديد خدمات العمل' },
-  workordersFound: { en: 'Workorders found:', sp: 'Órdenes de trabajo encontradas:', fr: 'Bons de travail trouvés :', ar: 'أوامر العمل الموجودة:' },
+  workordersFound: { en: 'Workorders found:', sp: 'Órdenes de trabajo encontradas:', fr: 'Bons de travail trouvés :', ar: 'أوامر العمل الموجودة:' },
   jobs: { en: 'Jobs', sp: 'Trabajos', fr: 'Travaux', ar: 'الأعمال' },
   team: { en: 'Team', sp: 'Cuadrilla', fr: 'Équipe', ar: 'الفريق' },
   requireStartForm: { en: 'Require start form', sp: 'Exigir formulario de inicio', fr: 'Exiger le formulaire de début', ar: 'طلب نموذج البدء' },
