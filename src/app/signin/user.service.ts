@@ -49,6 +49,13 @@ const TEMP_STORE_KEYS = [
   'leads_stat',
   'global_search',
   'global_search_query',
+  'offline_servicesMap',
+  'offline_services',
+  'offline_products',
+  'offline_bundles',
+  'offline_crew',
+  'offline_tools',
+  'offline_transport',
 ];
 
 /** Who is signed in, and who works for the company. */

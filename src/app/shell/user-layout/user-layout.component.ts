@@ -1,4 +1,4 @@
-import { Component, computed, inject, signal } from '@angular/core';
+import { Component, computed, inject, injectAsync, signal } from '@angular/core';
 import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
 import {
   NavigationEnd,
@@ -11,6 +11,7 @@ import {
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { filter, map } from 'rxjs';
 import { AlertService } from '../../core/alert/alert.service';
+import { whenIdle } from '../../core/idle';
 import { MODAL_CONFIG } from '../../core/modal/modal-config';
 import { ModalService } from '../../core/modal/modal.service';
 import { IconComponent } from '../../core/ui/icon.component';
@@ -79,6 +80,12 @@ export class UserLayoutComponent {
 
   constructor() {
     inject(HeldCallsService); // sends what waits for the network
+    const catalogue = injectAsync(async () => {
+      const { ServiceCatalogService } =
+        await import('../../signin/catalogue/service-catalog.service');
+      return ServiceCatalogService;
+    });
+    whenIdle().then(catalogue).catch(console.error); // it loads itself
     this.ux.allow_back.set(true);
     const alert = inject(AlertService);
     const translate = inject(TranslateService);

@@ -77,3 +77,16 @@ export function attachedEquipment(
     trailer: { ...transport.getTrailer(Number(trailers?.tool_id)), options: options(trailers) },
   };
 }
+
+/** A tool, a vehicle or a trailer of the catalogue. */
+export function getEquipmentItem(raw: Raw<TransportRow>): EquipmentItem {
+  return {
+    _id: Number(raw.vehicle_id),
+    name: raw.vehicle_name ?? '',
+    disabled: raw.vehicle_disabled ?? 0,
+    perHourPrice: Number(raw.vehicle_per_hour_price) || 0,
+    trailer: Number(raw.vehicle_trailer) || 0,
+    tool: raw.vehicle_tool ?? 0,
+    options: raw.vehicle_options ?? [],
+  };
+}

@@ -1,0 +1,290 @@
+import { computed, inject, Service, signal } from '@angular/core';
+import { firstValueFrom } from 'rxjs';
+import type { CatalogueItem, CategoryNode, Crew, TransportRow } from '../../../../server/records';
+import { CoreService } from '../../core/core.service';
+import { DataStoreService } from '../../core/data-store.service';
+import { HttpService, Reply } from '../../core/http.service';
+import { NetworkService } from '../../core/network.service';
+import { deepClone } from '../../core/records';
+import { EquipmentItem, TransportService } from '../../core/transport.service';
+import { EventsService } from '../../fieldwork/events.service';
+import { ownerOf } from '../../offline/own-records';
+import type { ItemType } from '../configuration.model';
+import type { CrewModel } from '../models/crew.model';
+import { ModelsService } from '../models/models.service';
+import type { Raw } from '../models/raw';
+import { getEquipmentItem } from '../models/service-equipment';
+import type { ServiceModel } from '../models/service.model';
+import { SessionReaderService } from '../session-reader.service';
+import { UserService } from '../user.service';
+import { CatalogueTree, itemsOf, joinTrees, readTree } from './category-tree';
+
+type ById<T> = Record<string, T>;
+
+type RawItems = Raw<{
+  services: CatalogueItem[];
+  products: CatalogueItem[];
+  bundles: CatalogueItem[];
+  crew: Crew[];
+  tools: TransportRow[];
+  transport: { vehicles: TransportRow[]; trailers: TransportRow[] };
+}>;
+
+type RawTrees = Raw<{
+  categoriesWithServices: CategoryNode[];
+  categoriesWithProducts: CategoryNode[];
+  bundles: CatalogueItem[];
+}>;
+
+interface Trees {
+  services: CatalogueTree;
+  products: CatalogueTree;
+  bundles: ServiceModel[];
+}
+
+const noTrees: Trees = { services: [], products: [], bundles: [] };
+
+/** What the company sells, and the crews and machines that it works with; also without network. */
+@Service()
+export class ServiceCatalogService {
+  private readonly core = inject(CoreService);
+  private readonly http = inject(HttpService);
+  private readonly reader = inject(SessionReaderService);
+  private readonly events = inject(EventsService);
+  private readonly store = inject(DataStoreService);
+  private readonly users = inject(UserService);
+  private readonly models = inject(ModelsService);
+  private readonly machines = inject(TransportService);
+
+  readonly online = inject(NetworkService).isOnline;
+
+  /** What is sold now, by the catalogue's ids. */
+  readonly _allServices = signal<ById<ServiceModel>>({});
+  readonly services = this.ofType('service');
+  readonly products = this.ofType('product');
+  readonly bundles = this.ofType('bundle');
+
+  readonly crews = signal<CrewModel[]>([]);
+  readonly tools = this.machines.tools;
+  readonly allTools = computed(() => Object.values(this.tools()));
+  readonly transport = this.machines.transport;
+
+  private readonly trees = signal(noTrees);
+  /** For the pickers; what is no longer sold is in them too. */
+  readonly categories = computed(() => {
+    const { services, products, bundles } = this.trees();
+    const bundlesNode = { text: 'Bundles', children: bundles, selectable: false };
+    const all = joinTrees([...services, ...products, ...(bundles.length ? [bundlesNode] : [])]);
+    return { all, services, products, bundles };
+  });
+
+  readonly _disabledServices = computed(() =>
+    byId(
+      Object.values(this.trees())
+        .flatMap(itemsOf)
+        .filter((item) => item._disabled),
+      'serviceId',
+    ),
+  );
+  readonly disabledServicesIds = computed(
+    () => new Set(Object.keys(this._disabledServices()).map(Number)),
+  );
+  readonly companyHasDisabledServices = computed(() => this.disabledServicesIds().size > 0);
+  /** Whether the pickers offer what is no longer sold. */
+  readonly showDisabled = signal(false);
+
+  /** The items are in place. */
+  readonly loaded = signal(false);
+  /** The server has sent them in this run. */
+  private isFresh = false;
+  private loading?: Promise<void>;
+
+  constructor() {
+    this.core.on('logout').subscribe(() => this.forget());
+    this.core.on('config').subscribe(() => void this.load());
+    if (this.core.completed('config')) void this.load();
+  }
+
+  // ── look-ups ──
+
+  getAllServicesWithDisabled(withDisabled: boolean): ById<ServiceModel> {
+    const sold = this._allServices();
+    return withDisabled ? { ...sold, ...this._disabledServices() } : sold;
+  }
+
+  /** A copy to change; an empty record when nothing has that id. */
+  getServiceByid(id: number): Partial<ServiceModel> {
+    return deepClone(this._allServices()[id] ?? {});
+  }
+
+  service(id: number): ServiceModel | undefined {
+    const found = this._allServices()[id];
+    return found && { ...found };
+  }
+
+  crew(id: number): CrewModel | undefined {
+    return this.crews().find(({ _id }) => _id === id);
+  }
+
+  getTransport(id: number): EquipmentItem | undefined {
+    return this.machines.getTransport(id);
+  }
+
+  isDisabledServiceId(id: number | null | undefined): boolean {
+    return !!id && this.disabledServicesIds().has(id);
+  }
+
+  toggleOrSetShowDisabled(show?: boolean): void {
+    this.showDisabled.update((shown) => show ?? !shown);
+  }
+
+  private ofType(type: ItemType) {
+    return computed(() => Object.values(this._allServices()).filter((item) => item.type === type));
+  }
+
+  // ── a line's status ──
+
+  /** Sends the status that the line has now. False when the server didn't take it. */
+  async changeStatus(line: Pick<ServiceModel, '_id' | 'statusId'>): Promise<boolean> {
+    const answer = this.events.post<Reply>('/estimatesservices/update_status', {
+      estimates_services_id: String(line._id),
+      estimates_services_status_id: String(line.statusId),
+      user_type: this.users.role(),
+    });
+    if (!answer) return true; // it waits for the network
+    return firstValueFrom(answer).then(
+      (reply) => !!reply.status,
+      () => false,
+    );
+  }
+
+  // ── loading ──
+
+  /** Runs the callback once there is something to choose from. */
+  initServices(callback: () => void): void {
+    void this.getServices();
+    if (this.services().length) callback();
+    else void this.getAllServices(callback);
+  }
+
+  /** Asks the server once a run. The callback is left out when there are no items to be had. */
+  async getAllServices(callback?: () => void): Promise<void> {
+    if (!this.isFresh) {
+      this.loading ??= this.loadItems().finally(() => (this.loading = undefined));
+      await this.loading;
+    }
+    if (this.loaded()) callback?.();
+  }
+
+  /** Asks the server each time. The callback runs in any case. */
+  async getServices(callback?: () => void): Promise<void> {
+    const path = '/estimates/allCategoriesWithItems';
+    const trees = await this.ask<RawTrees>(path, 'getService() FAILED with the response:');
+    if (trees) this.takeTrees(trees);
+    else if (this.trees() === noTrees) await this.restoreTrees();
+    callback?.();
+  }
+
+  private async load(): Promise<void> {
+    await this.getAllServices(); // first: the items in the categories name their vehicles
+    await this.getServices();
+  }
+
+  private async loadItems(): Promise<void> {
+    const path = '/estimates/items';
+    const items = await this.ask<RawItems>(path, 'getAllServices() FAILED with the response: ');
+    if (items) this.takeItems(items);
+    else if (!this.loaded()) await this.restoreItems();
+  }
+
+  private async ask<T>(path: string, complaint: string): Promise<T | undefined> {
+    if (!this.online()) return undefined;
+    const reply = await this.reader.get<Reply<T>>(path);
+    if (reply?.status) return reply.data;
+    if (ownerOf(this.http)) console.error(complaint, reply);
+    return undefined;
+  }
+
+  private takeItems(raw: RawItems): void {
+    const machines = (rows?: Raw<TransportRow>[] | null) => (rows ?? []).map(getEquipmentItem);
+    this.transport.set({
+      vehicles: machines(raw.transport?.vehicles),
+      trailers: machines(raw.transport?.trailers),
+    });
+    this.tools.set(byId(machines(raw.tools), '_id'));
+    const items = [raw.services, raw.bundles, raw.products].flatMap((list) => list ?? []);
+    const services = items.map((item) => this.models.getFormattedService(item));
+    this._allServices.set(byId(services, 'serviceId'));
+    this.crews.set((raw.crew ?? []).map(this.models.getFormattedCrew));
+    this.isFresh = true;
+    this.loaded.set(true);
+
+    void this.machines.store();
+    this.keep('offline_tools', this.tools());
+    this.keep('offline_crew', this.crews());
+    this.keep('offline_servicesMap', this._allServices());
+  }
+
+  private takeTrees(raw: RawTrees): void {
+    const format = this.models.getFormattedService;
+    const trees = {
+      services: readTree(raw.categoriesWithServices, format),
+      products: readTree(raw.categoriesWithProducts, format),
+      bundles: (raw.bundles ?? []).map((bundle) => format(bundle)),
+    };
+    this.trees.set(trees);
+    this.keep('offline_services', trees.services);
+    this.keep('offline_products', trees.products);
+    this.keep('offline_bundles', trees.bundles);
+  }
+
+  // ── the device's copy; UserService removes it at a sign-out ──
+
+  private keep(key: string, value: unknown): void {
+    void this.store.setJson(key, value, undefined, (error) =>
+      console.error('Save to local Store fail with error: ', (error as Error)?.message ?? error),
+    );
+  }
+
+  private async restoreItems(): Promise<void> {
+    const owner = ownerOf(this.http);
+    const [services, crews, tools] = await Promise.all([
+      this.store.getJsonAsync<ById<ServiceModel>>('offline_servicesMap'),
+      this.store.getJsonAsync<CrewModel[]>('offline_crew'),
+      this.store.getJsonAsync<ById<EquipmentItem>>('offline_tools'),
+      this.machines.restore(),
+    ]);
+    if (!owner || owner !== ownerOf(this.http)) return; // its user has left
+    this._allServices.set(services ?? {});
+    this.crews.set(crews ?? []);
+    this.tools.set(tools ?? {});
+    // a server that fails may still have some
+    this.loaded.set(!!services || !this.online());
+  }
+
+  private async restoreTrees(): Promise<void> {
+    const owner = ownerOf(this.http);
+    const [services, products, bundles] = await Promise.all([
+      this.store.getJsonAsync<CatalogueTree>('offline_services'),
+      this.store.getJsonAsync<CatalogueTree>('offline_products'),
+      this.store.getJsonAsync<ServiceModel[]>('offline_bundles'),
+    ]);
+    if (!owner || owner !== ownerOf(this.http)) return;
+    this.trees.set({ services: services ?? [], products: products ?? [], bundles: bundles ?? [] });
+  }
+
+  private forget(): void {
+    this._allServices.set({});
+    this.crews.set([]);
+    this.tools.set({});
+    this.transport.set({ vehicles: [], trailers: [] });
+    this.trees.set(noTrees);
+    this.showDisabled.set(false);
+    this.loaded.set(false);
+    this.isFresh = false;
+  }
+}
+
+function byId<T, Key extends keyof T>(list: T[], id: Key): ById<T> {
+  return Object.fromEntries(list.map((one) => [one[id], one]));
+}
