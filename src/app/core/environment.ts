@@ -9,6 +9,9 @@ declare const SETTING_CAPTCHA_SCRIPT: string;
 declare const SETTING_ANDROID_STORE: string;
 declare const SETTING_IOS_STORE: string;
 declare const SETTING_SITE: string;
+declare const SETTING_PRIVACY_POLICY: string;
+declare const SETTING_TERMS: string;
+declare const SETTING_DEMO: string;
 declare const SETTING_MAPS: string;
 declare const SETTING_SUPPORT_EMAIL: string;
 declare const SETTING_SUPPORT_PHONE: string;
@@ -28,6 +31,10 @@ export const environment = {
   iosAppStoreUrl: SETTING_IOS_STORE,
   /** The product's web site, without a closing slash. */
   site: SETTING_SITE,
+  privacyPolicy: SETTING_PRIVACY_POLICY,
+  terms: SETTING_TERMS,
+  /** Where a visitor books a demo. */
+  demo: SETTING_DEMO,
   google_maps: SETTING_GOOGLE_MAPS,
   /** Address of the map provider's web services. */
   maps_url: SETTING_MAPS,
