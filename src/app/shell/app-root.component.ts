@@ -12,7 +12,7 @@ import { PLATFORM } from '../core/platform/platform';
 import { loadWhen } from '../core/ui/load-when';
 import { ConfigService } from '../signin/config.service';
 import { LAST_PAGE_KEY } from '../signin/user.service';
-import { UxService } from '../signin/ux.service';
+import { ScreenStateService } from '../signin/screen-state.service';
 import { BuildInfoService } from './build-info.service';
 import { restartAfterLongPause } from './resume';
 import { endStart, failStart } from './start';
@@ -48,7 +48,7 @@ export class AppRootComponent {
   protected readonly config = inject(ConfigService);
 
   protected readonly overlays: Signal<Type<unknown> | null>[] = [
-    loadWhen(toSignal(inject(UxService).showContact), loadContact),
+    loadWhen(toSignal(inject(ScreenStateService).showContact), loadContact),
     loadWhen(this.config.showSpinner, loadSpinner),
     loadWhen(this.config.updateAvailable, loadUpdateBanner),
   ];

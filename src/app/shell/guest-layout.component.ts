@@ -1,6 +1,6 @@
 import { Component, inject } from '@angular/core';
 import { RouterOutlet } from '@angular/router';
-import { UxService } from '../signin/ux.service';
+import { ScreenStateService } from '../signin/screen-state.service';
 
 /** The frame of the sign-in screens: none. */
 @Component({
@@ -10,6 +10,6 @@ import { UxService } from '../signin/ux.service';
 })
 export class GuestLayoutComponent {
   constructor() {
-    inject(UxService).allow_back.set(false);
+    inject(ScreenStateService).allow_back.set(false);
   }
 }

@@ -5,7 +5,6 @@ import { CoreService } from '../core/core.service';
 import { HttpService } from '../core/http.service';
 import { ConfigService } from './config.service';
 import { COMPANY, signedIn, startApp, tokenOf } from './session.testing';
-import { UxService } from './ux.service';
 
 const CONFIGURATION = COMPANY + '/configurations?app=plus';
 const oak = { base_url: 'https://oak.example/', timezone: 'Europe/Paris', gmaps_keys: ['a', 'b'] };
@@ -82,7 +81,7 @@ describe('ConfigService', () => {
     call.flush({ ...oak, support_email: 'help@oak.example' });
     expect(await loading).toBe(false);
     expect([config.url(), config.supportEmail(), config.done()]).toEqual(['', '', false]);
-    expect(TestBed.inject(UxService).timezone()).toBe('America/Toronto');
+    expect(config.timezone()).toBe('America/Toronto');
     expect([localStorage['base_url'], core.completed('config')]).toEqual([undefined, undefined]);
     server.match(COMPANY + '/auth/logout');
   });

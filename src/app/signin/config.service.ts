@@ -11,16 +11,17 @@ import { LocalStorageService } from '../core/local-storage.service';
 import { NetworkService } from '../core/network.service';
 import { closeOnBack } from '../core/platform/close-on-back';
 import { isNative, platformName } from '../core/platform/platform';
+import { convertAddress } from '../core/text';
 import { UiService } from '../core/ui/ui.service';
 import { TextsService } from '../shell/i18n/texts.service';
 import { ConfigurationLookups } from './configuration-lookups';
 import { configurationDefaults } from './configuration.model';
 import type { Position, StreetAddress } from './geocode';
 import { Language, languageOfDevice, languages, languageTags } from './language';
+import { ScreenStateService } from './screen-state.service';
 import { SessionReaderService } from './session-reader.service';
 import { PermissionCodes } from './user.model';
 import { UserService } from './user.service';
-import { UxService } from './ux.service';
 
 export type { Language } from './language';
 
@@ -56,7 +57,7 @@ export class ConfigService extends ConfigurationLookups {
   private readonly router = inject(Router);
   private readonly texts = inject(TextsService);
   private readonly ui = inject(UiService);
-  private readonly ux = inject(UxService);
+  private readonly screen = inject(ScreenStateService);
   private readonly users = inject(UserService);
   private readonly reader = inject(SessionReaderService);
 
@@ -173,7 +174,6 @@ export class ConfigService extends ConfigurationLookups {
     if (values.formio_enabled) this.core.emit('loadFormio');
     this.assign(values);
     for (const [name, key] of KEPT_VALUES) this.storage.setUnprefixed(key, this[name]());
-    this.ux.setTimezone(this.timezone());
     this.gmapsKeyIndex = Math.floor(Math.random() * this.gmapsKeys().length);
     this.core.complete('taskCategories');
     this.done.set(true);
@@ -186,14 +186,13 @@ export class ConfigService extends ConfigurationLookups {
   private forget(): void {
     this.assign(configurationDefaults);
     for (const [, key] of KEPT_VALUES) localStorage.removeItem(key);
-    this.ux.setTimezone(this.timezone());
     this.isFresh = false;
     this.done.set(false);
     this.core.clearCompleted('taskCategories');
     this.core.clearCompleted('config');
     this.menu.set([]);
     this.contact.set({ name: '', value: '' });
-    this.ux.showContact.next(false);
+    this.screen.showContact.next(false);
     this.resetSpins();
   }
 
@@ -260,14 +259,14 @@ export class ConfigService extends ConfigurationLookups {
     title = '',
     description = '',
   ): void {
-    const value = this.ux.convertAddress(address, city, state, zip);
+    const value = convertAddress(address, city, state, zip);
     const addressInfo = { address, city, state, zip };
     this.showContact({ name: 'address', value, lat, long, title, description, addressInfo });
   }
 
   private showContact(contact: ContactSheet): void {
     this.contact.set(contact);
-    this.ux.showContact.next(true);
+    this.screen.showContact.next(true);
   }
 
   // ── map services and documents ──

@@ -1,41 +1,30 @@
-import { Service, signal } from '@angular/core';
-import { toSignal } from '@angular/core/rxjs-interop';
-import { BehaviorSubject } from 'rxjs';
-import { closeOnBack } from '../core/platform/close-on-back';
+import { inject, Service, signal } from '@angular/core';
+import { fileType } from '../core/files';
 import { platformName } from '../core/platform/platform';
+import { convertAddress } from '../core/text';
+import { Formatters } from './models/formatters.service';
+import { ScreenStateService } from './screen-state.service';
 
-/** Screen state that the frame and the screens share. */
+/** What nearly every screen needs: the state that it shares with the frame, and the server's records as the app's. */
 @Service()
-export class UxService {
+export class UxService extends Formatters {
+  private readonly screen = inject(ScreenStateService);
+
   readonly hideTopbar = signal(false);
   readonly hideFooter = signal(false);
   readonly hideCorners = signal(false);
   /** A map fills the screen, or a dialog. */
   readonly mapIsActive = signal(false);
   readonly mapInModalIsActive = signal(false);
+  readonly showContact = this.screen.showContact;
 
-  /** Whether the top bar's arrow and the edge swipe may step back. */
-  readonly allow_back = signal(true);
+  readonly allow_back = this.screen.allow_back;
   /** A swipe back or forward has gone far enough. */
   readonly back_allow = signal(false);
   readonly forth_allow = signal(false);
 
-  /** The contact sheet is open. */
-  readonly showContact = new BehaviorSubject(false);
-  /** Pictures of a property scheme that go when the estimate is saved: they aren't shown any longer. */
-  filesToRemoveOnEstUpdate: string[] = [];
-  /** The company's. */
-  readonly timezone = signal('America/Toronto');
-
-  constructor() {
-    closeOnBack(toSignal(this.showContact, { requireSync: true }), () =>
-      this.showContact.next(false),
-    );
-  }
-
-  setTimezone(zone: string): void {
-    this.timezone.set(zone);
-  }
+  readonly fileType = fileType;
+  readonly convertAddress = convertAddress;
 
   historyBack(): void {
     if (location.pathname !== '/') history.back();
@@ -48,10 +37,5 @@ export class UxService {
   /** Where the app itself steps back on a swipe: in browsers and on iOS. */
   setIosBack(allow: boolean): void {
     if (platformName !== 'android') this.allow_back.set(allow);
-  }
-
-  /** An address in one line. */
-  convertAddress(...parts: (string | null | undefined)[]): string {
-    return parts.filter(Boolean).join(', ');
   }
 }

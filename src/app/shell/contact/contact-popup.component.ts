@@ -5,7 +5,7 @@ import { environment } from '../../core/environment';
 import { IconComponent } from '../../core/ui/icon.component';
 import { SwipeToCloseDirective } from '../../core/ui/swipe-to-close.directive';
 import { ConfigService } from '../../signin/config.service';
-import { UxService } from '../../signin/ux.service';
+import { ScreenStateService } from '../../signin/screen-state.service';
 import { OverlayDirective } from '../overlay.directive';
 
 /** Ways to reach somebody, on a sheet at the foot of the screen. */
@@ -52,13 +52,13 @@ import { OverlayDirective } from '../overlay.directive';
   }`,
 })
 export class ContactPopupComponent {
-  private readonly ux = inject(UxService);
+  private readonly screen = inject(ScreenStateService);
   protected readonly config = inject(ConfigService);
-  protected readonly isOpen = toSignal(this.ux.showContact, { requireSync: true });
+  protected readonly isOpen = toSignal(this.screen.showContact, { requireSync: true });
   protected readonly support = environment.support;
 
   closeMenu(): void {
-    this.ux.showContact.next(false);
+    this.screen.showContact.next(false);
     this.config.contact.set({ name: '', value: '' });
   }
 }

@@ -11,12 +11,12 @@ import { EventsService } from '../../fieldwork/events.service';
 import { ownerOf } from '../../offline/own-records';
 import type { ItemType } from '../configuration.model';
 import type { CrewModel } from '../models/crew.model';
-import { ModelsService } from '../models/models.service';
 import type { Raw } from '../models/raw';
 import { getEquipmentItem } from '../models/service-equipment';
 import type { ServiceModel } from '../models/service.model';
 import { SessionReaderService } from '../session-reader.service';
 import { UserService } from '../user.service';
+import { UxService } from '../ux.service';
 import { CatalogueTree, itemsOf, joinTrees, readTree } from './category-tree';
 
 type ById<T> = Record<string, T>;
@@ -53,7 +53,7 @@ export class ServiceCatalogService {
   private readonly events = inject(EventsService);
   private readonly store = inject(DataStoreService);
   private readonly users = inject(UserService);
-  private readonly models = inject(ModelsService);
+  private readonly ux = inject(UxService);
   private readonly machines = inject(TransportService);
 
   readonly online = inject(NetworkService).isOnline;
@@ -213,9 +213,9 @@ export class ServiceCatalogService {
     });
     this.tools.set(byId(machines(raw.tools), '_id'));
     const items = [raw.services, raw.bundles, raw.products].flatMap((list) => list ?? []);
-    const services = items.map((item) => this.models.getFormattedService(item));
+    const services = items.map((item) => this.ux.getFormattedService(item));
     this._allServices.set(byId(services, 'serviceId'));
-    this.crews.set((raw.crew ?? []).map(this.models.getFormattedCrew));
+    this.crews.set((raw.crew ?? []).map(this.ux.getFormattedCrew));
     this.isFresh = true;
     this.loaded.set(true);
 
@@ -226,7 +226,7 @@ export class ServiceCatalogService {
   }
 
   private takeTrees(raw: RawTrees): void {
-    const format = this.models.getFormattedService;
+    const format = this.ux.getFormattedService;
     const trees = {
       services: readTree(raw.categoriesWithServices, format),
       products: readTree(raw.categoriesWithProducts, format),

@@ -3,7 +3,7 @@ import { taxModel } from '../configuration';
 import type { TaxModel } from '../configuration.model';
 import { ContactModel, getFormattedContact, getListedContact, RawContact } from './contact.model';
 import type { LeadModel } from './lead.model';
-import type { ModelsService } from './models.service';
+import type { Formatters } from './formatters.service';
 import { isGiven, Raw, Renamed, renamed } from './raw';
 import type { TaskModel } from './task.model';
 
@@ -60,7 +60,7 @@ export type RawClient = Omit<Raw<Client>, 'contacts' | 'tags' | 'client_tags'> &
   contact?: RawContact | null;
 };
 
-export function getFormattedClient(raw: RawClient, models: ModelsService): ClientModel {
+export function getFormattedClient(raw: RawClient, models: Formatters): ClientModel {
   const { contacts, primaryContact } = contactsOf(raw);
   const { client_tax_name, client_tax_value, client_tax_rate } = raw;
   const { estimates_totals, sales_totals } = raw;

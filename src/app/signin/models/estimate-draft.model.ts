@@ -7,7 +7,7 @@ import type { TaxModel } from '../configuration.model';
 import type { TagModel } from './contact.model';
 import { DiscountModel, isScheme, RawEstimate } from './estimate.model';
 import { estimateFile, FileModel, GalleryActions, RawFile } from './file.model';
-import type { ModelsService } from './models.service';
+import type { Formatters } from './formatters.service';
 import { isGiven, isOne, Raw, Renamed, renamed } from './raw';
 import type { ServiceModel } from './service.model';
 
@@ -67,7 +67,7 @@ export interface DraftSource {
 
 export function getFormattedEstimateDraft(
   { draft, setFiles, useLeadContact }: DraftSource,
-  models: ModelsService,
+  models: Formatters,
 ): EstimateDraftModel {
   const { discount, lead } = draft;
   const contact = lead?.contact || lead?.lead_contact;
@@ -111,7 +111,7 @@ export function getFormattedEstimateDraft(
 
 const texts = (list: unknown[] | null | undefined) => (list ?? []).filter(Boolean).map(String);
 
-function schemeOf(draft: RawEstimateDraft, models: ModelsService): EstimateDraftModel['scheme'] {
+function schemeOf(draft: RawEstimateDraft, models: Formatters): EstimateDraftModel['scheme'] {
   const { presave_scheme: saved, client_files_entity: files, client_files } = draft;
   if (isRecord(saved) && Object.keys(saved).length) return saved;
   const result = models.getSchemePathIfExist(files?.flatMap(({ full_path }) => full_path || []));

@@ -6,7 +6,7 @@ import type { CrewModel } from './crew.model';
 import { estimateFile, FileModel } from './file.model';
 import type { InvoiceModel } from './invoice.model';
 import type { LeadModel, RawLead } from './lead.model';
-import type { ModelsService } from './models.service';
+import type { Formatters } from './formatters.service';
 import { estimatorModel, PersonModel } from './person.model';
 import { isOne, Raw, Renamed, renamed } from './raw';
 import type { ServiceModel } from './service.model';
@@ -91,7 +91,7 @@ export type RawEstimate = Omit<Raw<Estimate>, 'client' | 'lead'> &
     estimate_tax_rate?: number | null;
   };
 
-export function getFormattedEstimate(raw: RawEstimate, models: ModelsService): EstimateModel {
+export function getFormattedEstimate(raw: RawEstimate, models: Formatters): EstimateModel {
   const { calculate, discount, estimate_status } = raw;
   const due = sumOf(raw, 'total_due');
   return {
@@ -154,7 +154,7 @@ function clientOf({ client, lead }: RawEstimate): RawClient | null | undefined {
 /** The property scheme is no file among the others. */
 function filesOf(
   raw: RawEstimate,
-  models: ModelsService,
+  models: Formatters,
 ): Pick<EstimateModel, 'files' | 'scheme' | 'estimatePdfFiles'> {
   const shown = raw.estimate_pdf_files;
   const scheme = models.getSchemePathIfExist(shown) ?? models.getSchemePathIfExist(raw.files);

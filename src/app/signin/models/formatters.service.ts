@@ -1,9 +1,8 @@
-import { inject, Service } from '@angular/core';
+import { inject } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import type { FileRow } from '../../../../server/records';
 import { TransportService } from '../../core/transport.service';
 import { ConfigService } from '../config.service';
-import { UxService } from '../ux.service';
 import {
   getFormattedClient,
   getFormattedClientAddress,
@@ -34,14 +33,18 @@ import { getFormattedWorkorder } from './workorder.model';
 
 /**
  * Makes the app's records from those of the company's server. Each formatter is a function in the file of its record;
- * here they find one another, as records hold one another, and what they need to know beside the record.
+ * here they find one another, as records hold one another, and what they need to know beside the record. Screens reach
+ * them through `UxService`.
  */
-@Service()
-export class ModelsService {
+export abstract class Formatters {
   private readonly translate = inject(TranslateService);
   readonly config = inject(ConfigService);
   readonly transport = inject(TransportService);
-  readonly ux = inject(UxService);
+
+  /** The company's. */
+  readonly timezone = this.config.timezone.asReadonly();
+  /** Pictures of a property scheme that go when the estimate is saved: they aren't shown any longer. */
+  filesToRemoveOnEstUpdate: string[] = [];
 
   readonly getFormattedContact = getFormattedContact;
   readonly getFormattedTag = getFormattedTag;
@@ -69,7 +72,7 @@ export class ModelsService {
     getFormattedEstimateDraft(source, this);
 
   readonly getSchemePathIfExist = (paths: string[] | null | undefined) =>
-    getSchemePathIfExist(paths, this.ux.filesToRemoveOnEstUpdate);
+    getSchemePathIfExist(paths, this.filesToRemoveOnEstUpdate);
 
   readonly getFormattedWorkorder = this.formatter(getFormattedWorkorder);
   readonly getFormattedEvent = this.formatter(getFormattedEvent);
@@ -93,7 +96,7 @@ export class ModelsService {
    * must not wipe what is known.
    */
   private formatter<Source, Model extends object, More extends unknown[]>(
-    format: (raw: Source, models: ModelsService, ...more: More) => Model,
+    format: (raw: Source, models: Formatters, ...more: More) => Model,
   ): Formatter<Source, Model, More> {
     return ((raw: Source, ...more: More) =>
       raw

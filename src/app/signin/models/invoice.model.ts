@@ -10,7 +10,7 @@ import {
   TaxSum,
 } from './estimate.model';
 import type { LeadModel, RawLead } from './lead.model';
-import type { ModelsService } from './models.service';
+import type { Formatters } from './formatters.service';
 import { PersonModel, personModel } from './person.model';
 import { isOne, Raw, Renamed, renamed } from './raw';
 import type { ServiceModel } from './service.model';
@@ -46,7 +46,7 @@ export interface InvoiceModel extends Renamed<Invoice, typeof invoiceNames> {
 export type RawInvoice = Omit<Raw<Invoice>, 'lead' | 'estimate'> &
   RawSums & { lead?: RawLead | null; estimate?: RawEstimate | null };
 
-export function getFormattedInvoice(raw: RawInvoice, models: ModelsService): InvoiceModel {
+export function getFormattedInvoice(raw: RawInvoice, models: Formatters): InvoiceModel {
   const { calculate } = raw;
   const discount = discountOf(raw);
   const estimate = models.getFormattedEstimate(raw.estimate);

@@ -7,7 +7,7 @@ import type { ClientModel, RawClient } from './client.model';
 import { ContactModel, getFormattedContact, getFormattedTag, TagModel } from './contact.model';
 import type { EstimateModel } from './estimate.model';
 import { FileModel, leadFile, RawFile } from './file.model';
-import type { ModelsService } from './models.service';
+import type { Formatters } from './formatters.service';
 import { estimatorModel, PersonModel } from './person.model';
 import { isGiven, listOf, Raw } from './raw';
 import type { RawService, ServiceModel } from './service.model';
@@ -74,7 +74,7 @@ export type RawLead = Omit<Raw<Lead>, 'services' | 'products' | 'bundles' | 'fil
 /** `files`: the lead's, when they come beside it. */
 export function getFormattedLead(
   raw: RawLead,
-  models: ModelsService,
+  models: Formatters,
   files?: RawFile[] | null,
 ): LeadModel {
   const { contact, estimator, status, tax } = raw;
@@ -100,7 +100,7 @@ export function getFormattedLead(
     // a line break may come with the mark or as the mark alone
     description: (raw.body || raw.lead_body || '').replace(/<br \/>(\r?\n)?/g, '\n'),
     dateCreated: raw.lead_date_created || raw.date_created,
-    daysFromCreation: daysFromCreation(raw, models.ux.timezone()),
+    daysFromCreation: daysFromCreation(raw, models.timezone()),
     estimatorId: Number(raw.lead_estimator || estimator?.id || 0),
     estimator:
       'estimator' in raw

@@ -1,5 +1,5 @@
 import type { Person } from '../../../../server/records';
-import type { ModelsService } from './models.service';
+import type { Formatters } from './formatters.service';
 import type { Raw } from './raw';
 
 /** Somebody of the company, as screens name them. */
@@ -29,7 +29,7 @@ export function personModel(
 /** Whose a lead or an estimate is. */
 export function estimatorModel(
   raw: Raw<Person> | null | undefined,
-  models: ModelsService,
+  models: Formatters,
 ): PersonModel {
   return personModel(raw?.id || null, raw?.firstname || models.notAssigned(), raw?.lastname || '');
 }

@@ -3,7 +3,7 @@ import type { ClientModel } from './client.model';
 import { CrewModel, getFormattedCrew } from './crew.model';
 import { EquipmentModel, getFormattedEquipment } from './equipment.model';
 import { getFormattedMember, MemberModel } from './member.model';
-import type { ModelsService } from './models.service';
+import type { Formatters } from './formatters.service';
 import { isEmpty, isOne, listOf, Raw, Renamed, renamed, without } from './raw';
 import type { RawService, ServiceModel } from './service.model';
 import type { WorkorderModel } from './workorder.model';
@@ -99,7 +99,7 @@ export interface TeamItem {
   driverId?: number;
 }
 
-export function getFormattedEvent(raw: Raw<EventRow>, models: ModelsService): ScheduleEventModel {
+export function getFormattedEvent(raw: Raw<EventRow>, models: Formatters): ScheduleEventModel {
   const [startDate, endDate] = [toMinute(raw.event_date_time), toMinute(raw.event_end_date_time)];
   const event: ScheduleEventModel = {
     ...renamed(raw, eventNames),
@@ -116,7 +116,7 @@ export function getFormattedEvent(raw: Raw<EventRow>, models: ModelsService): Sc
   return without(event, isEmpty);
 }
 
-export function getFormattedTeam(raw: Raw<Team>, models: ModelsService): TeamModel {
+export function getFormattedTeam(raw: Raw<Team>, models: Formatters): TeamModel {
   const team: TeamModel = {
     ...renamed(raw, teamNames),
     amount: Number(raw.team_amount),

@@ -16,7 +16,7 @@ import { follow } from '../../formengine/watch';
 import { BuildInfoService } from '../../shell/build-info.service';
 import { ConfigService } from '../config.service';
 import { SessionService } from '../session.service';
-import { UxService } from '../ux.service';
+import { ScreenStateService } from '../screen-state.service';
 import type { CaptchaComponent } from './captcha.component';
 import { ClearCacheService } from './clear-cache.service';
 import { CompanyCheckService } from './company-check.service';
@@ -48,7 +48,7 @@ export class SignInComponent {
   private readonly http = inject(HttpService);
   private readonly session = inject(SessionService);
   private readonly translate = inject(TranslateService);
-  private readonly ux = inject(UxService);
+  private readonly screen = inject(ScreenStateService);
 
   private readonly _needMFA = signal(false);
   /** Names the passcode that was sent. */
@@ -211,7 +211,7 @@ export class SignInComponent {
 
   protected showSupport(): void {
     this.config.contact.set({ name: 'support', value: '' });
-    this.ux.showContact.next(true);
+    this.screen.showContact.next(true);
   }
 
   protected showBuildInfo(): void {
