@@ -50,3 +50,8 @@ export function keyOf(record: object, value: unknown): string | undefined {
 export function hasOwn(record: object, key: string): boolean {
   return Object.prototype.hasOwnProperty.call(record, key);
 }
+
+/** An id may come as a number or as its text. Two that are missing aren't the same. */
+export function areIdsEqual(a: unknown, b: unknown): boolean {
+  return [a, b].every((id) => id && typeof id !== 'object') && String(a) === String(b);
+}

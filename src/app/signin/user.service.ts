@@ -54,6 +54,7 @@ const TEMP_STORE_KEYS = [
   'offline_products',
   'offline_bundles',
   'offline_crew',
+  'offline_tags',
   'offline_tools',
   'offline_transport',
 ];

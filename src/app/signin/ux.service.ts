@@ -1,7 +1,9 @@
 import { inject, Service, signal } from '@angular/core';
 import { fileType } from '../core/files';
+import { PlatformService } from '../core/platform.service';
 import { platformName } from '../core/platform/platform';
-import { convertAddress } from '../core/text';
+import { areIdsEqual } from '../core/records';
+import { convertAddress, isEmail, removeSpace } from '../core/text';
 import { Formatters } from './models/formatters.service';
 import { ScreenStateService } from './screen-state.service';
 
@@ -23,6 +25,21 @@ export class UxService extends Formatters {
   readonly back_allow = signal(false);
   readonly forth_allow = signal(false);
 
+  /** Who has put a map or a list aside finds it so when he comes back to its screen. */
+  readonly hideMapAgendaEst = signal(false);
+  readonly hideMapAgendaFw = signal(false);
+  readonly hideMapWoSelect = signal(false);
+  readonly hideMapTi = signal(false);
+  readonly hideListTrees = signal(false);
+  /** Of the lists beside the maps of trees, in pixels. */
+  readonly mapTreesHeight = signal<number | undefined>(undefined);
+  readonly mapTiHeight = signal<number | undefined>(undefined);
+
+  readonly keyboardOpened = inject(PlatformService).isKeyboardOpened.asReadonly();
+
+  readonly isEmail = isEmail;
+  readonly removeSpace = removeSpace;
+  readonly areIdsEqual = areIdsEqual;
   readonly fileType = fileType;
   readonly convertAddress = convertAddress;
 

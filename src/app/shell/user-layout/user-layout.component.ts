@@ -80,12 +80,10 @@ export class UserLayoutComponent {
 
   constructor() {
     inject(HeldCallsService); // sends what waits for the network
-    const catalogue = injectAsync(async () => {
-      const { ServiceCatalogService } =
-        await import('../../signin/catalogue/service-catalog.service');
-      return ServiceCatalogService;
-    });
-    whenIdle().then(catalogue).catch(console.error); // it loads itself
+    const companyData = injectAsync(
+      async () => (await import('../../signin/company-data.service')).CompanyDataService,
+    );
+    whenIdle().then(companyData).catch(console.error);
     this.ux.allow_back.set(true);
     const alert = inject(AlertService);
     const translate = inject(TranslateService);

@@ -18,6 +18,7 @@ import { SessionReaderService } from '../session-reader.service';
 import { UserService } from '../user.service';
 import { UxService } from '../ux.service';
 import { CatalogueTree, itemsOf, joinTrees, readTree } from './category-tree';
+import { keepCopy } from './keep-copy';
 
 type ById<T> = Record<string, T>;
 
@@ -220,9 +221,9 @@ export class ServiceCatalogService {
     this.loaded.set(true);
 
     void this.machines.store();
-    this.keep('offline_tools', this.tools());
-    this.keep('offline_crew', this.crews());
-    this.keep('offline_servicesMap', this._allServices());
+    keepCopy(this.store, 'offline_tools', this.tools());
+    keepCopy(this.store, 'offline_crew', this.crews());
+    keepCopy(this.store, 'offline_servicesMap', this._allServices());
   }
 
   private takeTrees(raw: RawTrees): void {
@@ -233,18 +234,12 @@ export class ServiceCatalogService {
       bundles: (raw.bundles ?? []).map((bundle) => format(bundle)),
     };
     this.trees.set(trees);
-    this.keep('offline_services', trees.services);
-    this.keep('offline_products', trees.products);
-    this.keep('offline_bundles', trees.bundles);
+    keepCopy(this.store, 'offline_services', trees.services);
+    keepCopy(this.store, 'offline_products', trees.products);
+    keepCopy(this.store, 'offline_bundles', trees.bundles);
   }
 
   // ── the device's copy; UserService removes it at a sign-out ──
-
-  private keep(key: string, value: unknown): void {
-    void this.store.setJson(key, value, undefined, (error) =>
-      console.error('Save to local Store fail with error: ', (error as Error)?.message ?? error),
-    );
-  }
 
   private async restoreItems(): Promise<void> {
     const owner = ownerOf(this.http);

@@ -1,0 +1,66 @@
+import { inject, Service, signal } from '@angular/core';
+import type { Tag } from '../../../../server/records';
+import { CoreService } from '../../core/core.service';
+import { DataStoreService } from '../../core/data-store.service';
+import { HttpService, Reply } from '../../core/http.service';
+import { ownerOf } from '../../offline/own-records';
+import { getFormattedTag, TagModel } from '../models/contact.model';
+import { SessionReaderService } from '../session-reader.service';
+import { keepCopy } from './keep-copy';
+
+/** The device's copy; UserService removes it at a sign-out. */
+const KEPT = 'offline_tags';
+
+/** The company's labels for clients and leads; also without network. */
+@Service()
+export class TagsService {
+  private readonly core = inject(CoreService);
+  private readonly http = inject(HttpService);
+  private readonly reader = inject(SessionReaderService);
+  private readonly store = inject(DataStoreService);
+
+  readonly tags = signal<TagModel[]>([]);
+
+  constructor() {
+    this.core.on('logout').subscribe(() => this.tags.set([]));
+    this.core.on('config').subscribe(() => void this.load());
+    if (this.core.completed('config')) void this.load();
+  }
+
+  tag(id: number): TagModel | undefined {
+    return this.tags().find((tag) => tag.id === id);
+  }
+
+  /** An id without a tag keeps its place. */
+  getTags(ids: number[]): (TagModel | undefined)[] {
+    return ids.map((id) => this.tag(id));
+  }
+
+  tagByName(tag: string | { name?: string | null } | null | undefined): TagModel | undefined {
+    const wanted = typeof tag === 'string' ? tag : tag?.name;
+    return wanted ? this.tags().find(({ name }) => name === wanted) : undefined;
+  }
+
+  readonly trackByTagFn = (tag: string | TagModel): string =>
+    typeof tag === 'string' ? tag : `${tag.id}_${tag.name}`;
+
+  /** The tags that are known stay until the server's have come, and when they don't. */
+  async load(): Promise<void> {
+    if (!this.tags().length) await this.restore();
+    const rows = (await this.reader.get<Reply<{ tags?: Tag[] }>>('/tags'))?.data?.tags;
+    if (!rows) return;
+    this.tags.set(rows.map(getFormattedTag));
+    this.storeTagsToLocal(this.tags());
+  }
+
+  storeTagsToLocal(tags: TagModel[]): void {
+    if (tags.length) keepCopy(this.store, KEPT, tags);
+  }
+
+  private async restore(): Promise<void> {
+    const owner = ownerOf(this.http);
+    const kept = await this.store.getJsonAsync<TagModel[]>(KEPT);
+    const isStillWanted = owner && owner === ownerOf(this.http) && !this.tags().length;
+    if (isStillWanted && Array.isArray(kept)) this.tags.set(kept);
+  }
+}

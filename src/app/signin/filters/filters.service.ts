@@ -1,0 +1,79 @@
+import { inject, Service } from '@angular/core';
+import { CoreService } from '../../core/core.service';
+import { HttpService } from '../../core/http.service';
+import { isRecord } from '../../core/records';
+import { StoreService } from '../../core/store.service';
+import { ownerOf } from '../../offline/own-records';
+import { ConfigService } from '../config.service';
+import { UserService } from '../user.service';
+import {
+  FILTER_ENTITIES_TYPES,
+  Filters,
+  FILTERS_HOLDS,
+  FilterType,
+  firstFilters,
+  getDefaultFiltersForType,
+} from './filters.model';
+
+/** Whose the saved filters are: they name his records and his company's statuses. */
+const OWNER = 'filters_owner';
+
+/** The filter that the user applied last to each list, so that it opens with it again. */
+@Service()
+export class FiltersService {
+  private readonly core = inject(CoreService);
+  private readonly http = inject(HttpService);
+  private readonly store = inject(StoreService);
+  private readonly config = inject(ConfigService);
+  private readonly users = inject(UserService);
+
+  readonly filtersTypes = FILTER_ENTITIES_TYPES;
+  readonly getDefaultFiltersForType = getDefaultFiltersForType;
+
+  private current: Partial<Filters> = {};
+
+  constructor() {
+    this.core.on('logout').subscribe(() => (this.current = {}));
+    this.core.on('config').subscribe(() => this.configureFiltersByType());
+    if (this.core.completed('config')) this.configureFiltersByType();
+  }
+
+  /** The very record: a screen changes it, and stores it when it searches. */
+  getFilters<Type extends FilterType>(type: Type): Filters[Type] {
+    return (this.current[type] ??= this.getStoredFilters(type) ?? getDefaultFiltersForType(type));
+  }
+
+  storeFilters<Type extends FilterType>(filters: Filters[Type], type: Type): void {
+    const owner = ownerOf(this.http);
+    if (!filters || !type || !owner) return;
+    this.current[type] = filters;
+    const failed = (error: unknown) => console.error('Error while storing filters:', error);
+    if (!this.areOwn()) {
+      for (const key of Object.values(FILTERS_HOLDS)) void this.store.remove(key);
+      this.store.set(OWNER, owner, undefined, failed);
+    }
+    this.store.setJson(FILTERS_HOLDS[type], filters, undefined, failed);
+  }
+
+  getStoredFilters<Type extends FilterType>(type: Type): Filters[Type] | undefined {
+    let stored: unknown;
+    if (this.areOwn()) this.store.getJson(FILTERS_HOLDS[type], (value) => (stored = value));
+    return isRecord(stored) ? (stored as unknown as Filters[Type]) : undefined;
+  }
+
+  /** Gives its first filter to the list, or to all lists, where none is saved. */
+  configureFiltersByType(only?: FilterType): void {
+    const confirmed = this.config.getConfirmedStatusId();
+    for (const type of only ? [only] : this.filtersTypes) {
+      if (this.getStoredFilters(type)) continue;
+      const open = this.config.getDefaultLeadsStatuses();
+      this.storeFilters(firstFilters(type, confirmed, open, this.users.UserId()), type);
+    }
+  }
+
+  private areOwn(): boolean {
+    let owner = '';
+    this.store.get(OWNER, (text) => (owner = text));
+    return owner === ownerOf(this.http);
+  }
+}
