@@ -14,7 +14,10 @@ import { appRoutes } from './app.routes';
 import { IdlePreloadingService } from './idle-preloading.service';
 
 /** Dialogs by the keys that open them; each is loaded on first use. */
-const modals: ModalConfig['modals'] = {};
+const modals: ModalConfig['modals'] = {
+  lastEmail: async () =>
+    (await import('../messaging/last-email/last-email.dialog')).LastEmailModalComponent,
+};
 
 export const appConfig: ApplicationConfig = {
   providers: [

@@ -1,5 +1,6 @@
 import { inject, Service, signal } from '@angular/core';
 import { fileType } from '../core/files';
+import { ModalService } from '../core/modal/modal.service';
 import { PlatformService } from '../core/platform.service';
 import { platformName } from '../core/platform/platform';
 import { areIdsEqual } from '../core/records';
@@ -10,6 +11,7 @@ import { ScreenStateService } from './screen-state.service';
 /** What nearly every screen needs: the state that it shares with the frame, and the server's records as the app's. */
 @Service()
 export class UxService extends Formatters {
+  private readonly modal = inject(ModalService);
   private readonly screen = inject(ScreenStateService);
 
   readonly hideTopbar = signal(false);
@@ -35,6 +37,10 @@ export class UxService extends Formatters {
   readonly mapTreesHeight = signal<number | undefined>(undefined);
   readonly mapTiHeight = signal<number | undefined>(undefined);
 
+  /** The sheet on which files are added is open, and what the picker that opened it asks for. */
+  readonly showUploadAlert = signal(false);
+  readonly uploadAlertData = signal<object>({});
+
   readonly keyboardOpened = inject(PlatformService).isKeyboardOpened.asReadonly();
 
   readonly isEmail = isEmail;
@@ -42,6 +48,10 @@ export class UxService extends Formatters {
   readonly areIdsEqual = areIdsEqual;
   readonly fileType = fileType;
   readonly convertAddress = convertAddress;
+
+  openLastEmail(): void {
+    this.modal.show('lastEmail');
+  }
 
   historyBack(): void {
     if (location.pathname !== '/') history.back();
