@@ -7,6 +7,8 @@ import { DataStoreService } from '../../core/data-store.service';
 import { LocalStorageService } from '../../core/local-storage.service';
 import { AvatarComponent } from '../../core/ui/avatar.component';
 import { IconComponent } from '../../core/ui/icon.component';
+import { PhoneViewService } from '../../formengine/controls/phone/phone-view.service';
+import { PhoneComponent } from '../../formengine/controls/phone/phone.component';
 import { ConfigService } from '../../signin/config.service';
 import { UserService } from '../../signin/user.service';
 import { ChosenRole, injectRole } from '../app.guards';
@@ -18,7 +20,14 @@ const MODE = 'mode';
 /** Slides in on phones and tablets, stands beside the screen on a desktop. */
 @Component({
   selector: 'app-side-menu',
-  imports: [AvatarComponent, IconComponent, RouterLink, RouterLinkActive, TranslatePipe],
+  imports: [
+    AvatarComponent,
+    IconComponent,
+    PhoneComponent,
+    RouterLink,
+    RouterLinkActive,
+    TranslatePipe,
+  ],
   templateUrl: './side-menu.component.html',
 })
 export class SideMenuComponent {
@@ -28,6 +37,7 @@ export class SideMenuComponent {
   private readonly storage = inject(LocalStorageService);
   private readonly translate = inject(TranslateService);
   private readonly router = inject(Router);
+  private readonly phones = inject(PhoneViewService);
   private readonly useRole = injectRole();
   protected readonly config = inject(ConfigService);
   protected readonly users = inject(UserService);
@@ -37,6 +47,9 @@ export class SideMenuComponent {
   readonly dismiss = output<void>();
 
   protected readonly showSupMenu = signal(false);
+  protected readonly supportCall = computed(
+    () => this.phones.links(this.config.supportPhone()).call,
+  );
   /** Empty or "dark". */
   protected readonly mode = signal(
     document.documentElement.classList.contains('dark') ? 'dark' : '',

@@ -16,6 +16,7 @@ import { MODAL_CONFIG } from '../../core/modal/modal-config';
 import { ModalService } from '../../core/modal/modal.service';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
+import { PhoneViewService } from '../../formengine/controls/phone/phone-view.service';
 import { HeldCallsService } from '../../offline/held-calls.service';
 import { ConfigService } from '../../signin/config.service';
 import { UserService } from '../../signin/user.service';
@@ -84,6 +85,8 @@ export class UserLayoutComponent {
       async () => (await import('../../signin/company-data.service')).CompanyDataService,
     );
     whenIdle().then(companyData).catch(console.error);
+    const phones = inject(PhoneViewService);
+    void whenIdle().then(() => phones.load()); // needed without network too
     this.ux.allow_back.set(true);
     const alert = inject(AlertService);
     const translate = inject(TranslateService);

@@ -1,0 +1,32 @@
+import { injectAsync, Service, signal } from '@angular/core';
+import type { PhoneFormatService } from './phone-format.service';
+import { PhoneInput, phoneLinks, splitExtension, withExtension } from './phone-text';
+
+/** Phone numbers for screens, which don't wait for `PhoneFormatService`: until it is there they stand as they came. */
+@Service()
+export class PhoneViewService {
+  private readonly fetch = injectAsync(
+    async () => (await import('./phone-format.service')).PhoneFormatService,
+  );
+  private readonly formatter = signal<PhoneFormatService | undefined>(undefined);
+  private loading?: Promise<void>;
+
+  load(): Promise<void> {
+    return (this.loading ??= this.fetch().then(this.formatter.set, console.error));
+  }
+
+  /** `isWrong` only when that is known. */
+  show(input: PhoneInput): { text: string; isWrong: boolean } {
+    void this.load();
+    const formatted = this.formatter()?.format({ input });
+    return formatted
+      ? { text: formatted.phone, isWrong: !formatted.isValid }
+      : { text: withExtension(...splitExtension(input)), isWrong: false };
+  }
+
+  /** The addresses that call the number and write to it. */
+  links(input: PhoneInput): { call: string; message: string } {
+    void this.load();
+    return this.formatter()?.links(input) ?? phoneLinks(...splitExtension(input));
+  }
+}
