@@ -1,14 +1,14 @@
 /** l: filters, headings and the offline notice of lists. */
 export const listFiltersDictionary = {
   dateRange: { en: 'Creation date', sp: 'Fecha de creación', fr: 'Date de création', ar: 'تاريخ الإنشاء' },
-  onlyConfirmedEst: { en: 'Search only confirmed estimates', sp: 'Buscar solo cotizaciones confirmadas', fr: 'Chercher seulement les soumissions confirmées', ar: 'البحث في عروض الأسعار المؤكدة فقط' },
+  onlyConfirmedEst: { en: 'Search only confirmed estimates', sp: 'Solo cotizaciones confirmadas', fr: 'Soumissions confirmées seulement', ar: 'عروض الأسعار المؤكدة فقط' },
   onlyOverpaid: { en: 'Only overpaid', sp: 'Solo pagadas de más', fr: 'Payées en trop seulement', ar: 'المدفوعة بزيادة فقط' },
   onlyScheduled: { en: 'Only scheduled', sp: 'Solo programadas', fr: 'Planifiés seulement', ar: 'المجدولة فقط' },
   youInOffline: { en: 'You are in offline mode.', sp: 'Está sin conexión.', fr: 'Vous êtes hors ligne.', ar: 'أنت غير متصل بالإنترنت.' },
-  itemsInOffline: { en: 'Created items will be added to pending and synchronized after your internet connection will be restored.', sp: 'Lo que cree quedará en pendientes y se sincronizará cuando vuelva la conexión a internet.', fr: 'Les éléments créés seront mis en attente et synchronisés une fois la connexion Internet rétablie.', ar: 'ستُضاف العناصر التي تنشئها إلى قائمة الانتظار وتتم مزامنتها عند عودة الاتصال بالإنترنت.' },
+  itemsInOffline: { en: 'Created items will be added to pending and synchronized after your internet connection will be restored.', sp: 'Los elementos creados quedarán pendientes y se sincronizarán cuando vuelva la conexión a internet.', fr: 'Les éléments créés seront mis en attente et synchronisés une fois la connexion Internet rétablie.', ar: 'ستُضاف العناصر التي تنشئها إلى قائمة الانتظار وتتم مزامنتها عند عودة الاتصال بالإنترنت.' },
   leadIdPriority: { en: 'ID / Pri.', sp: 'ID / Prior.', fr: 'ID / Prior.', ar: 'المعرف / الأولوية' },
-  leadDate: { en: 'Lead Date', sp: 'Fecha del prospecto', fr: 'Date du prospect', ar: 'تاريخ العميل المحتمل' },
-  idEstimator: { en: '# / Estimator', sp: 'N.º / Estimador', fr: 'N° / Estimateur', ar: '# / مقدّر التكلفة' },
+  leadDate: { en: 'Lead Date', sp: 'Fecha del prospecto', fr: 'Date du prospect', ar: 'تاريخ التسجيل' },
+  idEstimator: { en: '# / Estimator', sp: 'N.º / Estimador', fr: 'N° / Estimateur', ar: 'الرقم / مقدّر التكلفة' },
   estStatusDate: { en: 'Status / Date', sp: 'Estatus / Fecha', fr: 'Statut / Date', ar: 'الحالة / التاريخ' },
   draftIdDate: { en: 'ID / Date', sp: 'ID / Fecha', fr: 'ID / Date', ar: 'المعرف / التاريخ' },
   draftDaysLeft: { en: 'Days left', sp: 'Días restantes', fr: 'Jours restants', ar: 'الأيام المتبقية' },

@@ -11,7 +11,7 @@ export const messengerDictionary = {
   noLiveConnection: { en: 'Live connection could not be established', sp: 'No se pudo establecer la conexión en vivo', fr: "Impossible d'établir la connexion en direct", ar: 'تعذر إنشاء اتصال مباشر' },
   noMsgLoadedInOffline: { en: 'Sorry, this data cannot be loaded when you are offline', sp: 'Estos datos no se pueden cargar sin conexión', fr: 'Désolé, ces données ne peuvent pas être chargées hors ligne', ar: 'عذرًا، لا يمكن تحميل هذه البيانات دون اتصال' },
   allNotes: { en: 'All notes', sp: 'Todas las notas', fr: 'Toutes les notes', ar: 'جميع الملاحظات' },
-  infoNotes: { en: 'Info notes', sp: 'Notas informativas', fr: "Notes d'information", ar: 'ملاحظات معلومات' },
+  infoNotes: { en: 'Info notes', sp: 'Notas informativas', fr: "Notes d'information", ar: 'ملاحظات عامة' },
   attachmentNotes: { en: 'Attachment notes', sp: 'Notas con adjuntos', fr: 'Notes avec pièces jointes', ar: 'ملاحظات المرفقات' },
   systemNotes: { en: 'System notes', sp: 'Notas del sistema', fr: 'Notes du système', ar: 'ملاحظات النظام' },
   callsNotes: { en: 'Calls notes', sp: 'Notas de llamadas', fr: "Notes d'appels", ar: 'ملاحظات المكالمات' },
