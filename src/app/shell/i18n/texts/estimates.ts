@@ -136,7 +136,7 @@ export const estimatesDictionary = {
   chooseTemplate: { en: 'Choose template', sp: 'Elegir plantilla', fr: 'Choisir un modèle', ar: 'اختيار قالب' },
   imageIsNotAvailable: { en: 'IMAGE IS NOT AVAILABLE', sp: 'IMAGEN NO DISPONIBLE', fr: 'IMAGE NON DISPONIBLE', ar: 'الصورة غير متاحة' },
   addOns: { en: 'Add-ons', sp: 'Complementos', fr: 'Suppléments', ar: 'الإضافات' },
-  rate: { en: 'Rate', sp: 'Tasa', fr: 'Taux', ar: 'المعدل' },
+  rate: { en: 'Rate', sp: 'Cantidad', fr: 'Quantité', ar: 'الكمية' },
   unit: { en: 'Unit', sp: 'Unidad', fr: 'Unité', ar: 'الوحدة' },
   unitCost: { en: 'Unit cost', sp: 'Costo unitario', fr: 'Coût unitaire', ar: 'تكلفة الوحدة' },
   totalCost: { en: 'Total cost', sp: 'Costo total', fr: 'Coût total', ar: 'التكلفة الإجمالية' },
