@@ -6,7 +6,7 @@ function texts() {
   TestBed.configureTestingModule({ providers: [provideTranslateService({ fallbackLang: 'en' })] });
   const service = TestBed.inject(TextsService);
   const translate = TestBed.inject(TranslateService);
-  return { service, say: (key: string) => translate.instant(key) as string };
+  return { service, translate, say: (key: string) => translate.instant(key) as string };
 }
 
 describe('TextsService', () => {
@@ -26,11 +26,22 @@ describe('TextsService', () => {
     expect(say('u.clients')).toBe('Clientes');
   });
 
+  it('loads a language only when it is chosen', async () => {
+    const { service, translate, say } = texts();
+    await service.use('fr');
+    await service.load();
+    translate.use('sp'); // past the service: what is there of Spanish
+    expect([say('lg.signIn'), say('u.estimates')]).toEqual(['Iniciar sesión', 'Estimates']);
+    await service.use('sp');
+    expect(say('u.estimates')).toBe('Cotizaciones');
+  });
+
   it.each(['ca', 'uk'])('shows English under %s, which has no texts of its own', async (code) => {
     const { service, say } = texts();
+    await service.use('fr');
     await service.load();
     await service.use(code);
-    expect(say('u.clients')).toBe('Clients');
+    expect(say('u.estimates')).toBe('Estimates');
   });
 
   it('shows a key that no group holds, and any other text, as it is', async () => {
