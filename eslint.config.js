@@ -6,8 +6,8 @@ import tseslint from 'typescript-eslint';
 
 // What a file may not import. `lazy` holds for `import()` too, `types` for `import type` too.
 const plugins = {
-  regex: '^(@capacitor|capacitor-)',
-  message: 'The phone is reached through core/platform/ only.',
+  regex: '^(@capacitor|@capawesome|capacitor-|mixpanel-)',
+  message: 'The phone and analytics are reached through core/platform/ only.',
   lazy: true,
 };
 const server = {

@@ -15,6 +15,10 @@ declare const SETTING_DEMO: string;
 declare const SETTING_MAPS: string;
 declare const SETTING_SUPPORT_EMAIL: string;
 declare const SETTING_SUPPORT_PHONE: string;
+declare const SETTING_PUSH: boolean;
+declare const SETTING_CRASH_REPORTS: boolean;
+declare const SETTING_LIVE_UPDATES: boolean;
+declare const SETTING_MIXPANEL_TOKEN: string;
 
 /** The constants of this build. */
 export const environment = {
@@ -41,4 +45,10 @@ export const environment = {
   /** Whoever can't sign in asks here. */
   support: { email: SETTING_SUPPORT_EMAIL, phone: SETTING_SUPPORT_PHONE },
   captcha: { siteKey: SETTING_CAPTCHA_SITE_KEY, script: SETTING_CAPTCHA_SCRIPT },
+  /** What a phone's project has been set up for. */
+  push: SETTING_PUSH,
+  crashReports: SETTING_CRASH_REPORTS,
+  liveUpdates: SETTING_LIVE_UPDATES,
+  /** Empty: no analytics. */
+  mixpanel_token: SETTING_MIXPANEL_TOKEN,
 };

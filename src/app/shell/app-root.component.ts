@@ -14,6 +14,7 @@ import { ConfigService } from '../signin/config.service';
 import { LAST_PAGE_KEY } from '../signin/user.service';
 import { ScreenStateService } from '../signin/screen-state.service';
 import { BuildInfoService } from './build-info.service';
+import { injectAnalytics, injectUpdates } from './optional-services';
 import { restartAfterLongPause } from './resume';
 import { endStart, failStart } from './start';
 
@@ -45,6 +46,8 @@ export class AppRootComponent {
   private readonly http = inject(HttpService);
   private readonly store = inject(DataStoreService);
   private readonly storage = inject(LocalStorageService);
+  private readonly updates = injectUpdates();
+  private readonly analytics = injectAnalytics();
   protected readonly config = inject(ConfigService);
 
   protected readonly overlays: Signal<Type<unknown> | null>[] = [
@@ -88,6 +91,13 @@ export class AppRootComponent {
   private start(): void {
     this.started = true;
     void endStart();
+    // not earlier: a bundle that can't show its first screen must be taken back
+    this.updates()
+      .then((updates) => updates?.init())
+      .catch(console.error);
+    this.analytics()
+      .then((analytics) => analytics?.mixpanelInit())
+      .catch(console.error);
     // they must be there without network as well
     void whenIdle()
       .then(() => Promise.all([loadContact(), loadSpinner(), loadUpdateBanner()]))

@@ -3,6 +3,8 @@ import { DataStoreService } from '../core/data-store.service';
 import { PLATFORM } from '../core/platform/platform';
 import { TEXT_ZOOM } from '../core/platform/text-zoom';
 import { ConfigService } from '../signin/config.service';
+import { UserService } from '../signin/user.service';
+import { injectCrashReports, injectPush } from './optional-services';
 
 /** Runs before the root screen is there. A phone's screens wait for its store, and don't come without it. */
 export async function appInitializer(): Promise<void> {
@@ -12,6 +14,8 @@ export async function appInitializer(): Promise<void> {
   // restores the company's configuration and the language once the store is open
   inject(ConfigService);
 
+  startPush().catch(console.error);
+  startCrashReports().catch(console.error);
   inject(TEXT_ZOOM).reset().catch(console.error);
   const opened = store.init();
   if (!isPhone) return;
@@ -20,4 +24,21 @@ export async function appInitializer(): Promise<void> {
     injector.get(PlatformService),
   );
   await Promise.all([opened, marked]);
+}
+
+async function startPush(): Promise<void> {
+  const push = injectPush();
+  await (await push())?.initPushNotifications();
+}
+
+async function startCrashReports(): Promise<void> {
+  const crashReports = injectCrashReports();
+  const config = inject(ConfigService);
+  const users = inject(UserService);
+  // a crash of the last run is reported with its user
+  const [crashes] = await Promise.all([crashReports(), users.restored]);
+  crashes?.initCrashLytics(() => {
+    const { name, email, isEstimator: estimator, isFieldworker: fieldworker } = users.user();
+    return { companyUrl: config.url(), name, email, roles: { estimator, fieldworker } };
+  });
 }

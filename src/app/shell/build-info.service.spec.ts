@@ -28,10 +28,10 @@ it('without network the build is known from the last start', () => {
   expect(TestBed.inject(CoreService).version).toBe(environment.web_version);
 });
 
-it('every fifth tap shows it', () => {
+it('every fifth tap shows it', async () => {
   const show = vi.spyOn(window, 'alert').mockReturnValue();
   const build = start();
-  for (let tap = 1; tap <= 9; tap++) build.showBuildInfo();
+  for (let tap = 1; tap <= 9; tap++) await build.showBuildInfo();
   expect(show).toHaveBeenCalledOnce();
   expect(show.mock.calls[0][0]).toContain('"buildDate": "local"');
 });

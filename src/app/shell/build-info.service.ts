@@ -4,6 +4,7 @@ import { CoreService } from '../core/core.service';
 import { environment } from '../core/environment';
 import { LocalStorageService } from '../core/local-storage.service';
 import { isRecord } from '../core/records';
+import { injectUpdates } from './optional-services';
 
 /** Which source this bundle was built from; written by the build. */
 export interface BuildInfo {
@@ -25,6 +26,7 @@ export class BuildInfoService {
   private readonly client = inject(HttpClient);
   private readonly core = inject(CoreService);
   private readonly storage = inject(LocalStorageService);
+  private readonly updates = injectUpdates();
 
   readonly buildInfo = signal<BuildInfo>({
     buildDate: 'local',
@@ -52,9 +54,11 @@ export class BuildInfoService {
   }
 
   /** For who reports a fault: every fifth tap on a version line shows the whole record. */
-  showBuildInfo(): void {
+  async showBuildInfo(): Promise<void> {
     this.clicksToShowInfo = (this.clicksToShowInfo + 1) % TAPS_TO_SHOW;
-    if (!this.clicksToShowInfo) alert(JSON.stringify(this.buildInfo(), null, 2));
+    if (this.clicksToShowInfo) return;
+    const bundleVersion = (await (await this.updates())?.getBundleVersion()) ?? '';
+    alert(JSON.stringify({ ...this.buildInfo(), bundleVersion }, null, 2));
   }
 
   private apply(info: BuildInfo): void {

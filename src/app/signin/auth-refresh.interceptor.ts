@@ -19,11 +19,8 @@ import {
 } from 'rxjs';
 import { CoreService } from '../core/core.service';
 import { DataStoreService } from '../core/data-store.service';
-import { environment } from '../core/environment';
 import { HttpService, Reply } from '../core/http.service';
-import { DEVICE } from '../core/platform/device';
-import { isNative } from '../core/platform/platform';
-import { PushNotificationsService } from '../shell/push-notifications.service';
+import { DeviceRegistrationService } from './device-registration.service';
 import { isExpired, readClaims } from './token';
 
 const REFRESH_PATH = '/token/refresh';
@@ -44,8 +41,7 @@ export class AuthRefreshInterceptor {
   private readonly client = inject(HttpClient);
   private readonly core = inject(CoreService);
   private readonly store = inject(DataStoreService);
-  private readonly push = inject(PushNotificationsService);
-  private readonly device = inject(DEVICE);
+  private readonly registration = inject(DeviceRegistrationService);
 
   private refreshing?: Promise<void>;
   /** Number of sign-outs so far: what an earlier session asked for isn't asked again in this one. */
@@ -137,21 +133,11 @@ export class AuthRefreshInterceptor {
 
   private async renew(): Promise<void> {
     const { session } = this;
-    const version = environment.web_version;
     const old = this.http.header('authorization') ?? '';
-    const [pushToken, deviceId] = await Promise.all([
-      this.push.getNotificationsToken(isNative),
-      this.device.id(),
-    ]);
+    const headers = await this.registration.headers(old);
     if (session !== this.session) throw new Error('Signed out');
 
     const url = this.http.url + REFRESH_PATH;
-    const headers = {
-      Authorization: old,
-      version,
-      'Firebase-Token': pushToken,
-      'Device-Id': deviceId,
-    };
     const reply = await firstValueFrom(
       this.client
         .get<Reply<{ Token?: string }>>(url, { headers })
@@ -160,7 +146,7 @@ export class AuthRefreshInterceptor {
     const token = reply.data?.Token || (reply.status ? old : '');
     if (!token) throw new HttpErrorResponse({ status: 401, error: reply, url });
     this.http.set('authorization', token);
-    this.http.set('version', version);
+    this.http.set('version', headers.version);
     void this.store.set('authorization', token);
     void this.store.set('token_expire', String(readClaims(token)?.exp ?? ''));
   }

@@ -1,16 +1,13 @@
-import { HttpClient } from '@angular/common/http';
 import { inject, Service } from '@angular/core';
 import { Router } from '@angular/router';
-import { firstValueFrom } from 'rxjs';
 import { CoreService } from '../core/core.service';
 import { DataStoreService } from '../core/data-store.service';
 import { HttpService } from '../core/http.service';
 import { LocalStorageService } from '../core/local-storage.service';
-import { DEVICE } from '../core/platform/device';
-import { isNative } from '../core/platform/platform';
 import { homeUrl } from '../shell/home-url';
-import { PushNotificationsService } from '../shell/push-notifications.service';
+import { injectPush } from '../shell/optional-services';
 import { ConfigService } from './config.service';
+import { DeviceRegistrationService } from './device-registration.service';
 import { readClaims } from './token';
 import { userFromClaims } from './user.model';
 import { LAST_PAGE_KEY, USER_ID_KEY, UserService } from './user.service';
@@ -19,14 +16,13 @@ import { LAST_PAGE_KEY, USER_ID_KEY, UserService } from './user.service';
 @Service()
 export class SessionService {
   private readonly http = inject(HttpService);
-  private readonly client = inject(HttpClient);
   private readonly core = inject(CoreService);
   private readonly store = inject(DataStoreService);
   private readonly storage = inject(LocalStorageService);
   private readonly config = inject(ConfigService);
   private readonly users = inject(UserService);
-  private readonly push = inject(PushNotificationsService);
-  private readonly device = inject(DEVICE);
+  private readonly push = injectPush();
+  private readonly registration = inject(DeviceRegistrationService);
   private readonly router = inject(Router);
 
   /**
@@ -65,20 +61,8 @@ export class SessionService {
   /** Tells the server which device the session belongs to. */
   private async registerDevice(token: string): Promise<boolean> {
     try {
-      if (isNative) await this.push.registerDeviceForPushNotifications();
-      const pushToken = await this.push.getNotificationsToken(isNative);
-      const headers = {
-        Authorization: token,
-        version: this.core.version,
-        'Firebase-Token': pushToken,
-        'Device-Id': await this.device.id(),
-      };
-      await firstValueFrom(
-        this.client.get(`${this.http.url}/auth/device/${pushToken}`, {
-          headers,
-          responseType: 'text',
-        }),
-      );
+      await (await this.push())?.registerDeviceForPushNotifications();
+      await this.registration.register(token);
       return true;
     } catch {
       return false;

@@ -1,7 +1,5 @@
 import { InjectionToken } from '@angular/core';
 import type { PermissionState } from '@capacitor/core';
-import { listening } from './listening';
-import { isNative } from './platform';
 
 export interface PushNotification {
   id?: string;
@@ -14,52 +12,40 @@ export interface PushAction {
   notification: PushNotification;
 }
 
-/** Messages that the phone shows for the app. Each listening returns its end. */
+export interface PushListeners {
+  onToken(token: string): void;
+  onRegistrationError(error: unknown): void;
+  /** A message that comes while the app is open. */
+  onReceived(notification?: PushNotification): void;
+  /** The phone keeps the tap that started the app until somebody listens. */
+  onAction(action?: PushAction): void;
+}
+
+/** Messages that the phone shows for the app. A browser gets none, and never loads this. */
 export interface PushAbility {
   permission(): Promise<PermissionState>;
   askPermission(): Promise<PermissionState>;
-  /** The token then comes to those who listen for it, at once and whenever it changes. */
+  /** The token then comes to those who listen, at once and whenever it changes. */
   register(): Promise<void>;
-  onToken(listener: (token: string) => void): () => void;
-  onRegistrationError(listener: (error: unknown) => void): () => void;
-  /** A message that comes while the app is open. */
-  onReceived(listener: (notification: PushNotification) => void): () => void;
-  onAction(listener: (action: PushAction) => void): () => void;
+  /** For as long as the page lives. */
+  listen(listeners: PushListeners): Promise<void>;
 }
 
-const never = () => () => undefined;
-
-const browser: PushAbility = {
-  permission: async () => 'denied',
-  askPermission: async () => 'denied',
-  register: async () => undefined,
-  onToken: never,
-  onRegistrationError: never,
-  onReceived: never,
-  onAction: never,
-};
-
 const load = () => import('@capacitor/push-notifications');
-
-type Plugin = Awaited<ReturnType<typeof load>>['PushNotifications'];
-
-const listen = (add: (plugin: Plugin) => Promise<{ remove(): Promise<void> }>) =>
-  listening(load().then(({ PushNotifications }) => add(PushNotifications)));
 
 const phone: PushAbility = {
   permission: async () => (await (await load()).PushNotifications.checkPermissions()).receive,
   askPermission: async () => (await (await load()).PushNotifications.requestPermissions()).receive,
   register: async () => (await load()).PushNotifications.register(),
-  onToken: (listener) =>
-    listen((plugin) => plugin.addListener('registration', ({ value }) => listener(value))),
-  onRegistrationError: (listener) =>
-    listen((plugin) => plugin.addListener('registrationError', listener)),
-  onReceived: (listener) =>
-    listen((plugin) => plugin.addListener('pushNotificationReceived', listener)),
-  onAction: (listener) =>
-    listen((plugin) => plugin.addListener('pushNotificationActionPerformed', listener)),
+  async listen({ onToken, onRegistrationError, onReceived, onAction }) {
+    const { PushNotifications } = await load();
+    await Promise.all([
+      PushNotifications.addListener('registration', ({ value }) => onToken(value)),
+      PushNotifications.addListener('registrationError', onRegistrationError),
+      PushNotifications.addListener('pushNotificationReceived', onReceived),
+      PushNotifications.addListener('pushNotificationActionPerformed', onAction),
+    ]);
+  },
 };
 
-export const PUSH = new InjectionToken<PushAbility>('push', {
-  factory: () => (isNative ? phone : browser),
-});
+export const PUSH = new InjectionToken<PushAbility>('push', { factory: () => phone });

@@ -215,7 +215,7 @@ export class SignInComponent {
   }
 
   protected showBuildInfo(): void {
-    this.build.showBuildInfo();
+    void this.build.showBuildInfo();
   }
 
   private get captcha(): CaptchaComponent | null {

@@ -1,0 +1,65 @@
+import type { PermissionState } from '@capacitor/core';
+import type { AnalyticsAbility } from './analytics';
+import type { CrashReportsAbility } from './crash-reports';
+import type { LiveUpdateAbility } from './live-update';
+import type { PushAbility, PushListeners } from './push';
+
+/** An ability for tests: it sends nothing, and writes down what it is asked. */
+class Recording {
+  readonly calls: [name: string, ...given: unknown[]][] = [];
+  /** Names of the calls that fail. */
+  readonly failing = new Set<string>();
+
+  /** What each call of that name was given first. */
+  given(name: string): unknown[] {
+    return this.calls.filter((call) => call[0] === name).map((call) => call[1]);
+  }
+
+  protected call<T = void>(name: string, answer?: () => T) {
+    return async (...given: unknown[]): Promise<T> => {
+      this.calls.push([name, ...given]);
+      if (this.failing.has(name)) throw new Error(`${name} has failed`);
+      return answer?.() as T;
+    };
+  }
+}
+
+export class RecordingPush extends Recording implements PushAbility {
+  state: PermissionState = 'granted';
+  /** What the user says when he is asked. */
+  answer: PermissionState = 'granted';
+
+  permission = this.call('permission', () => this.state);
+  askPermission = this.call('askPermission', () => (this.state = this.answer));
+  register = this.call('register');
+  listen = this.call('listen');
+
+  /** Plays the phone to everybody who listens. */
+  tell(event: (listeners: PushListeners) => void): void {
+    (this.given('listen') as PushListeners[]).forEach(event);
+  }
+}
+
+export class RecordingCrashReports extends Recording implements CrashReportsAbility {
+  crashed = false;
+
+  enable = this.call('enable');
+  didCrashOnPreviousExecution = this.call('didCrashOnPreviousExecution', () => this.crashed);
+  setCustomKey = this.call('setCustomKey');
+  setUserId = this.call('setUserId');
+  log = this.call('log');
+  recordException = this.call('recordException');
+}
+
+export class RecordingLiveUpdate extends Recording implements LiveUpdateAbility {
+  id = 'beta.quorvin.app';
+  version: string | null = null;
+
+  appId = this.call('appId', () => this.id);
+  ready = this.call('ready');
+  bundleVersion = this.call('bundleVersion', () => this.version);
+}
+
+export class RecordingAnalytics extends Recording implements AnalyticsAbility {
+  init = this.call('init');
+}

@@ -1,0 +1,21 @@
+import { inject, Service } from '@angular/core';
+import { environment } from '../core/environment';
+import { ANALYTICS } from '../core/platform/analytics';
+
+@Service()
+export class AnalyticsInitService {
+  private readonly analytics = inject(ANALYTICS);
+
+  /** When it fails, the app goes on without analytics. */
+  async mixpanelInit(): Promise<void> {
+    try {
+      await this.analytics.init(environment.mixpanel_token, {
+        debug: !environment.production,
+        track_pageview: false,
+        persistence: 'localStorage',
+      });
+    } catch (error) {
+      console.error('❌ Failed to initialize Mixpanel:', error);
+    }
+  }
+}

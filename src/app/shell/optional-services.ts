@@ -1,0 +1,38 @@
+import { inject, Injector, Type } from '@angular/core';
+import { environment } from '../core/environment';
+import { PLATFORM } from '../core/platform/platform';
+
+/**
+ * The services that a build setting switches on. Each comes as a function that gives the service, or gives nothing and
+ * fetches nothing where it is off.
+ */
+function optional<T>(isOn: boolean, load: () => Promise<Type<T>>): () => Promise<T | undefined> {
+  const injector = inject(Injector);
+  return async () => (isOn ? injector.get(await load()) : undefined);
+}
+
+const isPhone = () => inject(PLATFORM) !== 'web';
+
+export const injectPush = () =>
+  optional(
+    environment.push && isPhone(),
+    async () => (await import('./push/push-notifications.service')).PushNotificationsService,
+  );
+
+export const injectCrashReports = () =>
+  optional(
+    environment.crashReports && isPhone(),
+    async () => (await import('../core/crashlytics.service')).CrashlyticsService,
+  );
+
+export const injectUpdates = () =>
+  optional(
+    environment.liveUpdates && isPhone(),
+    async () => (await import('./update.service')).UpdateService,
+  );
+
+export const injectAnalytics = () =>
+  optional(
+    !!environment.mixpanel_token,
+    async () => (await import('./analytics-init.service')).AnalyticsInitService,
+  );

@@ -1,0 +1,39 @@
+import { HttpClient } from '@angular/common/http';
+import { inject, Service } from '@angular/core';
+import { firstValueFrom } from 'rxjs';
+import { environment } from '../core/environment';
+import { HttpService } from '../core/http.service';
+import { DEVICE } from '../core/platform/device';
+import { injectPush } from '../shell/optional-services';
+
+/** Tells the company server which device a session belongs to, and where its messages go. */
+@Service()
+export class DeviceRegistrationService {
+  private readonly http = inject(HttpService);
+  private readonly client = inject(HttpClient);
+  private readonly device = inject(DEVICE);
+  private readonly push = injectPush();
+
+  /** A device without a push token gives the current time. */
+  async headers(authorization: string) {
+    const pushToken = await (await this.push())?.getNotificationsToken();
+    return {
+      Authorization: authorization,
+      version: environment.web_version,
+      'Firebase-Token': pushToken ?? String(Date.now()),
+      'Device-Id': await this.device.id(),
+    };
+  }
+
+  /** Fails when the server hasn't taken it. */
+  async register(authorization: string): Promise<void> {
+    const { url } = this.http;
+    const headers = await this.headers(authorization);
+    await firstValueFrom(
+      this.client.get(`${url}/auth/device/${headers['Firebase-Token']}`, {
+        headers,
+        responseType: 'text',
+      }),
+    );
+  }
+}
