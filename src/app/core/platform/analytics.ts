@@ -8,7 +8,7 @@ export interface AnalyticsAbility {
 
 const mixpanel: AnalyticsAbility = {
   async init(token, options) {
-    // without the recorder of sessions, which is three quarters of the whole; its types lack the default export
+    // without the recorder of sessions, which is most of the library; its types lack the default export
     const core: object = await import('mixpanel-browser/src/loaders/loader-module-core');
     (core as { default: Mixpanel }).default.init(token, options);
   },
