@@ -85,6 +85,10 @@ describe('formatDate', () => {
     ['date', us, new Date(2025, 6, 5), '07/05/2025'],
     ['date', us, 'soon', 'Invalid date'],
     ['date', us, '2025-13-01', 'Invalid date'],
+    ['date', us, '0000-00-00', 'Invalid date'],
+    ['all', us, '2025-02-30 10:00:00', 'Invalid date'],
+    ['date', us, '2024-02-29', '02/29/2024'],
+    ['date', us, 'Jul 05 2025', '07/05/2025'],
     ['date', us, null, ''],
     ['time', us, '14:30', '02:30 PM'],
     ['time', us, '14:30:59', '02:30 PM'],
@@ -104,6 +108,8 @@ describe('formatDate', () => {
     expect(days('2024-03-09T12:00:00-05:00')).toBe(1);
     expect(days('2024-03-09T12:01:00-05:00')).toBe(0);
     expect(days('2024-03-12T12:00:00-04:00')).toBe(-2);
+    const nowhere = { ...us, timezone: () => 'Mars/Olympus' };
+    expect(formatDate(nowhere, '2024-03-07T12:00:00-04:00', 'expire')).toBe(3);
     vi.useRealTimers();
   });
 });

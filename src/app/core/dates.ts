@@ -27,11 +27,19 @@ export function parseDate(input?: DateInput, zone?: string): Date {
 
 /** The same for what is shown: nothing, and what can't be read, is an invalid date. */
 export function readDate(input: DateInput): Date {
+  if (typeof input === 'number') return new Date(input);
+  if (typeof input === 'string' && isNoDay(input)) return new Date(NaN);
   try {
     return read(input);
   } catch {
     return new Date(NaN);
   }
+}
+
+/** Such as the 30th of February or a database's "0000-00-00", which would roll over into a day that looks right. */
+function isNoDay(text: string): boolean {
+  const [, year, month, day] = /^(\d{4})-(\d\d)-(\d\d)/.exec(text) ?? [];
+  return !!year && new Date(+year, +month - 1, +day).getMonth() !== +month - 1;
 }
 
 function read(input: DateInput, zone?: string): Date {
@@ -208,6 +216,7 @@ export function formatDate(
 
 /** Whole days on the clock of a zone, which may have been put forward or back meanwhile. */
 function daysSince(date: Date, zone: string): number {
-  const wallClock = (instant: number) => instant + minutesEast(toTzDate(zone)(instant)) * 60_000;
+  const wallClock = (instant: number) =>
+    instant + (minutesEast(toTzDate(zone)(instant)) || 0) * 60_000;
   return Math.trunc((wallClock(Date.now()) - wallClock(+date)) / 86_400_000);
 }
