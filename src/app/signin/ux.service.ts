@@ -1,4 +1,5 @@
 import { inject, Service, signal } from '@angular/core';
+import { Coordinate, DirectionsService } from '../core/directions.service';
 import { fileType } from '../core/files';
 import { ModalService } from '../core/modal/modal.service';
 import { PlatformService } from '../core/platform.service';
@@ -11,6 +12,7 @@ import { ScreenStateService } from './screen-state.service';
 /** What nearly every screen needs: the state that it shares with the frame, and the server's records as the app's. */
 @Service()
 export class UxService extends Formatters {
+  private readonly directions = inject(DirectionsService);
   private readonly modal = inject(ModalService);
   private readonly screen = inject(ScreenStateService);
 
@@ -51,6 +53,11 @@ export class UxService extends Formatters {
 
   openLastEmail(): void {
     this.modal.show('lastEmail');
+  }
+
+  /** Starts driving directions. */
+  ride(address: string, lat?: Coordinate, long?: Coordinate): Promise<void> {
+    return this.directions.ride(address, lat, long);
   }
 
   historyBack(): void {
