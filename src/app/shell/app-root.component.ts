@@ -21,6 +21,8 @@ import { endStart, failStart } from './start';
 /** What closes itself on the phone's back button, or stays. */
 const OVERLAYS = '.modal, .popmenu:not(dialog), .w-select-popup, .side._ok, .plus, .cover';
 
+const loadActionMenu = async () =>
+  (await import('./action-menu/action-menu.component')).ActionMenuComponent;
 const loadContact = async () =>
   (await import('./contact/contact-popup.component')).ContactPopupComponent;
 const loadSpinner = async () => (await import('./spinner.component')).SpinnerComponent;
@@ -51,6 +53,7 @@ export class AppRootComponent {
   protected readonly config = inject(ConfigService);
 
   protected readonly overlays: Signal<Type<unknown> | null>[] = [
+    loadWhen(() => this.config.menu().length, loadActionMenu),
     loadWhen(toSignal(inject(ScreenStateService).showContact), loadContact),
     loadWhen(this.config.showSpinner, loadSpinner),
     loadWhen(this.config.updateAvailable, loadUpdateBanner),
@@ -100,7 +103,7 @@ export class AppRootComponent {
       .catch(console.error);
     // they must be there without network as well
     void whenIdle()
-      .then(() => Promise.all([loadContact(), loadSpinner(), loadUpdateBanner()]))
+      .then(() => Promise.all([loadActionMenu(), loadContact(), loadSpinner(), loadUpdateBanner()]))
       .catch(console.error);
   }
 

@@ -114,9 +114,9 @@ describe('ConfigService', () => {
     start();
     const listening = vi.spyOn(window, 'addEventListener');
     const ended = vi.spyOn(window, 'removeEventListener');
-    config.menu.set([{ name: 'edit' }]);
+    config.menu.set([{ name: 'edit', click: vi.fn() }]);
     TestBed.tick();
-    config.menu.set([{ name: 'copy' }]);
+    config.menu.set([{ name: 'copy', click: vi.fn() }]);
     TestBed.tick();
     window.dispatchEvent(new PopStateEvent('popstate'));
     expect(config.menu()).toEqual([]);

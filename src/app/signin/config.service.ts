@@ -6,6 +6,7 @@ import { filter, firstValueFrom } from 'rxjs';
 import type { Configuration } from '../../../server/records';
 import { CoreService } from '../core/core.service';
 import { DataStoreService } from '../core/data-store.service';
+import type { Coordinate } from '../core/directions.service';
 import { HttpService } from '../core/http.service';
 import { LocalStorageService } from '../core/local-storage.service';
 import { NetworkService } from '../core/network.service';
@@ -13,6 +14,7 @@ import { closeOnBack } from '../core/platform/close-on-back';
 import { isNative, platformName } from '../core/platform/platform';
 import { convertAddress } from '../core/text';
 import { UiService } from '../core/ui/ui.service';
+import type { MenuItem } from '../shell/action-menu/menu-actions';
 import { TextsService } from '../shell/i18n/texts.service';
 import { ConfigurationLookups } from './configuration-lookups';
 import { configurationDefaults } from './configuration.model';
@@ -29,10 +31,11 @@ export interface ContactSheet {
   name: '' | 'phone' | 'link' | 'email' | 'address' | 'support';
   value: string;
   title?: string;
-  lat?: number;
-  long?: number;
+  lat?: Coordinate;
+  long?: Coordinate;
   description?: string;
   addressInfo?: { address: string; city: string; state: string; zip: string };
+  isCopied?: boolean;
 }
 
 /** Values that the web view keeps as well: they are there before the device's store is open. */
@@ -72,7 +75,8 @@ export class ConfigService extends ConfigurationLookups {
   readonly languages = languages;
 
   readonly contact = signal<ContactSheet>({ name: '', value: '' });
-  readonly menu = signal<unknown[]>([]);
+  /** The action menu is open while this holds items. */
+  readonly menu = signal<MenuItem[]>([]);
   readonly modalSpinner = signal(false);
   readonly selectLoadMore = signal(false);
 
@@ -254,8 +258,8 @@ export class ConfigService extends ConfigurationLookups {
     city: string,
     state: string,
     zip: string,
-    lat?: number,
-    long?: number,
+    lat?: Coordinate,
+    long?: Coordinate,
     title = '',
     description = '',
   ): void {

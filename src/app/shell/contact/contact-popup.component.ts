@@ -1,64 +1,91 @@
-import { Component, inject } from '@angular/core';
+import { Component, computed, inject } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
-import { TranslatePipe } from '@ngx-translate/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../core/alert/alert.service';
+import { DirectionsService } from '../../core/directions.service';
 import { environment } from '../../core/environment';
+import { BROWSER } from '../../core/platform/browser';
+import { CLIPBOARD } from '../../core/platform/clipboard';
 import { IconComponent } from '../../core/ui/icon.component';
-import { SwipeToCloseDirective } from '../../core/ui/swipe-to-close.directive';
+import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
+import { phoneLinks } from '../../formengine/controls/phone/phone-text';
+import { PhoneViewService } from '../../formengine/controls/phone/phone-view.service';
+import { PhoneComponent } from '../../formengine/controls/phone/phone.component';
 import { ConfigService } from '../../signin/config.service';
 import { ScreenStateService } from '../../signin/screen-state.service';
-import { OverlayDirective } from '../overlay.directive';
+import { PopmenuComponent } from '../popmenu.component';
+
+const kinds = {
+  '': { icon: '', label: 'x.menu' },
+  phone: { icon: 'phone', label: 'c.phone' },
+  address: { icon: 'pin', label: 'c.address' },
+  email: { icon: 'mail', label: 'c.email' },
+  link: { icon: 'link', label: 'c.open' },
+  support: { icon: '', label: 'u.contactSupport' },
+};
 
 /** Ways to reach somebody, on a sheet at the foot of the screen. */
 @Component({
   selector: 'core-contact',
-  imports: [IconComponent, OverlayDirective, SwipeToCloseDirective, TranslatePipe],
-  template: `@if (isOpen()) {
-    <div class="popmenu" [overlay]="true" (dismiss)="closeMenu()">
-      <button
-        type="button"
-        class="veil"
-        tabindex="-1"
-        [attr.aria-label]="'c.close' | translate"
-        (click)="closeMenu()"
-      ></button>
-      <div
-        class="modal-content"
-        role="dialog"
-        aria-modal="true"
-        tabindex="-1"
-        [attr.aria-label]="'u.contactSupport' | translate"
-        swipeToClose
-        (makeClose)="closeMenu()"
-      >
-        <button
-          type="button"
-          class="handle"
-          [attr.aria-label]="'c.close' | translate"
-          (click)="closeMenu()"
-        ></button>
-        @switch (config.contact().name) {
-          @case ('support') {
-            <h2 class="modal-head">{{ 'u.contactSupport' | translate }}</h2>
-            <a class="popmenu_item" href="mailto:{{ support.email }}">
-              <app-icon name="mail" /><bdi>{{ support.email }}</bdi>
-            </a>
-            <a class="popmenu_item" href="tel:{{ support.phone }}">
-              <app-icon name="phone" /><bdi class="num">{{ support.phone }}</bdi>
-            </a>
-          }
-        }
-      </div>
-    </div>
-  }`,
+  imports: [IconComponent, PhoneComponent, PopmenuComponent, TranslatePipe, ViewAddressComponent],
+  templateUrl: './contact-popup.component.html',
 })
 export class ContactPopupComponent {
+  private readonly alert = inject(AlertService);
+  private readonly browser = inject(BROWSER);
+  private readonly clipboard = inject(CLIPBOARD);
+  private readonly directions = inject(DirectionsService);
+  private readonly phones = inject(PhoneViewService);
   private readonly screen = inject(ScreenStateService);
-  protected readonly config = inject(ConfigService);
+  private readonly translate = inject(TranslateService);
+
+  protected readonly contact = inject(ConfigService).contact;
   protected readonly isOpen = toSignal(this.screen.showContact, { requireSync: true });
-  protected readonly support = environment.support;
+  protected readonly support = { ...environment.support, ...phoneLinks(environment.support.phone) };
+
+  protected readonly kind = computed(() => kinds[this.contact().name]);
+  protected readonly hasActions = computed(() => {
+    const { name, value } = this.contact();
+    return name === 'email' || name === 'link' || !!value;
+  });
+  protected readonly phoneLinks = computed(() => this.phones.links(this.contact().value));
+  protected readonly mailLink = computed(
+    () => `mailto:${this.contact().value.trim().replace(/[%?#]/g, encodeURIComponent)}`,
+  );
+  /** A link comes from outside: it may lead to a page of the web, and nowhere else. */
+  protected readonly isWebPage = computed(() => /^https?:\/\//i.test(this.contact().value));
 
   closeMenu(): void {
     this.screen.showContact.next(false);
-    this.config.contact.set({ name: '', value: '' });
+    this.contact.set({ name: '', value: '' });
+  }
+
+  protected async copy(): Promise<void> {
+    const { value } = this.contact();
+    const mark = (isCopied: boolean) =>
+      this.contact.update((shown) => (shown.value === value ? { ...shown, isCopied } : shown));
+    try {
+      await this.clipboard.write(value);
+      mark(true);
+    } catch {
+      mark(false);
+      this.alert.error(this.translate.instant('x.notCopied'));
+    }
+  }
+
+  protected ride(): void {
+    const { value, lat, long } = this.contact();
+    this.leave(() => this.directions.ride(value, lat, long));
+  }
+
+  protected open(): void {
+    const { value } = this.contact();
+    this.leave(() => this.browser.openPage(value));
+  }
+
+  private leave(go: () => Promise<void>): void {
+    if (!this.isOpen()) return; // the second tap of a double tap
+    this.closeMenu();
+    go().catch(() => this.alert.error(this.translate.instant('a.somethingWrong')));
   }
 }

@@ -4,5 +4,6 @@ export const namesDictionary = {
   hidePassword: { en: 'Hide password', sp: 'Ocultar contraseña', fr: 'Masquer le mot de passe', ar: 'إخفاء كلمة المرور' },
   menu: { en: 'Menu', sp: 'Menú', fr: 'Menu', ar: 'القائمة' },
   messages: { en: 'Messages', sp: 'Mensajes', fr: 'Messages', ar: 'الرسائل' },
+  notCopied: { en: 'Could not copy to the clipboard', sp: 'No se pudo copiar al portapapeles', fr: 'Impossible de copier dans le presse-papiers', ar: 'تعذر النسخ إلى الحافظة' },
   showPassword: { en: 'Show password', sp: 'Mostrar contraseña', fr: 'Afficher le mot de passe', ar: 'إظهار كلمة المرور' },
 };

@@ -1,0 +1,37 @@
+import { InjectionToken } from '@angular/core';
+
+export interface ClipboardAbility {
+  /** Fails when the text isn't on the clipboard. Must be called in answer to a tap. */
+  write(text: string): Promise<void>;
+}
+
+/** For pages without https, and web views that refuse the newer way. */
+function copyByCommand(text: string): boolean {
+  let isWritten = false;
+  const write = (event: ClipboardEvent) => {
+    event.preventDefault();
+    event.clipboardData?.setData('text/plain', text);
+    isWritten = !!event.clipboardData;
+  };
+  document.addEventListener('copy', write);
+  try {
+    return document.execCommand('copy') && isWritten;
+  } finally {
+    document.removeEventListener('copy', write);
+  }
+}
+
+// a phone's web view reaches the clipboard as a browser does
+const clipboard: ClipboardAbility = {
+  async write(text) {
+    try {
+      await navigator.clipboard.writeText(text);
+    } catch (error) {
+      if (!copyByCommand(text)) throw error;
+    }
+  },
+};
+
+export const CLIPBOARD = new InjectionToken<ClipboardAbility>('clipboard', {
+  factory: () => clipboard,
+});

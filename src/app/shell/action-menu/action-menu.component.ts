@@ -1,0 +1,29 @@
+import { ChangeDetectorRef, Component, computed, inject } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { IconComponent } from '../../core/ui/icon.component';
+import { ConfigService } from '../../signin/config.service';
+import { DateFormatPipe } from '../format/date-format.pipe';
+import { PopmenuComponent } from '../popmenu.component';
+import { MenuAction, menuActions, MenuItem } from './menu-actions';
+
+/** What can be done with a record. A screen opens it by giving `ConfigService.menu` its items. */
+@Component({
+  selector: 'core-menu',
+  imports: [DateFormatPipe, IconComponent, PopmenuComponent, TranslatePipe],
+  templateUrl: './action-menu.component.html',
+})
+export class ActionMenuComponent {
+  private readonly view = inject(ChangeDetectorRef);
+  protected readonly config = inject(ConfigService);
+  protected readonly actions: Partial<Record<MenuItem['name'], MenuAction>> = menuActions;
+
+  readonly menu = computed(() => this.config.menu().filter((item) => !item.hidden));
+
+  protected choose(item: MenuItem): void {
+    // Gone before the item runs: no second tap finds it, the item may open another menu, and a dialog that it opens
+    // gives the focus back to the screen.
+    this.config.menu.set([]);
+    this.view.detectChanges();
+    item.click();
+  }
+}

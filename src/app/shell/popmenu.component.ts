@@ -1,0 +1,72 @@
+import { Component, ElementRef, input, output, viewChild } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { SwipeToCloseDirective } from '../core/ui/swipe-to-close.directive';
+import { OverlayDirective } from './overlay.directive';
+
+/** The frame around rows to choose from: a sheet at the foot of a phone, a card in the middle of a wide screen. */
+@Component({
+  selector: 'app-popmenu',
+  imports: [OverlayDirective, SwipeToCloseDirective, TranslatePipe],
+  host: {
+    '(keydown.arrowdown)': 'step($event, 1)',
+    '(keydown.arrowup)': 'step($event, -1)',
+    // a dialog underneath stays open
+    '(keydown.escape)': '$event.preventDefault()',
+    '(body:keydown.escape)': 'escapeWithoutFocus($event)',
+  },
+  template: `<div class="popmenu" [overlay]="true" (dismiss)="dismiss.emit()">
+    <button
+      type="button"
+      class="veil"
+      tabindex="-1"
+      [attr.aria-label]="'c.close' | translate"
+      (click)="dismiss.emit()"
+    ></button>
+    <div
+      class="modal-content"
+      role="dialog"
+      aria-modal="true"
+      tabindex="-1"
+      [attr.aria-label]="label()"
+      swipeToClose
+      (makeClose)="dismiss.emit()"
+    >
+      <button
+        type="button"
+        class="handle"
+        [attr.aria-label]="'c.close' | translate"
+        (click)="dismiss.emit()"
+      ></button>
+      <div #rows class="popmenu-rows" (touchstart)="keepForScrolling($event)"><ng-content /></div>
+    </div>
+  </div>`,
+})
+export class PopmenuComponent {
+  /** Its name for a screen reader. */
+  readonly label = input.required<string>();
+  readonly dismiss = output<void>();
+
+  private readonly rows = viewChild.required<ElementRef<HTMLElement>>('rows');
+
+  /** A finger on more rows than there is room for moves them, not the sheet. */
+  protected keepForScrolling(event: TouchEvent): void {
+    const { scrollHeight, clientHeight } = this.rows().nativeElement;
+    if (scrollHeight > clientHeight) event.stopPropagation();
+  }
+
+  /** A message that lay above and has gone took the focus with it. */
+  protected escapeWithoutFocus(event: Event): void {
+    if (event.target !== document.body) return;
+    event.preventDefault();
+    this.dismiss.emit();
+  }
+
+  protected step(event: Event, by: 1 | -1): void {
+    event.preventDefault();
+    const rows = [
+      ...this.rows().nativeElement.querySelectorAll<HTMLElement>('a[href], button:enabled'),
+    ];
+    if (by < 0) rows.reverse();
+    rows[(rows.indexOf(event.target as HTMLElement) + 1) % rows.length]?.focus();
+  }
+}
