@@ -1093,6 +1093,14 @@ export interface TrackerData {
   >;
 }
 
+/** A clock-in is answered with the first two, a clock-out with the others. */
+export interface TimerReply {
+  login_time?: Clock;
+  new_rec_id?: number;
+  logout_time?: Clock;
+  today_tracked_seconds?: number;
+}
+
 // ── Trees ──
 
 export type TreePriority = 'low' | 'medium' | 'high';
