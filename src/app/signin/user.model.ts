@@ -35,6 +35,8 @@ export interface UserModel {
   /** On the signed-in user: whether time before `emp_start_time` isn't counted. */
   emp_check_work_time?: Flag;
   emp_start_time?: Clock;
+  /** On the signed-in user: the picture that he sent from this device, which needs no network. */
+  sentPicture?: { path: string; dataUrl: string };
 }
 
 export function newUser(): UserModel {

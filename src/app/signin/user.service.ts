@@ -74,7 +74,10 @@ export class UserService {
   readonly user = this.current.asReadonly();
   readonly user$ = new BehaviorSubject<UserModel | null>(null);
   readonly UserId = computed(() => this.user().id);
-  readonly userPicture = computed(() => this.user().thumb);
+  readonly userPicture = computed(() => {
+    const { thumb, sentPicture } = this.user();
+    return sentPicture && thumb.endsWith(sentPicture.path) ? sentPicture.dataUrl : thumb;
+  });
   readonly isAuthorized = computed(() => this.user().authorized);
   /** The role that the user works in now. */
   readonly role = signal<Role>('');
@@ -136,6 +139,12 @@ export class UserService {
     this.http.set('role', this.role() === 'fieldworker' ? 'worker' : this.role());
   }
 
+  /** Changes the signed-in user, on the device too. */
+  update(changes: Partial<UserModel>): void {
+    this.setAuthorizedUser({ ...this.user(), ...changes });
+    void this.store.setJson('user', this.user());
+  }
+
   // ── the company's users ──
 
   /** Asks the server for everybody. */
@@ -155,6 +164,7 @@ export class UserService {
     this.users.set(known);
     this.active.set(known.filter((user) => !user.inactive));
 
+    const { sentPicture } = this.user();
     const rows = await this.load();
     if (!rows) return;
     const loaded = rows.map((row) => userFromRow(row, this.user().permissions));
@@ -164,10 +174,8 @@ export class UserService {
     this.active.set(loaded.filter((user) => !user.inactive));
     this.loaded.next(loaded);
     const me = loaded.find(({ id }) => id === this.user().id);
-    if (me) {
-      this.setAuthorizedUser({ ...this.user(), ...me });
-      void this.store.setJson('user', this.user());
-    }
+    // an answer that is older than his new picture doesn't take it back
+    if (me && sentPicture === this.user().sentPicture) this.update(me);
     await this.documents.mutateMany(users);
   }
 

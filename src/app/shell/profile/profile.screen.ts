@@ -1,51 +1,63 @@
-import { Component, inject } from '@angular/core';
+import { Component, DestroyRef, inject } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AvatarComponent } from '../../core/ui/avatar.component';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
+import { TrackerWidgetComponent } from '../../fieldwork/tracker/tracker-widget.component';
+import { TrackerService } from '../../fieldwork/tracker/tracker.service';
+import { PhoneComponent } from '../../formengine/controls/phone/phone.component';
+import { AskService } from '../../signin/ask.service';
+import { ConfigService } from '../../signin/config.service';
 import { UserService } from '../../signin/user.service';
+import { UxService } from '../../signin/ux.service';
+import { DateFormatPipe } from '../format/date-format.pipe';
+import { PICTURE_TYPES } from './picture';
+import { PictureService } from './picture.service';
+import { TrackerChartComponent } from './tracker-chart.component';
 
-/** Who is signed in. */
+/** Who is signed in, and how long he has worked. */
 @Component({
   selector: 'app-profile',
-  imports: [AvatarComponent, IconComponent, TranslatePipe],
-  template: `<div class="scroll-box">
-    <div class="pad cols">
-      <section class="card">
-        <div class="row">
-          <ava
-            class="_big"
-            [avaImageUrl]="users.userPicture()"
-            [avaShortName]="users.user().shortName"
-            [avaBackground]="users.user().color"
-          />
-          <h2 class="head">{{ users.user().name }}</h2>
-        </div>
-        @if (users.user().isEstimator && users.user().isFieldworker) {
-          <p class="row">
-            <app-icon name="tag" />{{ 'c.fieldWorker' | translate }},
-            {{ 'c.estimator' | translate }}
-          </p>
-        }
-        <p class="row">
-          <app-icon name="mail" />
-          @if (users.user().email; as email) {
-            <bdi class="cut">{{ email }}</bdi>
-          } @else {
-            <span class="muted">{{ 'c.notAdded' | translate }}</span>
-          }
-        </p>
-        <p class="row">
-          <app-icon name="phone" /><bdi class="num">{{ users.user().phone }}</bdi>
-        </p>
-      </section>
-    </div>
-  </div>`,
+  imports: [
+    AvatarComponent,
+    DateFormatPipe,
+    IconComponent,
+    PhoneComponent,
+    TrackerChartComponent,
+    TrackerWidgetComponent,
+    TranslatePipe,
+  ],
+  templateUrl: './profile.screen.html',
 })
 export class ProfilePageComponent {
+  private readonly server = inject(AskService);
+  protected readonly config = inject(ConfigService);
   protected readonly users = inject(UserService);
+  protected readonly picture = inject(PictureService);
+  protected readonly tracker = inject(TrackerService);
+
+  protected readonly accept = PICTURE_TYPES.join();
+  protected readonly todayTracked = this.tracker.getTimeTracked('hh:mm');
 
   constructor() {
     inject(UiService).pageTitle.set(inject(TranslateService).instant('c.userProfile'));
+    const { hideCorners } = inject(UxService);
+    hideCorners.set(true);
+    void this.tracker.load();
+    inject(DestroyRef).onDestroy(() => {
+      hideCorners.set(false);
+      this.tracker.showToday();
+    });
+  }
+
+  protected choosePicture(chooser: HTMLInputElement): void {
+    if (!this.config.online()) this.server.tell({ failure: 'offline' });
+    else if (!this.picture.isSending()) chooser.click();
+  }
+
+  protected takePicture(chooser: HTMLInputElement): void {
+    const file = chooser.files?.[0];
+    chooser.value = ''; // the same file may be chosen again after a failure
+    if (file) void this.picture.change(file);
   }
 }

@@ -17,6 +17,7 @@ import { ModalService } from '../../core/modal/modal.service';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
 import { PhoneViewService } from '../../formengine/controls/phone/phone-view.service';
+import { TrackerService } from '../../fieldwork/tracker/tracker.service';
 import { HeldCallsService } from '../../offline/held-calls.service';
 import { ConfigService } from '../../signin/config.service';
 import { UserService } from '../../signin/user.service';
@@ -54,6 +55,8 @@ export class UserLayoutComponent {
   protected readonly config = inject(ConfigService);
   protected readonly ui = inject(UiService);
   protected readonly ux = inject(UxService);
+  protected readonly tracker = inject(TrackerService);
+  protected readonly timePassed = this.tracker.getTimeTracked('hh:mm');
 
   protected readonly show = signal(false);
   protected readonly showPlusMenu = signal(false);

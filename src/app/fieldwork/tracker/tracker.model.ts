@@ -1,0 +1,142 @@
+import type { Clock, Day, TimerReply, TrackerData } from '../../../../server/records';
+import { format, parseDate, readDate, toTzDate } from '../../core/dates';
+import type { UserModel } from '../../signin/user.model';
+
+export type Week = Pick<TrackerData, 'days' | 'first_day' | 'last_day'>;
+export type WorkedDay = TrackerData['days'][Day];
+export type TimeFormat = 'hh:mm' | 'hh:mm:ss' | 'h:m';
+
+/** A column of the week's chart. */
+export interface TrackerDay {
+  fullDate: Day;
+  /** "hh:mm" */
+  workTime: string;
+  /** Of the weekday. */
+  name: string;
+  /** "MM/DD" */
+  date: string;
+  /** Of 24 hours. */
+  percentage: number;
+  isToday: boolean;
+}
+
+/** Without a position both `lat` and `lng` are null. Times are "YYYY-MM-DDTHH:mm:ss" on the company's clock. */
+export interface TimerRequest {
+  lat: number | null;
+  lng: number | null;
+  login?: string;
+  office?: 1;
+  logout?: string;
+  id?: number | null;
+}
+
+// ── times as texts ──
+
+export function transformTrackedSeconds(seconds: number | undefined, as: TimeFormat): string {
+  const all = Math.max(0, Math.floor(Number(seconds) || 0));
+  const parts = [Math.floor(all / 3600), Math.floor(all / 60) % 60, all % 60];
+  if (as === 'h:m') return `${parts[0]}h ${parts[1]}min`;
+  const shown = as === 'hh:mm' ? parts.slice(0, 2) : parts;
+  return shown.map((part) => String(part).padStart(2, '0')).join(':');
+}
+
+/** Of "hh:mm" or "hh:mm:ss". */
+export function secondsOf(time: string): number {
+  const [hours, minutes, seconds = 0] = time.split(':').map(Number);
+  return hours * 3600 + minutes * 60 + seconds;
+}
+
+export function clockText(clock: Clock | undefined): string {
+  const date = readDate(`2000-01-01 ${clock}`);
+  return clock && !isNaN(+date) ? format(date, 'hh:mm A') : '---';
+}
+
+export const wallClock = (now: number, zone: string) =>
+  format(toTzDate(zone)(now), 'YYYY-MM-DDTHH:mm:ss');
+
+// ── days ──
+
+export function addDays(day: Day, count: number): Day {
+  const date = parseDate(day);
+  date.setDate(date.getDate() + count);
+  return format(date, 'YYYY-MM-DD');
+}
+
+export const percentageOfDay = (seconds: number) => Math.min(100, (seconds / 86_400) * 100);
+
+export function trackerDays(days: Week['days'], today: Day, language: string): TrackerDay[] {
+  const weekday = new Intl.DateTimeFormat(language, { weekday: 'short' });
+  return Object.entries(days).map(([fullDate, worked]) => {
+    const date = parseDate(fullDate);
+    const seconds = Number(worked.worked_tracked_seconds) || 0;
+    return {
+      fullDate,
+      workTime: transformTrackedSeconds(seconds, 'hh:mm'),
+      name: weekday.format(date),
+      date: format(date, 'MM/DD'),
+      percentage: percentageOfDay(seconds),
+      isToday: fullDate === today,
+    };
+  });
+}
+
+// ── today ──
+
+export const isRunning = (data: TrackerData) => !!data.login_time && !data.logout_time;
+
+/** What is known, as it holds today: the figures of a former day aren't today's, but who is at work stays so. */
+export function asOf(today: Day, data: TrackerData | null): TrackerData {
+  if (data && data.date >= today) return data;
+  const open = data && isRunning(data) ? data.current_login_row : null;
+  return {
+    date: today,
+    login_time: open ? '00:00:00' : '',
+    logout_time: '',
+    today_tracked_seconds: 0,
+    today_lunch_seconds: 0,
+    login_rec_id: open?.id ?? null,
+    current_login_row: open && { id: open.id, login: '00:00:00' },
+    first_day: data?.first_day ?? '',
+    last_day: data?.last_day ?? '',
+    days: data?.days ?? {},
+  };
+}
+
+/** Read from the clock, not counted: a phone in the pocket stops its timers. A login that lies ahead adds nothing yet. */
+export function elapsedSeconds(data: TrackerData, now: number, zone: string): number {
+  const closed = Number(data.today_tracked_seconds) || 0;
+  if (!isRunning(data) || !data.current_login_row) return closed;
+  const login = parseDate(data.date, zone);
+  login.setHours(0, 0, secondsOf(data.current_login_row.login));
+  return closed + Math.max(0, Math.floor((now - +login) / 1000) || 0);
+}
+
+/** Whether the user's working time is checked and hasn't begun. */
+export function isBeforeWorkHours(user: UserModel, time: string): boolean {
+  return Number(user.emp_check_work_time) === 1 && time.slice(11) < (user.emp_start_time ?? '');
+}
+
+/** Today after a clock-in or a clock-out; what the reply leaves out is taken from the request. */
+export function afterTimer(
+  data: TrackerData,
+  request: TimerRequest,
+  reply: TimerReply,
+): TrackerData {
+  if (request.login) {
+    const row = { id: reply.new_rec_id ?? 0, login: reply.login_time ?? request.login.slice(11) };
+    return {
+      ...data,
+      login_time: data.login_time || row.login,
+      logout_time: '',
+      login_rec_id: row.id || null,
+      current_login_row: row,
+    };
+  }
+  return {
+    ...data,
+    logout_time: reply.logout_time || request.logout!.slice(11),
+    today_tracked_seconds: reply.today_tracked_seconds ?? data.today_tracked_seconds,
+    login_rec_id: null,
+    current_login_row: null,
+  };
+}

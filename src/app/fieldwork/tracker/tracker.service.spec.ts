@@ -1,0 +1,153 @@
+import { HttpTestingController } from '@angular/common/http/testing';
+import { TestBed } from '@angular/core/testing';
+import type { TrackerData } from '../../../../server/records';
+import { AlertService } from '../../core/alert/alert.service';
+import { CoreService } from '../../core/core.service';
+import { PlatformService } from '../../core/platform.service';
+import { ConfigService } from '../../signin/config.service';
+import { COMPANY, signedIn, startApp, tokenOf } from '../../signin/session.testing';
+import { TrackerService } from './tracker.service';
+import { atWork, trackerData } from './tracker.testing';
+
+const TIMER = `${COMPANY}/tracker/timer`;
+
+describe('TrackerService', () => {
+  let server: HttpTestingController;
+  let tracker: TrackerService;
+  let alerts: AlertService;
+
+  const pass = async (time = 0) => {
+    await vi.advanceTimersByTimeAsync(time);
+    TestBed.tick();
+    await vi.advanceTimersByTimeAsync(0);
+  };
+  const asked = (date = '2025-03-19') => server.expectOne(`${COMPANY}/tracker/${date}`);
+  const answer = async (data: object, request = asked()) => {
+    request.flush({ status: true, data });
+    await pass();
+  };
+  const open = async (isOnline: boolean, kept: Record<string, string> = {}) => {
+    vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(isOnline);
+    server = startApp(kept);
+    alerts = TestBed.inject(AlertService);
+    vi.spyOn(alerts, 'error').mockReturnValue();
+    tracker = TestBed.inject(TrackerService);
+    TestBed.inject(ConfigService).done.set(true);
+    await pass();
+  };
+  const start = async (changes: Partial<TrackerData> = {}, user: object = {}) => {
+    await open(true, signedIn(tokenOf(), { id: 7, ...user }));
+    await answer(trackerData(changes));
+  };
+  const comeToFront = () => TestBed.inject(PlatformService).isAppActive$.next(true);
+
+  beforeEach(() => {
+    localStorage.clear();
+    vi.useFakeTimers({ now: Date.parse('2025-03-19T07:30:00-04:00') });
+    vi.spyOn(console, 'error').mockReturnValue();
+  });
+  afterEach(() => {
+    vi.useRealTimers();
+    vi.restoreAllMocks();
+  });
+
+  it('clocks in once, keeps that against an older answer, and goes on after a restart without network', async () => {
+    await start();
+    comeToFront();
+    const older = asked();
+    void tracker.start();
+    void tracker.start();
+    await pass();
+    const clockIn = server.expectOne(TIMER);
+    expect(clockIn.request.body).toEqual({
+      lat: null,
+      lng: null,
+      login: '2025-03-19T07:30:00',
+      office: 1,
+    });
+    await answer({ login_time: '07:30:00', new_rec_id: 5 }, clockIn);
+    await tracker.stop(); // the second tap of a double tap
+    server.expectNone(TIMER);
+    await answer(trackerData(), older);
+    await pass(2000);
+    expect([tracker.trackerState(), tracker.timeTracked()]).toEqual([true, 2]);
+
+    vi.setSystemTime(Date.parse('2025-03-19T09:30:00-04:00'));
+    await open(false);
+    expect([tracker.totalTracked(), tracker.days().length]).toEqual(['2h 0min', 7]);
+    await open(false, { quorv_user_id: '8' });
+    expect([tracker.trackerState(), tracker.days()]).toEqual([false, []]);
+  });
+
+  it.each([
+    ['refused', 409, 'Not now'],
+    ['refused in the reply', 200, 'Not now'],
+    ['never answered', 0, 'check your internet connection'],
+  ])('says when a clock-out is %s, and asks what holds', async (_, status, text) => {
+    await start(atWork('07:00:00'));
+    void tracker.stop();
+    const clockOut = server.expectOne(TIMER);
+    expect(clockOut.request.body).toMatchObject({ logout: '2025-03-19T07:30:00', id: 41 });
+    if (status) clockOut.flush({ status: false, message: text }, { status, statusText: 'No' });
+    await pass(status ? 1000 : 30_000);
+    expect(alerts.error).toHaveBeenCalledWith(
+      expect.objectContaining({ text: expect.stringContaining(text) }),
+    );
+    expect([tracker.trackerState(), tracker.isDisabled()]).toEqual([true, false]);
+    await answer(trackerData());
+    expect(tracker.trackerState()).toBe(false);
+  });
+
+  it.each([
+    ['08:00:00', false, 0],
+    ['08:00:00', true, 1],
+    ['07:00:00', false, 1],
+  ])('asks before a working day that begins at %s: %s', async (emp_start_time, yes, sent) => {
+    await start({}, { emp_check_work_time: 1, emp_start_time });
+    vi.spyOn(alerts, 'confirm').mockResolvedValue(yes);
+    void tracker.start();
+    await pass(1000);
+    expect(server.match(TIMER)).toHaveLength(sent);
+    expect(tracker.isDisabled()).toBe(!!sent);
+  });
+
+  it("shows the week of the last tap, keeps it after a failure, and leaves today's figures alone", async () => {
+    await start(atWork('07:00:00'));
+    void tracker.getDays('prev');
+    void tracker.getDays('prev');
+    await answer(trackerData({}, '2025-03-03'), asked('2025-03-03'));
+    await answer(trackerData({}, '2025-03-10'), asked('2025-03-10'));
+    expect([tracker.firstDay(), tracker.totalTracked()]).toEqual(['2025-03-03', '1h 30min']);
+
+    void tracker.getDays('next');
+    asked('2025-03-16').flush('', { status: 500, statusText: 'Broken' });
+    await pass();
+    expect([tracker.firstDay(), tracker.isLoading()]).toEqual(['2025-03-03', false]);
+    expect(alerts.error).toHaveBeenCalledOnce();
+
+    const figures = () => [tracker.loginTime(), tracker.logoutTime(), tracker.lunchTracked()];
+    tracker.getDayDetails(tracker.days()[1]);
+    expect(figures()).toEqual(['07:00 AM', '03:30 PM', '0h 30min']);
+    tracker.getDayDetails();
+    expect(figures()).toEqual(['07:00 AM', '---', '0h 0min']);
+  });
+
+  it('begins a new day at midnight', async () => {
+    await start({ login_time: '05:00:00', logout_time: '06:00:00', today_tracked_seconds: 3600 });
+    vi.setSystemTime(Date.parse('2025-03-19T23:59:30-04:00'));
+    await pass(60_000);
+    asked('2025-03-20');
+    expect([tracker.selectedDay(), tracker.timeTracked()]).toEqual(['2025-03-20', 0]);
+  });
+
+  it('keeps nothing of a user who has signed out, whatever is answered afterwards', async () => {
+    await start(atWork('07:00:00'));
+    expect(localStorage.getItem('quorvin_tracker')).not.toBeNull();
+    comeToFront();
+    const late = asked();
+    TestBed.inject(CoreService).emit('logout');
+    await answer(trackerData(atWork('07:00:00')), late);
+    expect([tracker.trackerState(), tracker.days()]).toEqual([false, []]);
+    expect(localStorage.getItem('quorvin_tracker')).toBeNull();
+  });
+});

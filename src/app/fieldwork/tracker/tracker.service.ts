@@ -1,0 +1,251 @@
+import { computed, effect, inject, Service, Signal, signal, untracked } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { TranslateService } from '@ngx-translate/core';
+import { filter, skip } from 'rxjs';
+import type { Day, TimerReply, TrackerData } from '../../../../server/records';
+import { AlertService } from '../../core/alert/alert.service';
+import { CoreService } from '../../core/core.service';
+import { DataStoreService } from '../../core/data-store.service';
+import { HttpService } from '../../core/http.service';
+import { PlatformService } from '../../core/platform.service';
+import { readOwn, writeOwn } from '../../offline/own-records';
+import { AskService } from '../../signin/ask.service';
+import { ConfigService } from '../../signin/config.service';
+import { languageTags } from '../../signin/language';
+import { UserService } from '../../signin/user.service';
+import {
+  addDays,
+  afterTimer,
+  asOf,
+  clockText,
+  elapsedSeconds,
+  isBeforeWorkHours,
+  isRunning,
+  TimeFormat,
+  TimerRequest,
+  TrackerDay,
+  trackerDays,
+  transformTrackedSeconds,
+  wallClock,
+  Week,
+  WorkedDay,
+} from './tracker.model';
+
+const KEY = 'tracker';
+/** Milliseconds in which a second tap belongs to the first: it must not clock out who has just clocked in. */
+const DOUBLE_TAP = 700;
+
+/** The user's working time: clocking in and out, today's running time, and the days of a week. */
+@Service()
+export class TrackerService {
+  private readonly http = inject(HttpService);
+  private readonly server = inject(AskService);
+  private readonly store = inject(DataStoreService);
+  private readonly alert = inject(AlertService);
+  private readonly translate = inject(TranslateService);
+  private readonly config = inject(ConfigService);
+  private readonly users = inject(UserService);
+
+  private readonly now = signal(Date.now());
+  private readonly date = computed(() =>
+    wallClock(this.now(), this.config.timezone()).slice(0, 10),
+  );
+
+  /** What the server has said last; the device keeps it. */
+  private readonly known = signal<TrackerData | null>(null);
+  private readonly today = computed(() => asOf(this.date(), this.known()));
+  /** The week that the user has turned to, and the one that is on its way. */
+  private readonly otherWeek = signal<Week | null>(null);
+  private readonly askedWeek = signal<Omit<Week, 'days'> | null>(null);
+  private readonly week = computed<Week>(() => this.otherWeek() ?? this.today());
+  private readonly otherDay = signal<({ fullDate: Day } & WorkedDay) | null>(null);
+
+  private readonly loading = signal(false);
+  private readonly clocking = signal(false);
+  /** Counts what makes the answers that are still on their way out of date. */
+  private turn = 0;
+
+  readonly isLoading = computed(() => this.loading() || !!this.askedWeek());
+  /** A clock-in or clock-out is under way. */
+  readonly isDisabled = this.clocking.asReadonly();
+  /** Whether the user is clocked in. */
+  readonly trackerState = computed(() => isRunning(this.today()));
+  /** Seconds worked today. */
+  readonly timeTracked = computed(() =>
+    elapsedSeconds(this.today(), this.now(), this.config.timezone()),
+  );
+
+  readonly lang = computed(() => languageTags[this.config.lang()] ?? 'en');
+  /** None while nothing is known. */
+  readonly days = computed(() => trackerDays(this.week().days, this.today().date, this.lang()));
+  readonly firstDay = computed(() => this.week().first_day);
+  readonly lastDay = computed(() => this.week().last_day);
+
+  // ── the selected day ──
+
+  readonly selectedDay = computed(() => this.otherDay()?.fullDate ?? this.today().date);
+  /** The selected day is today, and its figures grow. */
+  readonly isSelectedRunning = computed(() => !this.otherDay() && this.trackerState());
+  private readonly figures = computed<WorkedDay>(() => {
+    const today = this.today();
+    return (
+      this.otherDay() ?? {
+        worked_start: (isRunning(today) && today.current_login_row?.login) || today.login_time,
+        worked_end: today.logout_time,
+        worked_lunch_seconds: today.today_lunch_seconds,
+        worked_tracked_seconds: this.timeTracked(),
+      }
+    );
+  });
+  readonly loginTime = computed(() => clockText(this.figures().worked_start));
+  readonly logoutTime = computed(() => clockText(this.figures().worked_end));
+  readonly lunchTracked = computed(() =>
+    transformTrackedSeconds(this.figures().worked_lunch_seconds, 'h:m'),
+  );
+  readonly totalTracked = computed(() =>
+    transformTrackedSeconds(this.figures().worked_tracked_seconds, 'h:m'),
+  );
+
+  constructor() {
+    inject(CoreService)
+      .on('logout')
+      .subscribe(() => this.forget());
+    // once the company's zone is known, when the network comes or goes, and on a new day
+    effect(() => {
+      this.config.online();
+      this.date();
+      if (this.config.done()) untracked(() => void this.load());
+    });
+    effect((onCleanup) => {
+      const tick = setInterval(() => this.now.set(Date.now()), this.trackerState() ? 1000 : 60_000);
+      onCleanup(() => clearInterval(tick));
+    });
+    // he may have clocked in or out on another device
+    inject(PlatformService)
+      .isAppActive$.pipe(skip(1), filter(Boolean), takeUntilDestroyed())
+      .subscribe(() => void this.refresh());
+  }
+
+  /** Today's time as a text: who shows it is drawn again only when that text changes. */
+  getTimeTracked(format: TimeFormat): Signal<string> {
+    return computed(() => transformTrackedSeconds(this.timeTracked(), format));
+  }
+
+  /** Shows today and its week: from the device at once, then from the server. */
+  async load(): Promise<void> {
+    if (!this.config.done()) return;
+    this.showToday();
+    if (this.loading()) return;
+    this.loading.set(true);
+    await Promise.all([this.restore(), this.refresh()]);
+    this.loading.set(false);
+  }
+
+  showToday(): void {
+    this.askedWeek.set(null);
+    this.otherWeek.set(null);
+    this.otherDay.set(null);
+  }
+
+  /** Turns a week back or forth. Quick taps add up, and only the last one's answer is shown. */
+  async getDays(direction: 'prev' | 'next'): Promise<void> {
+    const { first_day, last_day } = this.askedWeek() ?? this.week();
+    if (!first_day) return;
+    const step = direction === 'prev' ? -7 : 7;
+    const asked = { first_day: addDays(first_day, step), last_day: addDays(last_day, step) };
+    this.askedWeek.set(asked);
+    const answer = await this.server.get<TrackerData>(
+      `/tracker/${direction === 'prev' ? asked.first_day : asked.last_day}`,
+    );
+    if (this.askedWeek() !== asked) return;
+    this.askedWeek.set(null);
+    if (answer.data?.days) this.otherWeek.set(answer.data);
+    else this.server.tell(answer);
+  }
+
+  /** Selects a day of the week that is shown; without one, today. */
+  getDayDetails(day?: TrackerDay): void {
+    const worked = day && !day.isToday && this.week().days[day.fullDate];
+    this.otherDay.set(worked ? { ...worked, fullDate: day.fullDate } : null);
+  }
+
+  // ── clocking in and out ──
+
+  start(): Promise<void> {
+    return this.clock(async () => {
+      if (this.trackerState() || !(await this.checkWorkHours())) return;
+      await this.send({ lat: null, lng: null, login: this.time(), office: 1 });
+    });
+  }
+
+  stop(): Promise<void> {
+    return this.clock(async () => {
+      if (!this.trackerState()) return;
+      await this.send({ lat: null, lng: null, logout: this.time(), id: this.today().login_rec_id });
+    });
+  }
+
+  private async clock(change: () => Promise<void>): Promise<void> {
+    if (this.clocking()) return;
+    this.clocking.set(true);
+    await Promise.all([change(), new Promise((done) => setTimeout(done, DOUBLE_TAP))]);
+    this.clocking.set(false);
+  }
+
+  private async checkWorkHours(): Promise<boolean> {
+    if (!isBeforeWorkHours(this.users.user(), this.time())) return true;
+    this.alert.destroy();
+    return this.alert.confirm(this.translate.instant('a.trackTimeOverSavedLimit'), {
+      text: this.translate.instant('c.yes'),
+      class: '_danger',
+    });
+  }
+
+  private async send(request: TimerRequest): Promise<void> {
+    const answer = await this.server.post<TimerReply>('/tracker/timer', request);
+    if (answer.failure === 'left') return;
+    if (answer.failure) this.server.tell(answer);
+    else this.accept(request, answer.data ?? {});
+    // a request whose answer was lost may have been carried out; another device may have been first
+    void this.refresh();
+  }
+
+  private accept(request: TimerRequest, reply: TimerReply): void {
+    this.now.set(Date.now());
+    const counted = { today_tracked_seconds: this.timeTracked(), ...reply };
+    this.setData(afterTimer(this.today(), request, counted));
+    this.otherDay.set(null);
+  }
+
+  private time(): string {
+    return wallClock(Date.now(), this.config.timezone());
+  }
+
+  // ── what is known ──
+
+  /** After a failure, what is known stays. */
+  private async refresh(): Promise<void> {
+    this.now.set(Date.now());
+    const turn = ++this.turn;
+    const { data } = await this.server.get<TrackerData>(`/tracker/${this.date()}`);
+    if (data?.days && turn === this.turn) this.setData(data);
+  }
+
+  private setData(data: TrackerData): void {
+    this.now.set(Date.now());
+    this.known.set(data);
+    void writeOwn(this.store, this.http, [data], KEY);
+  }
+
+  private async restore(): Promise<void> {
+    if (this.known()) return;
+    const [kept] = await readOwn<TrackerData>(this.store, this.http, KEY);
+    if (kept && !this.known() && this.config.done()) this.known.set(kept);
+  }
+
+  private forget(): void {
+    this.showToday();
+    this.known.set(null);
+    this.clocking.set(false);
+  }
+}

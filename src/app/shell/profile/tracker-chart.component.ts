@@ -1,0 +1,58 @@
+import { Component, computed, inject, input } from '@angular/core';
+import { percentageOfDay, secondsOf, TrackerDay } from '../../fieldwork/tracker/tracker.model';
+import { TrackerService } from '../../fieldwork/tracker/tracker.service';
+
+/** A week's working time, a column a day. It knows today's time in minutes only, and is drawn again when they change. */
+@Component({
+  selector: 'app-tracker-chart',
+  host: { class: 'hours' },
+  template: `<ul class="hours-scale" aria-hidden="true">
+      @for (line of scale; track line) {
+        <li>{{ line }}</li>
+      }
+    </ul>
+    @for (day of columns(); track $index) {
+      @let isSelected = day.fullDate === selectedDay();
+      <button
+        type="button"
+        class="hours-day"
+        [class._active]="day.isToday || isSelected"
+        [style.grid-column]="$index + 2"
+        [attr.aria-label]="day.name + ' ' + day.date + ', ' + day.workTime"
+        [attr.aria-pressed]="isSelected"
+        [attr.aria-current]="day.isToday ? 'date' : null"
+        (click)="markAsSelected(day)"
+      >
+        <span
+          class="hours-bar"
+          [class._short]="day.percentage < 15"
+          [style.--part.%]="day.percentage"
+        >
+          <span class="num">{{ day.workTime }}</span>
+        </span>
+        <span class="hours-name">
+          <span>{{ day.name }}</span>
+          <span class="num">{{ day.date }}</span>
+        </span>
+      </button>
+    }`,
+})
+export class TrackerChartComponent {
+  private readonly tracker = inject(TrackerService);
+
+  readonly days = input.required<TrackerDay[]>();
+  /** "hh:mm" */
+  readonly todayTracked = input.required<string>();
+
+  protected readonly scale = ['0h', '4h', '8h', '12h', '16h', '20h'];
+  protected readonly selectedDay = this.tracker.selectedDay;
+  protected readonly columns = computed(() => {
+    const workTime = this.todayTracked();
+    const today = { workTime, percentage: percentageOfDay(secondsOf(workTime)) };
+    return this.days().map((day) => (day.isToday ? { ...day, ...today } : day));
+  });
+
+  protected markAsSelected(day: TrackerDay): void {
+    this.tracker.getDayDetails(day);
+  }
+}
