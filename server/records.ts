@@ -615,7 +615,6 @@ export interface Discount {
 }
 
 export interface Calculate {
-  //
   sum_taxable: number;
   sum_non_taxable: number; // before the discount
   discount_total: number;

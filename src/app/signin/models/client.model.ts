@@ -62,7 +62,6 @@ export type RawClient = Omit<Raw<Client>, 'contacts' | 'tags' | 'client_tags'> &
 
 export function getFormattedClient(raw: RawClient, models: Formatters): ClientModel {
   const { contacts, primaryContact } = contactsOf(raw);
-  const { client_tax_name, client_tax_value, client_tax_rate } = raw;
   const { estimates_totals, sales_totals } = raw;
   return {
     _id: Number(raw.id || raw.client_id || raw.clientId),
@@ -71,9 +70,7 @@ export function getFormattedClient(raw: RawClient, models: Formatters): ClientMo
     ...renamed(raw, clientNames),
     brandId: Number(raw.brand_id || raw.client_brand_id),
     tagNames: raw.tags || raw.client_tags,
-    tax: [client_tax_name, client_tax_value, client_tax_rate].every(isGiven)
-      ? taxModel(client_tax_name!, client_tax_value, client_tax_rate)
-      : undefined,
+    tax: taxOf(raw),
     contacts,
     primaryContact,
     primaryContactId: raw.primary_contact_id || primaryContact?._id || raw.primary_contact_id,
@@ -82,6 +79,16 @@ export function getFormattedClient(raw: RawClient, models: Formatters): ClientMo
     totalEstimates: estimates_totals ? renamed(estimates_totals, estimateTotals) : undefined,
     totalSales: sales_totals ? renamed(sales_totals, salesTotals) : undefined,
   };
+}
+
+/** An empty value is no tax of 0%: the company's default counts then. */
+function taxOf({
+  client_tax_name: name,
+  client_tax_value: value,
+  client_tax_rate: rate,
+}: RawClient) {
+  if (name === undefined || !isGiven(value) || !isGiven(rate)) return undefined;
+  return taxModel(name ?? '', value, rate);
 }
 
 /** A profile brings a list; other records bring one contact, or only its name, phone and e-mail. */

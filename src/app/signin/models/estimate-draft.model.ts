@@ -6,7 +6,7 @@ import { taxModel } from '../configuration';
 import type { TaxModel } from '../configuration.model';
 import type { TagModel } from './contact.model';
 import { DiscountModel, isScheme, RawEstimate } from './estimate.model';
-import { estimateFile, FileModel, GalleryActions, RawFile } from './file.model';
+import { estimateFile, FileModel, GalleryActions } from './file.model';
 import type { Formatters } from './formatters.service';
 import { isGiven, isOne, Raw, Renamed, renamed } from './raw';
 import type { ServiceModel } from './service.model';
@@ -71,7 +71,7 @@ export function getFormattedEstimateDraft(
 ): EstimateDraftModel {
   const { discount, lead } = draft;
   const contact = lead?.contact || lead?.lead_contact;
-  const shown = draft.estimate_pdf_files ?? [];
+  const shown = draft.estimate_pdf_files ?? undefined;
   const taxName = draft.tax_name || draft.estimate_tax_name || '';
   const tax = taxModel(taxName, draft.tax_value, draft.tax_rate);
   return {
@@ -105,7 +105,7 @@ export function getFormattedEstimateDraft(
     tags: draft.tags || (lead?.tags ?? []).map(({ id, text }) => ({ id, name: text })),
     files: (draft.client_files ?? []).map(estimateFile),
     clientFiles: galleryFiles(draft),
-    estimatePdfFiles: shown,
+    estimatePdfFiles: shown ?? [],
   };
 }
 
@@ -135,7 +135,7 @@ function galleryFiles(draft: RawEstimateDraft): FileModel[] {
       }),
     );
   }
-  return (draft.client_files ?? []).map((raw: RawFile) => ({
+  return (draft.client_files ?? []).map((raw) => ({
     ...estimateFile(raw),
     filepath: raw.filepath ?? '',
     galleryActions: galleryActions(raw.filepath),

@@ -161,9 +161,7 @@ function filesOf(
   // the records tell more than the paths
   const records = raw.client_files?.length
     ? raw.client_files
-    : raw.files?.length
-      ? undefined
-      : raw.client_files_entity;
+    : !raw.files && raw.client_files_entity;
   return {
     files: records
       ? records.filter(({ name }) => !isScheme(name)).map(estimateFile)
@@ -176,7 +174,7 @@ function filesOf(
   };
 }
 
-/** The picture of the property scheme among an estimate's files; one that the user has removed doesn't count. */
+/** The picture of the property scheme among an estimate's files. `removed`: addresses of those that don't count. */
 export function getSchemePathIfExist(
   paths: Path[] | null | undefined,
   removed: string[],

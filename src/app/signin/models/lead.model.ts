@@ -79,7 +79,7 @@ export function getFormattedLead(
 ): LeadModel {
   const { contact, estimator, status, tax } = raw;
   const _id = Number(raw.lead_id || raw._id || raw.id);
-  const clientId = raw.client_id || raw.client?.id || raw.client?.clientId;
+  const clientId = raw.client_id || raw.client?.id || raw.client?.clientId || raw.clientId;
   const client = models.getFormattedClient(raw.client);
   const lines = (list?: Lines) => listOf(list).map((line) => models.getFormattedService(line));
   const localTax = (name: unknown, value: unknown, rate: unknown) =>
@@ -88,7 +88,7 @@ export function getFormattedLead(
     _id,
     no: raw.lead_no || raw.no,
     clientId,
-    client: client ? { ...client, _id: client._id || clientId || raw.clientId || NaN } : undefined,
+    client: client && { ...client, _id: client._id || Number(clientId) },
     latitude: String(raw.latitude || ''),
     longitude: String(raw.longitude || ''),
     address: raw.address || raw.lead_address,

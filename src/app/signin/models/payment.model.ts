@@ -1,7 +1,7 @@
 import type { Payment } from '../../../../server/records';
-import { newDate } from '../../core/dates';
+import { format } from '../../core/dates';
 import { FileKind, fileType } from '../../core/files';
-import { isGiven, Raw } from './raw';
+import type { Raw } from './raw';
 
 /** What of a payment fell to an estimate or invoice. */
 export interface PaymentModel {
@@ -9,7 +9,7 @@ export interface PaymentModel {
   amount: number;
   tips: number;
   notes?: string | null;
-  /** "YYYY-MM-DD HH:mm" of the device. */
+  /** "YYYY-MM-DD HH:mm" of the device; empty when the server tells none. */
   date: string;
   type?: string | null;
   /** As text. */
@@ -20,14 +20,13 @@ export interface PaymentModel {
 export function getFormattedPayment(raw: Raw<Payment>): PaymentModel {
   const { payment } = raw;
   const file = payment?.file;
+  const seconds = Number(payment?.payment_date ?? NaN);
   return {
     _id: Number(raw.payment_id),
     amount: Number(raw.amount),
     tips: Number(payment?.payment_tips),
     notes: payment?.payment_notes,
-    date: isGiven(payment?.payment_date)
-      ? newDate({ asFormat: 'yyyy-MM-dd HH:mm' }, new Date(Number(payment?.payment_date) * 1000))
-      : '',
+    date: isNaN(seconds) ? '' : format(new Date(seconds * 1000), 'yyyy-MM-dd HH:mm'),
     type: payment?.payment_type,
     method: payment?.pay_method_string,
     file: file

@@ -51,11 +51,15 @@ export function without<T extends object>(record: T, drop: (value: unknown) => b
   return Object.fromEntries(Object.entries(record).filter(([, value]) => !drop(value))) as T;
 }
 
+/** An event's time as the schedule's steps have it: "YYYY-MM-DD HH:mm". */
+export const toMinute = (time: string | null | undefined) => time?.slice(0, 16);
+
 /** Missing, null, false, 0, an empty text, or a number that isn't one. */
 export const isEmpty = (value: unknown) => !value;
 
-/** Missing, or a number that isn't one. */
-export const isUndefined = (value: unknown) => value === undefined || Number.isNaN(value);
+/** The record without what is missing, or a number that isn't one. */
+export const clearUndefined = <T extends object>(record: T) =>
+  without(record, (value) => value === undefined || Number.isNaN(value));
 
 /** Neither missing, null nor an empty text: 0 is a value. */
 export const isGiven = (value: unknown) => value != null && value !== '';

@@ -1,11 +1,11 @@
-import type { ScheduleEvent, Team } from '../../../../server/records';
+import type { Flag, ScheduleEvent, Team } from '../../../../server/records';
 import type { ClientModel } from './client.model';
 import { CrewModel, getFormattedCrew } from './crew.model';
 import { EquipmentModel, getFormattedEquipment } from './equipment.model';
 import { getFormattedMember, MemberModel } from './member.model';
 import type { Formatters } from './formatters.service';
-import { isEmpty, isOne, listOf, Raw, Renamed, renamed, without } from './raw';
-import type { RawService, ServiceModel } from './service.model';
+import { isEmpty, isOne, listOf, Raw, Renamed, renamed, toMinute, without } from './raw';
+import type { ServiceModel } from './service.model';
 import type { WorkorderModel } from './workorder.model';
 
 const eventNames = {
@@ -76,7 +76,7 @@ export interface TeamModel extends Renamed<Team, typeof teamNames> {
   leader?: MemberModel;
   isClosed?: boolean;
   /** 1 while nobody may change the team. */
-  team_closed: number;
+  team_closed: Flag;
   total: number;
   blockTime: object;
   tools: TeamTool[];
@@ -109,8 +109,9 @@ export function getFormattedEvent(raw: Raw<EventRow>, models: Formatters): Sched
     endDate,
     blocks: _getBlocksCount(startDate, endDate),
     scheduleEventService: raw.schedule_event_service?.map((line) =>
-      models.getFormattedService(line as RawService),
+      models.getFormattedService(line),
     ),
+    client: models.getFormattedClient(raw.client),
     workorder: models.getFormattedWorkorder(raw.workorder),
   };
   return without(event, isEmpty);
@@ -123,7 +124,7 @@ export function getFormattedTeam(raw: Raw<Team>, models: Formatters): TeamModel 
     crew: raw.crew ? getFormattedCrew(raw.crew) : undefined,
     leader: models.getFormattedMember(raw.team_leader),
     isClosed: isOne(raw.team_closed),
-    team_closed: Number(raw.team_closed),
+    team_closed: isOne(raw.team_closed) ? 1 : 0,
     total: 0,
     blockTime: {},
     tools: listOf(raw.tools).map(getFormattedTool),
@@ -156,6 +157,3 @@ export function _getBlocksCount(start = '', end = ''): number {
   });
   return to < from ? to + 96 - from : to - from; // until midnight
 }
-
-/** "YYYY-MM-DD HH:mm" */
-const toMinute = (time: string | null | undefined) => time?.slice(0, 16);

@@ -60,7 +60,7 @@ function machineOf(raw: RawMachine | null | undefined, set: RawEquipment): Machi
     _id: Number(id),
     name: raw.vehicle_name ?? raw.name ?? '',
     options: (raw.options || chosen || []).filter(Boolean),
-    perHourPrice: Number(raw.vehicle_per_hour_price ?? raw.perHourPrice),
+    perHourPrice: Number(raw.vehicle_per_hour_price ?? raw.perHourPrice) || 0,
   };
 }
 

@@ -4,7 +4,7 @@ import { isRecord } from '../../core/records';
 import type { MediaFile } from '../../media/media-file';
 import type { ItemType } from '../configuration.model';
 import { CrewModel, getFormattedCrew } from './crew.model';
-import { isOne, isUndefined, listOf, parseList, Raw, without } from './raw';
+import { clearUndefined, isOne, listOf, parseList, Raw } from './raw';
 import { createImageFromNewBackendResponse, fullAddress } from './server-image';
 import {
   Attachment,
@@ -178,7 +178,7 @@ export function getFormattedService(
   const markup = Number(raw.service_markup || raw.service_markup_rate);
   const flag = (key: keyof RawService) => (key in raw ? isOne(raw[key]) : undefined);
 
-  const model: ServiceModel = {
+  return clearUndefined<ServiceModel>({
     _id: Number(raw.id) || undefined,
     serviceId: Number(raw.service_id),
     type: isOne(raw.is_product) ? 'product' : isOne(raw.is_bundle) ? 'bundle' : 'service',
@@ -251,8 +251,7 @@ export function getFormattedService(
 
     tree_inventory: raw.tree_inventory || undefined,
     TI: treeOf(raw.tree_inventory),
-  };
-  return without(model, isUndefined);
+  });
 }
 
 const cents = (amount: unknown) => Number((Number(amount) || 0).toFixed(2));
@@ -314,7 +313,7 @@ function equipmentsOf(raw: RawService, { transport }: ServiceContext): Equipment
 function filesOf(raw: RawService, companyUrl: string, shown?: string[]): MediaFile[] {
   if (raw.serviceimages) return raw.serviceimages;
   // a line that the app has saved names the paths of its uploads here
-  const stored = listOf(raw.files).filter(isRecord) as Raw<FileRow>[];
+  const stored = listOf(raw.files).filter(isRecord) as RawUpload[];
   const uploaded = raw.pre_uploaded_files?.map(uploadedFile);
   if (!shown) {
     return uploaded ?? stored.map((file) => createImageFromNewBackendResponse(file, companyUrl));
@@ -326,7 +325,7 @@ function filesOf(raw: RawService, companyUrl: string, shown?: string[]): MediaFi
       show_client: shown.includes(file.full_path ?? ''),
       file: fullAddress(file.full_path, companyUrl),
       ext: file.extension ?? '',
-      uuid: newFileKey(),
+      uuid: file.uuid || newFileKey(),
       id: file.id ?? undefined,
       type: file.mime_type || file.type || '',
       name: file.original_filename || file.name || '',

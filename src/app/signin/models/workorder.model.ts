@@ -1,9 +1,12 @@
 import type { Path, Person, Workorder, WorkorderSchedule } from '../../../../server/records';
 import type { ClientModel } from './client.model';
+import type { CrewModel } from './crew.model';
 import type { EstimateModel } from './estimate.model';
+import type { Formatters } from './formatters.service';
 import type { LeadModel } from './lead.model';
 import { PersonModel, personModel } from './person.model';
-import { listOf, parseList, Raw, Renamed, renamed } from './raw';
+import { isOne, listOf, parseList, Raw, Renamed, renamed, toMinute } from './raw';
+import type { ServiceModel } from './service.model';
 
 const workorderNames = {
   no: 'workorder_no',
@@ -22,8 +25,6 @@ const memberNames = {
   lastName: 'lastname',
   initials: 'initials',
 } as const;
-
-const scheduleNames = { startDate: 'event_date_time', endDate: 'event_end_date_time' } as const;
 
 /** Sold work, from the signed estimate to the last job. */
 export interface WorkorderModel extends Renamed<Workorder, typeof workorderNames> {
@@ -53,7 +54,10 @@ export interface WorkorderFile {
 }
 
 /** A crew's time on a work order. */
-export interface WorkorderScheduleModel extends Renamed<WorkorderSchedule, typeof scheduleNames> {
+export interface WorkorderScheduleModel {
+  /** "YYYY-MM-DD HH:mm", where the company is. */
+  startDate?: string;
+  endDate?: string;
   price: number;
   team: { members: Renamed<Person, typeof memberNames>[]; equipments: string[] };
 }
@@ -71,11 +75,12 @@ export type RawWorkorder = Omit<Raw<Workorder>, 'status' | 'wo_pdf_files'> & {
   wo_pdf_files?: string | Path[] | null;
 };
 
-export function getFormattedWorkorder(raw: RawWorkorder): WorkorderModel {
+export function getFormattedWorkorder(raw: RawWorkorder, models: Formatters): WorkorderModel {
   const status = typeof raw.status === 'string' ? { wo_status_name: raw.status } : raw.status;
   const statusId = raw.wo_status_id ?? status?.wo_status_id ?? raw.wo_status;
   const notes = raw.estimate ?? raw;
   const shown = raw.wo_pdf_files ? parseList<Path>(raw.wo_pdf_files) : undefined;
+  const estimate = models.getFormattedEstimate(raw.estimate);
   return {
     _id: Number(raw.id),
     ...renamed(raw, workorderNames),
@@ -83,24 +88,42 @@ export function getFormattedWorkorder(raw: RawWorkorder): WorkorderModel {
     status: { woStatusId: statusId, woStatusName: status?.wo_status_name },
     crewNotes: notes.estimate_crew_notes,
     officeNotes: notes.estimate_office_notes,
-    requireStartForm: raw.require_start_form ?? false,
-    requireFinishForm: raw.require_finish_form ?? false,
+    requireStartForm: isOne(raw.require_start_form),
+    requireFinishForm: isOne(raw.require_finish_form),
     files:
       shown && raw.files_array?.length
         ? raw.files_array.map((file) => ({ file, show_client: shown.includes(file) }))
         : raw.files_array,
     workorderPdfFiles: shown,
-    schedules: raw.schedules ? listOf(raw.schedules).map(getFormattedSchedule) : undefined,
+    schedules: raw.schedules?.map(getFormattedSchedule),
     estimator: 'estimator' in raw ? estimatorOf(raw.estimator ?? '') : undefined,
     totalDue: raw.total_due ? Number(raw.total_due) : undefined,
+    client:
+      models.getFormattedClient(raw.client) ?? (raw.client_id ? { _id: raw.client_id } : undefined),
+    lead: models.getFormattedLead(raw.estimate?.lead),
+    estimate,
+    teamRequirements: estimate && getTeamRequirement({ estimate }),
   };
+}
+
+/** In the order in which the lines name the crews. A bundle counts by its lines. */
+export function getTeamRequirement({
+  estimate,
+}: Pick<WorkorderModel, 'estimate'>): TeamRequirement[] {
+  const crewsOf = (line: ServiceModel): CrewModel[] => line.items?.flatMap(crewsOf) ?? line.crews;
+  const counts = new Map<string, number>();
+  for (const { name } of estimate?.items?.flatMap(crewsOf) ?? []) {
+    counts.set(name, (counts.get(name) ?? 0) + 1);
+  }
+  return [...counts].map(([name, value]) => ({ name, value }));
 }
 
 function getFormattedSchedule(raw: Raw<WorkorderSchedule>): WorkorderScheduleModel {
   const { schedule_teams_members_user: members, schedule_teams_equipments: equipments } =
     raw.team ?? {};
   return {
-    ...renamed(raw, scheduleNames),
+    startDate: toMinute(raw.event_date_time),
+    endDate: toMinute(raw.event_end_date_time),
     price: Number(raw.event_price),
     team: {
       members: listOf(members).map((member) => renamed(member, memberNames)),

@@ -1,0 +1,40 @@
+import { signal } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { TranslateService } from '@ngx-translate/core';
+import { deepEqual } from '../../core/records';
+import { ConfigService } from '../config.service';
+import { Formatters } from './formatters.service';
+
+/** The formatters of a company in Toronto, for a user who reads French. */
+export function formatters(): Formatters {
+  const config = { url: signal('https://company.test/'), timezone: signal('America/Toronto') };
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: ConfigService, useValue: config },
+      { provide: TranslateService, useValue: { instant: () => 'Non attribué' } },
+    ],
+  });
+  return TestBed.runInInjectionContext(() => new (class extends Formatters {})());
+}
+
+type Fields<T> = Partial<Record<keyof T, unknown>>;
+
+/**
+ * Tests a formatter by a table: what is special, what differs from the usual record, and what the app makes of it.
+ * `undefined` stands for a field that isn't there, on both sides.
+ */
+export function cases<Source extends object, Model>(
+  usual: Source,
+  format: (models: Formatters, raw: Source) => Model,
+  table: [string, object, Fields<NoInfer<Model>>][],
+): void {
+  it.each(table)('%s', (_, changes, expected) => {
+    const model = format(formatters(), JSON.parse(JSON.stringify({ ...usual, ...changes })));
+    const missing = Object.fromEntries(Object.keys(expected).map((key) => [key, undefined]));
+    expect({ ...missing, ...model }).toMatchObject(expected);
+  });
+}
+
+/** Matches with nothing more in it. */
+export const exactly = (expected: unknown) =>
+  expect.toSatisfy((value) => deepEqual(value, expected), JSON.stringify(expected));
