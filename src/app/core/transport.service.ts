@@ -27,7 +27,7 @@ export class TransportService {
   private readonly dataStore = inject(DataStoreService);
 
   readonly transport = signal<Transport>({ vehicles: [], trailers: [] });
-  /** By their ids; not kept. */
+  /** By their ids. */
   readonly tools = signal<Record<string, EquipmentItem>>({});
 
   async store(): Promise<void> {

@@ -1,4 +1,4 @@
-import type { Addon, Flag } from '../../../server/records';
+import type { Addon, CatalogueItem, Flag } from '../../../server/records';
 import { PermissionCodes } from './user.model';
 
 export interface Named {
@@ -229,6 +229,8 @@ export const configurationDefaults = {
   ],
 
   // catalogue and crews
+  /** As they came: the catalogue makes lines of them. */
+  favourites: [] as CatalogueItem[],
   bundles: [] as CatalogueEntry[],
   products: [] as CatalogueEntry[],
   services: [] as CatalogueEntry[],

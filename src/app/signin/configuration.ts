@@ -9,6 +9,7 @@ import {
   PaymentMethod,
   TaxModel,
 } from './configuration.model';
+import { isOne } from './models/raw';
 
 type ListName = {
   [Name in keyof Configuration]: Configuration[Name] extends unknown[] ? Name : never;
@@ -29,7 +30,8 @@ export function readConfiguration(
   const taxes = list('taxes').map((tax) => taxModel(tax.name, tax.value, tax.rate));
   const brands = list('brands').map(brandOf);
   const addons = list('addons');
-  const favourites = list('favourites').map(catalogueEntry);
+  const favourites = list('favourites');
+  const entries = favourites.map(catalogueEntry);
   const workorderStatuses = list('workorder_statuses').map((status) => ({
     id: Number(status.wo_status_id),
     name: status.wo_status_name,
@@ -169,9 +171,10 @@ export function readConfiguration(
       description: category.default_description || '',
     })),
 
-    bundles: favourites.filter(({ type }) => type === 'bundle'),
-    products: favourites.filter(({ type }) => type === 'product'),
-    services: favourites.filter(({ type }) => type === 'service'),
+    favourites,
+    bundles: entries.filter(({ type }) => type === 'bundle'),
+    products: entries.filter(({ type }) => type === 'product'),
+    services: entries.filter(({ type }) => type === 'service'),
     addons,
     addonTypeName: Object.fromEntries(addons.map(({ type }) => [type.id, type.name])),
     classes: list('classes').map(classOf),
@@ -198,9 +201,6 @@ export function taxModel(name: string, value: unknown, rate: unknown): TaxModel 
   const percent = Number(value);
   return { name, value: percent, rate: Number(rate), title: `${name} (${percent}%)` };
 }
-
-/** A flag comes as number or text. */
-const isOne = (flag: unknown) => String(flag) === '1';
 
 const numberOrNone = (value: unknown) =>
   value === '' || value === null || value === undefined ? undefined : parseInt(String(value), 10);

@@ -1,6 +1,8 @@
 import { HttpTestingController } from '@angular/common/http/testing';
 import { TestBed } from '@angular/core/testing';
+import type { CatalogueItem } from '../../../../server/records';
 import { CoreService } from '../../core/core.service';
+import { ConfigService } from '../config.service';
 import { COMPANY, signedIn, startApp } from '../session.testing';
 import { itemsOf } from './category-tree';
 import { ServiceCatalogService } from './service-catalog.service';
@@ -27,7 +29,10 @@ const items = {
   products: [maple],
   bundles: [set],
   crew: [{ crew_id: 3, crew_name: 'Climbers', crew_rate: 48 }],
-  tools: [{ vehicle_id: 9, vehicle_name: 'Saw', vehicle_per_hour_price: 6 }],
+  tools: [
+    { vehicle_id: 9, vehicle_name: 'Saw', vehicle_per_hour_price: 6 },
+    { vehicle_id: 8, vehicle_name: 'Winch' },
+  ],
   transport: { vehicles: [{ vehicle_id: 1, vehicle_name: 'Bucket truck' }], trailers: [] },
 };
 const trees = {
@@ -48,7 +53,7 @@ describe('ServiceCatalogService', () => {
     catalogue = TestBed.inject(ServiceCatalogService);
   };
   const answer = (url: string, body: object, status = 200) =>
-    vi.waitFor(() => server.expectOne(url).flush(body, { status, statusText: 'Answer' }));
+    vi.waitFor(() => server.expectOne(url).flush(body, { status, statusText: 'Answer' }), 3000);
   /** The company's configuration has come, and with it all of the catalogue. */
   const load = async () => {
     TestBed.inject(CoreService).emit('config', true);
@@ -73,6 +78,7 @@ describe('ServiceCatalogService', () => {
     start(true, signedIn());
     await load();
     const before = contents();
+    expect(catalogue.allTools().map(({ name }) => name)).toEqual(['Saw', 'Winch']);
     expect(catalogue.getServiceByid(101).equipments?.[0].vehicle?.name).toBe('Bucket truck');
 
     start(false);
@@ -85,12 +91,40 @@ describe('ServiceCatalogService', () => {
 
     vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(true);
     dispatchEvent(new Event('online'));
-    await vi.waitFor(() => expect(catalogue.online()).toBe(true));
-    await load();
+    await answer(ITEMS, { status: true, data: { ...items, products: [] } });
+    await answer(TREES, { status: true, data: trees });
+    expect(catalogue.products()).toEqual([]);
     const again = vi.fn();
     await catalogue.getAllServices(again);
     server.expectNone(ITEMS);
     expect(again).toHaveBeenCalledOnce();
+  });
+
+  it('takes the device’s copy when the network goes while the server is asked', async () => {
+    start(true, signedIn());
+    await load();
+    const before = contents();
+
+    start(true);
+    void catalogue.getAllServices();
+    server.expectOne(ITEMS); // never answered
+    vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
+    dispatchEvent(new Event('offline'));
+    await vi.waitFor(() => expect(contents()).toEqual(before), 3000);
+    const form = vi.fn();
+    await catalogue.getAllServices(form);
+    expect(form).toHaveBeenCalledOnce();
+  });
+
+  it('names the vehicles of favourites, which come before them', async () => {
+    start(true, signedIn());
+    const favourite = { ...set, bundle_records: JSON.stringify([pruning]) };
+    TestBed.inject(ConfigService).favourites.set([favourite as CatalogueItem]);
+    expect(catalogue.favouriteServices()).toMatchObject([{ type: 'bundle', name: 'Storm set' }]);
+    await load();
+    expect(catalogue.favouriteServices()[0].items).toMatchObject([
+      { equipments: [{ vehicle: { name: 'Bucket truck', options: ['55 ft'] } }] },
+    ]);
   });
 
   it('joins the categories of one name, also after a second load', async () => {
@@ -100,7 +134,7 @@ describe('ServiceCatalogService', () => {
     await answer(TREES, { status: true, data: { ...trees, bundles: [] } });
     await loading;
     const { all } = catalogue.categories();
-    expect(all).toMatchObject([{ text: 'Planting' }]);
+    expect(all).toMatchObject([{ text: 'Planting' }, { text: 'Bundles', selectable: false }]);
     expect(itemsOf(all).map(({ name }) => name)).toEqual(['Maple', 'Stump digging', 'Pruning']);
   });
 

@@ -9,6 +9,7 @@ import { deepClone } from '../../core/records';
 import { EquipmentItem, TransportService } from '../../core/transport.service';
 import { EventsService } from '../../fieldwork/events.service';
 import { ownerOf } from '../../offline/own-records';
+import { ConfigService } from '../config.service';
 import type { ItemType } from '../configuration.model';
 import type { CrewModel } from '../models/crew.model';
 import type { Raw } from '../models/raw';
@@ -48,6 +49,7 @@ const noTrees: Trees = { services: [], products: [], bundles: [] };
 /** What the company sells, and the crews and machines that it works with; also without network. */
 @Service()
 export class ServiceCatalogService {
+  private readonly config = inject(ConfigService);
   private readonly core = inject(CoreService);
   private readonly http = inject(HttpService);
   private readonly reader = inject(SessionReaderService);
@@ -59,24 +61,30 @@ export class ServiceCatalogService {
 
   readonly online = inject(NetworkService).isOnline;
 
-  /** What is sold now, by the catalogue's ids. */
-  readonly _allServices = signal<ById<ServiceModel>>({});
+  /** What is sold now, in the company's order. */
+  private readonly items = signal<ServiceModel[]>([]);
+  readonly _allServices = computed(() => byId(this.items(), 'serviceId'));
   readonly services = this.ofType('service');
   readonly products = this.ofType('product');
   readonly bundles = this.ofType('bundle');
+  /** Offered with one tap. They come with the configuration, and name their vehicles once those are known. */
+  readonly favouriteServices = computed(() =>
+    this.config.favourites().map((item) => this.ux.getFormattedService(item)),
+  );
 
   readonly crews = signal<CrewModel[]>([]);
   readonly tools = this.machines.tools;
-  readonly allTools = computed(() => Object.values(this.tools()));
+  readonly allTools = signal<EquipmentItem[]>([]);
   readonly transport = this.machines.transport;
 
   private readonly trees = signal(noTrees);
   /** For the pickers; what is no longer sold is in them too. */
   readonly categories = computed(() => {
-    const { services, products, bundles } = this.trees();
+    const trees = this.trees();
+    const { services, products, bundles } = trees;
     const bundlesNode = { text: 'Bundles', children: bundles, selectable: false };
-    const all = joinTrees([...services, ...products, ...(bundles.length ? [bundlesNode] : [])]);
-    return { all, services, products, bundles };
+    const all = trees === noTrees ? [] : joinTrees([...services, ...products, bundlesNode]);
+    return { all, ...trees };
   });
 
   readonly _disabledServices = computed(() =>
@@ -103,6 +111,8 @@ export class ServiceCatalogService {
   constructor() {
     this.core.on('logout').subscribe(() => this.forget());
     this.core.on('config').subscribe(() => void this.load());
+    // the network goes: an answer may hang for long; it is back: the copy may be old
+    this.core.on('online').subscribe(() => this.isFresh || void this.load());
     if (this.core.completed('config')) void this.load();
   }
 
@@ -140,7 +150,7 @@ export class ServiceCatalogService {
   }
 
   private ofType(type: ItemType) {
-    return computed(() => Object.values(this._allServices()).filter((item) => item.type === type));
+    return computed(() => this.items().filter((item) => item.type === type));
   }
 
   // ── a line's status ──
@@ -170,10 +180,11 @@ export class ServiceCatalogService {
 
   /** Asks the server once a run. The callback is left out when there are no items to be had. */
   async getAllServices(callback?: () => void): Promise<void> {
-    if (!this.isFresh) {
+    if (this.online() && !this.isFresh) {
       this.loading ??= this.loadItems().finally(() => (this.loading = undefined));
       await this.loading;
     }
+    await this.restoreItems();
     if (this.loaded()) callback?.();
   }
 
@@ -182,7 +193,7 @@ export class ServiceCatalogService {
     const path = '/estimates/allCategoriesWithItems';
     const trees = await this.ask<RawTrees>(path, 'getService() FAILED with the response:');
     if (trees) this.takeTrees(trees);
-    else if (this.trees() === noTrees) await this.restoreTrees();
+    else await this.restoreTrees();
     callback?.();
   }
 
@@ -195,7 +206,6 @@ export class ServiceCatalogService {
     const path = '/estimates/items';
     const items = await this.ask<RawItems>(path, 'getAllServices() FAILED with the response: ');
     if (items) this.takeItems(items);
-    else if (!this.loaded()) await this.restoreItems();
   }
 
   private async ask<T>(path: string, complaint: string): Promise<T | undefined> {
@@ -212,18 +222,22 @@ export class ServiceCatalogService {
       vehicles: machines(raw.transport?.vehicles),
       trailers: machines(raw.transport?.trailers),
     });
-    this.tools.set(byId(machines(raw.tools), '_id'));
+    this.setTools(machines(raw.tools));
     const items = [raw.services, raw.bundles, raw.products].flatMap((list) => list ?? []);
-    const services = items.map((item) => this.ux.getFormattedService(item));
-    this._allServices.set(byId(services, 'serviceId'));
+    this.items.set(items.map((item) => this.ux.getFormattedService(item)));
     this.crews.set((raw.crew ?? []).map(this.ux.getFormattedCrew));
     this.isFresh = true;
     this.loaded.set(true);
 
     void this.machines.store();
-    keepCopy(this.store, 'offline_tools', this.tools());
+    keepCopy(this.store, 'offline_tools', this.allTools());
     keepCopy(this.store, 'offline_crew', this.crews());
     keepCopy(this.store, 'offline_servicesMap', this._allServices());
+  }
+
+  private setTools(tools: EquipmentItem[]): void {
+    this.allTools.set(tools);
+    this.tools.set(byId(tools, '_id'));
   }
 
   private takeTrees(raw: RawTrees): void {
@@ -241,23 +255,27 @@ export class ServiceCatalogService {
 
   // ── the device's copy; UserService removes it at a sign-out ──
 
+  /** What the server has sent, also meanwhile, stays. */
   private async restoreItems(): Promise<void> {
+    if (this.loaded()) return;
     const owner = ownerOf(this.http);
     const [services, crews, tools] = await Promise.all([
       this.store.getJsonAsync<ById<ServiceModel>>('offline_servicesMap'),
       this.store.getJsonAsync<CrewModel[]>('offline_crew'),
-      this.store.getJsonAsync<ById<EquipmentItem>>('offline_tools'),
+      this.store.getJsonAsync<EquipmentItem[]>('offline_tools'),
       this.machines.restore(),
     ]);
     if (!owner || owner !== ownerOf(this.http)) return; // its user has left
-    this._allServices.set(services ?? {});
+    if (this.loaded()) return;
+    this.items.set(Object.values(services ?? {}));
     this.crews.set(crews ?? []);
-    this.tools.set(tools ?? {});
+    this.setTools(tools ?? []);
     // a server that fails may still have some
     this.loaded.set(!!services || !this.online());
   }
 
   private async restoreTrees(): Promise<void> {
+    if (this.trees() !== noTrees) return;
     const owner = ownerOf(this.http);
     const [services, products, bundles] = await Promise.all([
       this.store.getJsonAsync<CatalogueTree>('offline_services'),
@@ -265,13 +283,14 @@ export class ServiceCatalogService {
       this.store.getJsonAsync<ServiceModel[]>('offline_bundles'),
     ]);
     if (!owner || owner !== ownerOf(this.http)) return;
-    this.trees.set({ services: services ?? [], products: products ?? [], bundles: bundles ?? [] });
+    if (!services || this.trees() !== noTrees) return;
+    this.trees.set({ services, products: products ?? [], bundles: bundles ?? [] });
   }
 
   private forget(): void {
-    this._allServices.set({});
+    this.items.set([]);
     this.crews.set([]);
-    this.tools.set({});
+    this.setTools([]);
     this.transport.set({ vehicles: [], trailers: [] });
     this.trees.set(noTrees);
     this.showDisabled.set(false);
