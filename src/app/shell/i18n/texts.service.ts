@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService, TranslationObject } from '@ngx-translate/core';
+import { isNative } from '../../core/platform/platform';
 import start from './languages/start.json';
 
 const languages: Record<string, () => Promise<{ default: TranslationObject }>> = {
@@ -16,7 +17,7 @@ const languages: Record<string, () => Promise<{ default: TranslationObject }>> =
 @Service()
 export class TextsService {
   private readonly translate = inject(TranslateService);
-  private readonly loaded = new Map<string, Promise<void>>();
+  private readonly loaded = new Map<string, Promise<boolean>>();
   private whole = false;
 
   constructor() {
@@ -35,14 +36,30 @@ export class TextsService {
     await Promise.all([this.fetch('en'), this.fetch(this.translate.getCurrentLang() ?? 'en')]);
   }
 
-  private fetch(code: string): Promise<void> {
+  /** Every language, so that each can be chosen without network too. */
+  async loadAll(): Promise<void> {
+    await Promise.all(Object.keys(languages).map((code) => this.canShow(code)));
+  }
+
+  /** Whether a language is there, or can be fetched now. */
+  async canShow(code: string): Promise<boolean> {
+    // what a browser can't fetch now may not be tried again; a phone has it all
+    if (isNative || navigator.onLine || !languages[code]) return this.fetch(code);
+    return this.loaded.get(code) ?? false;
+  }
+
+  private async fetch(code: string): Promise<boolean> {
     const known = this.loaded.get(code);
-    if (known || !languages[code]) return known ?? Promise.resolve();
+    if (known || !languages[code]) return known ?? true;
     const loading = languages[code]().then(
-      (texts) => this.translate.setTranslation(code, texts.default),
+      (texts) => {
+        this.translate.setTranslation(code, texts.default);
+        return true;
+      },
       (error) => {
         this.loaded.delete(code); // without network: again next time
         console.error(`Error while loading the texts of ${code}`, error);
+        return false;
       },
     );
     this.loaded.set(code, loading);

@@ -23,6 +23,7 @@ import { ConfigService } from '../../signin/config.service';
 import { UserService } from '../../signin/user.service';
 import { UxService } from '../../signin/ux.service';
 import { homeUrl } from '../home-url';
+import { TextsService } from '../i18n/texts.service';
 import { OverlayDirective } from '../overlay.directive';
 import { Audience, menusFor } from './menu';
 import { SideMenuComponent } from './side-menu.component';
@@ -90,6 +91,8 @@ export class UserLayoutComponent {
     whenIdle().then(companyData).catch(console.error);
     const phones = inject(PhoneViewService);
     void whenIdle().then(() => phones.load()); // needed without network too
+    const texts = inject(TextsService);
+    void whenIdle().then(() => texts.loadAll());
     this.ux.allow_back.set(true);
     const alert = inject(AlertService);
     const translate = inject(TranslateService);
