@@ -58,6 +58,10 @@ export class AppRootComponent {
     loadWhen(this.config.showSpinner, loadSpinner),
     loadWhen(this.config.updateAvailable, loadUpdateBanner),
   ];
+  /** The first screen waits for it, and doesn't grow before the user's eyes. */
+  private readonly sized = this.store.get('bigMode', (big) =>
+    document.documentElement.classList.toggle('bigMode', !!big),
+  );
   private started = false;
 
   constructor() {
@@ -65,9 +69,6 @@ export class AppRootComponent {
     const appLife = inject(APP_LIFE);
     const platform = inject(PLATFORM);
 
-    void this.store.get('bigMode', (big) =>
-      document.documentElement.classList.toggle('bigMode', !!big),
-    );
     inject(BuildInfoService).loadInfo();
     restartAfterLongPause(appLife.onActive, this.storage);
     if (platform === 'ios') {
@@ -93,7 +94,7 @@ export class AppRootComponent {
 
   private start(): void {
     this.started = true;
-    void endStart();
+    void this.sized.then(endStart);
     // not earlier: a bundle that can't show its first screen must be taken back
     this.updates()
       .then((updates) => updates?.init())

@@ -52,6 +52,9 @@ export const appRoutes: Routes = [
       screen('profile', 'My Profile', {
         loadComponent: async () => (await import('./profile/profile.screen')).ProfilePageComponent,
       }),
+      screen('settings', 'Settings', {
+        loadComponent: async () => (await import('./settings/settings.screen')).SettingsComponent,
+      }),
     ],
   },
   { path: '**', redirectTo: 'profile' },

@@ -15,6 +15,7 @@ import { CoreService } from '../core/core.service';
 import { DataStoreService } from '../core/data-store.service';
 import { HttpService, Reply } from '../core/http.service';
 import { isRecord } from '../core/records';
+import { StoreService } from '../core/store.service';
 import { UserDocumentsStore } from '../offline/document-stores';
 import { removeOwn } from '../offline/own-records';
 import { SessionReaderService } from './session-reader.service';
@@ -37,6 +38,8 @@ export const NOT_ASSIGNED = 99999;
 /** The web view's keys that belong to the user; they have no prefix. */
 export const USER_ID_KEY = 'quorv_user_id';
 export const LAST_PAGE_KEY = 'memorizeUrl';
+/** Whether his calendar is synchronised, in `StoreService`. */
+export const CALENDAR_KEY = 'googleSynchronizationStatus';
 
 /** What the device's store keeps of a signed-in user, beside his chats. */
 const TEMP_STORE_KEYS = [
@@ -65,6 +68,7 @@ export class UserService {
   private readonly core = inject(CoreService);
   private readonly http = inject(HttpService);
   private readonly store = inject(DataStoreService);
+  private readonly values = inject(StoreService);
   private readonly documents = inject(UserDocumentsStore);
   private readonly router = inject(Router);
   private readonly translate = inject(TranslateService);
@@ -243,6 +247,7 @@ export class UserService {
     this.http.removeUrl();
     localStorage.removeItem(USER_ID_KEY);
     localStorage.removeItem(LAST_PAGE_KEY);
+    void this.values.remove(CALENDAR_KEY);
 
     this.current.set(newUser());
     this.user$.next(this.user());

@@ -1,13 +1,23 @@
 /** x: names of icons and places that have no text elsewhere; mostly heard from a screen reader. */
 export const namesDictionary = {
+  appStore: { en: 'App Store', sp: 'App Store', fr: 'App Store', ar: 'App Store' },
+  appUpdates: { en: 'App updates', sp: 'Actualizaciones de apps', fr: "Mises à jour d'apps", ar: 'تحديثات التطبيقات' },
+  autoUpdateApps: { en: 'Auto-update apps', sp: 'Actualizar apps automáticamente', fr: 'Mise à jour auto des applis', ar: 'تحديث التطبيقات تلقائيًا' },
+  backgroundUsage: { en: 'Allow background usage', sp: 'Permitir el uso en segundo plano', fr: "Autoriser l'utilisation en arrière-plan", ar: 'السماح بالاستخدام في الخلفية' },
+  battery: { en: 'Battery', sp: 'Batería', fr: 'Batterie', ar: 'البطارية' },
   changePicture: { en: 'Change picture', sp: 'Cambiar foto', fr: 'Changer la photo', ar: 'تغيير الصورة' },
   choosePicture: { en: 'Choose a JPEG or PNG picture', sp: 'Elija una imagen JPEG o PNG', fr: 'Choisissez une image JPEG ou PNG', ar: 'اختر صورة بصيغة JPEG أو PNG' },
   darkMode: { en: 'Dark mode', sp: 'Modo oscuro', fr: 'Mode sombre', ar: 'الوضع الداكن' },
+  help: { en: 'Help', sp: 'Ayuda', fr: 'Aide', ar: 'مساعدة' },
   hidePassword: { en: 'Hide password', sp: 'Ocultar contraseña', fr: 'Masquer le mot de passe', ar: 'إخفاء كلمة المرور' },
   menu: { en: 'Menu', sp: 'Menú', fr: 'Menu', ar: 'القائمة' },
   messages: { en: 'Messages', sp: 'Mensajes', fr: 'Messages', ar: 'الرسائل' },
+  networkPreferences: { en: 'Network preferences', sp: 'Preferencias de red', fr: 'Préférences réseau', ar: 'الإعدادات المفضّلة للشبكة' },
   nextWeek: { en: 'Next week', sp: 'Semana siguiente', fr: 'Semaine suivante', ar: 'الأسبوع التالي' },
   notCopied: { en: 'Could not copy to the clipboard', sp: 'No se pudo copiar al portapapeles', fr: 'Impossible de copier dans le presse-papiers', ar: 'تعذر النسخ إلى الحافظة' },
+  popUpBlocked: { en: 'Allow pop-up windows for this site and try again', sp: 'Permita las ventanas emergentes de este sitio e inténtelo de nuevo', fr: 'Autorisez les fenêtres contextuelles pour ce site et réessayez', ar: 'اسمح بالنوافذ المنبثقة لهذا الموقع ثم حاول مرة أخرى' },
   previousWeek: { en: 'Previous week', sp: 'Semana anterior', fr: 'Semaine précédente', ar: 'الأسبوع السابق' },
   showPassword: { en: 'Show password', sp: 'Mostrar contraseña', fr: 'Afficher le mot de passe', ar: 'إظهار كلمة المرور' },
+  unrestricted: { en: 'Unrestricted', sp: 'Sin restricciones', fr: 'Sans restriction', ar: 'بدون قيود' },
+  yourAccount: { en: 'Your account', sp: 'Su cuenta', fr: 'Votre compte', ar: 'حسابك' },
 };

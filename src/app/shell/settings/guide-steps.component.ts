@@ -1,0 +1,20 @@
+import { Component, input } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import type { GuideStep } from './guides';
+
+/** The steps of a guide as sketches. Drawn in the page, they follow its colours and direction, and need no network. */
+@Component({
+  selector: 'app-guide-steps',
+  imports: [TranslatePipe],
+  templateUrl: './guide-steps.component.html',
+})
+export class GuideStepsComponent {
+  readonly steps = input.required<GuideStep[]>();
+
+  /** Widths of the bars that stand for the rows' words. */
+  protected readonly rows = [38, 30, 42, 34, 26];
+  protected readonly apps = Array.from(
+    { length: 12 },
+    (_, app) => `translate(${31 + (app % 3) * 32} ${36 + Math.floor(app / 3) * 32})`,
+  );
+}

@@ -1,0 +1,170 @@
+import {
+  afterRenderEffect,
+  ApplicationRef,
+  Component,
+  computed,
+  effect,
+  inject,
+  signal,
+  untracked,
+} from '@angular/core';
+import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
+import { ActivatedRoute, Router } from '@angular/router';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { firstValueFrom, map, timer } from 'rxjs';
+import { AlertService } from '../../core/alert/alert.service';
+import { CoreService } from '../../core/core.service';
+import { DataStoreService } from '../../core/data-store.service';
+import { environment } from '../../core/environment';
+import { isNative, PLATFORM } from '../../core/platform/platform';
+import { IconComponent } from '../../core/ui/icon.component';
+import { UiService } from '../../core/ui/ui.service';
+import { ConfigService, Language } from '../../signin/config.service';
+import { ClearCacheService } from '../../signin/sign-in/clear-cache.service';
+import { UserService } from '../../signin/user.service';
+import { BuildInfoService } from '../build-info.service';
+import { TimezonePipe } from '../format/timezone.pipe';
+import { TextsService } from '../i18n/texts.service';
+import { GoogleOAuth2Service } from './google-oauth2.service';
+import { GuideComponent } from './guide.component';
+import { guidesFor } from './guides';
+
+/** Settings that are "on" or empty, by their keys in the device's store. */
+type Switch = 'bigMode' | 'showTrackerOnDashboard';
+
+/** Milliseconds that the sign-out gets to reach the server before the app starts anew. */
+const SIGN_OUT_TIME = 3000;
+
+/** What the app says about itself, its guides, and what the user sets on this device. */
+@Component({
+  selector: 'app-settings',
+  imports: [GuideComponent, IconComponent, TimezonePipe, TranslatePipe],
+  templateUrl: './settings.screen.html',
+})
+export class SettingsComponent {
+  private readonly alert = inject(AlertService);
+  private readonly app = inject(ApplicationRef);
+  private readonly cache = inject(ClearCacheService);
+  private readonly core = inject(CoreService);
+  private readonly router = inject(Router);
+  private readonly store = inject(DataStoreService);
+  private readonly texts = inject(TextsService);
+  private readonly translate = inject(TranslateService);
+  protected readonly build = inject(BuildInfoService);
+  protected readonly calendar = inject(GoogleOAuth2Service);
+  protected readonly config = inject(ConfigService);
+  protected readonly users = inject(UserService);
+
+  protected readonly guides = guidesFor(inject(PLATFORM));
+  /** The guide that is open. It stands in the address, so that every way back leads to the list. */
+  protected readonly viewTab = toSignal(
+    inject(ActivatedRoute).queryParamMap.pipe(map((query) => query.get('view') ?? '')),
+    { requireSync: true },
+  );
+  private opener?: HTMLElement;
+
+  protected readonly bigMode = signal(
+    document.documentElement.classList.contains('bigMode') ? 'on' : '',
+  );
+  protected readonly showTrackerOnDashboard = signal('');
+  protected readonly hasCalendar = computed(
+    () => this.users.isAuthorized() && this.users.role() !== 'fieldworker',
+  );
+
+  protected readonly version = computed(() =>
+    [environment.web_version, ...this.build.buildInfo().buildDate.split(' ', 2)].join(' '),
+  );
+  protected readonly pages = [
+    { label: 'st.privacyPolicy', icon: 'shield', url: environment.privacyPolicy },
+    { label: 'st.termsConditions', icon: 'file', url: environment.terms },
+  ];
+
+  constructor() {
+    const { pageTitle } = inject(UiService);
+    this.translate
+      .stream('st.appSettings')
+      .pipe(takeUntilDestroyed())
+      .subscribe((title) => pageTitle.set(title));
+
+    // a guide that is reached from elsewhere has no list behind it to go back to
+    if (this.viewTab() && !history.state?.fromList) {
+      void this.router.navigate([], { replaceUrl: true });
+    }
+    afterRenderEffect(() => this.viewTab() || this.opener?.focus());
+
+    void this.store.get('showTrackerOnDashboard', (kept) =>
+      this.showTrackerOnDashboard.set(kept ? 'on' : ''),
+    );
+    effect(() => document.documentElement.classList.toggle('bigMode', !!this.bigMode()));
+    void this.texts.loadAll();
+
+    effect((onCleanup) => {
+      if (!this.hasCalendar()) return;
+      this.config.online(); // again when the network comes or goes
+      untracked(() => void this.calendar.refreshGoogleSynchronization());
+      onCleanup(this.calendar.addGoogleAuthListener());
+    });
+  }
+
+  protected show(view: string, { currentTarget }: Event): void {
+    this.opener = currentTarget as HTMLElement;
+    void this.router.navigate([], { queryParams: { view }, state: { fromList: true } });
+  }
+
+  protected async toggleSignalProp(name: Switch, box: HTMLInputElement): Promise<void> {
+    const before = this[name]();
+    const value = before ? '' : 'on';
+    this[name].set(value);
+    const kept =
+      value || name === 'bigMode' ? this.store.set(name, value) : this.store.remove(name);
+    if (await kept) return;
+    this[name].set(before);
+    box.checked = !!before; // the binding may have seen no change
+    this.tell('a.somethingWrong');
+  }
+
+  protected async chooseLanguage(select: HTMLSelectElement): Promise<void> {
+    const language = select.value as Language;
+    const isThere = await this.texts.canShow(language);
+    if (select.value !== language) return; // chosen again meanwhile
+    if (isThere) return this.config.set(language);
+    select.value = this.config.lang();
+    this.tell('a.somethingWrongNoInternet');
+  }
+
+  protected changeGoogleOAuth(tap: Event): void {
+    tap.preventDefault(); // the switch moves when the server says so
+    void this.calendar.changeGoogleOAuth();
+  }
+
+  protected clearCache(): void {
+    const text = (key: string): string => this.translate.instant(key);
+    this.alert.question({
+      text: text('a.sureClearCache'),
+      unique: 'clear_cache',
+      buttons: [
+        { text: text('c.yes'), class: '_danger', callback: () => void this.signOutAndClear() },
+        { text: text('c.no'), class: '_light' },
+      ],
+    });
+  }
+
+  private async signOutAndClear(): Promise<void> {
+    const signedOut = firstValueFrom(this.core.on('logout_complete'));
+    this.core.emit('logout');
+    await signedOut;
+    try {
+      await this.cache.clear();
+    } catch (error) {
+      console.error(error);
+      return this.tell('a.somethingWrong');
+    }
+    await Promise.race([this.app.whenStable(), firstValueFrom(timer(SIGN_OUT_TIME))]);
+    // without network a browser would show its own error page
+    if (isNative || navigator.onLine) location.reload();
+  }
+
+  private tell(key: string): void {
+    this.alert.error(this.translate.instant(key));
+  }
+}
