@@ -106,3 +106,21 @@ test('a worker clocks in, looks at last week, and clocks out once the network is
   await page.reload();
   await expect(page.locator('#trackerLogoutInfo')).toHaveText(/\d\d:\d\d [AP]M/);
 });
+
+test('the phone number and the e-mail address open the contact sheet', async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  const sheet = page.getByRole('dialog');
+  const phone = page.getByRole('button', { name: '+1 705 555 0111' });
+  await phone.click();
+  await expect(sheet.getByRole('link', { name: 'Call' })).toHaveAttribute(
+    'href',
+    'tel:+17055550111',
+  );
+  await page.keyboard.press('Escape');
+  await expect(phone).toBeFocused();
+  await page.getByRole('button', { name: 'olivia.hart@example.com' }).click();
+  await expect(sheet.getByRole('link', { name: 'Send' })).toHaveAttribute(
+    'href',
+    /^mailto:olivia\.hart(@|%40)example\.com$/,
+  );
+});

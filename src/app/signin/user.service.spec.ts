@@ -105,6 +105,19 @@ describe('UserService', () => {
     );
   });
 
+  it('shows the picture that he sent against an older answer, until he has another', async () => {
+    await start(signedIn());
+    const data = (file: string) => [userRow(7, { picture: `https://oak.example/${file}` })];
+    const sentPicture = { path: 'new.jpg', dataUrl: 'data:new' };
+    await load((call) => {
+      users.update({ thumb: 'https://oak.example/new.jpg', sentPicture });
+      call.flush({ data: data('old.jpg') });
+    });
+    expect(users.userPicture()).toBe('data:new');
+    await load((call) => call.flush({ data: data('from-the-office.jpg') }));
+    expect(users.userPicture()).toBe('https://oak.example/from-the-office.jpg');
+  });
+
   it.each(['quorvin_user', 'quorvin_authorization', 'http_headers'])(
     'signs out when the device has lost a part of the sign-in: %s',
     async (lost) => {
