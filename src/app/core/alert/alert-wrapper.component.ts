@@ -1,12 +1,16 @@
 import { Component } from '@angular/core';
+import { alertPositions } from './alert.model';
 
-/** The column at the foot of the screen where alerts appear, the newest lowest. */
+/** The seven places where alerts appear, in each the newest lowest. */
 @Component({
   selector: 'app-alert-wrapper',
-  template: `<div
-    id="bottomCenter"
-    class="qix-alert-wrapper qix-alert-wrapper-bottomCenter"
-    aria-live="polite"
-  ></div>`,
+  host: { class: 'qix-alerts', 'aria-live': 'polite' },
+  template: `
+    @for (position of positions; track position) {
+      <div [id]="position" class="qix-alert-wrapper qix-alert-wrapper-{{ position }}"></div>
+    }
+  `,
 })
-export class AlertWrapperComponent {}
+export class AlertWrapperComponent {
+  protected readonly positions = Object.values(alertPositions);
+}

@@ -3,6 +3,17 @@ import type { Observable } from 'rxjs';
 export type AlertType =
   'info' | 'success' | 'warning' | 'error' | 'question' | 'loading' | 'progress';
 
+/** The places on the screen, by their short names. */
+export const alertPositions: Record<string, string> = {
+  br: 'bottomRight',
+  bl: 'bottomLeft',
+  tr: 'topRight',
+  tl: 'topLeft',
+  tc: 'topCenter',
+  bc: 'bottomCenter',
+  c: 'center',
+};
+
 export interface AlertButton {
   text: string;
   /** "_danger", "_light" or empty. */

@@ -18,8 +18,8 @@ const record = (alert: AlertOptions | string): AlertOptions =>
 export class AlertService {
   private readonly injector = inject(Injector);
   private readonly translate = inject(TranslateService);
-  /** Of each alert on the screen, what takes it off. */
-  private readonly shown = new Set<() => void>();
+  /** Of each alert on the screen, what takes it off, and its place. */
+  private readonly shown = new Map<() => void, string>();
   private readonly uniques = new Map<string, () => void>();
   private placing?: Promise<(alert: AlertOptions) => PlacedComponent<unknown>>;
 
@@ -27,7 +27,7 @@ export class AlertService {
     // a question to one user must not be answered by the next one
     inject(CoreService)
       .on('logout')
-      .subscribe(() => this.destroy());
+      .subscribe(() => this.destroyAll());
     // many an alert says that the network has gone
     whenIdle()
       .then(() => this.loadLook())
@@ -48,7 +48,7 @@ export class AlertService {
       placed?.componentRef.destroy();
       placed?.nativeElement.remove();
     });
-    this.shown.add(close);
+    this.shown.set(close, options.position);
     if (unique) {
       this.uniques.get(unique)?.();
       this.uniques.set(unique, close);
@@ -118,9 +118,14 @@ export class AlertService {
     });
   }
 
-  /** Takes every alert off the screen. Their countdowns go on, and call `onClose` when they end. */
+  /** Takes away the alerts at the foot of the screen. Their countdowns go on, and call `onClose` when they end. */
   destroy(): void {
-    this.shown.forEach((close) => close());
+    this.shown.forEach((position, close) => position === 'bottomCenter' && close());
+  }
+
+  /** The same in all places. */
+  destroyAll(): void {
+    this.shown.forEach((_, close) => close());
   }
 
   private brief(alert: AlertOptions | string, type: AlertType): void {
@@ -145,7 +150,8 @@ export class AlertService {
       import('./alert.component'),
     ]);
     const dom = this.injector.get(DomService);
-    dom.appendComponent(AlertWrapperComponent);
+    // drawn at once: the first alert looks for its place next
+    dom.appendComponent(AlertWrapperComponent)?.componentRef.changeDetectorRef.detectChanges();
     return (alert: AlertOptions) => dom.appendById(AlertComponent, alert, alert.position ?? '');
   }
 }
