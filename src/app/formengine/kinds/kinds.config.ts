@@ -12,4 +12,8 @@ export const startKinds: Record<string, Type<FieldKind>> = {
 };
 
 /** All others, fetched with the first form that has one. */
-export const lazyKinds: Record<string, () => Promise<Type<FieldKind>>> = {};
+export const lazyKinds: Record<string, () => Promise<Type<FieldKind>>> = {
+  Email: async () => (await import('./email.component')).EmailField,
+  Phone: async () => (await import('./phone.component')).PhoneField,
+  TextArea: async () => (await import('./text-area.component')).TextAreaField,
+};

@@ -1,8 +1,8 @@
-import { Component, computed, input } from '@angular/core';
+import { Component, input } from '@angular/core';
 import { IconComponent } from '../../core/ui/icon.component';
 import { AutoCapitalizeDirective } from '../auto-capitalize.directive';
 import { FocusDirective } from '../focus.directive';
-import { FieldKind } from './field-kind';
+import { TypedKind } from './typed-kind';
 
 /** One line to type into, with its label: what the kinds for texts share. What stands inside it follows the text. */
 @Component({
@@ -13,7 +13,7 @@ import { FieldKind } from './field-kind';
       @if (label()) {
         <span>{{ label() }}</span>
       }
-      <span class="input {{ text('InnerClass') }}">
+      <span class="input {{ text('InnerClass') }} {{ fault() && '_error' }}">
         @if (text('Icon'); as icon) {
           <app-icon [name]="icon" />
         }
@@ -26,14 +26,15 @@ import { FieldKind } from './field-kind';
           [placeholder]="text('Placeholder')"
           [attr.aria-label]="label() || text('Placeholder')"
           [attr.aria-required]="component().required"
+          [attr.aria-invalid]="!!fault()"
           [attr.autocomplete]="text('Autocomplete') || null"
           [attr.autocapitalize]="text('Autocomplete') ? 'none' : null"
           [attr.spellcheck]="text('Autocomplete') ? false : null"
           [value]="value()"
           (input)="edit(box.value)"
-          (keydown.enter)="$event.preventDefault(); context().wSubmit()"
-          (focus)="component().onFocus?.(); context().wFocus()"
-          (blur)="component().onBlur?.(); context().wBlur()"
+          (keydown.enter)="submit($event)"
+          (focus)="enter()"
+          (blur)="leave()"
           #box
         />
         <ng-content />
@@ -41,23 +42,14 @@ import { FieldKind } from './field-kind';
           <app-icon [name]="icon" />
         }
       </span>
+      @if (fault()) {
+        <span class="fault" role="alert">{{ fault() }}</span>
+      }
     </label>
   `,
 })
-export class TextBox extends FieldKind {
+export class TextBox extends TypedKind {
   readonly type = input('text');
   /** Of the input's id; the component's key follows. */
   readonly prefix = input.required<string>();
-
-  protected readonly value = computed(() => {
-    const { component, submition } = this.context();
-    return String(submition[component.key ?? ''] ?? '');
-  });
-
-  protected edit(text: string): void {
-    const { component, field, submition, wChange } = this.context();
-    if (component.key) submition[component.key] = text;
-    wChange();
-    (field['onChange'] as ((text: string) => void) | undefined)?.(text);
-  }
 }

@@ -1,0 +1,44 @@
+import { computed, Directive, signal } from '@angular/core';
+import { isInvalid } from '../form-rules';
+import { FieldKind } from './field-kind';
+
+/** Base of the kinds that are typed into. */
+@Directive()
+export abstract class TypedKind extends FieldKind {
+  /** The user has left the field, or pressed Enter in it. */
+  private readonly isTried = signal(false);
+
+  protected readonly value = computed(() => {
+    const { component, submition } = this.context();
+    return String(submition[component.key ?? ''] ?? '');
+  });
+  /** The setting `Fault` says what to do about a wrong value. */
+  protected readonly fault = computed(() => {
+    const { component, submition } = this.context();
+    return this.isTried() && isInvalid(component, submition) ? this.text('Fault') : '';
+  });
+
+  protected edit(text: string): void {
+    const { component, field, submition, wChange } = this.context();
+    if (component.key) submition[component.key] = text;
+    wChange();
+    (field['onChange'] as ((text: string) => void) | undefined)?.(text);
+  }
+
+  protected submit(event: Event): void {
+    event.preventDefault();
+    this.isTried.set(true);
+    this.context().wSubmit();
+  }
+
+  protected enter(): void {
+    this.component().onFocus?.();
+    this.context().wFocus();
+  }
+
+  protected leave(): void {
+    this.isTried.set(true);
+    this.component().onBlur?.();
+    this.context().wBlur();
+  }
+}
