@@ -39,6 +39,11 @@ export const test = base.extend<{ company: Company }, WorkerFixtures>({
     { scope: 'worker' },
   ],
   baseURL: ({ appUrl }, use) => use(appUrl),
+  // somebody who has seen the onboarding
+  storageState: ({ appUrl }, use) => {
+    const localStorage = [{ name: 'quorvin_onboarding_passed', value: 'true' }];
+    return use({ cookies: [], origins: [{ origin: appUrl, localStorage }] });
+  },
   company: [
     async ({ server }, use) => {
       await server.reset();

@@ -12,6 +12,7 @@ declare const SETTING_SITE: string;
 declare const SETTING_PRIVACY_POLICY: string;
 declare const SETTING_TERMS: string;
 declare const SETTING_DEMO: string;
+declare const SETTING_VIDEO: string;
 declare const SETTING_MAPS: string;
 declare const SETTING_SUPPORT_EMAIL: string;
 declare const SETTING_SUPPORT_PHONE: string;
@@ -39,6 +40,8 @@ export const environment = {
   terms: SETTING_TERMS,
   /** Where a visitor books a demo. */
   demo: SETTING_DEMO,
+  /** A video file that presents the product. */
+  video: SETTING_VIDEO,
   google_maps: SETTING_GOOGLE_MAPS,
   /** Address of the map provider's web services. */
   maps_url: SETTING_MAPS,

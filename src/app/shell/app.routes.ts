@@ -1,6 +1,7 @@
-import { inject } from '@angular/core';
+import { inject, Type } from '@angular/core';
 import { Route, Routes } from '@angular/router';
 import { MetaGuard } from '../core/meta/meta.guard';
+import { resolveWelcome } from '../signin/onboarding/welcome.resolver';
 import { SignInComponent } from '../signin/sign-in/sign-in.screen';
 import { AuthorizedGuard, EstimatorGuard, FieldworkerGuard, GuestGuard } from './app.guards';
 import { GuestLayoutComponent } from './guest-layout.component';
@@ -14,13 +15,14 @@ const screen = (path: string, title: string, route: Route): Route => ({
   ...route,
 });
 
-/** The frame around the screens of a signed-in user, and the texts that it and they need. */
-const loadFrame = async () => {
-  const texts = inject(TextsService).load();
-  const { UserLayoutComponent } = await import('./user-layout/user-layout.component');
-  await texts;
-  return UserLayoutComponent;
-};
+/** Loads a screen together with all texts. */
+const withTexts = (load: () => Promise<Type<unknown>>) => async () =>
+  (await Promise.all([load(), inject(TextsService).load()]))[0];
+
+/** The frame around the screens of a signed-in user. */
+const loadFrame = withTexts(
+  async () => (await import('./user-layout/user-layout.component')).UserLayoutComponent,
+);
 
 /** An area's own address shows no screen. */
 const areaStart: Route = { path: '', pathMatch: 'full', redirectTo: '/profile' };
@@ -30,7 +32,19 @@ export const appRoutes: Routes = [
     path: '',
     canActivate: [GuestGuard],
     component: GuestLayoutComponent,
-    children: [screen('', 'Sign', { component: SignInComponent })],
+    children: [
+      screen('', 'Sign', { component: SignInComponent, resolve: { welcome: resolveWelcome } }),
+      screen('request-id', 'Request', {
+        loadComponent: withTexts(
+          async () => (await import('../signin/request-id/request-id.screen')).RequestIdComponent,
+        ),
+      }),
+      screen('complete', 'Complete', {
+        loadComponent: withTexts(
+          async () => (await import('../signin/request-id/complete.screen')).CompleteComponent,
+        ),
+      }),
+    ],
   },
   {
     path: 'fieldworker',

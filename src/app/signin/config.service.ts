@@ -70,6 +70,7 @@ export class ConfigService extends ConfigurationLookups {
 
   /** A configuration has been applied. */
   readonly done = signal(false);
+  readonly onboardingPassed = signal(false);
 
   readonly lang = signal(languageOfDevice());
   readonly languages = languages;

@@ -1,7 +1,7 @@
 import { NgComponentOutlet } from '@angular/common';
 import { HttpErrorResponse } from '@angular/common/http';
 import { Component, computed, DestroyRef, inject, signal, Type, viewChild } from '@angular/core';
-import { Router, RouterLink } from '@angular/router';
+import { ActivatedRoute, RouterLink } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { firstValueFrom } from 'rxjs';
 import { AlertService } from '../../core/alert/alert.service';
@@ -62,9 +62,15 @@ export class SignInComponent {
   protected readonly isOnline = this.config.online;
   protected readonly version = environment.web_version;
   protected readonly buildDate = computed(() => this.build.buildInfo().buildDate.split(' ')[0]);
-  protected readonly hasRequestScreen = inject(Router).config.some((area) =>
-    area.children?.some(({ path }) => path === 'request-id'),
+
+  /** What a new user has still to pass; the form comes after it. */
+  protected readonly welcome = signal<Type<unknown>[]>(
+    inject(ActivatedRoute).snapshot.data['welcome'],
   );
+  protected readonly welcomeInputs = computed(() => {
+    const [, ...rest] = this.welcome();
+    return { actionsCompleted: () => this.welcome.set(rest) };
+  });
 
   protected readonly submition: Submission = {};
   /** A passcode is asked of one user; the next one may not have any. */
@@ -158,7 +164,7 @@ export class SignInComponent {
     this.destroyRef.onDestroy(() => this.forgetSecrets());
   }
 
-  /** The form has its stored values. */
+  /** The form is shown and has its stored values. */
   protected actionsCompleted(): void {
     // who has begun to type stays where he is
     if (document.activeElement === document.body) this.company.focus?.();

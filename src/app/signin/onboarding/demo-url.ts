@@ -1,0 +1,8 @@
+/** The page where a demo is booked, told where its visitor comes from. */
+export function demoUrl(page: string, medium: string): string {
+  const url = new URL(page);
+  url.searchParams.set('utm_source', 'app');
+  url.searchParams.set('utm_medium', medium);
+  url.searchParams.set('utm_campaign', 'demo');
+  return url.href;
+}

@@ -1,0 +1,102 @@
+import { Component, computed, inject, input, signal } from '@angular/core';
+import { Router } from '@angular/router';
+import { TranslatePipe } from '@ngx-translate/core';
+import { DataStoreService } from '../../core/data-store.service';
+import { environment } from '../../core/environment';
+import { BROWSER } from '../../core/platform/browser';
+import { ConfigService } from '../config.service';
+import { demoUrl } from './demo-url';
+import { OnboardingPicturesComponent } from './onboarding-pictures.component';
+import { ONBOARDING_KEY } from './welcome.resolver';
+
+/** The heading of each step, line by line. */
+const HEADINGS: { parts: string[]; isAside?: boolean }[][] = [
+  [
+    { parts: ['lg.quorvinCreatedByTreeExperts'], isAside: true },
+    { parts: ['lg.everythingInOnePlace'] },
+  ],
+  [{ parts: ['lg.effortless', 'lg.projectManagement', '&'] }, { parts: ['lg.customerRelations'] }],
+  [{ parts: ['lg.realTime'] }, { parts: ['lg.gpsTracking', '&', 'lg.fieldManagement'] }],
+  [
+    { parts: ['lg.simplified', 'lg.billing', '&'] },
+    { parts: ['lg.invoicing', 'lg.manageFinancesEasily'] },
+  ],
+  [{ parts: ['lg.readyToSeeQuorvin'] }, { parts: ['lg.inAction'] }],
+];
+const LAST_STEP = HEADINGS.length - 1;
+/** Pixels of a drag that turn to another step. */
+const SWIPE = 50;
+
+/** Five steps that present the product to somebody who is new. */
+@Component({
+  selector: 'app-onboarding',
+  imports: [OnboardingPicturesComponent, TranslatePipe],
+  templateUrl: './onboarding.component.html',
+})
+export class OnboardingComponent {
+  readonly actionsCompleted = input.required<() => void>();
+
+  private readonly browser = inject(BROWSER);
+  private readonly config = inject(ConfigService);
+  private readonly router = inject(Router);
+  private readonly store = inject(DataStoreService);
+
+  protected readonly headings = HEADINGS;
+  protected readonly dots = [...Array(LAST_STEP).keys()];
+  protected readonly index = signal(0);
+  protected readonly isLast = computed(() => this.index() === LAST_STEP);
+  protected readonly isLeaving = signal(false);
+
+  private startX = 0;
+  protected readonly dragging = signal(false);
+  /** Along the text: below zero towards the next step. */
+  private readonly deltaX = signal(0);
+  /** How far the pictures follow the finger: past the first and the fourth they stretch. */
+  protected readonly publicDeltaX = computed(() => {
+    const end = this.deltaX() > 0 ? 0 : LAST_STEP - 1;
+    return this.deltaX() * (this.index() === end ? 2 : 1);
+  });
+
+  protected moveTo(step: number): void {
+    this.index.set(Math.min(Math.max(step, 0), LAST_STEP));
+  }
+
+  protected startDrag(event: PointerEvent): void {
+    if (event.button) return;
+    (event.currentTarget as Element).setPointerCapture(event.pointerId);
+    this.startX = event.clientX;
+    this.dragging.set(true);
+  }
+
+  protected onDrag(event: PointerEvent): void {
+    if (!this.dragging() || !event.isPrimary) return;
+    const deltaX = (event.clientX - this.startX) * (this.config.lang() === 'ar' ? -1 : 1);
+    if (Math.abs(deltaX) < SWIPE) return this.deltaX.set(deltaX);
+    this.moveTo(this.index() - Math.sign(deltaX));
+    this.endDrag();
+  }
+
+  protected endDrag(): void {
+    this.dragging.set(false);
+    this.deltaX.set(0);
+  }
+
+  protected setOnbording(): void {
+    void this.store.setJson(ONBOARDING_KEY, true);
+    this.config.onboardingPassed.set(true);
+    this.actionsCompleted()();
+  }
+
+  protected openCalendly(): void {
+    this.browser.openPage(demoUrl(environment.demo, this.config.platform)).catch(console.error);
+    this.setOnbording();
+  }
+
+  /** Stays until the next screen is there, or the sign-in form would show in between. */
+  protected async getStarted(): Promise<void> {
+    if (this.isLeaving()) return;
+    this.isLeaving.set(true);
+    await this.router.navigateByUrl('/request-id').catch(console.error);
+    this.setOnbording();
+  }
+}

@@ -1,0 +1,41 @@
+import { inject, Type } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { DataStoreService } from '../../core/data-store.service';
+import { PLATFORM } from '../../core/platform/platform';
+import { TextsService } from '../../shell/i18n/texts.service';
+import { ConfigService } from '../config.service';
+
+export const ONBOARDING_KEY = 'onboarding_passed';
+export const LOCATION_CONSENT_KEY = 'allow_getting_my_location';
+
+/**
+ * What a new user sees before the sign-in form, in its order. Each calls its input `actionsCompleted` when he is done
+ * with it. What can't be fetched waits for his next visit: it must not keep him from signing in.
+ */
+export async function resolveWelcome(): Promise<Type<unknown>[]> {
+  const { onboardingPassed } = inject(ConfigService);
+  const store = inject(DataStoreService);
+  const texts = inject(TextsService);
+  const translate = inject(TranslateService);
+  const isPhone = inject(PLATFORM) !== 'web';
+
+  if ((await store.getJson(ONBOARDING_KEY)) === true) onboardingPassed.set(true);
+  const needsOnboarding = !onboardingPassed();
+  const needsConsent = isPhone && typeof (await store.getJson(LOCATION_CONSENT_KEY)) !== 'boolean';
+  if (!needsOnboarding && !needsConsent) return [];
+  try {
+    const [onboarding, consent] = await Promise.all([
+      needsOnboarding && import('./onboarding.component'),
+      needsConsent && import('./location-permission.component'),
+      texts.load(),
+    ]);
+    if (translate.instant('lg.continue') === 'lg.continue') return [];
+    return [
+      ...(onboarding ? [onboarding.OnboardingComponent] : []),
+      ...(consent ? [consent.LocationPermissionComponent] : []),
+    ];
+  } catch (error) {
+    console.error(error);
+    return [];
+  }
+}
