@@ -108,6 +108,7 @@ test('clearing the cache signs out, on the server too, and keeps the answer abou
     page.waitForEvent('load'),
     page.getByRole('button', { name: 'Yes' }).click(),
   ]);
+  await page.getByRole('button', { name: 'I have an account' }).click();
   await expect(page.getByLabel('Company ID')).toBeVisible();
   await expect(page.locator('html')).not.toHaveClass('bigMode');
   expect(await page.evaluate(() => localStorage['quorvin_allow_getting_my_location'])).toBe('true');
