@@ -152,7 +152,7 @@ export const commonDictionary = {
   time: { en: 'Time', sp: 'Hora', fr: 'Heure', ar: 'الوقت' },
   signature: { en: 'Signature', sp: 'Firma', fr: 'Signature', ar: 'التوقيع' },
   estimatesToday: { en: 'estimates today', sp: 'cotizaciones hoy', fr: "soumissions aujourd'hui", ar: 'عروض أسعار اليوم' },
-  userProfile: { en: 'User profile', sp: 'Perfil de usuario', fr: "Profil d'utilisateur", ar: 'الملف الشخصي' },
+  userProfile: { en: 'User profile', sp: 'Mi perfil', fr: 'Mon profil', ar: 'الملف الشخصي' },
   users: { en: 'Users', sp: 'Usuarios', fr: 'Utilisateurs', ar: 'المستخدمون' },
   forms: { en: 'Forms', sp: 'Formularios', fr: 'Formulaires', ar: 'النماذج' },
   clockIn: { en: 'Clock in', sp: 'Registrar entrada', fr: "Pointer l'entrée", ar: 'تسجيل الحضور' },

@@ -10,7 +10,7 @@ export const settingsDictionary = {
   automaticUpgradingGuide: { en: 'Automatic upgrading guide', sp: 'Guía de actualización automática', fr: 'Guide de mise à jour automatique', ar: 'دليل التحديث التلقائي' },
   batteryOptimizationGuide: { en: 'Battery optimization guide', sp: 'Guía de optimización de la batería', fr: "Guide d'optimisation de la batterie", ar: 'دليل تحسين البطارية' },
   clearCache: { en: 'Clear app cache', sp: 'Borrar la caché', fr: 'Vider le cache', ar: 'مسح الذاكرة المؤقتة' },
-  appSettings: { en: 'App settings', sp: 'Configuración de la aplicación', fr: "Paramètres de l'application", ar: 'إعدادات التطبيق' },
+  appSettings: { en: 'App settings', sp: 'Configuración', fr: 'Paramètres', ar: 'إعدادات التطبيق' },
   bigInterfaceMode: { en: 'Big interface mode', sp: 'Interfaz grande', fr: 'Interface agrandie', ar: 'واجهة كبيرة' },
   batteryOptimization: { en: 'Battery optimization', sp: 'Optimización de la batería', fr: 'Optimisation de la batterie', ar: 'تحسين البطارية' },
   openSettings: { en: 'Open settings', sp: 'Abrir Configuración', fr: 'Ouvrir les paramètres', ar: 'فتح الإعدادات' },
