@@ -36,7 +36,7 @@ test('the company’s support number can be dialled without network', async ({ p
   await context.setOffline(true);
   await page.locator('#usMenu').click();
   await page.locator('#usShowSupMenu').click();
-  await expect(page.getByRole('link', { name: '+1 705 555 0100' })).toHaveAttribute(
+  await expect(page.getByRole('link', { name: '(705) 555-0100' })).toHaveAttribute(
     'href',
     'tel:+17055550100',
   );

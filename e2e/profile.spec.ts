@@ -110,7 +110,7 @@ test('a worker clocks in, looks at last week, and clocks out once the network is
 test('the phone number and the e-mail address open the contact sheet', async ({ page }) => {
   await signIn(page, 'olivia.hart');
   const sheet = page.getByRole('dialog');
-  const phone = page.getByRole('button', { name: '+1 705 555 0111' });
+  const phone = page.getByRole('button', { name: '(705) 555-0111' });
   await phone.click();
   await expect(sheet.getByRole('link', { name: 'Call' })).toHaveAttribute(
     'href',

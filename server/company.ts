@@ -73,7 +73,7 @@ const firstSettings = (): Settings => ({
   gmaps_keys: ['fernhollow-maps'],
   logo: '',
   support_email: 'office@example.com',
-  support_phone: '705-555-0100',
+  support_phone: '7055550100',
 
   timezone,
   date_format: 'mm/dd/yyyy',
@@ -147,7 +147,7 @@ const firstSettings = (): Settings => ({
       estimate_terms: [],
       b_estimate_terms_by_type: 0,
       b_is_default: '1',
-      contact: { bc_email: 'office@example.com', bc_phone: '705-555-0100' },
+      contact: { bc_email: 'office@example.com', bc_phone: '7055550100' },
       deleted_at: null,
     },
     {
@@ -167,7 +167,7 @@ const firstSettings = (): Settings => ({
       ],
       b_estimate_terms_by_type: 1,
       b_is_default: '0',
-      contact: { bc_email: 'plants@example.com', bc_phone: '705-555-0101' },
+      contact: { bc_email: 'plants@example.com', bc_phone: '7055550101' },
       alternative_address: {
         b_alternative_address_enable: 1,
         b_alternative_company_address: '3 Nursery Lane',
@@ -191,7 +191,7 @@ const firstSettings = (): Settings => ({
       estimate_terms: [],
       b_estimate_terms_by_type: 0,
       b_is_default: '0',
-      contact: { bc_email: 'firewood@example.com', bc_phone: '705-555-0102' },
+      contact: { bc_email: 'firewood@example.com', bc_phone: '7055550102' },
       deleted_at: '2023-10-31 16:20:00',
     },
   ],

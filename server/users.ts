@@ -125,7 +125,7 @@ function seed(store: Store): void {
       firstname,
       lastname,
       email: `${firstname}.${lastname}@example.com`.toLowerCase(),
-      phone: `705-555-0${extension++}`,
+      phone: `7055550${extension++}`,
       color,
       picture: '',
       estimator: false,
