@@ -59,7 +59,7 @@ test('a language is chosen without network; one that never came is refused', asy
 
   const language = page.getByRole('combobox');
   await language.selectOption('sp');
-  await expect(title(page)).toHaveText('Configuración de la aplicación');
+  await expect(title(page)).toHaveText('Configuración');
   await language.selectOption('fr');
   await expect(language).toHaveValue('sp');
   await expect(page.locator('html')).toHaveAttribute('lang', 'es');
