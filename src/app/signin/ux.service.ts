@@ -6,6 +6,7 @@ import { PlatformService } from '../core/platform.service';
 import { platformName } from '../core/platform/platform';
 import { areIdsEqual } from '../core/records';
 import { convertAddress, isEmail, removeSpace } from '../core/text';
+import { isArrayIsEmpty, isEmpty, isNumeric, removeSpecials, trim } from '../core/value-checks';
 import { Formatters } from './models/formatters.service';
 import { ScreenStateService } from './screen-state.service';
 
@@ -46,6 +47,11 @@ export class UxService extends Formatters {
   readonly keyboardOpened = inject(PlatformService).isKeyboardOpened.asReadonly();
 
   readonly isEmail = isEmail;
+  readonly isEmpty = isEmpty;
+  readonly isNumeric = isNumeric;
+  readonly isArrayIsEmpty = isArrayIsEmpty;
+  readonly trim = trim;
+  readonly removeSpecials = removeSpecials;
   readonly removeSpace = removeSpace;
   readonly areIdsEqual = areIdsEqual;
   readonly fileType = fileType;
