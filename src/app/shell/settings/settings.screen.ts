@@ -138,15 +138,7 @@ export class SettingsComponent {
   }
 
   protected clearCache(): void {
-    const text = (key: string): string => this.translate.instant(key);
-    this.alert.question({
-      text: text('a.sureClearCache'),
-      unique: 'clear_cache',
-      buttons: [
-        { text: text('c.yes'), class: '_danger', callback: () => void this.signOutAndClear() },
-        { text: text('c.no'), class: '_light' },
-      ],
-    });
+    this.cache.ask(() => void this.signOutAndClear());
   }
 
   private async signOutAndClear(): Promise<void> {

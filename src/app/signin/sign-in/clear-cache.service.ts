@@ -1,4 +1,6 @@
 import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../core/alert/alert.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { LocalStorageService } from '../../core/local-storage.service';
 import { readText } from '../../offline/stored-work';
@@ -14,6 +16,21 @@ const WAITING = ['requests', 'post_requests', 'get_requests', 'uploadRequests'].
 export class ClearCacheService {
   private readonly store = inject(DataStoreService);
   private readonly storage = inject(LocalStorageService);
+  private readonly alert = inject(AlertService);
+  private readonly translate = inject(TranslateService);
+
+  /** Asks whether the user is sure; a second tap doesn't ask twice. */
+  ask(onYes: () => void): void {
+    const text = (key: string): string => this.translate.instant(key);
+    this.alert.question({
+      text: text('a.sureClearCache'),
+      unique: 'clear_cache',
+      buttons: [
+        { text: text('c.yes'), class: '_danger', callback: onYes },
+        { text: text('c.no'), class: '_light' },
+      ],
+    });
+  }
 
   /**
    * What the user has answered about his position, the dark mode, and work that isn't sent yet stay. Fails when that

@@ -201,18 +201,7 @@ export class SignInComponent {
   }
 
   protected clearCache(): void {
-    this.alert.question({
-      text: this.translate.instant('a.sureClearCache'),
-      unique: 'clear_cache',
-      buttons: [
-        {
-          text: this.translate.instant('c.yes'),
-          class: '_danger',
-          callback: () => void this.cache.clear().finally(() => location.reload()),
-        },
-        { text: this.translate.instant('c.no'), class: '_light' },
-      ],
-    });
+    this.cache.ask(() => void this.cache.clear().finally(() => location.reload()));
   }
 
   protected showSupport(): void {
