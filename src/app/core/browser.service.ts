@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { PLATFORM } from './platform/platform';
 import { SITE_WINDOW } from './platform/site-window';
+import { isWebAddress } from './text';
 
 /** Milliseconds after which a browser that is still empty is opened anew. */
 const LOAD_TIME = 2100;
@@ -61,6 +62,6 @@ export class BrowserService {
 }
 
 function webAddress(address: string): string {
-  if (!/^https?:\/\//i.test(address)) throw new Error(`No web address: ${address}`);
+  if (!isWebAddress(address)) throw new Error(`No web address: ${address}`);
   return address;
 }

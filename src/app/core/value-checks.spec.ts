@@ -1,4 +1,18 @@
-import { isEmpty } from './value-checks';
+import { isEmail, isEmpty } from './value-checks';
+
+describe('isEmail', () => {
+  it.each([
+    ['Olivia.Hart+trees@Fern-Hollow.example.CA', true],
+    ["o'neill@oak.example", true],
+    ['"olivia hart"@oak.example', true],
+    ['olivia@[10.0.0.1]', true],
+    ['olivia hart@oak.example', false],
+    ['olivia..hart@oak.example', false],
+    ['olivia@oak', false],
+    ['olivia@oak.example, marcus@oak.example', false],
+    [null, false],
+  ])('%s: %s', (text, is) => expect(isEmail(text)).toBe(is));
+});
 
 it.each([
   ['(___) ___-____', true],

@@ -11,3 +11,12 @@ export const isEmpty = (text?: string | null) => !removeSpecials(trim(text));
 export const isNumeric = (text: string) => /^-?\d+$/.test(text);
 
 export const isArrayIsEmpty = (value: unknown) => Array.isArray(value) && !value.length;
+
+const localPart = /[^\s<>()[\]\\.,;:@"]+(?:\.[^\s<>()[\]\\.,;:@"]+)*|".+"/;
+const domain = /\[\d{1,3}(?:\.\d{1,3}){3}\]|(?:[a-z\d-]+\.)+[a-z]+/;
+const email = new RegExp(`^(?:${localPart.source})@(?:${domain.source})$`, 'i');
+
+export const isEmail = (value: unknown) => email.test(String(value));
+
+/** For the id of an element that is made from a name. */
+export const removeSpace = (value: unknown) => String(value ?? '').replace(/\s+/g, '');

@@ -5,8 +5,16 @@ import { ModalService } from '../core/modal/modal.service';
 import { PlatformService } from '../core/platform.service';
 import { platformName } from '../core/platform/platform';
 import { areIdsEqual } from '../core/records';
-import { convertAddress, isEmail, removeSpace } from '../core/text';
-import { isArrayIsEmpty, isEmpty, isNumeric, removeSpecials, trim } from '../core/value-checks';
+import { convertAddress } from '../core/text';
+import {
+  isArrayIsEmpty,
+  isEmail,
+  isEmpty,
+  isNumeric,
+  removeSpace,
+  removeSpecials,
+  trim,
+} from '../core/value-checks';
 import { Formatters } from './models/formatters.service';
 import { ScreenStateService } from './screen-state.service';
 

@@ -6,6 +6,7 @@ import { DirectionsService } from '../../core/directions.service';
 import { environment } from '../../core/environment';
 import { BROWSER } from '../../core/platform/browser';
 import { CLIPBOARD } from '../../core/platform/clipboard';
+import { isWebAddress } from '../../core/text';
 import { IconComponent } from '../../core/ui/icon.component';
 import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
 import { phoneLinks } from '../../formengine/controls/phone/phone-text';
@@ -53,7 +54,7 @@ export class ContactPopupComponent {
     () => `mailto:${this.contact().value.trim().replace(/[%?#]/g, encodeURIComponent)}`,
   );
   /** A link comes from outside: it may lead to a page of the web, and nowhere else. */
-  protected readonly isWebPage = computed(() => /^https?:\/\//i.test(this.contact().value));
+  protected readonly isWebPage = computed(() => isWebAddress(this.contact().value));
 
   closeMenu(): void {
     this.screen.showContact.next(false);

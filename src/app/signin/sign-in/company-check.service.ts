@@ -9,6 +9,7 @@ import { BROWSER } from '../../core/platform/browser';
 import { LONGEST_WAIT } from '../auth-refresh.interceptor';
 import { ConfigService } from '../config.service';
 import { companyAddress } from './company-address';
+import { isWebAddress } from '../../core/text';
 
 /** Empty while nothing is known, and when the company uses another build of the app. */
 export type CompanyStatus = '' | 'connected' | 'unknown' | 'failed';
@@ -92,7 +93,7 @@ export class CompanyCheckService {
       return true;
     }
     // it comes from outside: only a page, nothing that would run in this one
-    if (!/^https?:\/\//i.test(error?.url)) return false;
+    if (!isWebAddress(error?.url)) return false;
     location.assign(error.url);
     return true;
   }
