@@ -4,7 +4,7 @@ import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { HttpService, Reply } from '../../core/http.service';
 import { ownerOf } from '../../offline/own-records';
-import { getFormattedTag, TagModel } from '../models/contact.model';
+import { getFormattedTag, TagModel } from '../models/tag.model';
 import { SessionReaderService } from '../session-reader.service';
 import { keepCopy } from './keep-copy';
 

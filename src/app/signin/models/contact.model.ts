@@ -1,4 +1,4 @@
-import type { Contact, Tag } from '../../../../server/records';
+import type { Contact } from '../../../../server/records';
 import { Raw, Renamed, renamed } from './raw';
 
 const listedNames = {
@@ -46,14 +46,4 @@ export function getListedContact(raw: Raw<Contact>): ContactModel {
     ...renamed(raw, listedNames),
     phone: raw.cc_phone || raw.cc_phone_view,
   };
-}
-
-/** A label that clients and leads are sorted by. */
-export interface TagModel {
-  id: number;
-  name: string;
-}
-
-export function getFormattedTag(raw: Raw<Tag>): TagModel {
-  return { id: Number(raw.tag_id || raw.id), name: raw.text || raw.name || '' };
 }

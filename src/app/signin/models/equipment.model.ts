@@ -1,5 +1,5 @@
 import type { EquipmentItem } from '../../../../server/records';
-import { isEmpty, Raw, Renamed, renamed, without } from './raw';
+import { isUnusable, Raw, Renamed, renamed, without } from './raw';
 
 const equipmentNames = {
   name: 'eq_name',
@@ -49,5 +49,5 @@ export function getFormattedEquipment(raw: Raw<EquipmentItem>): EquipmentModel {
     group: raw.group ? renamed(raw.group, groupNames) : undefined,
     pivot: raw.pivot ? renamed(raw.pivot, pivotNames) : undefined,
   };
-  return without(equipment, isEmpty);
+  return without(equipment, isUnusable);
 }

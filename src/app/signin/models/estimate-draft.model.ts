@@ -4,7 +4,7 @@ import { newFileKey } from '../../core/files';
 import { isRecord } from '../../core/records';
 import { taxModel } from '../configuration';
 import type { TaxModel } from '../configuration.model';
-import type { TagModel } from './contact.model';
+import type { TagModel } from './tag.model';
 import { DiscountModel, isScheme, RawEstimate } from './estimate.model';
 import { estimateFile, FileModel, GalleryActions } from './file.model';
 import type { Formatters } from './formatters.service';

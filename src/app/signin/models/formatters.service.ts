@@ -8,7 +8,7 @@ import {
   getFormattedClientAddress,
   getFormattedClientAddressLead,
 } from './client.model';
-import { getFormattedContact, getFormattedTag } from './contact.model';
+import { getFormattedContact } from './contact.model';
 import { getFormattedCrew } from './crew.model';
 import { getFormattedEquipment } from './equipment.model';
 import { DraftSource, getFormattedEstimateDraft } from './estimate-draft.model';
@@ -28,6 +28,7 @@ import {
 import { createImageFromNewBackendResponse } from './server-image';
 import { getFormattedServiceEquipment } from './service-equipment';
 import { getFormattedService, RawService } from './service.model';
+import { getFormattedTag } from './tag.model';
 import { getFormattedTask } from './task.model';
 import { getFormattedWorkorder } from './workorder.model';
 

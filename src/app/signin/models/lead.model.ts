@@ -4,13 +4,14 @@ import { getActualFileName } from '../../core/files';
 import { taxModel } from '../configuration';
 import type { TaxModel } from '../configuration.model';
 import type { ClientModel, RawClient } from './client.model';
-import { ContactModel, getFormattedContact, getFormattedTag, TagModel } from './contact.model';
+import { ContactModel, getFormattedContact } from './contact.model';
 import type { EstimateModel } from './estimate.model';
 import { FileModel, leadFile, RawFile } from './file.model';
 import type { Formatters } from './formatters.service';
 import { estimatorModel, PersonModel } from './person.model';
 import { isGiven, listOf, Raw } from './raw';
 import type { RawService, ServiceModel } from './service.model';
+import { getFormattedTag, TagModel } from './tag.model';
 
 export interface LeadModel {
   _id: number;

@@ -1,5 +1,5 @@
 import type { Employee, Member } from '../../../../server/records';
-import { isEmpty, isOne, Raw, Renamed, renamed, without } from './raw';
+import { isUnusable, isOne, Raw, Renamed, renamed, without } from './raw';
 
 const employeeNames = {
   _id: 'employee_id',
@@ -92,7 +92,7 @@ export function getFormattedMember(raw: Raw<Member>): MemberModel {
         }
       : undefined,
   };
-  return without(member, isEmpty);
+  return without(member, isUnusable);
 }
 
 export function getFormattedEmployee(raw: Raw<Employee>): EmployeeModel {

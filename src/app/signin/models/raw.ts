@@ -55,7 +55,7 @@ export function without<T extends object>(record: T, drop: (value: unknown) => b
 export const toMinute = (time: string | null | undefined) => time?.slice(0, 16);
 
 /** Missing, null, false, 0, an empty text, or a number that isn't one. */
-export const isEmpty = (value: unknown) => !value;
+export const isUnusable = (value: unknown) => !value;
 
 /** The record without what is missing, or a number that isn't one. */
 export const clearUndefined = <T extends object>(record: T) =>

@@ -4,7 +4,7 @@ import { CrewModel, getFormattedCrew } from './crew.model';
 import { EquipmentModel, getFormattedEquipment } from './equipment.model';
 import { getFormattedMember, MemberModel } from './member.model';
 import type { Formatters } from './formatters.service';
-import { isEmpty, isOne, listOf, Raw, Renamed, renamed, toMinute, without } from './raw';
+import { isUnusable, isOne, listOf, Raw, Renamed, renamed, toMinute, without } from './raw';
 import type { ServiceModel } from './service.model';
 import type { WorkorderModel } from './workorder.model';
 
@@ -114,7 +114,7 @@ export function getFormattedEvent(raw: Raw<EventRow>, models: Formatters): Sched
     client: models.getFormattedClient(raw.client),
     workorder: models.getFormattedWorkorder(raw.workorder),
   };
-  return without(event, isEmpty);
+  return without(event, isUnusable);
 }
 
 export function getFormattedTeam(raw: Raw<Team>, models: Formatters): TeamModel {
@@ -133,7 +133,7 @@ export function getFormattedTeam(raw: Raw<Team>, models: Formatters): TeamModel 
     members: raw.members?.map(getFormattedMember),
     items: raw.items?.map(getFormattedItem),
   };
-  return without(team, (value) => typeof value !== 'number' && isEmpty(value));
+  return without(team, (value) => typeof value !== 'number' && isUnusable(value));
 }
 
 export function getFormattedTool(raw: Raw<Team['tools'][number]>): TeamTool {
