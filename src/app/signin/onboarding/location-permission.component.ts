@@ -4,7 +4,7 @@ import { DataStoreService } from '../../core/data-store.service';
 import { environment } from '../../core/environment';
 import { BROWSER } from '../../core/platform/browser';
 import { IconComponent } from '../../core/ui/icon.component';
-import { LOCATION_CONSENT_KEY } from './welcome.resolver';
+import { LOCATION_CONSENT_KEY } from './store-keys';
 
 /** Says what the app needs a phone's position for, and keeps the user's answer. */
 @Component({

@@ -7,7 +7,7 @@ import { BROWSER } from '../../core/platform/browser';
 import { ConfigService } from '../config.service';
 import { demoUrl } from './demo-url';
 import { OnboardingPicturesComponent } from './onboarding-pictures.component';
-import { ONBOARDING_KEY } from './welcome.resolver';
+import { ONBOARDING_KEY } from './store-keys';
 
 /** The heading of each step, line by line. */
 const HEADINGS: { parts: string[]; isAside?: boolean }[][] = [

@@ -4,9 +4,7 @@ import { DataStoreService } from '../../core/data-store.service';
 import { PLATFORM } from '../../core/platform/platform';
 import { TextsService } from '../../shell/i18n/texts.service';
 import { ConfigService } from '../config.service';
-
-export const ONBOARDING_KEY = 'onboarding_passed';
-export const LOCATION_CONSENT_KEY = 'allow_getting_my_location';
+import { LOCATION_CONSENT_KEY, ONBOARDING_KEY } from './store-keys';
 
 /**
  * What a new user sees before the sign-in form, in its order. Each calls its input `actionsCompleted` when he is done

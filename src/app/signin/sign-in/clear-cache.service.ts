@@ -4,6 +4,7 @@ import { AlertService } from '../../core/alert/alert.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { LocalStorageService } from '../../core/local-storage.service';
 import { readText } from '../../offline/stored-work';
+import { LOCATION_CONSENT_KEY } from '../onboarding/store-keys';
 
 /** Work that waits for the network, and whose it is. */
 const WAITING = ['requests', 'post_requests', 'get_requests', 'uploadRequests'].flatMap((key) => [
@@ -38,7 +39,7 @@ export class ClearCacheService {
    */
   async clear(): Promise<void> {
     const kept = new Map<string, string>();
-    for (const key of ['allow_getting_my_location', 'mode', ...WAITING]) {
+    for (const key of [LOCATION_CONSENT_KEY, 'mode', ...WAITING]) {
       const text = await readText(this.store, key);
       if (text) kept.set(key, text);
     }
