@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { provideTranslateService } from '@ngx-translate/core';
 import { DataStoreService } from '../../core/data-store.service';
 import { ClearCacheService } from './clear-cache.service';
 
@@ -13,6 +14,7 @@ describe('ClearCacheService', () => {
 
   beforeEach(async () => {
     localStorage.clear();
+    TestBed.configureTestingModule({ providers: [provideTranslateService()] });
     store = TestBed.inject(DataStoreService);
     for (const [key, text] of Object.entries(waiting)) await store.set(key, text);
     await store.set('authorization', 'token');
