@@ -69,7 +69,7 @@ if (!existsSync('src/assets/build-info.json')) writeBuildInfo();
 
 const browser = findBrowser() ? true : step('browser', installBrowser);
 const built = step('build', async () => {
-  const { ok, output } = await run(`node_modules/${ng}`, ['build']);
+  const { ok, output } = await run(`node_modules/${ng}`, ['build', '-c', 'production,bench']);
   return ok ? run('tools/minify.ts', []) : { ok, output };
 });
 await Promise.all([

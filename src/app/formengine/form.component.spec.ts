@@ -6,7 +6,7 @@ import { FormComponent } from './form.component';
 import type { FormConfig, Submission } from './form.model';
 import { WFormService } from './form.service';
 import { FieldKind } from './kinds/field-kind';
-import { lazyKinds } from './kinds/kinds.config';
+import { lazyKinds } from './kinds/lazy-kinds.config';
 
 const input = (key: string) => document.querySelector<HTMLInputElement>('#formTextInput_' + key)!;
 const wait = (time = 20) => vi.advanceTimersByTimeAsync(time);
@@ -157,8 +157,10 @@ it('a form waits for the kinds that are fetched, and comes as a whole', async ()
   lazyKinds['Late'] = () => new Promise((resolve) => setTimeout(() => resolve(LateField), 1000));
 
   await show({ components: [{ name: 'Text', key: 'name' }, { name: 'Late' }, { name: 'None' }] });
+  await vi.dynamicImportSettled();
+  await wait(500);
   expect(input('name')).toBeNull();
-  await wait(1000);
+  await wait(500);
   expect(input('name')).not.toBeNull();
   expect(document.querySelector('form')!.textContent).toContain('late');
   delete lazyKinds['Late'];

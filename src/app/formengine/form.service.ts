@@ -2,7 +2,7 @@ import { Service, Type } from '@angular/core';
 import { allComponents, findComponent } from './form-rules';
 import type { FormComponentSpec, FormConfig, PreparedForm } from './form.model';
 import type { FieldKind } from './kinds/field-kind';
-import { lazyKinds, startKinds } from './kinds/kinds.config';
+import { startKinds } from './kinds/start-kinds.config';
 import { watch } from './watch';
 
 /** Prepares forms, and knows what draws their fields. */
@@ -27,11 +27,18 @@ export class WFormService {
 
   /** Fetches the kinds of these components that aren't there yet; nothing to wait for when all are. */
   loadKinds(components: FormComponentSpec[]): Promise<unknown> | undefined {
-    const names = new Set(allComponents(components).map(({ name }) => name ?? ''));
-    const missing = [...names].filter((name) => name in lazyKinds && !this.formComponents[name]);
-    if (!missing.length) return undefined;
-    return Promise.all(
-      missing.map(async (name) => (this.formComponents[name] = await lazyKinds[name]())),
+    const names = allComponents(components).flatMap(({ name }) => name ?? []);
+    const missing = names.filter((name) => !this.formComponents[name]);
+    return missing.length ? this.fetchKinds(missing) : undefined;
+  }
+
+  /** Without names all there are, so that any form can be drawn without network. */
+  async fetchKinds(names?: string[]): Promise<void> {
+    const { lazyKinds } = await import('./kinds/lazy-kinds.config');
+    await Promise.all(
+      (names ?? Object.keys(lazyKinds)).map(
+        async (name) => (this.formComponents[name] ??= await lazyKinds[name]?.()),
+      ),
     );
   }
 }

@@ -27,6 +27,16 @@ const loadFrame = withTexts(
 /** An area's own address shows no screen. */
 const areaStart: Route = { path: '', pathMatch: 'full', redirectTo: '/profile' };
 
+/** For whoever is signed in, in either role or in none. */
+export const userScreens: Routes = [
+  screen('profile', 'My Profile', {
+    loadComponent: async () => (await import('./profile/profile.screen')).ProfilePageComponent,
+  }),
+  screen('settings', 'Settings', {
+    loadComponent: async () => (await import('./settings/settings.screen')).SettingsComponent,
+  }),
+];
+
 export const appRoutes: Routes = [
   {
     path: '',
@@ -62,14 +72,7 @@ export const appRoutes: Routes = [
     path: '',
     canActivate: [AuthorizedGuard],
     loadComponent: loadFrame,
-    children: [
-      screen('profile', 'My Profile', {
-        loadComponent: async () => (await import('./profile/profile.screen')).ProfilePageComponent,
-      }),
-      screen('settings', 'Settings', {
-        loadComponent: async () => (await import('./settings/settings.screen')).SettingsComponent,
-      }),
-    ],
+    children: userScreens,
   },
   { path: '**', redirectTo: 'profile' },
 ];

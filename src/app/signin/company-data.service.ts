@@ -1,4 +1,5 @@
 import { inject, Service } from '@angular/core';
+import { WFormService } from '../formengine/form.service';
 import { ServiceCatalogService } from './catalogue/service-catalog.service';
 import { TagsService } from './catalogue/tags.service';
 import { FiltersService } from './filters/filters.service';
@@ -10,5 +11,8 @@ export class CompanyDataService {
     inject(ServiceCatalogService);
     inject(TagsService);
     inject(FiltersService);
+    inject(WFormService)
+      .fetchKinds()
+      .catch(() => undefined); // the first form that needs one tries again
   }
 }

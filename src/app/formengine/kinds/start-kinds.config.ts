@@ -10,10 +10,3 @@ export const startKinds: Record<string, Type<FieldKind>> = {
   Password: PasswordField,
   Text: TextField,
 };
-
-/** All others, fetched with the first form that has one. */
-export const lazyKinds: Record<string, () => Promise<Type<FieldKind>>> = {
-  Email: async () => (await import('./email.component')).EmailField,
-  Phone: async () => (await import('./phone.component')).PhoneField,
-  TextArea: async () => (await import('./text-area.component')).TextAreaField,
-};
