@@ -154,13 +154,15 @@ describe('the stored copy', () => {
 it('a form waits for the kinds that are fetched, and comes as a whole', async () => {
   @Component({ selector: 'form-late', template: 'late' })
   class LateField extends FieldKind {}
-  lazyKinds['Late'] = () => new Promise((resolve) => setTimeout(() => resolve(LateField), 1000));
+  let arrive: ((kind: typeof LateField) => void) | undefined;
+  lazyKinds['Late'] = () => new Promise((resolve) => (arrive = resolve));
 
   await show({ components: [{ name: 'Text', key: 'name' }, { name: 'Late' }, { name: 'None' }] });
-  await vi.dynamicImportSettled();
-  await wait(500);
+  await vi.waitUntil(() => arrive);
+  await wait();
   expect(input('name')).toBeNull();
-  await wait(500);
+  arrive!(LateField);
+  await wait();
   expect(input('name')).not.toBeNull();
   expect(document.querySelector('form')!.textContent).toContain('late');
   delete lazyKinds['Late'];

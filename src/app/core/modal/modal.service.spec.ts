@@ -2,6 +2,7 @@ import { Component, input, Type } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { provideTranslateService } from '@ngx-translate/core';
 import { CoreService } from '../core.service';
+import { APP_LIFE } from '../platform/app-life';
 import { MODAL_CONFIG, ModalConfig } from './modal-config';
 import { ModalService } from './modal.service';
 
@@ -90,6 +91,22 @@ describe('ModalService', () => {
     dispatchEvent(new PopStateEvent('popstate'));
     expect([dialogs().length, document.body.className]).toEqual([0, '']);
     expect(onClose).toHaveBeenCalledTimes(2);
+  });
+
+  it("closes the topmost alone on the phone's back button: what was typed underneath stays", () => {
+    const listeners = new Set<() => void>();
+    vi.spyOn(TestBed.inject(APP_LIFE), 'onBackButton').mockImplementation((listener) => {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    });
+    const closed: string[] = [];
+    for (const name of ['filters', 'calendar']) {
+      modal.show({ component: 'tax', onClose: () => closed.push(name) });
+    }
+    listeners.forEach((press) => press());
+    expect(closed).toEqual(['calendar']);
+    listeners.forEach((press) => press());
+    expect([closed, listeners.size]).toEqual([['calendar', 'filters'], 0]);
   });
 
   it('leaves with the user who opened it', async () => {

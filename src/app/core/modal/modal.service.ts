@@ -4,6 +4,7 @@ import { AlertService } from '../alert/alert.service';
 import { CoreService } from '../core.service';
 import { whenIdle } from '../idle';
 import { APP_LIFE } from '../platform/app-life';
+import { takeBackStep } from '../platform/close-on-back';
 import { isRecord } from '../records';
 import { DomService } from '../ui/dom.service';
 import { MODAL_CONFIG } from './modal-config';
@@ -48,7 +49,6 @@ export class ModalService {
   /** The dialogs on the screen, by their ids, the topmost last. */
   readonly opened = new Map<number, ModalOptions>();
   private lastId = 0;
-  private stopListening?: () => void;
 
   constructor() {
     // what a user has opened isn't for the next one
@@ -72,6 +72,7 @@ export class ModalService {
     const close = (given.close = () => {
       if (!this.opened.delete(id)) return;
       clearTimeout(timer);
+      leaveBackStep();
       const active = document.activeElement;
       const hadFocus = active === document.body || element.contains(active);
       dialog?.destroy();
@@ -85,6 +86,7 @@ export class ModalService {
     // one record may open several dialogs: each keeps what it was opened with
     const options = this.withDefaults(given);
     const timer = options.timeout ? setTimeout(close, options.timeout) : undefined;
+    const leaveBackStep = takeBackStep(this.appLife, close);
     this.opened.set(id, options);
     this.follow();
     placeBackdrop(element, options);
@@ -164,32 +166,20 @@ export class ModalService {
     return options;
   }
 
-  /** While a dialog is open: the mark on the page, and the ways back that close it. */
+  /** While a dialog is open: the mark on the page, and the escape key. */
   private follow(): void {
     const open = this.opened.size > 0;
     document.body.classList.toggle('modalOpened', open);
-    if (!open) {
-      this.stopListening?.();
-      this.stopListening = undefined;
-    } else if (!this.stopListening) {
-      const listeners = new AbortController();
-      const { signal } = listeners;
-      addEventListener('popstate', () => this.destroy(), { signal });
-      document.addEventListener('keydown', (event) => this.escape(event), { signal });
-      const stopBackButton = this.appLife.onBackButton(() => this.destroy());
-      this.stopListening = () => {
-        listeners.abort();
-        stopBackButton();
-      };
-    }
+    if (open) document.addEventListener('keydown', this.escape);
+    else document.removeEventListener('keydown', this.escape);
   }
 
-  private escape(event: KeyboardEvent): void {
+  private readonly escape = (event: KeyboardEvent): void => {
     // whatever lies above the dialog and closes by the same key prevents the default
     if (event.key !== 'Escape' || event.defaultPrevented) return;
     const topmost = [...this.opened.values()].at(-1);
     if (topmost?.closable !== false) topmost?.close?.();
-  }
+  };
 }
 
 function placeBackdrop(element: HTMLElement, options: ModalOptions): void {

@@ -1,27 +1,49 @@
 import { computed, effect, inject } from '@angular/core';
-import { APP_LIFE } from './app-life';
+import { APP_LIFE, type AppLifeAbility } from './app-life';
+
+/** What lies over the screen, by what closes it; the topmost last. */
+const layers: { close: () => void }[] = [];
+let stopListening: () => void;
+
+const closeTopmost = () => layers.at(-1)?.close();
+const closeAll = () => [...layers].reverse().forEach(({ close }) => close());
+
+function stay(event: NavigateEvent): void {
+  if (event.navigationType !== 'traverse' || !event.userInitiated || !event.cancelable) return;
+  event.preventDefault();
+  closeTopmost();
+}
 
 /**
- * While `isOpen`, a step back in the history and the phone's back button call `close`. Where the browser lets a page
- * decline the user's step, the screen stays; the history gets no entry that would have to be taken out again.
+ * Puts something on top of what lies over the screen, until the returned function is called. A step back and the
+ * phone's back button close the topmost alone, and the screen stays; the history gets no entry that would have to be
+ * taken out again. Where the browser doesn't let a page decline the user's step, everything goes with the screen.
  */
+export function takeBackStep(appLife: AppLifeAbility, close: () => void): () => void {
+  const layer = { close };
+  if (layers.push(layer) === 1) {
+    const endBackButton = appLife.onBackButton(closeTopmost);
+    addEventListener('popstate', closeAll);
+    globalThis.navigation?.addEventListener('navigate', stay);
+    stopListening = () => {
+      endBackButton();
+      removeEventListener('popstate', closeAll);
+      globalThis.navigation?.removeEventListener('navigate', stay);
+    };
+  }
+  return () => {
+    const place = layers.indexOf(layer);
+    if (place < 0) return;
+    layers.splice(place, 1);
+    if (!layers.length) stopListening();
+  };
+}
+
+/** While `isOpen`, every way back calls `close`. */
 export function closeOnBack(isOpen: () => boolean, close: () => void): void {
   const appLife = inject(APP_LIFE);
   const open = computed(isOpen);
-  const stay = (event: NavigateEvent) => {
-    if (event.navigationType !== 'traverse' || !event.userInitiated || !event.cancelable) return;
-    event.preventDefault();
-    close();
-  };
   effect((onCleanup) => {
-    if (!open()) return;
-    const endBackButton = appLife.onBackButton(close);
-    addEventListener('popstate', close);
-    globalThis.navigation?.addEventListener('navigate', stay);
-    onCleanup(() => {
-      endBackButton();
-      removeEventListener('popstate', close);
-      globalThis.navigation?.removeEventListener('navigate', stay);
-    });
+    if (open()) onCleanup(takeBackStep(appLife, close));
   });
 }
