@@ -1,0 +1,12 @@
+import { inject, Pipe, PipeTransform } from '@angular/core';
+import { follow } from '../../../shell/format/follow';
+import { PhoneInput } from './phone-text';
+import { PhoneViewService } from './phone-view.service';
+
+/** A phone number as the company writes it. Put it into `<bdi dir="ltr">`. */
+@Pipe({ name: 'phone', pure: false })
+export class PhonePipe implements PipeTransform {
+  private readonly phones = inject(PhoneViewService);
+
+  readonly transform = follow((phone: PhoneInput) => this.phones.show(phone).text);
+}
