@@ -109,6 +109,10 @@ export class Store {
     this.#run('INSERT OR REPLACE INTO contents VALUES (?, ?)', [path, bytes]);
   }
 
+  removeContents(path: string): void {
+    this.#run('DELETE FROM contents WHERE path = ?', [path]);
+  }
+
   /** All or nothing: when the work throws, nothing of it stays. */
   transaction<R>(work: () => R): R {
     if (this.#db.isTransaction) return work();

@@ -2,7 +2,7 @@
 import { randomBytes, randomUUID, scryptSync, timingSafeEqual } from 'node:crypto';
 import { company } from './company.ts';
 import { type Domain, text } from './domain.ts';
-import { kindOf } from './files.ts';
+import { kindOf } from './file-kinds.ts';
 import type { Clock, Path, Permissions, UserRow } from './records.ts';
 import { type Row, type Store, table } from './store.ts';
 
@@ -71,7 +71,9 @@ export const usersDomain: Domain = {
     'POST /users/picture': ({ store, user, body }) => {
       const bytes = Buffer.from(text(body.dataUrl).replace(/^data:[^,]*,/, ''), 'base64');
       const kind = kindOf(bytes);
-      if (!kind) return { error: 'Only JPEG and PNG pictures can be shown' };
+      if (kind?.extension !== 'jpg' && kind?.extension !== 'png') {
+        return { error: 'Only JPEG and PNG pictures can be shown' };
+      }
       if (bytes.length > company(store).max_file_size * 1024) {
         return { error: 'This picture is too large' };
       }
