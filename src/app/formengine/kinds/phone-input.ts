@@ -1,4 +1,5 @@
 import metadata from 'libphonenumber-js/max/metadata';
+import { latinDigits } from '../../core/text';
 
 export interface Country {
   code: string;
@@ -24,8 +25,7 @@ export function listCountries(language: string): Country[] {
  * code in front chooses the country and leaves the text; until it is whole, it stays there with its "+".
  */
 export function readPhone(text: string, country: string): { number: string; country: string } {
-  // an Arabic keyboard has digits of its own
-  const latin = text.replace(/[٠-٩۰-۹]/g, (digit) => String(digit.charCodeAt(0) % 16));
+  const latin = latinDigits(text);
   const [main, ...tail] = latin.replace(/[^\d#]/g, '').split('#');
   let digits = main;
   if (/^\D*\+/.test(latin)) {
