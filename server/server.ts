@@ -11,6 +11,7 @@ import { companyDomain } from './company.ts';
 import { devDomain } from './dev.ts';
 import { bodyOf, type Domain, type Env, Refusal, Reply, type Server } from './domain.ts';
 import { filesDomain } from './files.ts';
+import { mapsDomain } from './maps.ts';
 import { passwordDomain } from './password.ts';
 import { sessionDomain, signedIn } from './session.ts';
 import { siteDomain } from './site.ts';
@@ -33,6 +34,7 @@ const domains: Domain[] = [
   passwordDomain,
   captchaDomain,
   calendarDomain,
+  mapsDomain,
   siteDomain,
   devDomain,
 ];
