@@ -144,7 +144,7 @@ describe('ConfigService', () => {
     config.gmapsKeys.set(['a', 'b']);
     const found = config.geocodeAddress({ street: '1 Oak & Elm', city: 'Ayr' });
     const call = await vi.waitFor(() => server.expectOne(({ url }) => url.includes('/geocode/')));
-    expect(call.request.params.get('address')).toBe('1 Oak & Elm, Ayr, , ');
+    expect(call.request.params.get('address')).toBe('1 Oak & Elm, Ayr');
     call.flush(reply);
     expect((await found).lat).toBe(lat);
     expect(config.getKey()).not.toBe(call.request.params.get('key'));

@@ -1,5 +1,4 @@
-import { HttpClient } from '@angular/common/http';
-import { computed, inject, Service, signal } from '@angular/core';
+import { computed, inject, injectAsync, Service, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { Router } from '@angular/router';
 import { filter, firstValueFrom } from 'rxjs';
@@ -14,11 +13,11 @@ import { closeOnBack } from '../core/platform/close-on-back';
 import { isNative, platformName } from '../core/platform/platform';
 import { convertAddress } from '../core/text';
 import { UiService } from '../core/ui/ui.service';
+import type { Position } from '../maps/address.model';
 import type { MenuItem } from '../shell/action-menu/menu-actions';
 import { TextsService } from '../shell/i18n/texts.service';
 import { ConfigurationLookups } from './configuration-lookups';
 import { configurationDefaults } from './configuration.model';
-import type { Position, StreetAddress } from './geocode';
 import { Language, languageOfDevice, languages, languageTags } from './language';
 import { ScreenStateService } from './screen-state.service';
 import { SessionReaderService } from './session-reader.service';
@@ -26,6 +25,13 @@ import { PermissionCodes } from './user.model';
 import { UserService } from './user.service';
 
 export type { Language } from './language';
+
+interface StreetAddress {
+  street: string;
+  city?: string;
+  state?: string;
+  zip?: string;
+}
 
 export interface ContactSheet {
   name: '' | 'phone' | 'link' | 'email' | 'address' | 'support';
@@ -53,7 +59,9 @@ const RETRY_DELAY = 5000;
 export class ConfigService extends ConfigurationLookups {
   private readonly core = inject(CoreService);
   private readonly http = inject(HttpService);
-  private readonly client = inject(HttpClient);
+  private readonly geocoding = injectAsync(
+    async () => (await import('../maps/geocoding.service')).GeocodingService,
+  );
   private readonly store = inject(DataStoreService);
   private readonly storage = inject(LocalStorageService);
   private readonly network = inject(NetworkService);
@@ -283,9 +291,12 @@ export class ConfigService extends ConfigurationLookups {
   }
 
   /** Where an address lies; 0, 0 when nobody knows. */
-  async geocodeAddress(address: StreetAddress): Promise<Position> {
-    const { geocode } = await import('./geocode');
-    return geocode(this.client, address, this.getKey());
+  geocodeAddress({ street, city, state, zip }: StreetAddress): Promise<Position> {
+    const text = convertAddress(street, city, state, zip);
+    return this.geocoding().then(
+      (geocoding) => geocoding.getPosition(text),
+      () => ({ lat: 0, lng: 0 }), // not to be fetched without network
+    );
   }
 
   /** Opens an estimate's document. */

@@ -1,0 +1,102 @@
+import { HttpBackend, HttpClient } from '@angular/common/http';
+import { inject, Service } from '@angular/core';
+import { firstValueFrom } from 'rxjs';
+import { environment } from '../core/environment';
+import { ConfigService } from '../signin/config.service';
+import type { GeocodingResult, Position, Prediction } from './address.model';
+
+/** An address or a position. */
+export type Place = string | Position;
+
+export interface RouteRequest {
+  origin: Place;
+  destination: Place;
+  /** Stops on the way, in any order: the route says which is the best. */
+  waypoints?: Place[];
+  /** With it, the legs tell how long they take in bad traffic. */
+  departure?: Date;
+}
+
+export interface Route {
+  /** Indexes of the waypoints, in the order to drive to them. */
+  waypoint_order: number[];
+  /** In seconds and metres. */
+  legs: {
+    duration: { value: number };
+    duration_in_traffic?: { value: number };
+    distance: { value: number };
+  }[];
+}
+
+/** Milliseconds; somebody waits for each of these answers. */
+const LONGEST_WAIT = 10_000;
+
+const textOf = (place: Place) => (typeof place === 'string' ? place : `${place.lat},${place.lng}`);
+
+/**
+ * The map provider's web services: places, geocoding and directions. Finding nothing is an answer;
+ * a call fails when the provider refuses or can't be reached.
+ */
+@Service()
+export class MapProviderService {
+  // past the interceptors: nothing of the session goes to the provider
+  private readonly client = new HttpClient(inject(HttpBackend));
+  private readonly config = inject(ConfigService);
+
+  /** What is at an address or a position, the best result first. */
+  async geocode(place: Place): Promise<GeocodingResult[]> {
+    const { results = [] } = await this.ask<{ results: GeocodingResult[] }>('geocode', {
+      [typeof place === 'string' ? 'address' : 'latlng']: textOf(place),
+      key: this.config.getKey() || environment.google_maps,
+      language: this.config.gmapLanguage(),
+    });
+    return results;
+  }
+
+  /** Places in the company's country that an unfinished text may mean. */
+  async predict(input: string): Promise<Prediction[]> {
+    const country = this.config.countryCode()?.toLowerCase();
+    const { predictions = [] } = await this.ask<{ predictions: Prediction[] }>(
+      'place/autocomplete',
+      { input, ...(country && { components: `country:${country}` }) },
+    );
+    return predictions;
+  }
+
+  async details(place_id: string): Promise<GeocodingResult> {
+    const { result } = await this.ask<{ result: GeocodingResult }>('place/details', { place_id });
+    if (!result?.geometry?.location) throw new Error('No geometry available for this place');
+    return result;
+  }
+
+  /** By car; nothing when there is no way. */
+  async directions(request: RouteRequest): Promise<Route | undefined> {
+    const { origin, destination, waypoints = [], departure } = request;
+    const stops = waypoints.map((stop) => textOf(stop).replaceAll('|', ' '));
+    const { routes = [] } = await this.ask<{ routes: Route[] }>('directions', {
+      origin: textOf(origin),
+      destination: textOf(destination),
+      mode: 'driving',
+      ...(stops.length > 0 && { waypoints: ['optimize:true', ...stops].join('|') }),
+      ...(departure && {
+        departure_time: String(Math.round(departure.getTime() / 1000)),
+        traffic_model: 'pessimistic',
+      }),
+    });
+    return routes[0];
+  }
+
+  /** With the build's key, unless the query has one; a build without a key takes the company's. */
+  private async ask<T>(service: string, query: Record<string, string>): Promise<Partial<T>> {
+    const key = query['key'] || environment.google_maps || this.config.getKey();
+    if (!key) throw new Error('There is no key for the map provider');
+    const reply = await firstValueFrom(
+      this.client.get<Partial<T> & { status: string }>(
+        `${environment.maps_url}/api/${service}/json`,
+        { params: { ...query, key }, timeout: LONGEST_WAIT },
+      ),
+    );
+    if (reply.status === 'OK' || reply.status === 'ZERO_RESULTS') return reply;
+    throw new Error(`The map provider answered ${reply.status}`);
+  }
+}
