@@ -3,7 +3,9 @@ import type { Routes } from '@angular/router';
 import { UiService } from '../app/core/ui/ui.service';
 
 /** The pages by their addresses, in the order of the alphabet. */
-const pages: Record<string, () => Promise<{ default: Type<unknown> }>> = {};
+const pages: Record<string, () => Promise<{ default: Type<unknown> }>> = {
+  inputs: () => import('./inputs.screen'),
+};
 
 export const benchRoutes: Routes = [
   {

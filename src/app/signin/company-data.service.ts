@@ -1,4 +1,5 @@
 import { inject, Service } from '@angular/core';
+import { loadMaskLibrary } from '../formengine/controls/input/mask-library';
 import { WFormService } from '../formengine/form.service';
 import { ServiceCatalogService } from './catalogue/service-catalog.service';
 import { TagsService } from './catalogue/tags.service';
@@ -11,6 +12,7 @@ export class CompanyDataService {
     inject(ServiceCatalogService);
     inject(TagsService);
     inject(FiltersService);
+    void loadMaskLibrary();
     inject(WFormService)
       .fetchKinds()
       .catch(() => undefined); // the first form that needs one tries again

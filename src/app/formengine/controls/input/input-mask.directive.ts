@@ -1,0 +1,98 @@
+import {
+  afterRenderEffect,
+  Directive,
+  ElementRef,
+  inject,
+  input,
+  output,
+  signal,
+  untracked,
+} from '@angular/core';
+import type { Masked } from 'inputmask';
+import { latinDigits } from '../../../core/text';
+import { loadMaskLibrary, maskLibrary, MaskOptions } from './mask-library';
+
+/**
+ * Keeps the text of an input, through a mask if there is one: `<input [appMask]="options" [(text)]="phone" />`.
+ * `textChange` tells only what the user did, and the text as the mask has written it.
+ */
+@Directive({
+  selector: 'input[appMask]',
+  exportAs: 'appMask',
+  // listens before the library does
+  host: { '(input)': 'readDigits()' },
+})
+export class InputMaskDirective {
+  readonly appMask = input<MaskOptions | null>();
+  readonly text = input('');
+  readonly textChange = output<string>();
+
+  /** There is a text, and it doesn't fill the mask. */
+  readonly isIncomplete = signal(false);
+
+  private readonly box = inject<ElementRef<HTMLInputElement>>(ElementRef).nativeElement;
+  private masked?: Masked;
+  /** What stood in the box last. The library also sends input events when nothing was typed. */
+  private shown = '';
+  private isWriting = false;
+
+  constructor() {
+    afterRenderEffect((onCleanup) => {
+      const options = this.appMask();
+      const Inputmask = options && maskLibrary();
+      if (options && !Inputmask) void loadMaskLibrary();
+      if (Inputmask) {
+        this.masked = new Inputmask({
+          showMaskOnHover: false,
+          onBeforePaste: latinDigits,
+          // one way for every keyboard: those of phones send no keys
+          inputEventOnly: true,
+          ...options,
+        }).mask(this.box);
+      }
+      untracked(() => this.write(this.text()));
+      const report = () => this.report();
+      this.box.addEventListener('input', report);
+      onCleanup(() => {
+        this.box.removeEventListener('input', report);
+        this.masked?.remove();
+        this.masked = undefined;
+      });
+    });
+    afterRenderEffect(() => this.show(this.text()));
+  }
+
+  /** For whoever puts back the text that `text` already holds. */
+  show(text: string): void {
+    if (text !== this.shown) this.write(text);
+  }
+
+  protected readDigits(): void {
+    if (!this.masked) return;
+    // the library has put its own `value` on the element
+    const typed: string = Reflect.get(HTMLInputElement.prototype, 'value', this.box);
+    const caret = this.box.selectionEnd;
+    if (latinDigits(typed) === typed) return;
+    this.box.setRangeText(latinDigits(typed), 0, typed.length);
+    this.box.setSelectionRange(caret, caret);
+  }
+
+  private write(text: string): void {
+    this.isWriting = true;
+    this.box.value = text;
+    this.isWriting = false;
+    if (document.activeElement !== this.box) this.box.scrollLeft = 0;
+    this.look();
+  }
+
+  private report(): void {
+    if (this.isWriting || this.box.value === this.shown) return;
+    this.look();
+    this.textChange.emit(this.shown);
+  }
+
+  private look(): void {
+    this.shown = this.box.value;
+    this.isIncomplete.set(!!this.shown && this.masked?.isComplete() === false);
+  }
+}

@@ -1,0 +1,106 @@
+import {
+  afterRenderEffect,
+  Component,
+  computed,
+  ElementRef,
+  input,
+  output,
+  signal,
+  viewChildren,
+} from '@angular/core';
+
+export interface RadioItem {
+  name: string;
+  value: unknown;
+}
+
+/** As many letters as stand side by side on a phone. */
+const LETTERS_IN_A_ROW = 32;
+
+let groups = 0;
+
+/** One of a few choices: side by side when they are two to four short ones, else one below the other. */
+@Component({
+  selector: 'radio-input',
+  template: `
+    <div
+      class="form-label"
+      role="radiogroup"
+      [class.is-req]="label() && required()"
+      [attr.aria-label]="label() || null"
+      [attr.aria-required]="required()"
+    >
+      @if (label()) {
+        <span>{{ label() }}</span>
+      }
+      <div class="choices" [class.pick]="isShort()">
+        @for (choice of choices(); track $index) {
+          @let isDisabled = disabled() || disabledItems().includes(choice.value);
+          <label
+            [class.check]="!isShort()"
+            [class._active]="choice.value === selected()"
+            [class._disabled]="isDisabled"
+            [attr.id]="labelIdPrefix() ? labelIdPrefix() + '_' + $index : null"
+          >
+            <input
+              type="radio"
+              [attr.id]="idPrefix() ? idPrefix() + '_' + $index : null"
+              [name]="group"
+              [disabled]="isDisabled"
+              (change)="pick(choice)"
+              #button
+            />
+            {{ choice.name }}
+          </label>
+        }
+      </div>
+      <ng-content />
+    </div>
+  `,
+})
+export class RadioInputComponent {
+  /** A text is name and value at once. */
+  readonly items = input<readonly (RadioItem | string)[] | null>();
+  /** The caller binds back what is picked. */
+  readonly selected = input<unknown>();
+  readonly label = input<string | undefined>('');
+  readonly required = input(false);
+  readonly disabled = input(false);
+  readonly disabledItems = input<readonly unknown[]>([]);
+  /** Of the ids of the buttons and of their labels; the position follows. */
+  readonly idPrefix = input('');
+  readonly labelIdPrefix = input('');
+
+  // eslint-disable-next-line @typescript-eslint/no-explicit-any -- the caller knows its own values
+  readonly selectedChange = output<any>();
+
+  private readonly buttons = viewChildren<ElementRef<HTMLInputElement>>('button');
+  private readonly picks = signal(0);
+
+  /** Not the label: the browser would join two groups that have the same, or none. */
+  protected readonly group = `radio${++groups}`;
+  protected readonly choices = computed(() =>
+    (this.items() ?? []).map((item) =>
+      typeof item === 'object' ? item : { name: item, value: item },
+    ),
+  );
+  protected readonly isShort = computed(() => {
+    const { length } = this.choices();
+    const fits = ({ name }: RadioItem) => String(name).length * length <= LETTERS_IN_A_ROW;
+    return length >= 2 && length <= 4 && this.choices().every(fits);
+  });
+
+  constructor() {
+    // also after a pick that the caller didn't take
+    afterRenderEffect(() => {
+      this.picks();
+      const chosen = this.choices().findIndex(({ value }) => value === this.selected());
+      this.buttons().forEach(({ nativeElement }, at) => (nativeElement.checked = at === chosen));
+    });
+  }
+
+  protected pick({ value }: RadioItem): void {
+    this.picks.update((count) => count + 1);
+    this.selectedChange.emit(value);
+  }
+}

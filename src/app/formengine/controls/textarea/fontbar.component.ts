@@ -1,0 +1,47 @@
+import { Component, input, output } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { IconComponent } from '../../../core/ui/icon.component';
+import { mark, Marker } from './markers';
+
+/** Bold, italic and underline for a text area. A press leaves the focus, and so keyboard and selection, where it is. */
+@Component({
+  selector: 'fontbar',
+  imports: [IconComponent, TranslatePipe],
+  host: { class: 'editor-bar', '(mousedown)': '$event.preventDefault()' },
+  template: `
+    @for (button of buttons; track button.id) {
+      <button
+        type="button"
+        class="ibtn"
+        [id]="button.id"
+        [disabled]="disabled()"
+        [attr.aria-label]="'x.' + button.name | translate"
+        (click)="$event.stopPropagation(); apply(button.marker)"
+      >
+        <app-icon [name]="button.name" />
+      </button>
+    }
+  `,
+})
+export class FontbarComponent {
+  readonly element = input.required<HTMLTextAreaElement>();
+  readonly disabled = input(false);
+
+  /** The whole new text. */
+  readonly trigger = output<string>();
+
+  protected readonly buttons = [
+    { id: 'fontEditBold', name: 'bold', marker: '*' },
+    { id: 'fontEditItalic', name: 'italic', marker: '~' },
+    { id: 'fontEditUnderline', name: 'underline', marker: '_' },
+  ] as const;
+
+  protected apply(marker: Marker): void {
+    const box = this.element();
+    const { text, caret } = mark(box.value, box.selectionStart, box.selectionEnd, marker);
+    box.value = text;
+    box.setSelectionRange(caret, caret);
+    box.focus();
+    this.trigger.emit(text);
+  }
+}
