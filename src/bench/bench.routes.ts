@@ -4,7 +4,9 @@ import { UiService } from '../app/core/ui/ui.service';
 
 /** The pages by their addresses, in the order of the alphabet. */
 const pages: Record<string, () => Promise<{ default: Type<unknown> }>> = {
+  dates: () => import('./dates.screen'),
   inputs: () => import('./inputs.screen'),
+  money: () => import('./money.screen'),
 };
 
 export const benchRoutes: Routes = [

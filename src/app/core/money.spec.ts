@@ -1,4 +1,4 @@
-import { formatCurrency } from './money';
+import { formatCurrency, parseAmount } from './money';
 
 const dollars = { template: '{currency} {amount}', separator: ',', symbol: '$' };
 const euros = { template: '{amount} {currency}', separator: '.', symbol: '€' };
@@ -23,4 +23,28 @@ it.each([
   'writes by %o: %s with %s decimals, rounded down: %s',
   (currency, amount, decimals, floor, text) =>
     expect(formatCurrency(currency, amount, decimals, floor)).toBe(text),
+);
+
+it.each([
+  ['$1,234.50', ',', 1234.5],
+  ['1 234,50', ',', 1234.5],
+  ['1\u202f234\u202f567,5 €', ',', 1234567.5],
+  ['1.234,50 €', ',', 1234.5],
+  ["CHF 1'234.50", ',', 1234.5],
+  ['1,234', ',', 1234],
+  ['1.234', ',', 1.234],
+  ['1.234', '.', 1234],
+  ['1.234.567', ',', 1234567],
+  ['123.456.50 €', '.', 123456.5],
+  ['0,125', ',', 0.125],
+  ['1,234.567', ',', 1234.567],
+  ['12,5', ',', 12.5],
+  ['$.50', ',', 0.5],
+  ['kr.50', ',', 50],
+  ['١٬٢٣٤٫٥٠ د.إ', ',', 1234.5],
+  ['Total: $80.00, due in 30 days', ',', 80],
+  ['$ 12.', ',', 12],
+  ['$ ', ',', null],
+])('reads %s, with "%s" between thousands, as %s', (text, separator, amount) =>
+  expect(parseAmount(text, separator)).toBe(amount),
 );

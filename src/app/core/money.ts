@@ -1,3 +1,5 @@
+import { latinDigits } from './text';
+
 /** How a company writes its amounts. */
 export interface Currency {
   /** With "{currency}" and "{amount}". */
@@ -27,4 +29,22 @@ export function formatCurrency(
     .replace('{currency}', () => currency.symbol)
     .replace('{amount}', () => [thousands, ...fraction].join('.'));
   return isNegative ? `- ${text}` : text;
+}
+
+/**
+ * The first amount in a text, however it is written: "$1,234.50", "1 234,50", "1.234,50 €". Its sign isn't read. Only
+ * "1.234" can be either, and there the company's `separator` decides.
+ */
+export function parseAmount(text: string, separator = ','): number | null {
+  const plain = latinDigits(text).replace(/٬/g, ' ').replace(/٫/g, '.');
+  // the point of "kr.5" belongs to the word
+  const [found] = /(?:\d|(?:^|[^\p{L}\d])[.,]\d)(?:[\d.,'’]|\s(?=\d{3}))*/u.exec(plain) ?? [];
+  if (!found) return null;
+  const number = found.replace(/[^\d.,]/g, '').replace(/[.,]+$/, '');
+  const [, whole = number, mark, fraction = ''] = /^(.*)([.,])(\d+)$/.exec(number) ?? [];
+  const partsThousands =
+    fraction.length === 3 &&
+    (whole.includes(mark) ||
+      (/^[1-9]\d{0,2}$/.test(whole) && (mark === ',' || mark === separator)));
+  return Number(whole.replace(/\D/g, '') + (partsThousands ? '' : '.') + fraction);
 }

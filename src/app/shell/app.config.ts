@@ -15,6 +15,8 @@ import { IdlePreloadingService } from './idle-preloading.service';
 
 /** Dialogs by the keys that open them; each is loaded on first use. */
 const modals: ModalConfig['modals'] = {
+  calendar: async () =>
+    (await import('../formengine/controls/date/calendar.dialog')).DatePickerCalendarComponent,
   lastEmail: async () =>
     (await import('../messaging/last-email/last-email.dialog')).LastEmailModalComponent,
 };

@@ -1,0 +1,155 @@
+import {
+  Component,
+  DestroyRef,
+  ElementRef,
+  inject,
+  input,
+  OnChanges,
+  OnInit,
+  output,
+  signal,
+  SimpleChanges,
+  viewChild,
+} from '@angular/core';
+import { Router } from '@angular/router';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { DateTz, formatDate } from '../../../core/dates';
+import { ModalOptions, ModalService } from '../../../core/modal/modal.service';
+import { IconComponent } from '../../../core/ui/icon.component';
+import { ConfigService } from '../../../signin/config.service';
+import { Day, StaticRange, staticRangeOf } from './calendar';
+
+const looks = { input: 'input _input', button: 'btn _light _button', link: 'link-btn _link' };
+
+/** One day, several or a range, as a line of text that opens a calendar. Days are "YYYY-MM-DD". */
+@Component({
+  selector: 'date-picker',
+  imports: [IconComponent, TranslatePipe],
+  host: {
+    class: 'date-picker form-label',
+    '[class.is-req]': 'label() && required()',
+    '[class._inline]': 'type() !== "input"',
+  },
+  templateUrl: './date-picker.component.html',
+})
+export class DatePickerComponent implements OnChanges, OnInit {
+  private readonly config = inject(ConfigService);
+  private readonly modal = inject(ModalService);
+  private readonly translate = inject(TranslateService);
+
+  readonly type = input<keyof typeof looks>('input');
+  readonly label = input('');
+  readonly required = input(false);
+  readonly disabled = input(false);
+
+  readonly selectedDates = input<readonly Day[] | null | undefined>([]);
+  readonly date = input<Day | null>();
+  /** The ends of a range are read once, at the start; `resetDate` empties them later. */
+  readonly dateFrom = input<Day | null>();
+  readonly dateTo = input<Day | null>();
+
+  readonly isMultiple = input(false);
+  readonly isRange = input(false);
+  /** A range from today to today reads "Today" too. */
+  readonly showToday = input(false);
+  /** Without this, a picker that starts empty takes today. */
+  readonly isAllowEmptyDate = input(false);
+  /** It doesn't report having taken today. */
+  readonly noAutoUpdate = input(false);
+  readonly isClearable = input(false);
+  /** The first and the last day that can be chosen. */
+  readonly disableUnder = input<Day | null>();
+  readonly disableAfter = input<Day | null>();
+  readonly dateType = input<'date' | 'dayMonth'>('date');
+
+  readonly selectedDatesChange = output<Day[]>();
+  readonly dateFromChange = output<Day>();
+  readonly dateToChange = output<Day>();
+  /** The first day; of a range only that it is whole. */
+  readonly dateChange = output<Day | undefined>();
+
+  private readonly field = viewChild.required<ElementRef<HTMLElement>>('field');
+
+  protected readonly looks = looks;
+  protected readonly days = signal<readonly Day[]>([]);
+  private readonly staticDateRanges: StaticRange[] = ['today', 'thisWeek', 'thisMonth'];
+  private calendar?: ModalOptions;
+
+  constructor() {
+    // an estimator looks back at what is still to do
+    if (inject(Router).url.includes('/estimator/agenda'))
+      this.staticDateRanges.unshift('upToToday');
+    inject(DestroyRef).onDestroy(() => this.calendar?.close?.());
+  }
+
+  ngOnChanges(changes: SimpleChanges<DatePickerComponent>): void {
+    const date = this.date();
+    if (changes.selectedDates) this.days.set(this.selectedDates() ?? []);
+    if (changes.date) this.days.set(date ? [date] : []);
+  }
+
+  ngOnInit(): void {
+    const [from, to] = [this.dateFrom(), this.dateTo()];
+    if (from && to && !this.date()) this.days.set([from, to]);
+    if (this.days().length || this.isAllowEmptyDate()) return;
+    const today = this.today();
+    this.days.set([today]);
+    if (!this.noAutoUpdate()) this.dateChange.emit(today);
+  }
+
+  focus(): void {
+    this.field().nativeElement.focus();
+  }
+
+  /** Empties the choice, and reports that. */
+  resetDate(): void {
+    this.days.set([]);
+    if (!this.isRange()) return this.selectedDatesChange.emit([]);
+    this.dateFromChange.emit('');
+    this.dateToChange.emit('');
+  }
+
+  /** Not kept: after midnight, yesterday isn't "Today" any more. */
+  protected text(): string {
+    const today = this.today();
+    const days = this.isRange() || this.isMultiple() ? this.days() : this.days().slice(0, 1);
+    const distinct = [...new Set(days)];
+    const named = staticRangeOf(this.showToday() ? distinct : days, this.staticDateRanges, today);
+    // two single days that happen to be Monday and Sunday aren't a week
+    if (named && (named === 'today' || this.isRange())) return this.translate.instant('c.' + named);
+    const texts = distinct.map((day) => formatDate(this.config, day, this.dateType()));
+    return texts.join(this.isRange() ? ' - ' : ', ') || this.translate.instant('c.notSelected');
+  }
+
+  protected open(): void {
+    this.calendar?.close?.();
+    this.calendar = {
+      component: 'calendar',
+      class: '_datepicker',
+      size: 'small',
+      label: this.label(),
+      selectedDates: this.days(),
+      isMultiple: this.isMultiple(),
+      isRange: this.isRange(),
+      disableUnder: this.disableUnder(),
+      disableAfter: this.disableAfter(),
+      staticDateRanges: this.staticDateRanges,
+      onSelectedDatesChange: (days: Day[]) => this.report(days),
+    };
+    this.modal.show(this.calendar);
+  }
+
+  private report(days: Day[]): void {
+    const [first, second] = days;
+    this.days.set(days);
+    this.selectedDatesChange.emit(days);
+    if (!this.isRange()) return this.dateChange.emit(first);
+    this.dateFromChange.emit(first);
+    this.dateToChange.emit(second ?? first);
+    if (second) this.dateChange.emit(undefined);
+  }
+
+  private today(): Day {
+    return DateTz.getDateInTz(this.config.timezone());
+  }
+}

@@ -1,0 +1,95 @@
+import {
+  computed,
+  Directive,
+  effect,
+  ElementRef,
+  inject,
+  input,
+  linkedSignal,
+  output,
+  signal,
+  untracked,
+} from '@angular/core';
+import { Maskito } from '@maskito/core';
+import { ConfigService } from '../../../signin/config.service';
+import { MoneyFormat, moneyMask, readAmount, writeAmount } from './money-mask';
+
+/** Makes an input a field for an amount of the company's money. An empty one is null. */
+@Directive({
+  selector: 'input[amount]',
+  host: {
+    class: 'input _money',
+    dir: 'ltr',
+    inputmode: 'decimal',
+    autocomplete: 'off',
+    '[placeholder]': 'placeholder() || zero()',
+    '(focus)': 'enter()',
+    '(input)': 'edit()',
+    '(blur)': 'isEditing.set(false)',
+  },
+})
+export class MoneyMaskDirective {
+  private readonly currency = inject(ConfigService).currency;
+  private readonly box = inject<ElementRef<HTMLInputElement>>(ElementRef).nativeElement;
+
+  readonly amount = input.required<number | string | null | undefined>();
+  /** Where it differs from the company's. */
+  readonly currencyMask = input<Partial<MoneyFormat>>();
+  readonly placeholder = input('');
+  readonly amountChange = output<number | null>();
+
+  private readonly format = computed<MoneyFormat>(
+    () => {
+      const { symbol, suffix, separator } = this.currency();
+      const own = this.currencyMask();
+      return {
+        prefix: own?.prefix ?? `${symbol} `,
+        suffix: own?.suffix ?? suffix,
+        thousands: own?.thousands ?? separator,
+      };
+    },
+    { equal: (a, b) => JSON.stringify(a) === JSON.stringify(b) },
+  );
+  private readonly value = linkedSignal(() => {
+    const amount = parseFloat(String(this.amount()));
+    return Number.isFinite(amount) ? amount : null;
+  });
+  protected readonly isEditing = signal(false);
+  protected readonly zero = computed(() => writeAmount(0, this.format()));
+
+  constructor() {
+    effect((onCleanup) => {
+      const mask = new Maskito(this.box, moneyMask(this.format()));
+      untracked(() => this.show());
+      onCleanup(() => mask.destroy());
+    });
+    effect(() => {
+      // what comes back of the user's own typing leaves text and caret alone
+      const isTyped = (this.value() ?? 0) === (readAmount(this.box.value, this.format()) ?? 0);
+      if (!this.isEditing() || !isTyped) this.show();
+    });
+  }
+
+  protected enter(): void {
+    this.isEditing.set(true);
+    this.show();
+    this.box.select();
+  }
+
+  protected edit(): void {
+    const amount = readAmount(this.box.value, this.format());
+    if (amount === this.value()) return;
+    this.value.set(amount);
+    this.amountChange.emit(amount);
+  }
+
+  /** For typing, without the zeros that would be in the way. */
+  private show(): void {
+    const amount = this.value();
+    const isEditing = this.isEditing();
+    this.box.value =
+      amount === null || (isEditing && !amount)
+        ? ''
+        : writeAmount(amount, this.format(), isEditing && Number.isInteger(amount) ? 0 : 2);
+  }
+}

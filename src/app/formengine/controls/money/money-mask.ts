@@ -1,0 +1,85 @@
+import type { MaskitoOptions, MaskitoPreprocessor } from '@maskito/core';
+import { maskitoCaretGuard, maskitoNumber } from '@maskito/kit';
+import { formatCurrency, parseAmount } from '../../../core/money';
+import { latinDigits } from '../../../core/text';
+
+/** What stands around and between the digits of an amount in a field. */
+export interface MoneyFormat {
+  prefix: string;
+  suffix: string;
+  thousands: string;
+}
+
+/** More than that can't be counted to the cent. */
+const LARGEST = 999_999_999_999.99;
+
+/** The point is the decimal mark; in a field it can't part the thousands as well. */
+const separatorOf = ({ thousands }: MoneyFormat) => (thousands === '.' ? '\u00a0' : thousands);
+
+export function writeAmount(amount: number, format: MoneyFormat, decimals = 2): string {
+  const currency = {
+    template: '{currency}{amount}',
+    symbol: format.prefix,
+    separator: separatorOf(format),
+  };
+  return formatCurrency(currency, amount, decimals) + format.suffix;
+}
+
+/** The amount in a field's text. */
+export const readAmount = (text: string, { prefix, suffix }: MoneyFormat) =>
+  parseAmount(text.replace(prefix, '').replace(suffix, ''));
+
+/** Amounts from zero up, with two decimals at most. */
+export function moneyMask(format: MoneyFormat): MaskitoOptions {
+  const { prefix, suffix } = format;
+  const number = maskitoNumber({
+    prefix,
+    postfix: suffix,
+    thousandSeparator: separatorOf(format),
+    decimalSeparator: '.',
+    decimalPseudoSeparators: [],
+    maximumFractionDigits: 2,
+    min: 0,
+    max: LARGEST,
+  });
+  return {
+    ...number,
+    preprocessors: [readInsertion(format), ...number.preprocessors],
+    plugins: [
+      ...number.plugins,
+      maskitoCaretGuard((text) => (text ? [prefix.length, text.length - suffix.length] : [0, 0])),
+    ],
+  };
+}
+
+/**
+ * Many keypads offer only a comma, so a comma is the decimal mark. Where the company parts its thousands by commas, a
+ * third digit after it shows that it was one of those. A pasted text is read as a whole.
+ */
+function readInsertion({ thousands, suffix }: MoneyFormat): MaskitoPreprocessor {
+  let isMarkAComma = false;
+  return ({ elementState, data }, action) => {
+    if (action !== 'insert') return { elementState, data };
+    if (data.length > 1) {
+      isMarkAComma = false;
+      const amount = parseAmount(data, thousands);
+      // digits alone may be a piece of the amount, such as the keypad's "00"
+      if (/^\d+$/.test(data)) return { elementState, data };
+      return { elementState, data: amount === null ? '' : String(+amount.toFixed(2)) };
+    }
+
+    const { value, selection } = elementState;
+    const key = latinDigits(data);
+    if (/[.,٫،]/.test(key)) {
+      isMarkAComma = key === ',' && (isMarkAComma || !/\d\./.test(value));
+      return { elementState, data: '.' };
+    }
+    const end = value.length - suffix.length;
+    const isThird =
+      /\d/.test(key) && selection[0] === end && /[1-9][\d,]*\.\d\d$/.test(value.slice(0, end));
+    if (!isThird || !isMarkAComma || thousands !== ',') return { elementState, data: key };
+    isMarkAComma = false;
+    const whole = `${value.slice(0, end - 3)},${value.slice(end - 2)}`;
+    return { elementState: { value: whole, selection }, data: key };
+  };
+}
