@@ -52,3 +52,14 @@ export function getActualFileName(path: string | null | undefined): string {
 
 /** Tells the files on a screen apart. */
 export const newFileKey = () => String(Math.random() * Date.now());
+
+/** The server's path in an address: from "uploads" on, without a query. Of any other address its last part. */
+export function cutUrlToServerPath(url: string | null | undefined): string {
+  const parts = (url ?? '').split('?')[0].split('/');
+  return parts.slice(parts.indexOf('uploads')).join('/');
+}
+
+/** Whether an address is that of a file on the company's server, and not of one that only the device has. */
+export function isOnServer(address: string | null | undefined, companyUrl: string): boolean {
+  return !!companyUrl && !!address?.startsWith(companyUrl);
+}

@@ -29,10 +29,19 @@ export interface MediaFile {
   /** What to show and to upload. */
   url?: string;
   editedUrl?: string;
+  /** Where the device holds it: a path, or the object URL of a held picture. */
+  storedUrl?: string;
   serverUrl?: string;
   serverType?: string;
 
+  /** Picked or taken on this device, and never on the server. */
+  notDownloaded?: boolean;
+  /** The first version that the device holds of it may still be replaced. */
+  allowRewriteOrigin?: boolean;
+
   // how the image editor left it
+  editedOffline?: boolean;
+  objects?: SerializedCanvas;
   paintId?: number | null;
   paintSourcePath?: string;
   paintSourceData?: string;
@@ -42,4 +51,16 @@ export interface MediaFile {
   height?: number | null;
   crop?: string[];
   steps?: { url: string; deg: number }[];
+}
+
+/** What was drawn on a picture. Only a list at `objects.objects` is a drawing: every other form is an empty canvas. */
+export interface SerializedCanvas {
+  /** Of the library that drew it. */
+  version?: string;
+  objects?: { version?: string; objects: object[] } | [];
+  /** In degrees; may be negative. */
+  deg?: number;
+  /** Pixels of the canvas that the objects were placed on. */
+  width?: number;
+  height?: number;
 }

@@ -11,3 +11,20 @@ export const uploadedFilesAmount = signal<UploadAmount>({
   totalFilesToUpload: 0,
   uploadedFiles: 0,
 });
+
+export type AmountAction = 'set' | 'incrementTotal' | 'incrementUploaded';
+
+/** When all have been counted as uploaded, both numbers go back to 0. */
+export function setUploadedFilesAmount(count: number, action: AmountAction = 'set'): void {
+  if (typeof count !== 'number' || Number.isNaN(count)) return;
+  const files = Math.abs(count);
+  uploadedFilesAmount.update(({ totalFilesToUpload: total, uploadedFiles: done }) => {
+    if (action === 'set') return { totalFilesToUpload: files, uploadedFiles: 0 };
+    if (action === 'incrementTotal') {
+      return { totalFilesToUpload: total + files, uploadedFiles: done };
+    }
+    return done + files < total
+      ? { totalFilesToUpload: total, uploadedFiles: done + files }
+      : { totalFilesToUpload: 0, uploadedFiles: 0 };
+  });
+}

@@ -18,8 +18,8 @@ const record = (alert: AlertOptions | string): AlertOptions =>
 export class AlertService {
   private readonly injector = inject(Injector);
   private readonly translate = inject(TranslateService);
-  /** Of each alert on the screen, what takes it off, and its place. */
-  private readonly shown = new Map<() => void, string>();
+  /** Of each alert on the screen, what takes it off, and its place and type. */
+  private readonly shown = new Map<() => void, AlertOptions>();
   private readonly uniques = new Map<string, () => void>();
   private placing?: Promise<(alert: AlertOptions) => PlacedComponent<unknown>>;
 
@@ -48,13 +48,13 @@ export class AlertService {
       placed?.componentRef.destroy();
       placed?.nativeElement.remove();
     });
-    this.shown.set(close, options.position);
+    const given = { ...options };
+    this.shown.set(close, given);
     if (unique) {
       this.uniques.get(unique)?.();
       this.uniques.set(unique, close);
     }
 
-    const given = { ...options };
     try {
       placed = (await this.loadLook())(given);
       if (!this.shown.has(close)) close();
@@ -120,7 +120,12 @@ export class AlertService {
 
   /** Takes away the alerts at the foot of the screen. Their countdowns go on, and call `onClose` when they end. */
   destroy(): void {
-    this.shown.forEach((position, close) => position === 'bottomCenter' && close());
+    this.shown.forEach(({ position }, close) => position === 'bottomCenter' && close());
+  }
+
+  /** Takes away those that say "please wait". Failures and questions stay. */
+  destroyLoading(): void {
+    this.shown.forEach(({ type }, close) => type === 'loading' && close());
   }
 
   /** The same in all places. */

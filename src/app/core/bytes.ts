@@ -1,0 +1,53 @@
+/** The content of a file as a data URL. */
+export function readFileAsDataURL(file: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(reader.result as string);
+    reader.onerror = () => reject(reader.error);
+    reader.readAsDataURL(file);
+  });
+}
+
+export function base64ToDataUrl(text: string, type = 'image/png'): string {
+  return `data:${type};base64,${text}`;
+}
+
+/** Base64 has no comma, the head of a data URL may have several: "audio/mp4;codecs=a,b". */
+export const base64Of = (dataUrl: string) => dataUrl.slice(dataUrl.lastIndexOf(',') + 1);
+
+/** Takes a whole data URL too. */
+export function base64StringToBlobConversion(text: string, type = ''): Blob {
+  const characters = atob(base64Of(text));
+  const bytes = new Uint8Array(characters.length);
+  for (let i = 0; i < bytes.length; i++) bytes[i] = characters.charCodeAt(i);
+  return new Blob([bytes], { type });
+}
+
+export function dataUrlToBlobConversion(dataUrl: string): Blob {
+  const head = /^data:([^;,]*)(;.*)?;base64,/.exec(dataUrl.slice(0, 256));
+  if (!head) throw new Error('Not a data URL');
+  return base64StringToBlobConversion(dataUrl, head[1]);
+}
+
+export function stringIsObjectUrl(text: unknown): boolean {
+  return typeof text === 'string' && text.startsWith('blob:');
+}
+
+/** What lies at an address. The page that says "not found" is not that: it fails. */
+export async function fetchBytes(address: string): Promise<Blob> {
+  const response = await fetch(address);
+  if (!response.ok) throw new Error(`${response.status} for ${address}`);
+  return response.blob();
+}
+
+/** The bytes behind an object URL or a data URL. */
+export async function asyncUrlToBlob(address: string): Promise<Blob> {
+  try {
+    return stringIsObjectUrl(address)
+      ? await fetchBytes(address)
+      : dataUrlToBlobConversion(address);
+  } catch (error) {
+    console.error('DataUrl to Blob conversionError: ', error);
+    throw error;
+  }
+}

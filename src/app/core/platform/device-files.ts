@@ -1,0 +1,54 @@
+import { InjectionToken } from '@angular/core';
+import { lazyDatabase } from '../lazy-database';
+import { isNative } from './platform';
+
+/**
+ * The app's own files, which outlast a restart. Paths look like "quorvin/user_7/lead12/plan.pdf"; folders come with
+ * their first file. What can't be done fails.
+ */
+export interface DeviceFilesAbility {
+  /** Null when there is no such file. On a phone the path may also be a "file://" address. */
+  read(path: string, type?: string): Promise<Blob | null>;
+  /** Ends when the file is there, whole. Nobody gets to read half of one. */
+  write(path: string, bytes: Blob): Promise<void>;
+  /** Succeeds when it is gone already. */
+  remove(path: string): Promise<void>;
+  /** With all that is in it. Succeeds when it is gone already. */
+  removeFolder(path: string): Promise<void>;
+}
+
+/** The plugin that a phone has is a part of the app: it can be fetched without network. */
+const load = () => import('./phone-files');
+
+const phone: DeviceFilesAbility = {
+  read: async (path, type) => (await load()).readFile(path, type),
+  write: async (path, bytes) => (await load()).writeFile(path, bytes),
+  remove: async (path) => (await load()).removeFile(path),
+  removeFolder: async (path) => (await load()).removeFolder(path),
+};
+
+function browser(): DeviceFilesAbility {
+  const open = lazyDatabase('quorvin_files', 1, (made) => made.createObjectStore('files'));
+  return {
+    async read(path, type = '') {
+      const bytes: ArrayBuffer | undefined = await (await open()).get('files', path);
+      return bytes ? new Blob([bytes], { type }) : null;
+    },
+    async write(path, blob) {
+      // not the blob: that of a picked file only points to it, and private windows refuse blobs
+      const bytes = await blob.arrayBuffer();
+      const { store, done } = (await open()).transaction('files', 'readwrite', {
+        durability: 'strict',
+      });
+      await Promise.all([store.put(bytes, path), done]);
+    },
+    remove: async (path) => (await open()).delete('files', path),
+    // "0" is the character after "/"
+    removeFolder: async (path) =>
+      (await open()).delete('files', IDBKeyRange.bound(`${path}/`, `${path}0`, false, true)),
+  };
+}
+
+export const DEVICE_FILES = new InjectionToken<DeviceFilesAbility>('device files', {
+  factory: () => (isNative ? phone : browser()),
+});

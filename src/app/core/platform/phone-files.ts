@@ -1,0 +1,52 @@
+import { Directory, Filesystem } from '@capacitor/filesystem';
+import { base64Of, base64StringToBlobConversion, readFileAsDataURL } from '../bytes';
+
+/** Bytes cross to the phone's side as text: a whole video at once would be too much for it. */
+const PIECE = 3 * 256 * 1024;
+
+const NO_SUCH_FILE = 'OS-PLUG-FILE-0008';
+
+const place = (path: string) =>
+  path.startsWith('file:') ? { path } : { path, directory: Directory.Data };
+
+function unlessMissing(error: unknown): null {
+  if ((error as { code?: string } | null)?.code === NO_SUCH_FILE) return null;
+  throw error;
+}
+
+export async function readFile(path: string, type = ''): Promise<Blob | null> {
+  const file = await Filesystem.readFile(place(path)).catch(unlessMissing);
+  return file && base64StringToBlobConversion(file.data as string, type);
+}
+
+/** The file gets its name when all of it is written: the app may be ended at any moment. */
+export async function writeFile(path: string, bytes: Blob): Promise<void> {
+  const move = { from: `${path}.part`, to: path, directory: Directory.Data };
+  await writeInPieces(move.from, Directory.Data, bytes);
+  await Filesystem.rename(move).catch(async () => {
+    await removeFile(path); // not every system moves one file over another
+    await Filesystem.rename(move);
+  });
+}
+
+export async function removeFile(path: string): Promise<void> {
+  await Filesystem.deleteFile(place(path)).catch(unlessMissing);
+}
+
+export async function removeFolder(path: string): Promise<void> {
+  await Filesystem.rmdir({ ...place(path), recursive: true }).catch(unlessMissing);
+}
+
+/** Gives the file's address. */
+async function writeInPieces(path: string, directory: Directory, bytes: Blob): Promise<string> {
+  const piece = async (start: number) => ({
+    path,
+    directory,
+    data: base64Of(await readFileAsDataURL(bytes.slice(start, start + PIECE))),
+  });
+  const { uri } = await Filesystem.writeFile({ ...(await piece(0)), recursive: true });
+  for (let start = PIECE; start < bytes.size; start += PIECE) {
+    await Filesystem.appendFile(await piece(start));
+  }
+  return uri;
+}

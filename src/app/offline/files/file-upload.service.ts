@@ -1,0 +1,193 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { BehaviorSubject, filter, firstValueFrom, Subject, takeUntil } from 'rxjs';
+import { AlertService } from '../../core/alert/alert.service';
+import { stringIsObjectUrl } from '../../core/bytes';
+import { CoreService } from '../../core/core.service';
+import { FileUploadProgressService } from '../../core/file-upload-progress.service';
+import { HttpService } from '../../core/http.service';
+import { NetworkService } from '../../core/network.service';
+import type { MediaFile } from '../../media/media-file';
+import { ConfigService } from '../../signin/config.service';
+import { fullAddress } from '../../signin/models/server-image';
+import { ownerOf } from '../own-records';
+import { setUploadedFilesAmount } from '../upload-amount';
+import { ImagesNamesStateService } from './images-names-state.service';
+import { uploadForm } from './upload-form';
+import { UploadSenderService } from './upload-sender.service';
+import type {
+  EditedImageNotice,
+  FileUploadOptions,
+  UploadCallOptions,
+  UploadedFile,
+  UploadOutcome,
+  UploadReply,
+} from './upload.model';
+
+/** The uploads that screens ask for: with progress, callbacks and a word to the user when they fail. */
+@Service()
+export class FileUploadService {
+  private readonly core = inject(CoreService);
+  private readonly http = inject(HttpService);
+  private readonly network = inject(NetworkService);
+  private readonly config = inject(ConfigService);
+  private readonly alert = inject(AlertService);
+  private readonly translate = inject(TranslateService);
+  private readonly sender = inject(UploadSenderService);
+  private readonly progress = inject(FileUploadProgressService);
+  private readonly ready$ = inject(ImagesNamesStateService).imagesAreReadyToShow$;
+
+  readonly loadedEditedImageUrl$ = new BehaviorSubject<EditedImageNotice>({
+    url: '',
+    editedUrl: '',
+    uuid: '',
+    fileName: '',
+  });
+  readonly uploadProgress$ = new Subject<void>();
+
+  /**
+   * Uploads the files, and counts them in the top bar from start to end. A `form` is sent as it is, in their place.
+   * `image` is an edited picture whose new address the reply brings.
+   */
+  async addFiles<T = UploadedFile[]>(
+    options: FileUploadOptions<T>,
+    form?: FormData,
+    image?: MediaFile,
+  ): Promise<void> {
+    const { files, errorHandler } = options;
+    if (!files.length) {
+      const failure = new Error('No files to upload!');
+      errorHandler?.(failure);
+      throw failure;
+    }
+    const isOver = this.network.isOnline() && (await this.sendFiles(options, form, image));
+    if (!isOver) await this.hold(options, form, image);
+  }
+
+  /** One request. Without network it waits, as long as the app runs. Ends in `cb` or in `errorHandler`. */
+  async uploadFile<T = UploadedFile[]>(
+    call: UploadCallOptions<T>,
+    image?: MediaFile,
+  ): Promise<void> {
+    while (!(await this.attempt(call, image))) {
+      if (!(await this.backOnline())) return call.errorHandler?.(new Error('Signed out'));
+    }
+  }
+
+  /** Releases the object URLs that stood in for the file until it was uploaded. */
+  revokeBlobUrl(file: MediaFile): void {
+    for (const field of ['storedUrl', 'serverUrl'] as const) {
+      if (!stringIsObjectUrl(file[field])) continue;
+      URL.revokeObjectURL(file[field]!);
+      file[field] = '';
+    }
+  }
+
+  /** There is no network, or it went in the midst of the upload. No callback has been called yet. */
+  private async hold<T>(
+    options: FileUploadOptions<T>,
+    form?: FormData,
+    image?: MediaFile,
+  ): Promise<void> {
+    if (await this.backOnline()) await this.addFiles(options, form, image);
+    else options.errorHandler?.(new Error('Signed out'));
+  }
+
+  /** False when the network has gone. */
+  private async sendFiles<T>(
+    options: FileUploadOptions<T>,
+    given?: FormData,
+    image?: MediaFile,
+  ): Promise<boolean> {
+    const { files, uploadRequest, errorHandler, preuploadCb, dontShowAlert } = options;
+    setUploadedFilesAmount(files.length, 'incrementTotal');
+    try {
+      const { form, sent } = given
+        ? { form: given, sent: files }
+        : await uploadForm(files, uploadRequest);
+      // one without an address has nothing to send; one that can't be read is missed
+      const unread = files.filter((file) => file.url && !sent.includes(file));
+      if (!sent.length || (unread.length && uploadRequest.parseFilesSeparately)) {
+        this.progress.setErrorUuids(unread.map(({ uuid }) => uuid));
+        if (!dontShowAlert) this.tell();
+      }
+      if (!sent.length) {
+        errorHandler?.(new Error('No files to upload!'));
+        return true;
+      }
+
+      options.subj?.next(true);
+      const call = { url: uploadRequest.requestUrl, request: form, files: sent, cb: options.cb };
+      const end = await this.attempt({ ...call, errorHandler, preuploadCb, dontShowAlert }, image);
+      if (end === 'answered') sent.forEach((file) => this.revokeBlobUrl(file));
+      return !!end;
+    } finally {
+      setUploadedFilesAmount(files.length, 'incrementUploaded');
+    }
+  }
+
+  /** Sends once and tells the caller. Null when the network has gone: then nobody has been told anything. */
+  private async attempt<T>(
+    call: UploadCallOptions<T>,
+    image?: MediaFile,
+  ): Promise<UploadOutcome['end'] | null> {
+    const owner = ownerOf(this.http);
+    const outcome = await this.sendWithProgress(call);
+    // only its own user's upload may wait for the network
+    const isCutOff = outcome.end === 'unreached' && (await this.isOffline());
+    if (isCutOff && owner && owner === ownerOf(this.http)) return null;
+
+    this.alert.destroyLoading();
+    try {
+      if (outcome.end !== 'unreached' && outcome.reply) {
+        if (image && outcome.end === 'answered') this.announce(image, outcome.reply);
+        for (const cb of [call.cb ?? []].flat()) cb(outcome.reply);
+      } else if (outcome.end !== 'answered') {
+        if (!call.dontShowAlert) this.tell(outcome.end === 'refused' ? outcome.message : '');
+        call.errorHandler?.(outcome.failure);
+      }
+    } catch (error) {
+      console.error('Error while uploading image: ', error);
+    }
+    this.ready$.next(true);
+    return outcome.end;
+  }
+
+  private async sendWithProgress<T>(call: UploadCallOptions<T>): Promise<UploadOutcome<T>> {
+    const uuids = (call.files ?? []).map(({ uuid }) => uuid);
+    call.preuploadCb?.();
+    for (const uuid of uuids) this.progress.addFileToMap(uuid);
+    this.ready$.next(true);
+    const outcome = await this.sender.send<T>(call.url, call.request, (percent) => {
+      for (const uuid of uuids) {
+        if (!this.progress.getFileUploadState(uuid)?.value) this.uploadProgress$.next();
+        this.progress.setFileUploadState(uuid, percent);
+      }
+    });
+    for (const uuid of uuids) this.progress.removeFileFromMap(uuid);
+    return outcome;
+  }
+
+  private announce(image: MediaFile, { data }: UploadReply<unknown>): void {
+    const { filepath, paint_path } = (data ?? {}) as UploadedFile;
+    const url = fullAddress(filepath ?? paint_path, this.config.url()) || (image.editedUrl ?? '');
+    const fileName = image.fileName || image.name;
+    this.loadedEditedImageUrl$.next({ url, editedUrl: url, uuid: image.uuid, fileName });
+  }
+
+  private tell(message?: string): void {
+    const text = message || this.translate.instant('a.errorUploadingFiles');
+    this.alert.error({ text, unique: 'upload' });
+  }
+
+  /** A request fails a moment before the device says that it is offline: this waits for its word. */
+  private async isOffline(): Promise<boolean> {
+    return !this.network.isOnline() || !(await firstValueFrom(this.network.isOnline$));
+  }
+
+  /** False when the user signs out first. */
+  private backOnline(): Promise<boolean> {
+    const online = this.network.isOnline$.pipe(filter(Boolean), takeUntil(this.core.on('logout')));
+    return firstValueFrom(online, { defaultValue: false });
+  }
+}

@@ -1,0 +1,113 @@
+import { inject, Service } from '@angular/core';
+import { BehaviorSubject } from 'rxjs';
+import {
+  asyncUrlToBlob,
+  base64StringToBlobConversion,
+  base64ToDataUrl,
+  dataUrlToBlobConversion,
+  readFileAsDataURL,
+  stringIsObjectUrl,
+} from '../../core/bytes';
+import { ModalService } from '../../core/modal/modal.service';
+import type { MediaFile, SerializedCanvas } from '../../media/media-file';
+import { ConfigService } from '../../signin/config.service';
+import { fullAddress } from '../../signin/models/server-image';
+import { UserService } from '../../signin/user.service';
+import { setUploadedFilesAmount, uploadedFilesAmount } from '../upload-amount';
+import {
+  displayAddress,
+  getSchemeAsDataUrl,
+  objectUrlOf,
+  retrieveBlobbedImage,
+  retrieveBlobCreateDataUrl,
+} from './file-addresses';
+import { FileUploadService } from './file-upload.service';
+import {
+  describeFile,
+  getFileExt,
+  getUniqImageName,
+  heldFolder,
+  PickedFile,
+  toMediaFile,
+} from './picked-file';
+import { getImgAsDataUrlWhenDownload, resizeDataURL } from './pictures';
+import { createFormData } from './upload-form';
+
+/** All that screens do with files. Each job has a file of its own beside this one. */
+@Service()
+export class FileService {
+  private readonly config = inject(ConfigService);
+  private readonly users = inject(UserService);
+  private readonly modal = inject(ModalService);
+  private readonly uploads = inject(FileUploadService);
+
+  // uploads
+  readonly addFiles = this.uploads.addFiles.bind(this.uploads);
+  readonly uploadFile = this.uploads.uploadFile.bind(this.uploads);
+  readonly revokeBlobUrl = this.uploads.revokeBlobUrl;
+  readonly createFormData = createFormData;
+  readonly loadedEditedImageUrl$ = this.uploads.loadedEditedImageUrl$;
+  readonly uploadProgress$ = this.uploads.uploadProgress$;
+  readonly uploadedFilesAmount = uploadedFilesAmount.asReadonly();
+  /** Not for the callers of `addFiles`: that counts its own files, however it ends. */
+  readonly setUploadedFilesAmount = setUploadedFilesAmount;
+
+  // conversions
+  readonly asyncUrlToBlob = asyncUrlToBlob;
+  readonly base64StringToBlobConversion = base64StringToBlobConversion;
+  readonly base64ToDataUrl = base64ToDataUrl;
+  readonly dataUrlToBlobConversion = dataUrlToBlobConversion;
+  readonly getFileExt = getFileExt;
+  readonly getImgAsDataUrlWhenDownload = getImgAsDataUrlWhenDownload;
+  readonly getSchemeAsDataUrl = getSchemeAsDataUrl;
+  readonly getUniqImageName = getUniqImageName;
+  readonly readFileAsDataURL = readFileAsDataURL;
+  readonly resizeDataURL = resizeDataURL;
+  readonly retrieveBlobbedImage = retrieveBlobbedImage;
+  readonly retrieveBlobCreateDataUrl = retrieveBlobCreateDataUrl;
+  readonly stringIsObjectUrl = stringIsObjectUrl;
+
+  // what the pickers, the gallery and the editors tell each other
+  readonly showPhotoOnCropper$ = new BehaviorSubject(false);
+  readonly fabricElements$ = new BehaviorSubject<SerializedCanvas>({});
+  readonly paymentFile$ = new BehaviorSubject<MediaFile[]>([]);
+
+  /** Opens the image editor. `onUpload` gets the edited pictures. */
+  openCropper(
+    images: MediaFile[],
+    multiple: boolean,
+    onUpload: (edited: MediaFile[]) => void,
+    onCloseBtn?: () => void,
+    showPhotos = false,
+    backupImagesMapKey?: string,
+  ): void {
+    const inputs = { images, multiple, onUpload, onCloseBtn, backupImagesMapKey };
+    this.modal.show({ component: 'imageEditor', class: '_cropper', ...inputs });
+    this.showPhotoOnCropper$.next(showPhotos);
+  }
+
+  /** A picked file, ready to be shown and uploaded. */
+  processFileToImageConversion(file: PickedFile, directory: string): Promise<File & MediaFile> {
+    return toMediaFile(file, heldFolder(this.users.UserId(), directory));
+  }
+
+  prepareImageFile(
+    file: PickedFile,
+    dataUrl: string,
+    extension: string,
+    uuid: string,
+    directory: string,
+  ): File & MediaFile {
+    const folder = heldFolder(this.users.UserId(), directory);
+    return describeFile(file, dataUrl, extension, uuid, folder);
+  }
+
+  /** Of a server's path or any address; "" when it can't be had. */
+  getObjectUrl(path: string): Promise<string> {
+    return objectUrlOf(fullAddress(path, this.config.url()));
+  }
+
+  getUrlFromFileObject({ file }: { file: string }): string {
+    return displayAddress(file, this.config.url());
+  }
+}

@@ -1,0 +1,24 @@
+/** What an image may be known by. */
+export interface NamedImage {
+  uuid?: string;
+  id?: number | string | null;
+  fileName?: string;
+  file?: string;
+  name?: string;
+}
+
+export const withoutQuery = (name: string) => name.split('?')[0];
+
+/** Each name once. */
+export function createNamesArrFromImages(images: NamedImage[]): string[] {
+  const names = images.map(({ fileName, name }) => withoutQuery(fileName || name || ''));
+  return [...new Set(names.filter(Boolean))];
+}
+
+/** The surest mark that both have decides. */
+export function imagesAreEqual(a: NamedImage, b: NamedImage): boolean {
+  if (a.uuid && b.uuid) return a.uuid === b.uuid;
+  if (a.id && b.id) return String(a.id) === String(b.id);
+  const mark = (['fileName', 'file'] as const).find((name) => a[name] && b[name]) ?? 'name';
+  return (a[mark] ?? '').toLowerCase() === (b[mark] ?? '').toLowerCase();
+}

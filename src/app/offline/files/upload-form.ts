@@ -1,0 +1,49 @@
+import { asyncUrlToBlob } from '../../core/bytes';
+import type { MediaFile } from '../../media/media-file';
+import type { UploadRequest } from '../sync-endpoints';
+
+/** The payload's fields, then the files as "alias[0]", "alias[1]" … */
+export function createFormData(
+  payload: Record<string, unknown>,
+  attached?: { alias: string; files: { blob: Blob; name: string }[] },
+): FormData {
+  const form = new FormData();
+  appendFields(form, payload);
+  attached?.files.forEach(({ blob, name }, i) =>
+    form.append(`${attached.alias}[${i}]`, blob, name),
+  );
+  return form;
+}
+
+/** The form that sends these files. `sent`: those that are in it, in the order of the reply's entries. */
+export async function uploadForm(
+  files: MediaFile[],
+  { parseFilesSeparately, filesAttachedAlias, requestPayload }: UploadRequest,
+): Promise<{ form: FormData; sent: MediaFile[] }> {
+  const form = new FormData();
+  if (!parseFilesSeparately) {
+    const [{ url }] = files;
+    for (const name of Object.keys(requestPayload)) form.append(name, url ?? '');
+    return { form, sent: url ? [files[0]] : [] };
+  }
+
+  const sent: MediaFile[] = [];
+  for (const [i, file] of files.entries()) {
+    if (!file.url) continue;
+    try {
+      const bytes = await asyncUrlToBlob(file.editedUrl || file.url);
+      form.append(`${filesAttachedAlias}[${i}]`, bytes, file.name);
+      sent.push(file);
+    } catch (error) {
+      console.error('Error while dataUrl to blob conversion: ', error);
+    }
+  }
+  appendFields(form, requestPayload);
+  return { form, sent };
+}
+
+function appendFields(form: FormData, fields: Record<string, unknown>): void {
+  for (const [name, value] of Object.entries(fields)) {
+    form.append(name, value instanceof Blob ? value : String(value));
+  }
+}

@@ -1,0 +1,79 @@
+import {
+  HttpErrorResponse,
+  HttpEvent,
+  HttpEventType,
+  HttpHeaders,
+  HttpRequest,
+  HttpResponse,
+} from '@angular/common/http';
+import { inject, Service } from '@angular/core';
+import { filter, lastValueFrom, merge, takeUntil, tap, timeout } from 'rxjs';
+import { CoreService } from '../../core/core.service';
+import { HttpService, Reply } from '../../core/http.service';
+import { NetworkService } from '../../core/network.service';
+import { isRecord } from '../../core/records';
+import { AuthRefreshInterceptor } from '../../signin/auth-refresh.interceptor';
+import { UPLOAD_BACKEND } from './upload-backend';
+import type { UploadedFile, UploadOutcome, UploadReply } from './upload.model';
+
+/** Milliseconds without a byte sent or an answer. An upload that moves may take as long as it needs. */
+export const LONGEST_SILENCE = 2 * 60_000;
+
+/** Sends one upload as the user who is signed in, and says how it ended. Shows nothing, holds nothing, always ends. */
+@Service()
+export class UploadSenderService {
+  private readonly core = inject(CoreService);
+  private readonly http = inject(HttpService);
+  private readonly network = inject(NetworkService);
+  private readonly session = inject(AuthRefreshInterceptor);
+  private readonly backend = inject(UPLOAD_BACKEND);
+
+  /** `path` lies below the server's app path. An expired token is renewed on the way. */
+  async send<T = UploadedFile[]>(
+    path: string,
+    body: FormData | object,
+    onProgress?: (percent: number) => void,
+  ): Promise<UploadOutcome<T>> {
+    const url = this.http.url + path;
+    const unreached = (error: unknown): UploadOutcome<T> => ({
+      end: 'unreached',
+      failure: new HttpErrorResponse({ status: 0, url, error }),
+    });
+    const Authorization = this.http.header('authorization');
+    if (!Authorization) return unreached('Signed out');
+    if (!this.network.isOnline()) return unreached('Offline');
+
+    const headers = new HttpHeaders({ Authorization, role: this.http.header('role') ?? '' });
+    // a phone that has lost its network may leave the request hanging
+    const cutOff = merge(
+      this.network.isOnline$.pipe(filter((online) => !online)),
+      this.core.on('logout'),
+    );
+    const events = this.session
+      .intercept(new HttpRequest('POST', url, body, { headers }), this.backend)
+      .pipe(
+        timeout(LONGEST_SILENCE),
+        takeUntil(cutOff),
+        tap((event) => reportProgress(event, onProgress)),
+        filter((event) => event instanceof HttpResponse),
+      );
+
+    try {
+      const { status, body } = await lastValueFrom(events);
+      // the sign-in page of a public network says 200 too
+      if (!isRecord(body)) return unreached('Not an answer of the server');
+      const reply = body as unknown as UploadReply<T>;
+      if (reply.status !== false) return { end: 'answered', reply };
+      const failure = new HttpErrorResponse({ status, url, error: reply });
+      return { end: 'refused', failure, message: reply.message, reply };
+    } catch (failure) {
+      if (!(failure instanceof HttpErrorResponse && failure.status)) return unreached(failure);
+      return { end: 'refused', failure, message: (failure.error as Reply | null)?.message };
+    }
+  }
+}
+
+function reportProgress(event: HttpEvent<unknown>, report?: (percent: number) => void): void {
+  if (event.type !== HttpEventType.UploadProgress) return;
+  report?.(event.total ? Math.round((100 * event.loaded) / event.total) : 0);
+}
