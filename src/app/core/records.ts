@@ -51,6 +51,10 @@ export function hasOwn(record: object, key: string): boolean {
   return Object.prototype.hasOwnProperty.call(record, key);
 }
 
+/** The app gives a record that is made without network the time as its id; the server's ids are short. */
+export const isTemporaryId = (id: unknown) =>
+  (typeof id === 'string' || typeof id === 'number') && /^\d{12,}$/.test(String(id));
+
 /** An id may come as a number or as its text. Two that are missing aren't the same. */
 export function areIdsEqual(a: unknown, b: unknown): boolean {
   return [a, b].every((id) => id && typeof id !== 'object') && String(a) === String(b);

@@ -7,6 +7,17 @@ export function capitalize(text: string): string {
 export const latinDigits = (text: string) =>
   text.replace(/[٠-٩۰-۹]/g, (digit) => String(digit.charCodeAt(0) % 16));
 
+const plain = (text: string) =>
+  latinDigits(text).normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
+
+/** Searches as the server does: every word must occur in one of the texts, whatever the case and the accents. */
+export function hasAllWords(texts: (string | null | undefined)[], search: string): boolean {
+  const held = plain(texts.join(' '));
+  return plain(search)
+    .split(/\s+/)
+    .every((word) => held.includes(word));
+}
+
 /** An address in one line. */
 export function convertAddress(...parts: (string | null | undefined)[]): string {
   return parts.filter(Boolean).join(', ');

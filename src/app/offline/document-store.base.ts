@@ -13,6 +13,9 @@ export abstract class DocumentStore<T extends object> {
   private readonly store = inject(DataStoreService);
   private readonly http = inject(HttpService);
 
+  /** Beyond it, those go that came first. */
+  protected readonly limit: number = Infinity;
+
   private documents: T[] = [];
   private readonly loaded = signal(false);
   readonly isDocumentsLoaded = this.loaded.asReadonly();
@@ -123,7 +126,7 @@ export abstract class DocumentStore<T extends object> {
     }
     const known = this.find(valueOf(record, key), key);
     if (known && !isMissing(known, this.defaultIdKey)) copy(record, known);
-    else this.documents.push(record);
+    else if (this.documents.push(record) > this.limit) this.documents.shift();
   }
 
   private write(): Promise<boolean> {

@@ -57,8 +57,8 @@ export class HeldCallsService {
       .subscribe(() => void this.send());
   }
 
-  /** Takes the place of a call that it makes needless. The user hears when it can't be kept. */
-  async hold(method: Method, call: HeldCall, isOfClients = false): Promise<void> {
+  /** Takes the place of a call that it makes needless. False when it can't be kept; the user hears of that. */
+  async hold(method: Method, call: HeldCall, isOfClients = false): Promise<boolean> {
     try {
       const held = { call: snapshot(call), owner: ownerOf(this.http) };
       const isNeedless = ({ call: { url, doc }, owner }: OwnedCall) =>
@@ -73,8 +73,10 @@ export class HeldCallsService {
     } catch (error) {
       console.error('Error while holding a call: ', error);
       this.alert.error(this.translate.instant('a.somethingWrong'));
+      return false;
     }
-    await this.send(); // the network may have come back meanwhile
+    void this.send(); // the network may have come back meanwhile
+    return true;
   }
 
   /** Sends the user's calls one after another, until all are answered or the network is gone. */

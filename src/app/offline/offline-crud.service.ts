@@ -65,6 +65,11 @@ export abstract class OfflineCrudService<T extends object = Record<string, unkno
     return filter ? this._docs.filter(filter) : this._docs;
   }
 
+  /** The records, once the device's copy of them has been brought back. */
+  restoreDocuments(): Promise<T[]> {
+    return this.documents.restore();
+  }
+
   /** Takes records in at once. Resolves to whether the device kept them. */
   setDocuments(list: T[], mode?: MergeMode): Promise<boolean> {
     return this.documents.merge(list, mode);

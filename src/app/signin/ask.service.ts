@@ -13,6 +13,8 @@ const LONGEST_WAIT = 30_000;
 /** The `data` of a reply, or why there is none. "left": the user has signed out meanwhile. */
 export interface Answer<T> {
   data?: T;
+  /** All of it, for what stands beside `data`. */
+  reply?: unknown;
   failure?: keyof typeof FAILURES;
   /** The server's own words. */
   message?: string;
@@ -53,7 +55,7 @@ export class AskService {
     if (!this.network.isOnline()) return { failure: 'offline' };
     const outcomes: Observable<Answer<T>>[] = [
       send().pipe(
-        map((reply) => (reply?.status === false ? refusal(reply) : { data: reply?.data })),
+        map((reply) => (reply?.status === false ? refusal(reply) : { data: reply?.data, reply })),
       ),
       timer(LONGEST_WAIT).pipe(map(() => ({ failure: 'silence' }))),
       this.core.on('logout').pipe(map(() => ({ failure: 'left' }))),

@@ -1,6 +1,8 @@
 import { inject, Service } from '@angular/core';
 import { loadMaskLibrary } from '../formengine/controls/input/mask-library';
+import { ClientService } from '../clients/client.service';
 import { WFormService } from '../formengine/form.service';
+import { WorkorderService } from '../workorders/workorder.service';
 import { ServiceCatalogService } from './catalogue/service-catalog.service';
 import { TagsService } from './catalogue/tags.service';
 import { FiltersService } from './filters/filters.service';
@@ -13,6 +15,9 @@ export class CompanyDataService {
     inject(TagsService);
     inject(FiltersService);
     void loadMaskLibrary();
+    // they take their copies off the device at a sign-out, whether or not a list was opened
+    inject(ClientService);
+    inject(WorkorderService);
     inject(WFormService)
       .fetchKinds()
       .catch(() => undefined); // the first form that needs one tries again

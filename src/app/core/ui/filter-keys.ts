@@ -1,11 +1,11 @@
 import { isRecord } from '../records';
 
-const filled = (value: unknown) => (Array.isArray(value) ? value.length > 0 : !!value);
+export const isFilled = (value: unknown) => (Array.isArray(value) ? value.length > 0 : !!value);
 
 /** How many filters of a list's filter record are in force. */
 export function countFilters(record: unknown): number {
   if (!isRecord(record)) return 0;
-  const has = (key: string) => filled(record[key]);
+  const has = (key: string) => isFilled(record[key]);
   const ignored = new Set(['search', 'clientsTaxes', 'leadsTaxes', 'estimator']);
   // what says the same thing twice counts once
   if (has('dateFrom')) ignored.add('dateTo');

@@ -21,7 +21,8 @@ interface CommonFilters {
   dateFrom: string;
   dateTo: string;
   brandsIds: number[];
-  estimatorsId: number[];
+  /** Null stands for those without an estimator. */
+  estimatorsId: (number | null)[];
   servicesId: number[];
   status_ids: number[];
   tagsId: number[];
@@ -43,11 +44,19 @@ interface SalesFilters extends CommonFilters {
 
 export interface ClientFilters extends SalesFilters {
   clientsTaxes: TaxModel[];
+  /** The chosen taxes as the server gets them. */
+  clientsTaxesObj?: TaxModel[];
 }
 
 /** Of estimates, work orders and invoices. */
 export interface EntityFilters extends SalesFilters {
   leadsTaxes: TaxModel[];
+  productsId?: number[];
+  bundlesId?: number[];
+  crewsId?: number[];
+  statusId?: number;
+  suggestDateFrom?: string;
+  suggestDateTo?: string;
 }
 
 /** Of the work orders that are offered for a crew's day. */
@@ -154,5 +163,6 @@ export function firstFilters(
     ...getDefaultFiltersForType(type),
     ...(userId ? { estimatorsId: [userId] } : {}),
     ...(type === 'lead' ? { status_ids: leadStatusIds } : {}),
+    ...(type === 'leadMap' ? { leads: { ...defaults.lead(), status_ids: leadStatusIds } } : {}),
   };
 }

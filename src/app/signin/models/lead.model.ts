@@ -15,6 +15,8 @@ import { getFormattedTag, TagModel } from './tag.model';
 
 export interface LeadModel {
   _id: number;
+  /** The id that it had on the device, when it was made without network. */
+  tmp_lead_id?: number;
   /** As shown. */
   no?: string | null;
   clientId?: number | null;

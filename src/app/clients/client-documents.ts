@@ -1,0 +1,16 @@
+import { Service } from '@angular/core';
+import { DocumentStore } from '../offline/document-store.base';
+import { roomFor } from '../offline/lists/room';
+import type { ClientModel } from '../signin/models/client.model';
+
+/** The clients that were listed or opened last. */
+@Service()
+export class ClientDocumentsStore extends DocumentStore<
+  ClientModel & { id: number; localId?: number }
+> {
+  protected override readonly limit = roomFor(60);
+
+  constructor() {
+    super('client');
+  }
+}

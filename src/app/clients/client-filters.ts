@@ -1,0 +1,32 @@
+import { hasAny, onlySet } from '../offline/lists/list-rules';
+import type { ClientFilters } from '../signin/filters/filters.model';
+import type { ClientModel } from '../signin/models/client.model';
+
+export function clientListFilters(filters: Partial<ClientFilters>): Record<string, unknown> {
+  return onlySet({
+    brand_id: filters.brandId,
+    brands: filters.brandsIds,
+    date_from: filters.dateFrom,
+    date_to: filters.dateTo,
+    estimator_id: filters.estimatorsId,
+    is_confirmed: filters.isConfirmed,
+    tag_names: filters.tagNames,
+    tags: filters.tagsId,
+    total_from: filters.totalFrom,
+    total_to: filters.totalTo,
+    search: filters.search,
+    user_type: filters.userType !== '0' && filters.userType,
+    clients_taxes: filters.clientsTaxesObj,
+  });
+}
+
+export function clientPasses(client: ClientModel, filters: Partial<ClientFilters>): boolean {
+  const type = Number(filters.userType);
+  const tagIds = client.tagNames?.map((tag) => typeof tag === 'object' && tag.tag_id);
+  return (
+    (!filters.brandId || filters.brandId === client.brandId) &&
+    hasAny(filters.brandsIds, [client.brandId]) &&
+    (!type || type === client.type) &&
+    hasAny(filters.tagsId, tagIds)
+  );
+}

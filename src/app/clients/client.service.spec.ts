@@ -1,0 +1,121 @@
+import { TestBed } from '@angular/core/testing';
+import { CoreService } from '../core/core.service';
+import { idsOf, settled, startLists } from '../offline/lists/lists.testing';
+import { client, estimate, lead, workorder } from '../signin/models/records.testing';
+import { signedIn } from '../signin/session.testing';
+import { clientListFilters } from './client-filters';
+import { ClientService } from './client.service';
+
+const named = (id: number, name: string, client_type = 1) => ({ id, name, client_type });
+const stored = (key: string) => JSON.parse(localStorage.getItem(`quorvin_${key}`) ?? 'null');
+
+function start(kept?: Record<string, string>) {
+  return { ...startLists(kept), clients: TestBed.inject(ClientService) };
+}
+
+beforeEach(() => localStorage.clear());
+
+describe('ClientService', () => {
+  it('sends only the filters that are set', () => {
+    const unset = { userType: '0', tagsId: [], isConfirmed: false, search: '', totalFrom: 0 };
+    expect(clientListFilters({ ...unset, totalTo: 90 })).toEqual({ total_to: 90 });
+  });
+
+  it("keeps a picker's search and pages apart from the list's, over the same copies", async () => {
+    const { clients, answer, online } = start();
+    clients.filters.update((filters) => ({ ...filters, userType: '2' }));
+    void clients.search('elm');
+    const paging = { total: 21, has_more_pages: true };
+    expect(await answer('/clients/get/1', { data: [named(1, 'Elm Co', 2)], ...paging })).toEqual({
+      filters: { search: 'elm', user_type: '2' },
+    });
+
+    const picker = clients.newPager();
+    void picker.start('zo');
+    expect(await answer('/clients/get/1', { data: [named(2, 'Zoë Hall')], ...paging })).toEqual({
+      filters: { search: 'zo' },
+    });
+    void picker.more();
+    await answer('/clients/get/2', { data: [named(3, 'Zorro')] });
+    expect([idsOf(clients.clients()), clients.filters().search]).toEqual([[1], 'elm']);
+    expect(clients.currentClientListTotal()).toBe(21);
+
+    const later = start();
+    later.online.set(false);
+    online.set(false);
+    const offline = later.clients.newPager();
+    await offline.start('hall ZOE');
+    expect(idsOf(offline.rows())).toEqual([2]);
+    await later.clients.load(true);
+    expect(idsOf(later.clients.clients())).toEqual([1]);
+  });
+
+  it.each([
+    [{ status: false, message: 'Not now' }, 500, 'Not now'],
+    [{ status: true }, 200, 'a.somethingWrong'],
+  ])('ends loading and tells when the reply is %j', async (reply, status, text) => {
+    const { clients, answer, told } = start();
+    const loaded = clients.load(true);
+    await answer('/clients/get/1', reply, status);
+    expect([await loaded, clients.loading(), told]).toEqual([false, false, [text]]);
+  });
+
+  it("doesn't fill the device, however far the user scrolls, and loses no unsent client", async () => {
+    const { clients, answer } = start();
+    await clients.storeClients([{ _id: 1_700_000_000_000, type: 1, brandId: 1 }]);
+    for (const page of [1, 2]) {
+      void clients.load();
+      const data = Array.from({ length: 400 }, (_, place) => named(page * 1000 + place, 'A'));
+      await answer(`/clients/get/${page}`, { data, has_more_pages: true });
+    }
+    const kept = idsOf(stored('docs_oak_clients'));
+    expect([clients.clients().length, kept.length]).toEqual([800, 501]);
+    expect(kept).toEqual(expect.arrayContaining([2399, 1_700_000_000_000]));
+    expect(stored('clientDocuments')).toHaveLength(60);
+  });
+
+  it('answers fetches in a row with one request, but tries a failed one again', async () => {
+    const { clients, answer } = start();
+    const failed = clients.fetch(12);
+    await answer('/clients/details/12', { status: true });
+    expect(await failed).toBeNull();
+
+    const both = Promise.all([clients.fetch(12), clients.fetch('12')]);
+    await answer('/clients/details/12', { status: true, data: named(12, 'Oak') });
+    const names = [...(await both), await clients.fetch(12)].map((found) => found?.name);
+    expect(names).toEqual(['Oak', 'Oak', 'Oak']);
+  });
+
+  describe('a fetched client with his projects', () => {
+    async function fetched() {
+      const app = start();
+      void app.clients.fetch(client.id);
+      const leads = [{ ...lead, estimate: { ...estimate, workorder } }];
+      await app.answer(`/clients/details/${client.id}`, { data: { ...client, leads } });
+      return app;
+    }
+
+    it('is there without network', async () => {
+      const { clients, online } = await fetched();
+      online.set(false);
+      expect(idsOf((await clients.fetch(String(client.id)))!.leads!)).toEqual([lead.id]);
+      const project = stored(`project_${lead.id}`);
+      expect(project.client.leads).toBeUndefined();
+      expect(project.workorder).toMatchObject({ leadId: lead.id, estimate: project.estimate });
+    });
+
+    it('leaves the device with his user', async () => {
+      await fetched();
+      TestBed.inject(CoreService).emit('logout');
+      await settled();
+      expect(Object.keys(localStorage).filter((key) => /client_det|project/.test(key))).toEqual([]);
+    });
+
+    it("isn't shown to another user", async () => {
+      await fetched();
+      const { clients, online } = start({ ...signedIn(), quorv_user_id: '8' });
+      online.set(false);
+      expect(await clients.fetch(client.id)).toBeNull();
+    });
+  });
+});

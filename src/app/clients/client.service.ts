@@ -1,0 +1,134 @@
+import { inject, Service } from '@angular/core';
+import { areIdsEqual, deepClone, isTemporaryId } from '../core/records';
+import { LeadService } from '../leads/lead.service';
+import { joined } from '../offline/lists/pager';
+import { RecordCopies } from '../offline/lists/record-copies.store';
+import { RecordListService } from '../offline/lists/record-list.base';
+import { roomFor } from '../offline/lists/room';
+import type { ClientFilters } from '../signin/filters/filters.model';
+import type { ClientModel, RawClient } from '../signin/models/client.model';
+import { UxService } from '../signin/ux.service';
+import { ClientDocumentsStore } from './client-documents';
+import { clientListFilters, clientPasses } from './client-filters';
+import { ProjectCopy, projectCopy } from './project-copy';
+
+const KEPT_CLIENTS = roomFor(500);
+
+/** Milliseconds for which a client's details aren't asked for again. */
+const FRESH_TIME = 10_000;
+
+/** The company's clients. */
+@Service()
+export class ClientService extends RecordListService<ClientModel, 'client'> {
+  private readonly ux = inject(UxService);
+  private readonly leads = inject(LeadService);
+  private readonly recent = inject(ClientDocumentsStore);
+  private readonly details = new RecordCopies<ClientModel>('client', roomFor(20), 'client_details');
+  private readonly projects = new RecordCopies<ProjectCopy>('project', roomFor(30));
+  private readonly fetches = new Map<number, Promise<ClientModel | null>>();
+
+  readonly types = [
+    { value: 1, name: 'Residential' },
+    { value: 2, name: 'Commercial' },
+    { value: 3, name: 'Municipal' },
+  ];
+  /** A filter's `userType` is the place in this list. */
+  readonly filterTypes = ['Any', ...this.types.map(({ name }) => name)];
+
+  readonly clients = this.list.rows.asReadonly();
+  readonly currentClientListTotal = this.list.total;
+  readonly filters = this.listFilters;
+
+  constructor() {
+    super('clients', 'client');
+    this.setClientsFilters(true);
+    this.core.on('logout').subscribe(() => this.fetches.clear());
+  }
+
+  /** Takes the saved filters again. */
+  setClientsFilters(clearSearch = false): void {
+    this.refreshFilters();
+    if (clearSearch) this.filters().search = '';
+  }
+
+  /** With contacts and projects. Without network, and for a client that the server doesn't have yet, the device's copy. */
+  async fetch(clientId: number | string): Promise<ClientModel | null> {
+    const id = Number(clientId);
+    if (!id) return null;
+    if (!this.online() || isTemporaryId(id)) return this.copyOf(id);
+
+    const known = this.fetches.get(id);
+    if (known) return known;
+    const fetch = this.askDetails(id);
+    this.fetches.set(id, fetch);
+    const forget = () => this.fetches.get(id) === fetch && this.fetches.delete(id);
+    const client = await fetch.finally(() => setTimeout(forget, FRESH_TIME));
+    if (!client) forget(); // a failure may be tried again at once
+    return client;
+  }
+
+  /** Keeps their details on the device; of a single one the projects too. */
+  async storeClients(clients: ClientModel[]): Promise<void> {
+    const [first] = clients;
+    const leads = clients.length === 1 ? (first.leads ?? []) : [];
+    await Promise.all([
+      this.keepDocuments(clients.map(withoutProjects), KEPT_CLIENTS),
+      this.details.put(clients, ({ _id }) => _id),
+      this.projects.put(
+        leads.map((lead) => projectCopy(first, lead)),
+        ({ lead }) => lead._id,
+      ),
+    ]);
+  }
+
+  protected request(filters: ClientFilters, page: number): [string, unknown] {
+    return [`/clients/get/${page}`, { filters: clientListFilters(filters) }];
+  }
+
+  protected recordsOf(data: RawClient[]): ClientModel[] {
+    return data.map((raw) => this.ux.getFormattedClient(raw));
+  }
+
+  protected keep(clients: ClientModel[]): Promise<unknown> {
+    return Promise.all([
+      this.keepDocuments(clients, KEPT_CLIENTS),
+      this.recent.mutateMany(clients.map((client) => ({ ...deepClone(client), id: client._id }))),
+    ]);
+  }
+
+  protected copies(): Promise<ClientModel[]> {
+    return this.restoreDocuments();
+  }
+
+  protected readonly passes = clientPasses;
+
+  protected texts({ name, address, city, state, zip, country, primaryContact }: ClientModel) {
+    return [name, address, city, state, zip, country, primaryContact?.phone, primaryContact?.email];
+  }
+
+  private async askDetails(id: number): Promise<ClientModel | null> {
+    const { data } = await this.ask.get<RawClient>(`/clients/details/${id}`);
+    if (!data) return null;
+    const client = this.ux.getFormattedClient(data);
+    // the caller may change his record before the device has written its own
+    const copy = deepClone(client);
+    void this.recent.mutate({ ...deepClone(withoutProjects(copy)), id, localId: Date.now() });
+    void this.storeClients([copy]);
+    return client;
+  }
+
+  /** With the leads of his that the device knows of. */
+  private async copyOf(id: number): Promise<ClientModel | null> {
+    const client =
+      (await this.details.get(id)) ?? (await this.copies()).find(({ _id }) => areIdsEqual(_id, id));
+    if (!client) return null;
+    const own = client.leads ?? [];
+    const listed = (await this.leads.restoreDocuments()).filter((lead) =>
+      areIdsEqual(lead.clientId, id),
+    );
+    return { ...client, leads: joined(joined(own, listed), own) };
+  }
+}
+
+/** The lists keep many clients, and need none of this: it stands in the details. */
+const withoutProjects = ({ leads: _, tasks: __, ...client }: ClientModel): ClientModel => client;

@@ -1,0 +1,43 @@
+import { Service } from '@angular/core';
+import { convertAddress } from '../core/text';
+import { DocumentStore } from '../offline/document-store.base';
+import { roomFor } from '../offline/lists/room';
+import type { LeadModel } from '../signin/models/lead.model';
+
+/** The leads that were listed or opened last, for the estimates that are begun on them. */
+@Service()
+export class FormattedLeadDocuments extends DocumentStore<
+  LeadModel & { id: number; localId?: number }
+> {
+  protected override readonly limit = roomFor(60);
+
+  constructor() {
+    super('formattedLead');
+  }
+}
+
+/** Where the listed leads are. */
+@Service()
+export class LeadDocuments extends DocumentStore<ReturnType<typeof leadDocument>> {
+  protected override readonly limit = roomFor(500);
+
+  constructor() {
+    super('lead');
+  }
+}
+
+export function leadDocument(lead: LeadModel) {
+  const { address, city, state, zip } = lead;
+  return {
+    id: lead._id,
+    no: lead.no,
+    date_created: lead.dateCreated,
+    address,
+    city,
+    state,
+    zip,
+    add_info: lead.additionalInfo,
+    full_address: convertAddress(address, city, state, zip),
+    client_id: lead.clientId,
+  };
+}

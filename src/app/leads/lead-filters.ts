@@ -1,0 +1,37 @@
+import { hasAny, isInDays, onlySet } from '../offline/lists/list-rules';
+import type { LeadFilters } from '../signin/filters/filters.model';
+import type { LeadModel } from '../signin/models/lead.model';
+
+export function concatServicesIdsForBackend(filters: Partial<LeadFilters>): number[] {
+  const { servicesId = [], productsId = [], bundlesId = [] } = filters;
+  return [...servicesId, ...productsId, ...bundlesId].filter(Boolean);
+}
+
+export function leadListBody(filters: Partial<LeadFilters>): Record<string, unknown> {
+  const listOfOne = (value?: string) => (value ? [value] : []);
+  return onlySet({
+    status_ids: filters.status_ids,
+    search_tags: filters.tagsId,
+    filter_assigned_to: filters.estimatorsId?.map((id) => id || 'none'),
+    filter_service: concatServicesIdsForBackend(filters),
+    date_from: listOfOne(filters.dateFrom),
+    date_to: listOfOne(filters.dateTo),
+    lead_priority: listOfOne(filters.priority),
+    search_input: filters.search,
+    brands: filters.brandsIds,
+  });
+}
+
+export function leadPasses(lead: LeadModel, filters: Partial<LeadFilters>): boolean {
+  const { tags = [], services = [], products = [], bundles = [] } = lead;
+  const tagIds = tags.map(({ id }) => id);
+  const itemIds = [...services, ...products, ...bundles].map(({ serviceId }) => serviceId);
+  return (
+    hasAny(filters.status_ids, [lead.statusId]) &&
+    hasAny(filters.estimatorsId, [lead.estimatorId || null]) &&
+    hasAny(filters.tagsId, tagIds) &&
+    hasAny(concatServicesIdsForBackend(filters), itemIds) &&
+    (!filters.priority || filters.priority === lead.priority) &&
+    isInDays(lead.dateCreated, filters)
+  );
+}

@@ -1,0 +1,17 @@
+import type { LeadModel } from '../signin/models/lead.model';
+import type { ServiceModel } from '../signin/models/service.model';
+
+/** A lead made on the device has all that its client asks for among the services: products and bundles move out. */
+export function withItemsByKind(
+  lead: LeadModel,
+  inCatalogue: (id: number) => ServiceModel | undefined,
+): LeadModel {
+  const services: ServiceModel[] = [];
+  const moved = { product: [...(lead.products ?? [])], bundle: [...(lead.bundles ?? [])] };
+  for (const service of lead.services ?? []) {
+    const item = inCatalogue(Number(service.serviceId ?? service._id));
+    if (item?.type === 'product' || item?.type === 'bundle') moved[item.type].push(item);
+    else services.push(service);
+  }
+  return { ...lead, services, products: moved.product, bundles: moved.bundle };
+}

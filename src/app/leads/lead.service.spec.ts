@@ -1,0 +1,141 @@
+import { TestBed } from '@angular/core/testing';
+import { CoreService } from '../core/core.service';
+import { GeocodingService } from '../maps/geocoding.service';
+import { idsOf, startLists } from '../offline/lists/lists.testing';
+import { ConfigService } from '../signin/config.service';
+import type { LeadModel } from '../signin/models/lead.model';
+import { client, contact, lead } from '../signin/models/records.testing';
+import type { ServiceModel } from '../signin/models/service.model';
+import { UserService } from '../signin/user.service';
+import { leadListBody } from './lead-filters';
+import { withItemsByKind } from './lead-items';
+import { LeadService } from './lead.service';
+
+const listOf = (...leads: object[]) => ({ data: { leads } });
+const raw = (id: number, more: object = {}) => ({ id, latitude: 43, ...more });
+
+function start() {
+  return { ...startLists(), leads: TestBed.inject(LeadService) };
+}
+
+beforeEach(() => localStorage.clear());
+
+it.each([
+  [{ status_ids: [], dateFrom: '', search: '', period: 'week' }, {}],
+  [{ estimatorsId: [null, 7] }, { filter_assigned_to: ['none', 7] }],
+  [{ servicesId: [1, 0], productsId: [2], bundlesId: [3] }, { filter_service: [1, 2, 3] }],
+  [
+    { dateTo: '2026-03-01', priority: 'Emergency', search: 'oak' },
+    { date_to: ['2026-03-01'], lead_priority: ['Emergency'], search_input: 'oak' },
+  ],
+])('sends the lead filters %j as %j', (filters, body) => {
+  expect(leadListBody(filters)).toEqual(body);
+});
+
+it("moves products and bundles out of a stored lead's services", () => {
+  const catalogue = { 1: { type: 'product' }, 2: { type: 'bundle' }, 3: { type: 'service' } };
+  const stored = { services: [{ _id: 1 }, { serviceId: 2 }, { _id: 3 }] } as LeadModel;
+  expect(withItemsByKind(stored, (id) => catalogue[id as 1] as ServiceModel)).toEqual({
+    services: [{ _id: 3 }],
+    products: [catalogue[1]],
+    bundles: [catalogue[2]],
+  });
+});
+
+describe('LeadService', () => {
+  it('finds the positions that are missing, each once', async () => {
+    const { leads, answer } = start();
+    const getPosition = vi
+      .spyOn(TestBed.inject(GeocodingService), 'getPosition')
+      .mockImplementation(async (text) =>
+        text.startsWith('1 Elm') ? { lat: 43.123456789, lng: -79.123456789 } : { lat: 0, lng: 0 },
+      );
+    const page = listOf({ id: 3, address: '1 Elm' }, { id: 2, address: 'Nowhere' }, raw(1));
+    for (let visit = 0; visit < 2; visit++) {
+      void leads.loadLeadsWithFilters(true);
+      await answer('/leads/list/1', page);
+    }
+    expect(leads.leadList().map(({ longitude }) => longitude)).toEqual(['-79.12345', '', '']);
+    expect(getPosition.mock.calls.map(([text]) => text[0])).toEqual(['1', 'N', 'N']);
+  });
+
+  it('drops the copies that a fresh list no longer has, but not for a search', async () => {
+    const { leads, answer, online } = start();
+    void leads.load(true);
+    await answer('/leads/list/1', listOf(raw(3), raw(2), raw(1)));
+    void leads.load(true);
+    await answer('/leads/list/1', listOf(raw(3), raw(1)));
+    void leads.search('elm');
+    await answer('/leads/list/1', listOf(raw(4)));
+    online.set(false);
+    await leads.load(true);
+    expect(idsOf(leads.leadList())).toEqual([4, 3, 1]);
+  });
+
+  it("lists again when the user's first filters come after the list has opened", async () => {
+    const { leads, answer } = start();
+    void leads.load(true);
+    expect(await answer('/leads/list/1', listOf())).toEqual({});
+    await TestBed.inject(UserService).restored;
+    TestBed.inject(ConfigService).permissions.update((rights) => ({ ...rights, CL: 2 }));
+    TestBed.inject(CoreService).emit('config', true);
+    expect(await answer('/leads/list/1', listOf())).toEqual({ filter_assigned_to: [7] });
+    expect(leads.filters().tasks.estimator).toEqual([7]);
+  });
+
+  it('fetches a lead with its client, and one that was made on the device from there', async () => {
+    const { leads, answer } = start();
+    TestBed.inject(ConfigService).autocompleteRestriction.set('us');
+    const fetched = leads.fetch(lead.id);
+    const data = { lead, client, primary_contact: { ...contact, cc_name: 'Ann' } };
+    await answer(`/leads/fetch/${lead.id}/new_estimate`, { data });
+    expect((await fetched)?.client?.primaryContact?.name).toBe('Ann');
+
+    await leads.storeLeads([{ _id: 1_700_000_000_000, city: 'Elmvale' } as LeadModel]);
+    expect((await leads.fetch('1700000000000'))?.city).toBe('Elmvale');
+  });
+
+  describe('changeEstimator', () => {
+    async function listed() {
+      const app = start();
+      void app.leads.load(true);
+      await app.answer('/leads/list/1', listOf(raw(1, { lead_estimator: 7 })));
+      return { ...app, shown: () => app.leads.leadList()[0].estimatorId };
+    }
+
+    it.each([
+      [{ status: true }, 'taken', 9, []],
+      [{ status: false, message: 'Not yours' }, 'failed', 7, ['Not yours']],
+    ])('after the reply %j', async (reply, outcome, estimatorId, texts) => {
+      const { leads, answer, told, shown } = await listed();
+      const changed = leads.changeEstimator(1, 9);
+      expect(await answer('/leads/assign_lead', reply)).toEqual({ lead_estimator: 9, lead_id: 1 });
+      expect([await changed, shown(), told]).toEqual([outcome, estimatorId, texts]);
+    });
+
+    it('counts without network, and is sent when that is back', async () => {
+      const { leads, answer, online, told } = await listed();
+      online.set(false);
+      expect(await leads.changeEstimator(1, null)).toBe('waiting');
+      expect([(await leads.fetch(1))?.estimatorId, told]).toEqual([
+        0,
+        ['a.yourDataWillSynchronized'],
+      ]);
+      online.set(true);
+      TestBed.inject(CoreService).emit('online', true);
+      expect(await answer('/leads/assign_lead', {})).toEqual({ lead_estimator: null, lead_id: 1 });
+    });
+
+    it("fails when the device can't keep it", async () => {
+      const { leads, online, told, shown } = await listed();
+      online.set(false);
+      vi.spyOn(console, 'error').mockReturnValue();
+      vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+        throw new Error('full');
+      });
+      const outcome = await leads.changeEstimator(1, 9);
+      vi.restoreAllMocks();
+      expect([outcome, shown(), told]).toEqual(['failed', 7, ['a.somethingWrong']]);
+    });
+  });
+});

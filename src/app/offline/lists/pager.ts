@@ -1,0 +1,97 @@
+import { signal } from '@angular/core';
+
+export interface Listed {
+  _id: number;
+}
+
+export interface Page<T> {
+  rows: T[];
+  total: number;
+  hasMore: boolean;
+}
+
+/** Where a pager gets its rows. None of these fails. */
+export interface PageSource<T, Query> {
+  online(): boolean;
+  /** `isWanted` says whether the pager still waits for this page. Nothing when the page didn't come. */
+  page(query: Query, page: number, isWanted: () => boolean): Promise<Page<T> | undefined>;
+  /** All copies on the device that answer the query. */
+  stored(query: Query): Promise<T[]>;
+}
+
+/**
+ * The answer to one query, a page at a time; without network the device's copies. The rows of the former query stay
+ * until the new ones are there, and what comes for an older query goes nowhere.
+ */
+export class Pager<T extends Listed, Query> {
+  readonly rows = signal<T[]>([]);
+  readonly total = signal(0);
+  readonly loading = signal(false);
+  /** The last page that was asked for didn't come: `more` asks for it again. */
+  readonly failed = signal(false);
+  readonly hasMore = signal(false);
+
+  /** `next` is 1 as long as the rows aren't the server's answer to this query. */
+  private run?: { query: Query; next: number; underWay?: Promise<boolean> };
+
+  constructor(private readonly source: PageSource<T, Query>) {}
+
+  get query(): Query | undefined {
+    return this.run?.query;
+  }
+
+  /** From the first page. False when it didn't come, or another query has taken its place. */
+  start(query: Query): Promise<boolean> {
+    this.run = { query, next: 1 };
+    return this.more();
+  }
+
+  /** The next page, if there is one. Who asks while it's under way waits for the same. */
+  async more(): Promise<boolean> {
+    const { run } = this;
+    if (!run || (run.next > 1 && !this.hasMore())) return false;
+    return (run.underWay ??= this.load(run).finally(() => (run.underWay = undefined)));
+  }
+
+  clear(): void {
+    this.run = undefined;
+    this.show({ rows: [], total: 0, hasMore: false });
+    this.loading.set(false);
+    this.failed.set(false);
+  }
+
+  private async load(run: NonNullable<typeof this.run>): Promise<boolean> {
+    const isWanted = () => this.run === run;
+    const isOnline = this.source.online();
+    this.loading.set(true);
+    this.failed.set(false);
+
+    const page = isOnline ? await this.source.page(run.query, run.next, isWanted) : undefined;
+    // a network that is there in name only must not leave the user with less than none at all
+    const fromDevice = !page && (!isOnline || !this.rows().length);
+    const stored = fromDevice ? await this.source.stored(run.query) : undefined;
+    if (!isWanted()) return false;
+
+    if (page) {
+      this.show({ ...page, rows: joined(run.next > 1 ? this.rows() : [], page.rows) });
+      run.next++;
+    } else if (stored) {
+      this.show({ rows: stored, total: stored.length, hasMore: false });
+      run.next = 1;
+    }
+    this.failed.set(isOnline && !page);
+    this.loading.set(false);
+    return !this.failed();
+  }
+
+  private show({ rows, total, hasMore }: Page<T>): void {
+    this.rows.set(rows);
+    this.total.set(total);
+    this.hasMore.set(hasMore);
+  }
+}
+
+/** A record made meanwhile pushes the end of a page onto the next one: each stands once, in its first place. */
+export function joined<T extends Listed>(rows: T[], more: T[]): T[] {
+  return [...new Map([...rows, ...more].map((row) => [row._id, row])).values()];
+}

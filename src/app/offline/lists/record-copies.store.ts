@@ -1,0 +1,86 @@
+import { inject } from '@angular/core';
+import { CoreService } from '../../core/core.service';
+import { DataStoreService } from '../../core/data-store.service';
+import { HttpService } from '../../core/http.service';
+import { ownerOf } from '../own-records';
+import { idsToKeep } from './list-rules';
+
+/**
+ * Records on the device, each under a key of its own, and the list of their ids under the kind's name with "_ids".
+ * Beyond the limit those go that were written longest ago; all go when their user does.
+ */
+export class RecordCopies<T> {
+  private readonly store = inject(DataStoreService);
+  private readonly http = inject(HttpService);
+  private last: Promise<unknown> = Promise.resolve();
+
+  constructor(
+    private readonly kind: string,
+    private readonly limit: number,
+    private readonly prefix = `${kind}_`,
+  ) {
+    inject(CoreService)
+      .on('logout')
+      .subscribe(() => (this.last = this.last.then(() => this.handTo(''))));
+  }
+
+  get(id: number | string): Promise<T | undefined> {
+    return this.inTurn(() => this.read(id));
+  }
+
+  async all(): Promise<T[]> {
+    const found = await this.inTurn(async () =>
+      Promise.all((await this.ids()).map((id) => this.read(id))),
+    );
+    return (found ?? []).filter((record) => record !== undefined);
+  }
+
+  put(records: T[], idOf: (record: T) => number): Promise<void> {
+    return this.inTurn(async () => {
+      const before = await this.ids();
+      const kept = idsToKeep([...records.map(idOf), ...before], this.limit);
+      await this.remove(before.filter((id) => !kept.has(id)));
+      // the ids first: a copy that no list names would never be removed
+      if (!(await this.store.setJson(`${this.kind}_ids`, [...kept]))) return;
+      for (const record of records.filter((record) => kept.has(idOf(record)))) {
+        await this.store.setJson(this.prefix + idOf(record), record);
+      }
+    });
+  }
+
+  /** One job after another, each for the user who asked for it or not at all. */
+  private inTurn<R>(job: () => Promise<R>): Promise<R | undefined> {
+    const owner = ownerOf(this.http);
+    const turn = this.last.then(async () => {
+      if (!owner || owner !== ownerOf(this.http)) return undefined;
+      await this.handTo(owner);
+      return job();
+    });
+    this.last = turn;
+    return turn;
+  }
+
+  private async handTo(owner: string): Promise<void> {
+    const key = `${this.kind}_ids_owner`;
+    const former = await this.store.get(key);
+    if (former === owner) return;
+    if (former) {
+      await this.remove(await this.ids());
+      await this.store.remove(`${this.kind}_ids`);
+    }
+    await (owner ? this.store.set(key, owner) : this.store.remove(key));
+  }
+
+  private async ids(): Promise<number[]> {
+    const ids = await this.store.getJson<unknown>(`${this.kind}_ids`);
+    return Array.isArray(ids) ? ids.map(Number) : [];
+  }
+
+  private async read(id: number | string): Promise<T | undefined> {
+    return (await this.store.getJson<T>(this.prefix + id)) ?? undefined;
+  }
+
+  private async remove(ids: number[]): Promise<void> {
+    await Promise.all(ids.map((id) => this.store.remove(this.prefix + id)));
+  }
+}

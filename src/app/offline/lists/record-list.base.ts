@@ -1,0 +1,156 @@
+import { inject, signal, WritableSignal } from '@angular/core';
+import { deepClone, deepEqual, isTemporaryId } from '../../core/records';
+import { hasAllWords } from '../../core/text';
+import { AskService } from '../../signin/ask.service';
+import { Filters, getDefaultFiltersForType } from '../../signin/filters/filters.model';
+import { FiltersService } from '../../signin/filters/filters.service';
+import { OfflineCrudService } from '../offline-crud.service';
+import { ownerOf } from '../own-records';
+import { idsToKeep, newestFirst, pageOf, Paging } from './list-rules';
+import { joined, Listed, Page, Pager } from './pager';
+
+type ListType = 'client' | 'lead' | 'estimate' | 'workorder' | 'invoice';
+
+/** Milliseconds without another call before `searchAfterWhile` searches. */
+const QUIET_TIME = 1000;
+
+/**
+ * Base of the services that list a kind of record: the list screen's filters and pages, pagers for pickers, and the
+ * copies that all of them fall back on without network. A service says how its records are asked for, read and kept.
+ */
+export abstract class RecordListService<
+  T extends Listed,
+  Type extends ListType,
+> extends OfflineCrudService<T> {
+  protected readonly ask = inject(AskService);
+  private readonly savedFilters = inject(FiltersService);
+
+  /** In force from the next first page on. */
+  protected readonly listFilters: WritableSignal<Filters[Type]>;
+
+  /** The list screen's. */
+  readonly list = new Pager<T, Filters[Type]>({
+    online: this.online,
+    page: (filters, page, isWanted) =>
+      this.askPage(this.request(filters, page), page, isWanted, page === 1 && !filters.search),
+    stored: (filters) => this.stored(filters),
+  });
+  readonly loading = this.list.loading.asReadonly();
+
+  protected constructor(
+    module: string,
+    private readonly type: Type,
+  ) {
+    super(module);
+    this.listFilters = signal(this.savedFilters.getFilters(type));
+    this.core.on('logout').subscribe(() => {
+      this.list.clear();
+      this.listFilters.set(getDefaultFiltersForType(type));
+    });
+    // a user's first filters come with the configuration, maybe after his list has opened
+    this.core.on('config').subscribe(() => {
+      this.refreshFilters();
+      const { query } = this.list;
+      if (query && !deepEqual(query, this.listFilters())) void this.load(true);
+    });
+  }
+
+  /** Path and body of a page's request. */
+  protected abstract request(filters: Filters[Type], page: number): [string, unknown];
+  /** The records in the `data` of a page's reply. */
+  protected abstract recordsOf(data: unknown): T[] | Promise<T[]>;
+  /** `isFresh`: they are the beginning of the list as it is now. */
+  protected abstract keep(records: T[], isFresh: boolean): Promise<unknown>;
+  protected abstract copies(): Promise<T[]>;
+  /** As much of the server's filtering as a copy allows. */
+  protected abstract passes(record: T, filters: Filters[Type]): boolean;
+  /** What a search without network looks into. */
+  protected abstract texts(record: T): (string | null | undefined)[];
+
+  /** Takes the saved filters again. */
+  refreshFilters(): void {
+    this.listFilters.set(this.savedFilters.getFilters(this.type));
+  }
+
+  /** The list's next page, or its first one. False when nothing came; the user has been told why. */
+  load(reset = false): Promise<boolean> {
+    const goesOn = !reset && this.list.query;
+    return goesOn ? this.list.more() : this.list.start(deepClone(this.listFilters()));
+  }
+
+  /** Saves the filters, with the text when there is one, and lists from the first page what passes them. */
+  search(text?: string): Promise<boolean> {
+    if (text !== undefined) this.listFilters.update((filters) => ({ ...filters, search: text }));
+    this.savedFilters.storeFilters(this.listFilters(), this.type);
+    return this.load(true);
+  }
+
+  searchAfterWhile(text?: string): void {
+    this.core.afterWhile(`${this.type}Search`, () => void this.search(text), QUIET_TIME);
+  }
+
+  /** Empties the list, and drops what is under way for it. */
+  resetLoading(): void {
+    this.list.clear();
+  }
+
+  offlineFilter(records: T[], filters = this.listFilters()): T[] {
+    return newestFirst(records.filter((record) => this.passes(record, filters)));
+  }
+
+  /** Pages of all records that hold a text, whatever the list screen shows. What it loads is kept on the device. */
+  newPager(): Pager<T, string> {
+    const all = getDefaultFiltersForType(this.type);
+    return new Pager<T, string>({
+      online: this.online,
+      page: (search, page, isWanted) =>
+        this.askPage(this.request({ ...all, search }, page), page, isWanted),
+      stored: async (search) =>
+        (await this.stored(all)).filter((record) => hasAllWords(this.texts(record), search)),
+    });
+  }
+
+  protected async stored(filters: Filters[Type]): Promise<T[]> {
+    return this.offlineFilter(await this.copies(), filters);
+  }
+
+  protected async askPage(
+    [path, body]: [string, unknown],
+    page: number,
+    isWanted: () => boolean,
+    isFresh = false,
+  ): Promise<Page<T> | undefined> {
+    const owner = ownerOf(this.http);
+    const answer = await this.ask.post(path, body);
+    const rows = answer.data ? await this.readSafely(answer.data) : undefined;
+    if (!isWanted() || ownerOf(this.http) !== owner) return undefined;
+    if (!rows) return void this.ask.tell(answer);
+    void this.keep(rows, isFresh);
+    return pageOf(rows, page, answer.reply as Paging);
+  }
+
+  /** For the services whose copies are their cached documents. `alone`: of the others only the unsent ones stay. */
+  protected async keepDocuments(records: T[], limit: number, alone = false): Promise<void> {
+    const owner = ownerOf(this.http);
+    await this.restoreDocuments();
+    if (ownerOf(this.http) !== owner) return;
+    const others = this.getDocuments(({ _id }) => !alone || isTemporaryId(_id));
+    const all = joined(joined(records, others), records);
+    const kept = idsToKeep(
+      all.map(({ _id }) => _id),
+      limit,
+    );
+    await this.setDocuments(
+      all.filter(({ _id }) => kept.has(_id)),
+      'replace',
+    );
+  }
+
+  private async readSafely(data: unknown): Promise<T[] | undefined> {
+    try {
+      return await this.recordsOf(data);
+    } catch (error) {
+      return void console.error(`Error while reading a page of ${this._module}: `, error);
+    }
+  }
+}

@@ -1,0 +1,7 @@
+import { isNative } from '../../core/platform/platform';
+
+/**
+ * How many copies of a kind the device keeps, given what a browser has room for. Its 5 MB hold the work that waits for
+ * the network too: no amount of scrolling may fill them.
+ */
+export const roomFor = (inBrowser: number) => (isNative ? inBrowser * 10 : inBrowser);

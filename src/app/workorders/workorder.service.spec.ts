@@ -1,0 +1,58 @@
+import { TestBed } from '@angular/core/testing';
+import { idsOf, startLists } from '../offline/lists/lists.testing';
+import type { WorkorderModel } from '../signin/models/workorder.model';
+import { WorkorderFilters, workorderListBody, workorderPasses } from './workorder-filters';
+import { WorkorderService } from './workorder.service';
+
+it.each<[WorkorderFilters, object]>([
+  [{ isScheduled: false, totalFrom: 0, tagNames: ['VIP'], priority: 'Regular' }, {}],
+  [{ status_ids: [1], statusIds: [2], statusId: 0 }, { status_ids: [1, 0] }],
+  [
+    { statusIds: [2], isScheduled: true },
+    { status_ids: [2], filter_schedules: [1] },
+  ],
+  [{ estimatorsId: [null, 7] }, { filter_estimator: [9999, 7] }],
+])('sends the work-order filters %j as %j', (filters, body) => {
+  expect(workorderListBody(filters)).toEqual(body);
+});
+
+it.each<[WorkorderFilters, boolean]>([
+  [{ dateFrom: '2026-03-05', dateTo: '2026-03-05' }, true],
+  [{ dateFrom: '2026-03-06', dateTo: '2026-03-07' }, false],
+  [{ estimatorsId: [7] }, true],
+  [{ estimatorsId: [8, null] }, false],
+  [{ servicesId: [1, 5], productsId: [2] }, true],
+  [{ servicesId: [1], bundlesId: [5] }, false],
+  [{ status_ids: [3] }, false],
+  [{ tagsId: [4], search: 'elm' }, true],
+])('without network, a work order passes %j: %s', (filters, passes) => {
+  const workorder = {
+    dateCreated: '2026-03-05 23:59:59',
+    statusId: 2,
+    estimator: { fullName: 'Mary Jo' },
+    estimate: { items: [{ serviceId: 1 }, { serviceId: 2 }] },
+    lead: { tags: [{ id: 4 }] },
+  } as WorkorderModel;
+  const estimators = [
+    { id: 7, name: 'Mary Jo Hall' },
+    { id: 8, name: 'Mary Hall' },
+  ];
+  expect(workorderPasses(workorder, filters, estimators)).toBe(passes);
+});
+
+it('keeps the newest version of the work orders that were listed last', async () => {
+  localStorage.clear();
+  const { answer, online } = startLists();
+  const workorders = TestBed.inject(WorkorderService);
+  void workorders.loadAll();
+  const data = Array.from({ length: 60 }, (_, place) => ({ id: 60 - place, wo_status_id: 1 }));
+  await answer('/workorders/get/1/9999', { data });
+  void workorders.load(true);
+  await answer('/workorders/get/1', { data: [{ id: 61 }, { id: 2, wo_status_id: 5 }] });
+
+  online.set(false);
+  await workorders.load(true);
+  expect(idsOf(workorders.workorders())).toEqual(Array.from({ length: 60 }, (_, n) => 61 - n));
+  expect((await workorders.fetch(2))?.statusId).toBe(5);
+  expect(localStorage.getItem('quorvin_workorder_1')).toBeNull();
+});
