@@ -7,6 +7,7 @@ const pages: Record<string, () => Promise<{ default: Type<unknown> }>> = {
   dates: () => import('./dates.screen'),
   inputs: () => import('./inputs.screen'),
   money: () => import('./money.screen'),
+  select: () => import('./select.screen'),
 };
 
 export const benchRoutes: Routes = [

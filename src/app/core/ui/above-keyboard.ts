@@ -1,0 +1,19 @@
+/**
+ * Keeps something that covers the screen within what the keyboard leaves free: a phone's browser lays its keyboard over
+ * the page. Returns the function that ends this.
+ */
+export function keepAboveKeyboard(cover: HTMLElement): () => void {
+  const viewport = globalThis.visualViewport;
+  if (!viewport) return () => undefined;
+  const fit = () => {
+    // what is seen of an enlarged page is smaller as well
+    const isCovered = viewport.scale < 1.01 && viewport.height < innerHeight - 1;
+    cover.style.top = isCovered ? `${viewport.offsetTop}px` : '';
+    cover.style.height = isCovered ? `${viewport.height}px` : '';
+  };
+  const listeners = new AbortController();
+  viewport.addEventListener('resize', fit, { signal: listeners.signal });
+  viewport.addEventListener('scroll', fit, { signal: listeners.signal });
+  fit();
+  return () => listeners.abort();
+}

@@ -1,0 +1,358 @@
+import { NgTemplateOutlet } from '@angular/common';
+import {
+  Component,
+  computed,
+  contentChild,
+  ElementRef,
+  inject,
+  input,
+  linkedSignal,
+  OnDestroy,
+  output,
+  signal,
+  TemplateRef,
+  viewChild,
+} from '@angular/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { ModalOptions, ModalService } from '../../../core/modal/modal.service';
+import { deepEqual } from '../../../core/records';
+import { keepAboveKeyboard } from '../../../core/ui/above-keyboard';
+import { IconComponent } from '../../../core/ui/icon.component';
+import { removeSpace } from '../../../core/value-checks';
+import { SelectItemDirective } from './select-item.directive';
+import {
+  countingTitle,
+  keyOfValue,
+  keysOf,
+  readGroups,
+  SelectItem,
+  SelectItems,
+  withInitials,
+} from './select-items';
+import { SelectPopupComponent } from './select-popup.component';
+
+/** Several taps in a row give one result. */
+const RESULT_DELAY = 200;
+const SEARCH_DELAY = 500;
+
+type Timer = ReturnType<typeof setTimeout>;
+
+let count = 0;
+
+/** A field that shows what is chosen, and a popup to choose in. It reports only what the user did. */
+@Component({
+  selector: 'wselect',
+  imports: [IconComponent, NgTemplateOutlet, TranslatePipe],
+  host: { class: 'form-label', '[class.is-req]': 'requiredIcon() && label()' },
+  templateUrl: './wselect.component.html',
+})
+export class WSelectComponent implements OnDestroy {
+  private readonly modal = inject(ModalService);
+  private readonly translate = inject(TranslateService);
+
+  /** Records or texts; with `grouped`, a record of `groups`. To change them, give a new list. */
+  readonly items = input<SelectItems | null | undefined>([]);
+  readonly grouped = input(false);
+  /** The fields of an item that give its name and its value. */
+  readonly name = input('name');
+  readonly value = input('id');
+  /** What is chosen: a value or a record, or a list of them. */
+  readonly set = input<unknown>();
+  /** Replaces the choice whenever it changes, whatever `set` says. */
+  readonly selected = input<unknown>();
+  readonly multiple = input(false);
+  /** "id" reports values, anything else the records. */
+  readonly returnType = input('id');
+  readonly allowNotSelected = input(false);
+  readonly disabled = input(false);
+  readonly disabledItems = input<readonly unknown[]>([]);
+
+  readonly label = input('');
+  /** The title of the popup in place of the label; without a label also the field's name for a screen reader. */
+  readonly innerLabel = input('');
+  readonly requiredIcon = input(false);
+  /** By default "Not selected". */
+  readonly placeholder = input<string>();
+  /** With `multiple`, the field counts by this noun and doesn't list the names. */
+  readonly placeholderName = input('');
+  /** Stands in the field whatever is chosen. */
+  readonly forceName = input('');
+  readonly clearable = input(false);
+  readonly filtersClearBtn = input(false);
+  readonly type = input<'input' | 'link'>('input');
+  readonly wrapperClass = input('');
+  /** What to do about a wrong choice. */
+  readonly fault = input('');
+
+  readonly searchable = input(false);
+  /** By default the name. */
+  readonly searchBy = input<readonly string[]>();
+  readonly searchValue = input<string | null | undefined>('');
+  /** The screen filters the items itself, on `search`. */
+  readonly disableSearchPipe = input(false);
+  readonly loading = input(false);
+
+  /** The kind of `select-view` that draws the rows. */
+  readonly templateDom = input('');
+  /** Draws the field's content from the chosen record, or from the chosen names. */
+  readonly view = input<TemplateRef<unknown>>();
+  /** Draws a whole row, as one marked with `select-item` does. */
+  readonly item = input<TemplateRef<unknown>>();
+  readonly templateSearch = input<TemplateRef<unknown>>();
+
+  readonly modelChange = output<SelectItem>();
+  // eslint-disable-next-line @angular-eslint/no-output-native -- the search box stands outside of this element
+  readonly search = output<string>();
+  /** The list is scrolled to its end; carries the search text. */
+  readonly loadMore = output<string>();
+
+  private readonly marked = contentChild(SelectItemDirective);
+  private readonly field = viewChild.required<ElementRef<HTMLElement>>('field');
+
+  protected readonly uid = `wselect${++count}`;
+  protected readonly idEnd = computed(() => removeSpace(this.label()));
+  protected readonly emptyTitle = computed<string>(
+    () => this.placeholder() || this.translate.instant('c.notSelected'),
+  );
+  readonly accessibleName = computed(() => this.innerLabel() || this.label() || this.emptyTitle());
+  readonly rowTemplate = computed(() =>
+    this.grouped() ? this.item() : (this.marked()?.template ?? this.item()),
+  );
+  readonly hasSearch = computed(() => this.searchable() || this.keepsSearch());
+  private readonly keepsSearch = computed(() => this.templateDom() === 'tplAddress');
+
+  // ── the items ──
+
+  readonly groups = computed(() => {
+    const groups = readGroups(this.items(), { name: this.name(), value: this.value() });
+    if (!this.allowNotSelected() || this.grouped()) return groups;
+    const { items } = groups[0];
+    if (items.some((item) => !this.keyOf(item))) return groups;
+    return [{ items: [{ [this.name()]: this.emptyTitle() }, ...items] }];
+  });
+  private readonly offered = computed(() =>
+    this.byKey(this.groups().flatMap(({ items }) => items)),
+  );
+  /** Also those of earlier lists: a choice keeps its name while the screen pages or searches. */
+  private readonly _items = linkedSignal<Map<string, SelectItem>, Map<string, SelectItem>>({
+    source: this.offered,
+    computation: (offered, before) => new Map([...(before?.value ?? []), ...offered]),
+  });
+  private readonly disabledKeys = computed(() => new Set(this.disabledItems().map(keyOfValue)));
+
+  // ── the choice ──
+
+  /** The last result: a screen that writes it back doesn't undo a tap that came since. */
+  private reported?: string[];
+  private readonly given = computed(
+    () => ({
+      set: keysOf(this.set(), this.value()),
+      selected: this.selected() === undefined ? null : keysOf(this.selected(), this.value()),
+    }),
+    { equal: deepEqual },
+  );
+  /** In the order of choosing. */
+  private readonly _values = linkedSignal<ReturnType<typeof this.given>, string[]>({
+    source: this.given,
+    computation: ({ set, selected }, before) => {
+      const keys = deepEqual(selected, before?.source.selected ?? null) ? set : (selected ?? set);
+      if (before && deepEqual(keys, this.reported)) return before.value;
+      this.reported = undefined;
+      return keys;
+    },
+  });
+  readonly chosen = computed<SelectItem[]>(() => {
+    const known = this._items();
+    const records = this.byKey(
+      [this.set(), this.selected()].flat().filter((one) => one && typeof one === 'object'),
+    );
+    const chosen = this._values().flatMap((key) => known.get(key) ?? records.get(key) ?? []);
+    return this.multiple() ? chosen : chosen.slice(0, 1).filter((item) => !this.hasLeft(item));
+  });
+  private readonly chosenByKey = computed(() => this.byKey(this.chosen()));
+  private readonly _names = computed(() => this.chosen().map((item) => this.nameOf(item)));
+
+  readonly placeholderTitle = computed(() => {
+    const names = this._names();
+    if (!names.length) return this.emptyTitle();
+    if (!this.multiple() || !this.placeholderName()) return names.join(', ');
+    // a plural by an ending is English; the other languages count without the noun
+    return ['sp', 'fr', 'ar'].includes(this.translate.currentLang() ?? '')
+      ? `${this.translate.instant('c.selected')} ${names.length}`
+      : countingTitle(names.length, this.placeholderName());
+  });
+  protected readonly viewContext = computed(() => ({
+    $implicit: this.multiple() ? this._names() : this.chosen()[0],
+  }));
+  protected readonly canClear = computed(
+    () => this.clearable() && !this.disabled() && this.chosen().some((item) => this.keyOf(item)),
+  );
+
+  // ── the popup ──
+
+  readonly selectShow = signal(false);
+  readonly _search = linkedSignal(() => this.searchValue() ?? '');
+  /** The text that the screen was told last. */
+  private searched = '';
+  private closePopup?: () => void;
+  private pendingResult?: Timer;
+  private pendingSearch?: Timer;
+
+  ngOnDestroy(): void {
+    this.closeSelectPopup();
+  }
+
+  focus(): void {
+    this.field().nativeElement.focus();
+  }
+
+  nameOf(item: SelectItem): string {
+    return String(item[this.name()] ?? '');
+  }
+
+  isChosen(item: SelectItem): boolean {
+    const key = this.keyOf(item);
+    if (!key && this.allowNotSelected() && !this.multiple() && !this.chosen().length) return true;
+    return this.chosenByKey().has(key);
+  }
+
+  isDisabled(item: SelectItem): boolean {
+    return this.disabledKeys().has(this.keyOf(item));
+  }
+
+  /** `typed` is what the search begins with. */
+  showSelectPopup(typed = ''): void {
+    if (this.disabled() || this.selectShow()) return;
+    // Safari gives no focus to a button that is tapped, and the popup returns it to where it was
+    this.focus();
+    if (!this.keepsSearch()) this._search.set('');
+    if (typed) this.editSearch(typed);
+    // the screen's list mustn't stay narrowed by a text that is no longer there
+    else if (this.searched && this.searched !== this._search()) this.emitSearch();
+
+    const popup: ModalOptions = {
+      component: SelectPopupComponent,
+      class: '_popup w-select-popup',
+      select: this,
+      onClose: () => {
+        stopFitting();
+        clearTimeout(this.pendingSearch);
+        this.closePopup = undefined;
+        this.selectShow.set(false);
+        if (this.pendingResult) this.modelChangeEmit();
+      },
+    };
+    const backdrop = this.modal.show(popup)!;
+    const stopFitting = keepAboveKeyboard(backdrop);
+    backdrop.id = 'selectClose';
+    this.closePopup = popup.close;
+    this.selectShow.set(true);
+  }
+
+  closeSelectPopup(): void {
+    this.closePopup?.();
+  }
+
+  /** Chooses the item; with `multiple`, ticks it or takes its tick away. */
+  item_onclick(item: SelectItem): void {
+    if (this.isDisabled(item)) return;
+    const key = this.keyOf(item);
+    const keys = [...this.chosenByKey().keys()];
+    if (!this.multiple()) this.choose([key]);
+    else this.choose(keys.includes(key) ? keys.filter((other) => other !== key) : [...keys, key]);
+  }
+
+  selectAll(): void {
+    const choosable = [...this.offered().keys()].filter(
+      (key) => key && !this.disabledKeys().has(key),
+    );
+    this.choose([...new Set([...this.chosenByKey().keys(), ...choosable])]);
+  }
+
+  unselectAll(): void {
+    this.choose([]);
+  }
+
+  clearSelected(event?: Event): void {
+    event?.stopPropagation();
+    this.choose([]);
+    // the button is gone with the choice
+    if (event) this.focus();
+  }
+
+  editSearch(text: string): void {
+    this._search.set(text);
+    clearTimeout(this.pendingSearch);
+    this.pendingSearch = setTimeout(() => this.emitSearch(), SEARCH_DELAY);
+  }
+
+  emitSearch(): void {
+    clearTimeout(this.pendingSearch);
+    this.search.emit((this.searched = this._search()));
+  }
+
+  clearSearch(): void {
+    this._search.set('');
+    this.emitSearch();
+  }
+
+  /** The arrows open the popup, and so does the first letter of a search. */
+  protected press(event: KeyboardEvent): void {
+    const { key, ctrlKey, metaKey } = event;
+    if (ctrlKey || metaKey) return;
+    const isLetter = this.hasSearch() && !this.templateSearch() && /^\S$/u.test(key);
+    if (isLetter || key === 'ArrowDown' || key === 'ArrowUp') {
+      event.preventDefault();
+      this.showSelectPopup(isLetter ? key : '');
+    } else if ((key === 'Delete' || key === 'Backspace') && this.canClear()) {
+      this.clearSelected();
+    }
+  }
+
+  private choose(keys: string[]): void {
+    this._values.set(keys);
+    clearTimeout(this.pendingResult);
+    this.pendingResult = undefined;
+    if (this.multiple() && this.selectShow()) {
+      this.pendingResult = setTimeout(() => this.modelChangeEmit(), RESULT_DELAY);
+    } else {
+      this.closeSelectPopup();
+      this.modelChangeEmit();
+    }
+  }
+
+  private modelChangeEmit(): void {
+    clearTimeout(this.pendingResult);
+    this.pendingResult = undefined;
+    const result = this.result();
+    this.reported = keysOf(result, this.value());
+    this.modelChange.emit(result);
+  }
+
+  /** Values in the order of choosing, records in the order of the list. */
+  private result(): unknown {
+    const chosen = this.chosen();
+    if (this.returnType() === 'id') {
+      const values = chosen.map((item) => item[this.value()] ?? null);
+      return this.multiple() ? values : (values[0] ?? null);
+    }
+    if (!this.multiple()) return withInitials(chosen[0] ?? null, this.name());
+    const listed = [...this.offered().values()].filter((item) => this.isChosen(item));
+    return [...new Set([...listed, ...chosen])];
+  }
+
+  /** A record that the screen has taken off the list, such as a contact of the client before. A search takes none off. */
+  private hasLeft(item: SelectItem): boolean {
+    if (this.returnType() === 'id' || this.disableSearchPipe() || !('_id' in item)) return false;
+    const key = this.keyOf(item);
+    return this._items().has(key) && !this.offered().has(key);
+  }
+
+  private keyOf(item: SelectItem): string {
+    return keyOfValue(item[this.value()]);
+  }
+
+  private byKey(items: SelectItem[]): Map<string, SelectItem> {
+    return new Map(items.map((item) => [this.keyOf(item), item]));
+  }
+}
