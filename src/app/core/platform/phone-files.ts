@@ -1,5 +1,12 @@
+import { registerPlugin } from '@capacitor/core';
 import { Directory, Filesystem } from '@capacitor/filesystem';
 import { base64Of, base64StringToBlobConversion, readFileAsDataURL } from '../bytes';
+import { platformName } from './platform';
+
+/** The phone's side of it is @capacitor-community/file-opener. */
+const FileOpener = registerPlugin<{
+  open(file: { filePath: string; contentType?: string; openWithDefault: boolean }): Promise<void>;
+}>('FileOpener');
 
 /** Bytes cross to the phone's side as text: a whole video at once would be too much for it. */
 const PIECE = 3 * 256 * 1024;
@@ -35,6 +42,25 @@ export async function removeFile(path: string): Promise<void> {
 
 export async function removeFolder(path: string): Promise<void> {
   await Filesystem.rmdir({ ...place(path), recursive: true }).catch(unlessMissing);
+}
+
+export async function permitDownloads(): Promise<boolean> {
+  if ((await Filesystem.checkPermissions()).publicStorage === 'granted') return true;
+  return (await Filesystem.requestPermissions()).publicStorage !== 'denied';
+}
+
+export async function saveAndOpen(
+  name: string,
+  bytes: Blob,
+  openWithDefault: boolean,
+): Promise<void> {
+  const filePath = await (platformName === 'ios'
+    ? writeInPieces(`Quorvin/${name}`, Directory.Documents, bytes)
+    : // Android 10 keeps apps out of that folder, later ones from the files of a former installation
+      writeInPieces(`Download/Quorvin/${name}`, Directory.ExternalStorage, bytes).catch(() =>
+        writeInPieces(name, Directory.Cache, bytes),
+      ));
+  await FileOpener.open({ filePath, contentType: bytes.type || undefined, openWithDefault });
 }
 
 /** Gives the file's address. */

@@ -21,6 +21,7 @@ import {
   retrieveBlobbedImage,
   retrieveBlobCreateDataUrl,
 } from './file-addresses';
+import { FileDownloadService } from './file-download.service';
 import { FileUploadService } from './file-upload.service';
 import {
   describeFile,
@@ -40,6 +41,7 @@ export class FileService {
   private readonly users = inject(UserService);
   private readonly modal = inject(ModalService);
   private readonly uploads = inject(FileUploadService);
+  private readonly downloads = inject(FileDownloadService);
 
   // uploads
   readonly addFiles = this.uploads.addFiles.bind(this.uploads);
@@ -51,6 +53,10 @@ export class FileService {
   readonly uploadedFilesAmount = uploadedFilesAmount.asReadonly();
   /** Not for the callers of `addFiles`: that counts its own files, however it ends. */
   readonly setUploadedFilesAmount = setUploadedFilesAmount;
+
+  // downloads
+  readonly downloadFile = this.downloads.downloadFile.bind(this.downloads);
+  readonly downloading = this.downloads.downloading;
 
   // conversions
   readonly asyncUrlToBlob = asyncUrlToBlob;

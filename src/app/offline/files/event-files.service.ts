@@ -1,0 +1,96 @@
+import { inject, Service, signal } from '@angular/core';
+import { stringIsObjectUrl } from '../../core/bytes';
+import { ConfigService } from '../../signin/config.service';
+import { fullAddress } from '../../signin/models/server-image';
+import {
+  EventWithFiles,
+  lineFilesOf,
+  ServiceFile,
+  ServiceImage,
+  serviceImageOf,
+} from './event-files';
+import { objectUrlOf } from './file-addresses';
+
+/** Fetches the files of a field worker's jobs ahead, so that their screens show them at once, and without network. */
+@Service()
+export class EventFilesService {
+  private readonly config = inject(ConfigService);
+
+  /** The fetch that a file waits for. A late one that isn't listed here any more goes nowhere. */
+  private readonly fetching = new WeakMap<ServiceFile, Promise<string>>();
+  private readonly arrived = signal(0);
+
+  /** Records get their addresses in place, whenever these arrive: what shows them reads this too. */
+  readonly arrivals = this.arrived.asReadonly();
+
+  /** Ends when the fetching has begun. */
+  async attachObjectUrlsToAllEventsFiles(events: EventWithFiles[]): Promise<void> {
+    await Promise.all(events.map((event) => this.attachObjectUrlsToEventFiles(event)));
+  }
+
+  /** Of the job's lines. Ends when the fetching has begun. */
+  async attachObjectUrlsToEventFiles(event: EventWithFiles): Promise<void> {
+    for (const file of lineFilesOf(event)) void this.attach(file);
+  }
+
+  /** The files go back to their addresses on the server, and can be fetched again. */
+  revokeObjectUrlsFromEventFiles(event: EventWithFiles): void {
+    for (const file of lineFilesOf(event)) {
+      this.fetching.delete(file);
+      if (!stringIsObjectUrl(file.serverUrl)) continue;
+      URL.revokeObjectURL(file.serverUrl!);
+      this.show(file, this.addressOf(file));
+    }
+  }
+
+  /** Puts records in the place of each job's paths. They show the server's file until its content is here. */
+  async convertEventsFilesToImage(events: EventWithFiles[]): Promise<void> {
+    for (const event of events) {
+      const images = (event.files ?? []).flatMap((file) =>
+        typeof file === 'string' ? this.recordsOf([file]) : (file ?? []),
+      );
+      event.files = images;
+      for (const image of images) void this.attach(image);
+    }
+  }
+
+  /** The records of the server's paths in a list, with their contents. Everything else is left out. */
+  async convertStringArrToImage(list: unknown): Promise<ServiceImage[]> {
+    const images = this.recordsOf(Array.isArray(list) ? list : []);
+    await Promise.all(images.map((image) => this.attach(image)));
+    return images;
+  }
+
+  private recordsOf(list: unknown[]): ServiceImage[] {
+    return list.flatMap((path) => {
+      if (typeof path !== 'string' || stringIsObjectUrl(path)) return [];
+      try {
+        return serviceImageOf(path, this.config.url());
+      } catch (error) {
+        console.error('Failed to create ServiceImage:', error);
+        return [];
+      }
+    });
+  }
+
+  private async attach(file: ServiceFile): Promise<void> {
+    const isThere = stringIsObjectUrl(file.serverUrl) || stringIsObjectUrl(file.editedUrl);
+    const address = this.addressOf(file);
+    if (isThere || !address || this.fetching.has(file)) return;
+    const fetching = objectUrlOf(address);
+    this.fetching.set(file, fetching);
+    const objectUrl = await fetching;
+    if (this.fetching.get(file) !== fetching) return URL.revokeObjectURL(objectUrl);
+    this.fetching.delete(file);
+    this.show(file, objectUrl || address);
+  }
+
+  private show(file: ServiceFile, address: string): void {
+    Object.assign(file, { serverUrl: address, editedUrl: address, loading: false });
+    this.arrived.update((count) => count + 1);
+  }
+
+  private addressOf(file: ServiceFile): string {
+    return fullAddress(file.full_path, this.config.url());
+  }
+}
