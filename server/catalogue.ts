@@ -10,6 +10,7 @@ import type {
   TransportRow,
 } from './records.ts';
 import { type Row, type Store, table } from './store.ts';
+import { cents } from './sums.ts';
 
 interface Category extends Row {
   name: string;
@@ -68,8 +69,6 @@ const crewRow = ({ id, ...crew }: Row & Omit<Crew, 'crew_id'>): Crew => ({ crew_
 const addonRow = (addon: Omit<Addon, 'typeId'>): Addon => ({ ...addon, typeId: addon.type.id });
 
 export const addons = (store: Store): Addon[] => store.list(addonTypes).map(addonRow);
-
-const cents = (amount: number) => Math.round(amount * 100) / 100;
 
 function lineAddon(store: Store, { id, quantity }: Amount): LineAddon[] {
   const found = store.get(addonTypes, id);

@@ -10,8 +10,21 @@ const format = new Intl.DateTimeFormat('sv-SE', {
   timeStyle: 'medium',
 });
 
+let pretended: DateTime | undefined;
+
 export function now(): DateTime {
-  return format.format(new Date());
+  return pretended ?? format.format(new Date());
+}
+
+/** Does the work as if it were that time: the seed has a past. */
+export function at<R>(time: DateTime, work: () => R): R {
+  const before = pretended;
+  pretended = time;
+  try {
+    return work();
+  } finally {
+    pretended = before;
+  }
 }
 
 export function today(): Day {

@@ -10,17 +10,40 @@ export interface Domain {
    * What signed-in users ask for, by method and path below /app: `'POST /leads/delete'`, `'GET /leads/fetch/:id'`.
    * A call runs in one transaction and gives the `data` of its reply, or a `Reply` when that has another shape.
    */
-  calls?: Record<string, (request: CallRequest) => unknown>;
+  calls?: Record<string, Call>;
   /** Addresses with rules of their own: without a token, or with pages and files instead of JSON. */
   routes?(app: Hono<Env>, server: Server): void;
   /** This domain's share of the company that a new server starts with. */
   seed?(store: Store): void;
 }
 
-export interface CallRequest {
+/** The records that the app can make without network, under an id of its own: see temporary-ids.ts. */
+export type Temporary = 'client' | 'lead' | 'estimate' | 'workorder' | 'invoice' | 'task';
+
+export interface Call {
+  (request: CallRequest): unknown;
+  /** A POST that only reads. */
+  reads?: boolean;
+  /** The temporary ids of these records reach the call as they were sent. */
+  makes?: Temporary[];
+}
+
+export const reading = (call: Call): Call => Object.assign(call, { reads: true });
+export const making = (makes: Temporary[], call: Call): Call => Object.assign(call, { makes });
+
+/** Who changes something. */
+export interface Actor {
   store: Store;
   user: User;
+}
+
+/** What a record is written out with. */
+export interface Reader {
+  store: Store;
   web: string;
+}
+
+export interface CallRequest extends Actor, Reader {
   params: Record<string, string>;
   query: Record<string, string | undefined>;
   body: Body;
@@ -51,7 +74,10 @@ export class Reply {
   }
 }
 
-/** Thrown to refuse a request; a call's changes are undone. The message is shown to the user. */
+/**
+ * Thrown to refuse a request; a call's changes are undone. The message is shown to the user.
+ * With status 200 for callers that read `status` in the body.
+ */
 export class Refusal extends Error {
   readonly status: ContentfulStatusCode;
   readonly more: object;
@@ -61,6 +87,19 @@ export class Refusal extends Error {
     this.status = status as ContentfulStatusCode;
     this.more = more;
   }
+}
+
+/** What the user is told of an error; one that nobody meant is logged. */
+export function refusalOf(error: unknown): Refusal {
+  if (error instanceof Refusal) return error;
+  console.error(error);
+  return new Refusal(500, 'The server has failed');
+}
+
+/** The record that a request is about. */
+export function existing<T>(row: T | undefined, what: string, status = 404): T {
+  if (!row) throw new Refusal(status, `There is no such ${what}`);
+  return row;
 }
 
 /** The JSON or form fields of a request. */

@@ -31,7 +31,7 @@ export interface StoredFile extends Row {
   updated_at: DateTime;
 }
 
-export const files = table<StoredFile>('files', { firstId: 80001 });
+export const files = table<StoredFile>('files', { firstId: 80001, indexes: ['ownerId'] });
 
 export interface NewFile {
   name: string;

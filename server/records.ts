@@ -492,6 +492,19 @@ export interface Lead {
 export type Priority = 'Regular' | 'Priority' | 'Emergency';
 export type CatalogueLink = CatalogueItem & { id: number }; // id = service_id
 
+/** What a call that makes records answers; a later request of a chain carries it on. */
+export interface ChainReply {
+  client_id: number;
+  lead_id: number;
+  estimate_id?: number;
+  estimate_no?: string;
+  estimate_status_id?: number;
+  workorder_id?: number;
+  workorder_no?: string;
+  invoice_id?: number;
+  invoice_no?: string;
+}
+
 // ── Estimates ──
 
 export interface LineAddon {

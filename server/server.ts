@@ -3,20 +3,30 @@ import type { AddressInfo } from 'node:net';
 import { createAdaptorServer } from '@hono/node-server';
 import { Hono } from 'hono';
 import { cors } from 'hono/cors';
+import { addressesDomain } from './addresses.ts';
+import { answer } from './answer.ts';
 import { calendarDomain } from './calendar.ts';
 import { captchaDomain } from './captcha.ts';
 import { seedCatalogue } from './catalogue.seed.ts';
 import { catalogueDomain } from './catalogue.ts';
+import { seedClients } from './clients.seed.ts';
+import { clientsDomain } from './clients.ts';
 import { companyDomain } from './company.ts';
+import { contactsDomain } from './contacts.ts';
 import { devDomain } from './dev.ts';
-import { bodyOf, type Domain, type Env, Refusal, Reply, type Server } from './domain.ts';
+import { bodyOf, type Domain, type Env, Refusal, refusalOf, type Server } from './domain.ts';
 import { filesDomain } from './files.ts';
 import { mapsDomain } from './maps.ts';
+import { seedLeads } from './leads.seed.ts';
+import { leadsDomain } from './leads.ts';
 import { passwordDomain } from './password.ts';
 import { sessionDomain, signedIn } from './session.ts';
 import { siteDomain } from './site.ts';
 import { Store } from './store.ts';
+import { syncDomain } from './sync.ts';
 import { tagsDomain } from './tags.ts';
+import { seedTasks } from './tasks.seed.ts';
+import { tasksDomain } from './tasks.ts';
 import { taxesDomain } from './taxes.ts';
 import { trackerDomain } from './tracker.ts';
 import { usersDomain } from './users.ts';
@@ -30,6 +40,12 @@ const domains: Domain[] = [
   { ...catalogueDomain, seed: seedCatalogue },
   tagsDomain,
   filesDomain,
+  { ...clientsDomain, seed: seedClients },
+  contactsDomain,
+  addressesDomain,
+  { ...leadsDomain, seed: seedLeads },
+  { ...tasksDomain, seed: seedTasks },
+  syncDomain(() => domains),
   sessionDomain,
   passwordDomain,
   captchaDomain,
@@ -117,8 +133,7 @@ function appOf(server: Server, options: ServerOptions): Hono<Env> {
           query: c.req.query(),
           body: await bodyOf(c),
         };
-        const reply = store.transaction(() => call(request));
-        return c.json(reply instanceof Reply ? reply.body : { status: true, data: reply });
+        return c.json(answer(method, call, request));
       });
     }
     routes?.(app, server);
@@ -128,9 +143,7 @@ function appOf(server: Server, options: ServerOptions): Hono<Env> {
     throw new Refusal(404, 'There is nothing at this address');
   });
   app.onError((error, c) => {
-    const refusal = error instanceof Refusal ? error : new Refusal(500, 'The server has failed');
-    if (refusal !== error) console.error(error);
-    const { status, message, more } = refusal;
+    const { status, message, more } = refusalOf(error);
     return c.json({ status: false, message, error: message, ...more }, status);
   });
   return app;

@@ -19,6 +19,8 @@ export interface Table<T extends Row> {
   name: string;
   purpose: Purpose;
   firstId: number;
+  /** Members that rows are often looked up by. */
+  indexes: string[];
   row?: T; // only for the type
 }
 
@@ -27,9 +29,10 @@ const tables: Table<Row>[] = [];
 /** Declares a table; each domain does so at the top of its file. */
 export function table<T extends Row>(
   name: string,
-  { purpose = 'company', firstId = 1 }: { purpose?: Purpose; firstId?: number } = {},
+  options: { purpose?: Purpose; firstId?: number; indexes?: (keyof T & string)[] } = {},
 ): Table<T> {
-  const made = { name, purpose, firstId };
+  const { purpose = 'company', firstId = 1, indexes = [] } = options;
+  const made = { name, purpose, firstId, indexes };
   tables.push(made);
   return made;
 }
@@ -43,10 +46,15 @@ export class Store {
     this.#db = new DatabaseSync(folder ? join(folder, 'company.db') : ':memory:');
     this.#db.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL');
     this.#db.exec('CREATE TABLE IF NOT EXISTS contents (path TEXT PRIMARY KEY, bytes BLOB)');
-    for (const { name, firstId } of tables) {
+    for (const { name, firstId, indexes } of tables) {
       // an id is never given twice, so that a late request can't meet another record
       this.#db.exec(`CREATE TABLE IF NOT EXISTS ${name}
         (id INTEGER PRIMARY KEY AUTOINCREMENT, data TEXT NOT NULL)`);
+      for (const member of indexes) {
+        this.#db.exec(
+          `CREATE INDEX IF NOT EXISTS ${name}_by_${member} ON ${name} (data ->> '${member}')`,
+        );
+      }
       this.#run(
         `INSERT INTO sqlite_sequence SELECT ?1, ?2
          WHERE NOT EXISTS (SELECT 1 FROM sqlite_sequence WHERE name = ?1)`,
@@ -85,13 +93,21 @@ export class Store {
     return { ...data, id: Number(lastInsertRowid) } as unknown as T;
   }
 
-  /** Changes the given members of a row. */
-  change<T extends Row>(table: Table<T>, id: number, members: Partial<Omit<T, 'id'>>): void {
+  /** A row that another one points to: it is there, or the store is broken. */
+  need<T extends Row>(table: Table<T>, id: number): T {
     const row = this.get(table, id);
     if (!row) throw new Error(`No row ${id} in ${table.name}`);
-    const { id: _, ...data } = { ...row, ...members };
+    return row;
+  }
+
+  /** Changes the given members of a row, and gives it as it is now. `undefined` changes nothing. */
+  change<T extends Row>(table: Table<T>, id: number, members: Partial<Omit<T, 'id'>>): T {
+    const given = Object.entries(members).filter(([, value]) => value !== undefined);
+    const row = { ...this.need(table, id), ...Object.fromEntries(given) };
+    const { id: _, ...data } = row;
     this.#note(table);
     this.#run(`UPDATE ${table.name} SET data = ? WHERE id = ?`, [JSON.stringify(data), id]);
+    return row;
   }
 
   remove<T extends Row>(table: Table<T>, id: number): void {
@@ -113,16 +129,18 @@ export class Store {
     this.#run('DELETE FROM contents WHERE path = ?', [path]);
   }
 
-  /** All or nothing: when the work throws, nothing of it stays. */
+  /** All or nothing: when the work throws, nothing of it stays. One within another falls by itself. */
   transaction<R>(work: () => R): R {
-    if (this.#db.isTransaction) return work();
-    this.#db.exec('BEGIN IMMEDIATE');
+    const [begin, commit, rollback] = this.#db.isTransaction
+      ? ['SAVEPOINT step', 'RELEASE step', 'ROLLBACK TO step; RELEASE step']
+      : ['BEGIN IMMEDIATE', 'COMMIT', 'ROLLBACK'];
+    this.#db.exec(begin);
     try {
       const result = work();
-      this.#db.exec('COMMIT');
+      this.#db.exec(commit);
       return result;
     } catch (error) {
-      if (this.#db.isTransaction) this.#db.exec('ROLLBACK');
+      if (this.#db.isTransaction) this.#db.exec(rollback);
       throw error;
     }
   }

@@ -1,7 +1,8 @@
 /** Short labels on clients and leads, shared by the whole company. */
-import type { Domain } from './domain.ts';
+import { type Domain, text } from './domain.ts';
+import { listOf, objectOf } from './fields.ts';
 import type { Tag } from './records.ts';
-import { type Row, table } from './store.ts';
+import { type Row, type Store, table } from './store.ts';
 
 const tags = table<Row & { name: string }>('tags');
 
@@ -11,6 +12,29 @@ const tagRow = ({ id, name }: Row & { name: string }): Tag => ({
   name,
   text: name,
 });
+
+export const tagRows = (store: Store, ids: number[]): Tag[] =>
+  ids.flatMap((id) => store.get(tags, id) ?? []).map(tagRow);
+
+/** Tags come as names or as records; the id of a new one is the app's own, so the name decides. */
+const namesOf = (sent: unknown): string[] =>
+  listOf(sent)
+    .map((tag) => (text(tag) || text(objectOf(tag).name) || text(objectOf(tag).text)).trim())
+    .filter(Boolean);
+
+const tagNamed = (store: Store, name: string) =>
+  store.list(tags).find((tag) => tag.name.toLowerCase() === name.toLowerCase());
+
+/** The ids of the tags that a record brings; a name that is new becomes a tag. */
+export function tagsFor(store: Store, sent: unknown): number[] {
+  const ids = namesOf(sent).map((name) => (tagNamed(store, name) ?? store.add(tags, { name })).id);
+  return [...new Set(ids)];
+}
+
+/** For a filter: a name that no tag has stands as 0, which no record bears. */
+export function tagsNamed(store: Store, sent: unknown): number[] {
+  return namesOf(sent).map((name) => tagNamed(store, name)?.id ?? 0);
+}
 
 export const tagsDomain: Domain = {
   calls: {

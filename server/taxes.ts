@@ -1,8 +1,14 @@
 /** Sales taxes: what a place asks for. */
 import { type Domain, text } from './domain.ts';
+import { numberOf } from './fields.ts';
 import type { Tax } from './records.ts';
 
 export const tax = (name: string, value: number): Tax => ({ name, value, rate: 1 + value / 100 });
+
+/** A tax as a request names it; none without a name or a value. */
+export function sentTax(name: unknown, value: unknown): Tax | null {
+  return text(name) || numberOf(value) ? tax(text(name), numberOf(value)) : null;
+}
 
 /** Canada, and the states across the border as far as a crew may drive. */
 const places: [code: string, name: string, tax: Tax][] = [

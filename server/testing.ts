@@ -1,4 +1,5 @@
 /** What the server's tests share: a server of their own, asked over HTTP as the app does. */
+import assert from 'node:assert/strict';
 import { request } from 'node:http';
 import { text } from 'node:stream/consumers';
 import { after } from 'node:test';
@@ -35,14 +36,33 @@ export async function start(options: ServerOptions = {}) {
   const signIn = (username: string, more: object = {}) =>
     post('app/auth', { username: `${username}@example.com`, password: 'fernhollow', ...more });
 
+  const tokenOf = async (username: string): Promise<string> =>
+    (await signIn(username)).body.data.Token;
+
+  /** The calls below /app, as a user who has signed in. */
+  async function as(username: string) {
+    const token = await tokenOf(username);
+    return {
+      get: (path: string) => get(`app${path}`, token),
+      post: (path: string, body?: object) => post(`app${path}`, body, token),
+      /** The `data` of a call that must go well; without a body it is a GET. */
+      async data(path: string, body?: object) {
+        const reply = await (body ? this.post(path, body) : this.get(path));
+        assert.equal(reply.body.status, true, `${path}: ${JSON.stringify(reply.body)}`);
+        return reply.body.data;
+      },
+    };
+  }
+
   return {
     ...server,
+    as,
     ask,
     get,
     post,
     signIn,
     /** Signs a user in and gives his token. */
-    tokenOf: async (username: string): Promise<string> => (await signIn(username)).body.data.Token,
+    tokenOf,
     outbox: async (): Promise<Message[]> =>
       (await get('dev/outbox', '', { accept: 'application/json' })).body,
   };

@@ -1,9 +1,9 @@
 /** The people of the company: who they are, what they may do, their passwords. */
 import { randomBytes, randomUUID, scryptSync, timingSafeEqual } from 'node:crypto';
 import { company } from './company.ts';
-import { type Domain, text } from './domain.ts';
+import { type Domain, type Reader, text } from './domain.ts';
 import { kindOf } from './file-kinds.ts';
-import type { Clock, Path, Permissions, UserRow } from './records.ts';
+import type { Clock, Path, Permissions, Person, UserRow } from './records.ts';
 import { type Row, type Store, table } from './store.ts';
 
 export interface User extends Row {
@@ -47,6 +47,14 @@ export function userRow(user: User, web: string): UserRow {
     emp_start_time: user.startTime,
     inactive: user.inactive,
   };
+}
+
+/** Somebody as other records name him. */
+export function personRow({ store, web }: Reader, user: number | null): Person | null {
+  const found = store.get(users, user ?? 0);
+  if (!found) return null;
+  const { id, firstname, lastname, full_name, initials, color, picture } = userRow(found, web);
+  return { id, firstname, lastname, full_name, initials, color, picture };
 }
 
 export function hashPassword(password: string): string {

@@ -1,0 +1,68 @@
+/** What a device has queued without network, sent in one go. */
+import { createHash } from 'node:crypto';
+import { answer } from './answer.ts';
+import { type Body, type CallRequest, type Domain, Refusal, refusalOf, text } from './domain.ts';
+import { listOf, objectOf } from './fields.ts';
+import { type Row, table } from './store.ts';
+
+const timer = '/tracker/timer';
+const taken = [
+  '/clients/create',
+  '/leads/create_lead',
+  '/leads/update_lead',
+  '/estimates/save',
+  '/workorder/create_force',
+  '/invoices/create_force',
+  '/tasks/create_task',
+  '/leads/update_task',
+  '/templates/sendEmail',
+  timer,
+];
+
+/** The entries that were accepted: a device that has missed the reply sends them again. */
+const accepted = table<Row & { digest: string; time: number }>('synced_entries', {
+  purpose: 'traffic',
+  indexes: ['digest'],
+});
+const remembered = 30 * 24 * 3600_000;
+
+/** The part of an entry's address below /app; the device may know the server by another name. */
+const pathOf = (entry: Body): string =>
+  /\/app(\/[^?#]*?)\/?(?:[?#]|$)/.exec(text(entry.url).replace(/^\w+:\/\/[^/]*/, ''))?.[1] ?? '';
+
+function run(request: CallRequest, entry: Body, domains: Domain[]): void {
+  const { store, user } = request;
+  const path = pathOf(entry);
+  const call = domains.map(({ calls }) => calls?.[`POST ${path}`]).find(Boolean);
+  if (!call || !taken.includes(path)) throw new Refusal(404, 'This request cannot be synchronized');
+
+  // the id alone comes back with every later edit of the same record
+  const digest = createHash('sha256')
+    .update(JSON.stringify([user.id, text(entry.id), entry.created_at, path, entry.obj]))
+    .digest('base64');
+  if (store.list(accepted, { digest }).some(({ time }) => Date.now() - time < remembered)) return;
+
+  answer('POST', call, { ...request, params: {}, query: {}, body: objectOf(entry.obj) });
+  store.add(accepted, { digest, time: Date.now() });
+}
+
+export const syncDomain = (domains: () => Domain[]): Domain => ({
+  calls: {
+    'POST /sync': (request) => {
+      // the newest entry comes first, but those of the clock come in their order
+      const entries = listOf(request.body.requests).map(objectOf);
+      const clock = entries.filter((entry) => pathOf(entry) === timer);
+      const others = entries.filter((entry) => pathOf(entry) !== timer).reverse();
+
+      const refused = new Map<string, string>();
+      for (const entry of [...clock, ...others]) {
+        try {
+          run(request, entry, domains());
+        } catch (error) {
+          refused.set(text(entry.id), refusalOf(error).message);
+        }
+      }
+      return { not_accepted: refused.size ? Object.fromEntries(refused) : [] };
+    },
+  },
+});
