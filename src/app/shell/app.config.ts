@@ -19,6 +19,7 @@ const modals: ModalConfig['modals'] = {
     (await import('../formengine/controls/date/calendar.dialog')).DatePickerCalendarComponent,
   lastEmail: async () =>
     (await import('../messaging/last-email/last-email.dialog')).LastEmailModalComponent,
+  wform: async () => (await import('../formengine/wform/wform.dialog')).WFormModalComponent,
 };
 
 export const appConfig: ApplicationConfig = {

@@ -1,0 +1,118 @@
+import {
+  Component,
+  computed,
+  contentChildren,
+  effect,
+  input,
+  output,
+  untracked,
+} from '@angular/core';
+import { FormGroup } from '@angular/forms';
+import { watch } from '../watch';
+import { FormControls } from './form-controls';
+import { FormComponentSlotDirective } from './slot.directive';
+import { WFormElementComponent, WFormHost } from './wform-element.component';
+import { canSubmit, shownEntries } from './wform-rules';
+import type { WFormConfig, WFormElementSpec, WFormSlotContext, WFormValues } from './wform.model';
+
+/** So long after a submit, another one is ignored. */
+const SUBMIT_PAUSE = 1000;
+
+/**
+ * Draws a form over a group of form controls, and reports all its values when the user changes one and when he submits.
+ * It has no box of its own: its entries stand in the `pad` or the dialog around it.
+ */
+@Component({
+  selector: 'wform',
+  imports: [WFormElementComponent],
+  template: `
+    @if (watched(); as config) {
+      @if (config.title) {
+        <h2 class="head">{{ config.title }}</h2>
+      }
+      <form novalidate (submit)="$event.preventDefault(); onSubmit()">
+        @for (entry of config.components; track entry) {
+          @if (!entry.hidden) {
+            <form-component [class]="entry.boxclass" [component]="entry" [host]="this" />
+          }
+        }
+      </form>
+    }
+  `,
+})
+export class WFormComponent implements WFormHost {
+  readonly config = input<WFormConfig | null>();
+  /** Gets a control for each entry with an `input`. Its `value` lacks what is hidden: ask `getRawValue`. */
+  readonly form = input<FormGroup>(new FormGroup({}));
+
+  readonly wChange = output<WFormValues>();
+  readonly wSubmit = output<WFormValues>();
+
+  private readonly slots = contentChildren(FormComponentSlotDirective);
+  private readonly controls = computed(() => new FormControls(this.form()));
+  private submittedAt = -Infinity;
+
+  protected readonly watched = computed(() => {
+    const config = this.config();
+    return config && watch(config, ['components', 'title']);
+  });
+
+  constructor() {
+    effect((onCleanup) => {
+      const controls = this.controls();
+      onCleanup(() => controls.end());
+    });
+    effect(() => this.follow());
+  }
+
+  /** The controls named in `values` take them; then the form reports. */
+  onChange(values: WFormValues = {}): void {
+    untracked(() => this.follow());
+    for (const [name, control] of Object.entries(this.form().controls)) {
+      if (values[name] !== undefined) control.setValue(values[name]);
+    }
+    this.wChange.emit(this.form().getRawValue());
+  }
+
+  /** Valid or not: it is the button that waits for a valid form. */
+  onSubmit(): void {
+    if (performance.now() - this.submittedAt < SUBMIT_PAUSE) return;
+    this.submittedAt = performance.now();
+    untracked(() => this.follow());
+    this.wSubmit.emit(this.form().getRawValue());
+  }
+
+  // ── for the elements ──
+
+  group(): FormGroup {
+    this.controls().revision();
+    return this.form();
+  }
+
+  slot(component: WFormElementSpec) {
+    const slot = this.slots()
+      .filter((one) => one.formcomponent() === component.custom)
+      .at(-1);
+    const $implicit: WFormSlotContext = {
+      component,
+      form: this.form(),
+      submit: () => this.onSubmit(),
+      change: (values) => this.onChange(values),
+      wChange: this.wChange,
+    };
+    return slot && { template: slot.template, context: { $implicit } };
+  }
+
+  enter(): void {
+    const [entries, form] = [this.config()?.components ?? [], this.form()];
+    if (canSubmit(entries, form.invalid)) return this.onSubmit();
+    shownEntries(entries)
+      .find(({ input, focus }) => focus && form.controls[input ?? '']?.invalid)
+      ?.focus?.();
+  }
+
+  private follow(): void {
+    const config = this.watched();
+    if (config) this.controls().follow(config.components);
+  }
+}
