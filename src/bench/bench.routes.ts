@@ -4,6 +4,7 @@ import { UiService } from '../app/core/ui/ui.service';
 
 /** The pages by their addresses, in the order of the alphabet. */
 const pages: Record<string, () => Promise<{ default: Type<unknown> }>> = {
+  address: () => import('./address.screen'),
   dates: () => import('./dates.screen'),
   inputs: () => import('./inputs.screen'),
   money: () => import('./money.screen'),

@@ -5,10 +5,11 @@ import { isNative } from './platform';
 export interface KeyboardAbility {
   /** Tells when the keyboard on the screen comes and goes. Returns the function that ends the listening. */
   onChange(listener: (isOpened: boolean) => void): () => void;
+  hide(): Promise<void>;
 }
 
 // a browser makes room for its keyboard by itself
-const browser: KeyboardAbility = { onChange: () => () => undefined };
+const browser: KeyboardAbility = { onChange: () => () => undefined, hide: async () => undefined };
 
 const phone: KeyboardAbility = {
   onChange(listener) {
@@ -19,6 +20,7 @@ const phone: KeyboardAbility = {
     ].map(listening);
     return () => ends.forEach((end) => end());
   },
+  hide: async () => (await import('@capacitor/keyboard')).Keyboard.hide(),
 };
 
 export const KEYBOARD = new InjectionToken<KeyboardAbility>('keyboard', {

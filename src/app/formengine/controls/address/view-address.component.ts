@@ -9,7 +9,7 @@ const parts: Part[] = ['address', 'city', 'state', 'zip', 'additionalInfo'];
   selector: 'view-address',
   template: `<bdi>
     @if (address()?.name; as name) {
-      <b class="strong">{{ name }}&ngsp;</b>
+      <b class="address-name strong cut">{{ name }}</b>&ngsp;
     }
     @for (part of shown(); track part) {
       <span [class.num]="part === 'zip'">{{ address()![part] }}</span>{{ $last ? '' : ', ' }}

@@ -1,5 +1,6 @@
 /** x: names of icons and places that have no text elsewhere; mostly heard from a screen reader. */
 export const namesDictionary = {
+  addressFields: { en: 'Address in separate fields', sp: 'Dirección en campos separados', fr: 'Adresse en champs séparés', ar: 'العنوان في حقول منفصلة' },
   appStore: { en: 'App Store', sp: 'App Store', fr: 'App Store', ar: 'App Store' },
   appUpdates: { en: 'App updates', sp: 'Actualizaciones de apps', fr: "Mises à jour d'apps", ar: 'تحديثات التطبيقات' },
   autoUpdateApps: { en: 'Auto-update apps', sp: 'Actualizar apps automáticamente', fr: 'Mise à jour auto des applis', ar: 'تحديث التطبيقات تلقائيًا' },
@@ -20,11 +21,13 @@ export const namesDictionary = {
   nextWeek: { en: 'Next week', sp: 'Semana siguiente', fr: 'Semaine suivante', ar: 'الأسبوع التالي' },
   noServer: { en: "Couldn't connect with the server", sp: 'No se pudo conectar con el servidor', fr: 'Impossible de joindre le serveur', ar: 'تعذر الاتصال بالخادم' },
   notCopied: { en: 'Could not copy to the clipboard', sp: 'No se pudo copiar al portapapeles', fr: 'Impossible de copier dans le presse-papiers', ar: 'تعذر النسخ إلى الحافظة' },
+  pickOnMap: { en: 'Choose on the map', sp: 'Elegir en el mapa', fr: 'Choisir sur la carte', ar: 'اختيار على الخريطة' },
   popUpBlocked: { en: 'Allow pop-up windows for this site and try again', sp: 'Permita las ventanas emergentes de este sitio e inténtelo de nuevo', fr: 'Autorisez les fenêtres contextuelles pour ce site et réessayez', ar: 'اسمح بالنوافذ المنبثقة لهذا الموقع ثم حاول مرة أخرى' },
   previousMonth: { en: 'Previous month', sp: 'Mes anterior', fr: 'Mois précédent', ar: 'الشهر السابق' },
   previousWeek: { en: 'Previous week', sp: 'Semana anterior', fr: 'Semaine précédente', ar: 'الأسبوع السابق' },
   quorvinTeam: { en: 'The Quorvin team', sp: 'El equipo de Quorvin', fr: "L'équipe Quorvin", ar: 'فريق كورفين' },
   showPassword: { en: 'Show password', sp: 'Mostrar contraseña', fr: 'Afficher le mot de passe', ar: 'إظهار كلمة المرور' },
+  suggestedAddresses: { en: 'Suggested addresses', sp: 'Direcciones sugeridas', fr: 'Adresses suggérées', ar: 'العناوين المقترحة' },
   underline: { en: 'Underline', sp: 'Subrayado', fr: 'Souligné', ar: 'تسطير' },
   unrestricted: { en: 'Unrestricted', sp: 'Sin restricciones', fr: 'Sans restriction', ar: 'بدون قيود' },
   yourAccount: { en: 'Your account', sp: 'Su cuenta', fr: 'Votre compte', ar: 'حسابك' },

@@ -1,0 +1,197 @@
+import { NgTemplateOutlet } from '@angular/common';
+import {
+  afterNextRender,
+  Component,
+  computed,
+  effect,
+  ElementRef,
+  inject,
+  Injector,
+  input,
+  linkedSignal,
+  output,
+  signal,
+} from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { MODAL_CONFIG } from '../../../core/modal/modal-config';
+import { ModalService } from '../../../core/modal/modal.service';
+import { KEYBOARD } from '../../../core/platform/keyboard';
+import { deepEqual } from '../../../core/records';
+import { IconComponent } from '../../../core/ui/icon.component';
+import {
+  type AddressInfo,
+  createEmptyAddress,
+  type GeocodingResult,
+  getFormattedAddress,
+} from '../../../maps/address.model';
+import { GpsService } from '../../../maps/gps.service';
+import { ConfigService } from '../../../signin/config.service';
+import type { ClientAddress } from '../../../signin/models/client.model';
+import { WInputComponent } from '../input/input.component';
+import {
+  type AddressPart,
+  corrected,
+  type GivenAddress,
+  readAddress,
+  typedOver,
+} from './address-rules';
+import { GooglePlacesInputComponent } from './places-input.component';
+
+const MAP_PICKER = 'mapPicker';
+
+interface Held {
+  value: AddressInfo;
+  /** As it was given or picked, before the user began to type over it. */
+  original: AddressInfo;
+}
+
+/**
+ * Asks for an address: in one line with suggestions, in a field for each part, or on the map.
+ * Whatever it shows has been reported, picked or not. What stands inside it follows it, such as a `fault`.
+ */
+@Component({
+  selector: 'selector-address',
+  imports: [
+    GooglePlacesInputComponent,
+    IconComponent,
+    NgTemplateOutlet,
+    TranslatePipe,
+    WInputComponent,
+  ],
+  templateUrl: './selector-address.component.html',
+  host: { class: 'address-box' },
+})
+export class SelectorAddressComponent {
+  readonly address = input<GivenAddress | string | null>();
+  /** Saved addresses: they are suggested first. */
+  readonly addresses = input<readonly ClientAddress[] | null>();
+  /** The line can't be unfolded. */
+  readonly officeTask = input(false);
+  readonly disabled = input(false);
+  /** Without the two buttons. */
+  readonly hideDetails = input(false);
+  readonly showAdditionalInfo = input(true);
+  /** Marks street, state, city and zip while they are empty. */
+  readonly useValidation = input(false);
+  readonly requiredIconAddress = input(false);
+  /** A form has refused the address: marks the line, or the required fields that are empty. */
+  readonly invalid = input(false);
+
+  readonly wChangeAddress = output<AddressInfo>();
+  /** The same, for changes made by typing. */
+  readonly formDataChange = output<AddressInfo>();
+  readonly mapPickerOpened = output<void>();
+
+  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly injector = inject(Injector);
+  private readonly gps = inject(GpsService);
+  private readonly keyboard = inject(KEYBOARD);
+  private readonly modal = inject(ModalService);
+  protected readonly config = inject(ConfigService);
+  protected readonly hasMap = MAP_PICKER in inject(MODAL_CONFIG).modals;
+
+  private readonly held = linkedSignal<AddressInfo, Held>({
+    source: () => readAddress(this.address()),
+    // a screen may hand back what it has just been told
+    computation: (given, previous) =>
+      previous && deepEqual(given, previous.value.value)
+        ? previous.value
+        : { value: given, original: given },
+  });
+  protected readonly value = computed(() => this.held().value);
+
+  protected readonly expanded = signal(!this.config.online());
+  private hasFilledFields = false;
+  private isOpeningMap = false;
+
+  protected readonly fields = computed(() => {
+    const isZipRequired = this.config.isZipCodeMandatory();
+    const field = (part: AddressPart, label: string, isRequired: boolean) => {
+      const isPlace = part !== 'additionalInfo';
+      const text = this.value()[part];
+      const isEmpty = !text.trim();
+      const isChecked = (isPlace && this.useValidation()) || (isRequired && this.invalid());
+      return { part, label, text, isRequired, isPlace, isEmpty, isMarked: isEmpty && isChecked };
+    };
+    return [
+      field('address', 'c.street', true),
+      field('state', 'c.state', true),
+      field('city', 'c.city', true),
+      field('zip', 'c.zipCode', isZipRequired),
+      ...(this.showAdditionalInfo() ? [field('additionalInfo', 'c.addInfo', false)] : []),
+    ];
+  });
+
+  constructor() {
+    // Suggestions need the network, the fields don't. But nothing is taken from under the user's
+    // fingers, and nothing that he has filled in is folded away.
+    effect(() => {
+      const isOnline = this.config.online();
+      if (this.host.querySelector('input:focus')) return;
+      if (!isOnline || !this.hasFilledFields) this.expanded.set(!isOnline);
+    });
+  }
+
+  /** Where there is something to do: an address that is only begun unfolds at what it lacks. */
+  focus(): void {
+    const missing = this.fields().find(({ isRequired, isEmpty }) => isRequired && isEmpty);
+    if (missing && this.value().fullAddress && !this.officeTask()) this.expanded.set(true);
+    const selector = this.expanded() && missing ? `input[name="${missing.part}"]` : 'input';
+    afterNextRender(() => this.host.querySelector<HTMLElement>(selector)?.focus(), {
+      injector: this.injector,
+    });
+  }
+
+  protected toggle(): void {
+    this.expanded.update((expanded) => !expanded);
+    if (!this.config.online()) this.focus(); // the button goes
+  }
+
+  protected editLine(line: string): void {
+    const { original } = this.held();
+    if (line.trim()) this.edit(typedOver(original, line, this.config.office().country));
+    else this.clear();
+  }
+
+  protected editPart(part: AddressPart, text: string): void {
+    this.hasFilledFields = true;
+    this.edit(corrected(this.held().original, { ...this.value(), [part]: text }));
+  }
+
+  protected pick(place: GeocodingResult): void {
+    this.choose(getFormattedAddress(place));
+  }
+
+  protected clear(): void {
+    this.choose({ ...createEmptyAddress(), country: this.value().country });
+  }
+
+  protected async openMap(): Promise<void> {
+    if (this.isOpeningMap) return;
+    this.isOpeningMap = true;
+    this.mapPickerOpened.emit();
+    await this.keyboard.hide().catch(console.error);
+    this.isOpeningMap = false;
+    const address = { ...this.value() };
+    this.modal.open({
+      component: MAP_PICKER,
+      class: '_map-picker _with-map',
+      address,
+      addresses: this.addresses(),
+      latitude: address.latitude || this.gps.latitude(),
+      longitude: address.longitude || this.gps.longitude(),
+      addressSelected: (chosen: AddressInfo) => this.choose(readAddress(chosen)),
+    });
+  }
+
+  private edit(value: AddressInfo): void {
+    this.held.update(({ original }) => ({ value, original }));
+    this.formDataChange.emit({ ...value });
+    this.wChangeAddress.emit({ ...value });
+  }
+
+  private choose(value: AddressInfo): void {
+    this.held.set({ value, original: value });
+    this.wChangeAddress.emit({ ...value });
+  }
+}

@@ -1,0 +1,44 @@
+import { convertAddress } from '../../../core/text';
+import type { GeocodingResult, Prediction } from '../../../maps/address.model';
+import type { ClientAddress } from '../../../signin/models/client.model';
+
+export interface Suggestion extends Prediction {
+  /** A saved address needs no lookup: this is what picking it gives. */
+  result?: GeocodingResult;
+}
+
+/** The saved addresses that hold the text, in their names too. */
+export function savedSuggestions(addresses: readonly ClientAddress[], text: string): Suggestion[] {
+  const sought = text.trim().toLowerCase();
+  return addresses
+    .map(suggestionOf)
+    .filter(({ description }) => description.toLowerCase().includes(sought));
+}
+
+function suggestionOf(saved: ClientAddress): Suggestion {
+  const { name, street, city, state, zip, country } = saved;
+  const fullAddress = saved.fullAddress || convertAddress(street, city, state, zip);
+  const components = {
+    route: street,
+    postal_town: city,
+    administrative_area_level_1: state,
+    postal_code: zip,
+    country,
+  };
+  return {
+    description: name ? `${name}: ${fullAddress}` : fullAddress,
+    place_id: 'custom',
+    types: ['address', 'custom'],
+    structured_formatting: name
+      ? { main_text: name, secondary_text: fullAddress }
+      : { main_text: street || fullAddress, secondary_text: convertAddress(city, state, zip) },
+    result: {
+      formatted_address: fullAddress,
+      geometry: { location: { lat: saved.latitude ?? 0, lng: saved.longitude ?? 0 } },
+      address_components: Object.entries(components).map(([type, value]) => ({
+        long_name: value ?? '',
+        types: [type],
+      })),
+    },
+  };
+}
