@@ -107,12 +107,35 @@ export async function bodyOf({ req }: Context): Promise<Body> {
   if (req.method !== 'POST') return {};
   const isForm = /^(multipart|application\/x-www)/.test(req.header('content-type') ?? '');
   try {
-    const body = isForm ? await req.parseBody() : JSON.parse((await req.text()) || '{}');
+    const body = isForm
+      ? await formBody(await req.formData())
+      : JSON.parse((await req.text()) || '{}');
     if (body && typeof body === 'object') return body;
   } catch {
     // said below
   }
   throw new Refusal(400, 'This request cannot be read');
+}
+
+export interface SentFile {
+  name: string;
+  bytes: Uint8Array;
+}
+
+// no field can be called so
+const FILES = Symbol('files');
+
+/** The files of a form in the order sent, whatever their fields are called. */
+export const sentFiles = (body: Body & { [FILES]?: SentFile[] }): SentFile[] => body[FILES] ?? [];
+
+async function formBody(form: FormData): Promise<Body> {
+  const fields: [string, string][] = [];
+  const files: SentFile[] = [];
+  for (const [name, value] of form) {
+    if (typeof value === 'string') fields.push([name, value]);
+    else if (value.name) files.push({ name: value.name, bytes: await value.bytes() });
+  }
+  return { ...Object.fromEntries(fields), [FILES]: files };
 }
 
 /** A member that should be a text; numbers count, everything else is "". */

@@ -19,6 +19,7 @@ import { filesDomain } from './files.ts';
 import { mapsDomain } from './maps.ts';
 import { seedLeads } from './leads.seed.ts';
 import { leadsDomain } from './leads.ts';
+import { paintDomain } from './paint.ts';
 import { passwordDomain } from './password.ts';
 import { sessionDomain, signedIn } from './session.ts';
 import { siteDomain } from './site.ts';
@@ -29,6 +30,7 @@ import { seedTasks } from './tasks.seed.ts';
 import { tasksDomain } from './tasks.ts';
 import { taxesDomain } from './taxes.ts';
 import { trackerDomain } from './tracker.ts';
+import { uploadsDomain } from './uploads.ts';
 import { usersDomain } from './users.ts';
 
 /** In the order in which their seeds build on one another. */
@@ -45,6 +47,8 @@ const domains: Domain[] = [
   addressesDomain,
   { ...leadsDomain, seed: seedLeads },
   { ...tasksDomain, seed: seedTasks },
+  uploadsDomain,
+  paintDomain,
   syncDomain(() => domains),
   sessionDomain,
   passwordDomain,

@@ -45,6 +45,15 @@ export async function start(options: ServerOptions = {}) {
     return {
       get: (path: string) => get(`app${path}`, token),
       post: (path: string, body?: object) => post(`app${path}`, body, token),
+      /** Sends files, as name and content, beside plain fields. */
+      async upload(path: string, fields: object, files: [string, Uint8Array<ArrayBuffer>][]) {
+        const form = new FormData();
+        for (const [name, bytes] of files) form.append('files', new Blob([bytes]), name);
+        for (const [name, value] of Object.entries(fields)) form.append(name, String(value));
+        const packed = new Response(form);
+        const headers = { authorization: token, ...Object.fromEntries(packed.headers) };
+        return ask('POST', `app${path}`, headers, Buffer.from(await packed.arrayBuffer()));
+      },
       /** The `data` of a call that must go well; without a body it is a GET. */
       async data(path: string, body?: object) {
         const reply = await (body ? this.post(path, body) : this.get(path));
