@@ -9,9 +9,18 @@ type Rest = Partial<Omit<Item, 'id'>>;
 
 export function seedCatalogue(store: Store): void {
   let place = 0;
-  const crew = (name: string, fullName: string, color: string, rate: number, leader = 0) => {
+  // the app's filters of work orders have these ids and short names built in
+  const crew = (
+    id: number,
+    name: string,
+    fullName: string,
+    color: string,
+    rate: number,
+    leader = 0,
+  ) => {
     place++;
     return store.add(crewTypes, {
+      id,
       crew_name: name,
       crew_full_name: fullName,
       crew_color: color,
@@ -23,19 +32,19 @@ export function seedCatalogue(store: Store): void {
       crew_weight: place,
     }).id;
   };
-  const climbers = crew('Climbers', 'Climbing crew', '#2f9bd6', 48, 4);
-  const ground = crew('Ground crew', 'Ground crew', '#7a8b2d', 34);
-  const bucket = crew('Bucket operator', 'Bucket crew', '#5aa83a', 44, 6);
-  const crane = crew('Crane operator', 'Crane crew', '#8a5a2b', 65);
-  const stumps = crew('Stump grinding', 'Stump crew', '#d9822b', 38);
-  const hedges = crew('Hedges', 'Hedge crew', '#d1549b', 36);
-  const health = crew('Plant health', 'Plant health crew', '#7d6bc9', 46);
-  const planters = crew('Planting', 'Planting crew', '#2f8f6b', 36);
-  const cabling = crew('Cabling', 'Cabling crew', '#55708f', 50);
-  const haulers = crew('Hauling', 'Hauling crew', '#9a7b4f', 34);
-  const clearing = crew('Land clearing', 'Land clearing crew', '#4f6b3a', 42);
-  crew('Storm response', 'Storm crew', '#c0453b', 58);
-  const arborist = crew('Arborist', 'Consulting arborist', '#3d5a80', 75);
+  const climbers = crew(3, 'CL1', 'Climbing crew', '#2f9bd6', 48, 4);
+  const ground = crew(18, 'GM', 'Ground crew', '#7a8b2d', 34);
+  const bucket = crew(10, 'BM1', 'Bucket crew', '#5aa83a', 44, 6);
+  const crane = crew(9, 'BM2', 'Crane crew', '#8a5a2b', 65);
+  const stumps = crew(12, 'STU', 'Stump crew', '#d9822b', 38);
+  const hedges = crew(1, 'CL0', 'Hedge crew', '#d1549b', 36);
+  const health = crew(4, 'TEC', 'Plant health crew', '#7d6bc9', 46);
+  const planters = crew(5, 'AC1', 'Planting crew', '#2f8f6b', 36);
+  const cabling = crew(6, 'CL2', 'Cabling crew', '#55708f', 50);
+  const haulers = crew(14, 'REP', 'Hauling crew', '#9a7b4f', 34);
+  const clearing = crew(8, 'AC2', 'Land clearing crew', '#4f6b3a', 42);
+  crew(7, 'CL3', 'Storm crew', '#c0453b', 58);
+  const arborist = crew(15, 'ISA', 'Consulting arborist', '#3d5a80', 75);
 
   const machine =
     (trailer: boolean, tool: boolean) =>

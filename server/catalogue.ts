@@ -64,7 +64,18 @@ export const addonTypes = table<Row & Omit<Addon, 'typeId'>>('addon_types');
 export const categories = table<Category>('categories');
 export const items = table<Item>('items', { firstId: 101 });
 
-const crewRow = ({ id, ...crew }: Row & Omit<Crew, 'crew_id'>): Crew => ({ crew_id: id, ...crew });
+export const transportRow = ({
+  id,
+  ...machine
+}: Row & Omit<TransportRow, 'vehicle_id'>): TransportRow => ({
+  vehicle_id: id,
+  ...machine,
+});
+
+export const crewRow = ({ id, ...crew }: Row & Omit<Crew, 'crew_id'>): Crew => ({
+  crew_id: id,
+  ...crew,
+});
 
 const addonRow = (addon: Omit<Addon, 'typeId'>): Addon => ({ ...addon, typeId: addon.type.id });
 
@@ -173,9 +184,7 @@ export const catalogueDomain: Domain = {
       const sold = (kind: Item['kind']) =>
         store.list(items, { kind, off: false }).map((item) => catalogueItem(store, item));
       const machines = (vehicle_trailer: Flag, vehicle_tool: Flag): TransportRow[] =>
-        store
-          .list(transport, { vehicle_trailer, vehicle_tool })
-          .map(({ id, ...machine }) => ({ vehicle_id: id, ...machine }));
+        store.list(transport, { vehicle_trailer, vehicle_tool }).map(transportRow);
       return {
         services: sold('service'),
         products: sold('product'),

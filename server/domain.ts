@@ -1,4 +1,5 @@
 /** What the server's domains (users, tags, leads …) are made of; server.ts lists them. */
+import { createHash } from 'node:crypto';
 import type { Context, Hono } from 'hono';
 import type { ContentfulStatusCode } from 'hono/utils/http-status';
 import type { Flag, TextFlag } from './records.ts';
@@ -142,6 +143,12 @@ async function formBody(form: FormData): Promise<Body> {
 export function text(value: unknown): string {
   return typeof value === 'string' || typeof value === 'number' ? String(value) : '';
 }
+
+/** Tells whether something has come before, without keeping it. */
+export const digestOf = (sent: unknown): string =>
+  createHash('sha256')
+    .update(JSON.stringify([sent]))
+    .digest('base64');
 
 export const flag = (on: boolean): Flag => (on ? 1 : 0);
 export const textFlag = (on: boolean): TextFlag => (on ? '1' : '0');

@@ -1,20 +1,74 @@
 /** Records within records. Those in *.rows.ts stand alone; what a reply hangs on them is said here. */
 import { clientRow } from './clients.rows.ts';
 import type { Reader } from './domain.ts';
+import {
+  type BriefEstimate,
+  briefEstimate,
+  estimateRow,
+  invoiceRow,
+  workorderRow,
+} from './estimates.rows.ts';
 import { leadRow } from './leads.rows.ts';
-import type { Client, Lead } from './records.ts';
-import { clients, leads, type StoredClient, type StoredLead, tasks } from './tables.ts';
+import type { Client, Estimate, Lead, Workorder } from './records.ts';
+import {
+  clients,
+  estimates,
+  invoices,
+  leads,
+  type StoredClient,
+  type StoredEstimate,
+  type StoredLead,
+  type StoredWorkorder,
+  tasks,
+  workorders,
+} from './tables.ts';
 import { taskRow } from './tasks.rows.ts';
 
-/** For lists and maps. */
-export function listedLead(reader: Reader, lead: StoredLead): Lead {
+/** For lists and maps: with its client, and a word on its estimate. */
+export function listedLead(
+  reader: Reader,
+  lead: StoredLead,
+): Omit<Lead, 'estimate'> & { estimate?: BriefEstimate } {
   const { store } = reader;
-  return { ...leadRow(reader, lead), client: clientRow(store, store.need(clients, lead.client)) };
+  const estimate = store.find(estimates, { lead: lead.id });
+  return {
+    ...leadRow(reader, lead),
+    client: clientRow(store, store.need(clients, lead.client)),
+    ...(estimate && { estimate: briefEstimate(store, estimate) }),
+  };
+}
+
+/** With its work order and its invoices. */
+function estimateAndBelow(reader: Reader, estimate: StoredEstimate): Estimate {
+  const { store } = reader;
+  const row = estimateRow(reader, estimate);
+  const own = { estimate: estimate.id };
+  const workorder = store.find(workorders, own);
+  const billed = store.list(invoices, own).map((invoice) => invoiceRow(reader, invoice, row));
+  return {
+    ...row,
+    ...(workorder && { workorder: workorderRow(store, workorder, row) }),
+    invoices: billed,
+    invoice: billed.at(-1) ?? null,
+  };
+}
+
+function leadAndClient(reader: Reader, estimate: StoredEstimate): { lead: Lead; client: Client } {
+  const { store } = reader;
+  const lead = store.need(leads, estimate.lead);
+  return {
+    lead: leadRow(reader, lead),
+    client: clientRow(store, store.need(clients, lead.client)),
+  };
 }
 
 /** With all that follows from it. */
 export function wholeLead(reader: Reader, lead: StoredLead): Lead {
-  return leadRow(reader, lead);
+  const estimate = reader.store.find(estimates, { lead: lead.id });
+  return {
+    ...leadRow(reader, lead),
+    ...(estimate && { estimate: estimateAndBelow(reader, estimate) }),
+  };
 }
 
 /** With all its projects and tasks, the newest first. */
@@ -31,5 +85,21 @@ export function wholeClient(reader: Reader, client: StoredClient): Client {
       .list(tasks, own)
       .reverse()
       .map((task) => taskRow(reader, task)),
+  };
+}
+
+/** At the top of a reply: with the records above and below it. */
+export function wholeEstimate(reader: Reader, estimate: StoredEstimate): Estimate {
+  return { ...estimateAndBelow(reader, estimate), ...leadAndClient(reader, estimate) };
+}
+
+export function wholeWorkorder(reader: Reader, workorder: StoredWorkorder): Workorder {
+  const stored = reader.store.need(estimates, workorder.estimate);
+  const estimate = { ...estimateRow(reader, stored), ...leadAndClient(reader, stored) };
+  return {
+    ...workorderRow(reader.store, workorder, estimate),
+    schedules: [], // the server plans no work
+    client: estimate.client,
+    estimate,
   };
 }

@@ -619,6 +619,7 @@ export interface Line {
     ties_stump_cost: number;
   };
   tempId?: number;
+  backupImagesKey?: string;
 }
 
 export interface Discount {

@@ -15,6 +15,8 @@ import { companyDomain } from './company.ts';
 import { contactsDomain } from './contacts.ts';
 import { devDomain } from './dev.ts';
 import { bodyOf, type Domain, type Env, Refusal, refusalOf, type Server } from './domain.ts';
+import { seedEstimates } from './estimates.seed.ts';
+import { estimatesDomain } from './estimates.ts';
 import { filesDomain } from './files.ts';
 import { mapsDomain } from './maps.ts';
 import { seedLeads } from './leads.seed.ts';
@@ -32,6 +34,7 @@ import { taxesDomain } from './taxes.ts';
 import { trackerDomain } from './tracker.ts';
 import { uploadsDomain } from './uploads.ts';
 import { usersDomain } from './users.ts';
+import { workordersDomain } from './workorders.ts';
 
 /** In the order in which their seeds build on one another. */
 const domains: Domain[] = [
@@ -46,6 +49,8 @@ const domains: Domain[] = [
   contactsDomain,
   addressesDomain,
   { ...leadsDomain, seed: seedLeads },
+  { ...estimatesDomain, seed: seedEstimates },
+  workordersDomain,
   { ...tasksDomain, seed: seedTasks },
   uploadsDomain,
   paintDomain,

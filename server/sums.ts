@@ -2,6 +2,7 @@
 import type { Calculate } from './records.ts';
 import type { Store } from './store.ts';
 import {
+  invoices,
   lines,
   lineStatus,
   type StoredDiscount,
@@ -62,4 +63,11 @@ export function invoiceSums(
 ): Calculate {
   const billed = store.list(lines, { estimate: estimate.id, invoice: invoice.id });
   return calculate(billed, invoice.discount, estimate);
+}
+
+/** What the invoices have left of a discount in money. */
+export function freeDiscount(store: Store, estimate: StoredEstimate): number {
+  if (estimate.discount.percent) return 0;
+  const used = store.list(invoices, { estimate: estimate.id }).map((one) => one.discount.amount);
+  return Math.max(0, cents(estimateSums(store, estimate).discount_total - sumOf(used)));
 }

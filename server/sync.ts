@@ -1,7 +1,14 @@
 /** What a device has queued without network, sent in one go. */
-import { createHash } from 'node:crypto';
 import { answer } from './answer.ts';
-import { type Body, type CallRequest, type Domain, Refusal, refusalOf, text } from './domain.ts';
+import {
+  type Body,
+  type CallRequest,
+  digestOf,
+  type Domain,
+  Refusal,
+  refusalOf,
+  text,
+} from './domain.ts';
 import { listOf, objectOf } from './fields.ts';
 import { type Row, table } from './store.ts';
 
@@ -37,9 +44,7 @@ function run(request: CallRequest, entry: Body, domains: Domain[]): void {
   if (!call || !taken.includes(path)) throw new Refusal(404, 'This request cannot be synchronized');
 
   // the id alone comes back with every later edit of the same record
-  const digest = createHash('sha256')
-    .update(JSON.stringify([user.id, text(entry.id), entry.created_at, path, entry.obj]))
-    .digest('base64');
+  const digest = digestOf([user.id, text(entry.id), entry.created_at, path, entry.obj]);
   if (store.list(accepted, { digest }).some(({ time }) => Date.now() - time < remembered)) return;
 
   answer('POST', call, { ...request, params: {}, query: {}, body: objectOf(entry.obj) });

@@ -104,6 +104,8 @@ export interface StoredEstimate extends Row {
   tax: Tax;
   /** The prices contain the tax. */
   taxIncluded: boolean;
+  /** Digest of the client's signature, whose picture is among the files; "" without one. */
+  signature: string;
   portalCode: string;
   created: DateTime;
 }
