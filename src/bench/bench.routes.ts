@@ -6,6 +6,7 @@ import { UiService } from '../app/core/ui/ui.service';
 const pages: Record<string, () => Promise<{ default: Type<unknown> }>> = {
   address: () => import('./address.screen'),
   dates: () => import('./dates.screen'),
+  forms: () => import('./forms.screen'),
   inputs: () => import('./inputs.screen'),
   money: () => import('./money.screen'),
   select: () => import('./select.screen'),

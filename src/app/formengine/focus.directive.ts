@@ -1,7 +1,7 @@
 import { afterNextRender, Directive, ElementRef, inject, input, OnInit } from '@angular/core';
 import type { FieldContext } from './form.model';
 
-/** Lets a form put the focus on this element, and gives the field its first value. */
+/** Lets a form put the focus on this element, or on the box inside a control, and gives the field its first value. */
 @Directive({ selector: '[focus]' })
 export class FocusDirective implements OnInit {
   readonly focus = input.required<FieldContext>();
@@ -10,13 +10,17 @@ export class FocusDirective implements OnInit {
 
   constructor() {
     afterNextRender(() => {
-      if (this.focus().component.focused) this.element.focus();
+      if (this.focus().component.focused) this.take();
     });
   }
 
   ngOnInit(): void {
     const { component, submition } = this.focus();
-    component.focus = () => this.element.focus();
+    component.focus = () => this.take();
     if (component.key && component.set !== undefined) submition[component.key] = component.set;
+  }
+
+  private take(): void {
+    (this.element.querySelector<HTMLElement>('input, textarea') ?? this.element).focus();
   }
 }

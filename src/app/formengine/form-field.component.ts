@@ -42,7 +42,10 @@ export class FormFieldComponent {
   private readonly forms = inject(WFormService);
 
   protected readonly isOn = isOn;
-  protected readonly kind = computed(() => this.forms.formComponents[this.component().name ?? '']);
+  protected readonly kind = computed(() => {
+    this.forms.fetches();
+    return this.forms.formComponents[this.component().name ?? ''];
+  });
   protected readonly context = computed<FieldContext>(() => ({
     field: settingsOf(this.component()),
     config: this.config(),

@@ -2,6 +2,7 @@ import { Component, inputBinding, outputBinding } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { provideTranslateService } from '@ngx-translate/core';
 import { DataStoreService } from '../core/data-store.service';
+import { HttpService } from '../core/http.service';
 import { FormComponent } from './form.component';
 import type { FormConfig, Submission } from './form.model';
 import { WFormService } from './form.service';
@@ -34,6 +35,8 @@ async function show(config: FormConfig, submition: Submission = {}) {
     ],
   });
   document.body.append(fixture.nativeElement);
+  await wait();
+  await vi.dynamicImportSettled();
   await wait();
   return { form, submition, reports, destroy: () => fixture.destroy() };
 }
@@ -141,6 +144,54 @@ describe('the stored copy', () => {
     expect(reports).toEqual(['loaded']);
   });
 
+  it.each([
+    ['at once', 200],
+    ['before the copy is back', 0],
+  ])('holds what was typed when the screen is left %s', async (_, time) => {
+    await TestBed.inject(DataStoreService).setJson('local_form_lead', { name: 'Ann' });
+    const { destroy } = await show(config());
+    await wait(time);
+    type('city', 'Toronto');
+    destroy();
+    await wait(200);
+    const { submition } = await show(config());
+    await wait(200);
+    expect(submition).toEqual({ name: 'Ann', city: 'Toronto' });
+  });
+
+  it('holds what fetched kinds report to nobody, and comes back over their first values', async () => {
+    const fetched = (): FormConfig => ({
+      store: true,
+      components: [
+        { name: 'Time', key: 'start', set: '08:00' },
+        { name: 'Radio', key: 'size', fields: [{ name: 'items', value: ['Small', 'Big'] }] },
+      ],
+    });
+    await TestBed.inject(DataStoreService).setJson('local_form_lead', { start: '09:15' });
+    const before = await show(fetched());
+    await wait(200);
+    document.querySelector<HTMLElement>('[type=radio]')!.click();
+    await wait();
+    before.destroy();
+    const { submition } = await show(fetched());
+    await wait(200);
+    expect([submition, before.reports]).toEqual([{ start: '09:15', size: 'Small' }, ['loaded']]);
+  });
+
+  it('waits for its own user', async () => {
+    TestBed.inject(HttpService).set('authorization', 'token');
+    const cityOf = async (user: string, typed?: string) => {
+      localStorage.setItem('quorv_user_id', user);
+      const { submition, destroy } = await show(config());
+      await wait(200);
+      if (typed) type('city', typed);
+      destroy();
+      return submition['city'];
+    };
+    await cityOf('7', 'Toronto');
+    expect([await cityOf('8'), await cityOf('7')]).toEqual([undefined, 'Toronto']);
+  });
+
   it('is written only, when the screen wants it so', async () => {
     const { submition, reports } = await show({ ...config(), skipStoreLoad: true });
     type('name', 'Ann');
@@ -166,6 +217,56 @@ it('a form waits for the kinds that are fetched, and comes as a whole', async ()
   expect(input('name')).not.toBeNull();
   expect(document.querySelector('form')!.textContent).toContain('late');
   delete lazyKinds['Late'];
+});
+
+it('says so when a kind can’t be fetched, and tries again', async () => {
+  vi.spyOn(console, 'error').mockImplementationOnce(() => undefined);
+  lazyKinds['Flaky'] = vi.fn(lazyKinds['Email']).mockRejectedValueOnce(new Error('no network'));
+  await show({ components: [{ name: 'Text', key: 'name' }, { name: 'Flaky' }] });
+  document.querySelector<HTMLElement>('[role=alert] button')!.click();
+  await vi.waitUntil(() => input('name'));
+  expect(document.querySelector('[role=alert]')).toBeNull();
+  delete lazyKinds['Flaky'];
+});
+
+it.each(['Checkbox', 'Radio', 'Text', 'TextArea', 'Time', 'wText'])(
+  'a %s that is missing takes the focus after a refused submit, and says what to do',
+  async (name) => {
+    const fields = [
+      { name: 'Fault', value: 'Fill it in' },
+      { name: 'items', value: ['Yes', 'No'] },
+    ];
+    await show({ components: [{ name, key: 'it', required: true, fields }, { name: 'Button' }] });
+    const field = document.querySelector('#lead_it')!;
+    expect(field.textContent).not.toContain('Fill it in');
+    document.querySelector('button')!.click();
+    await wait(250);
+    expect(field.textContent).toContain('Fill it in');
+    expect(field.contains(document.activeElement)).toBe(true);
+  },
+);
+
+it('a check box shows `set` only until the submission has a value', async () => {
+  const { submition, reports } = await show({
+    components: [{ name: 'Checkbox', key: 'done', set: true }],
+  });
+  const box = document.querySelector('input')!;
+  expect([box.checked, submition['done']]).toEqual([true, undefined]);
+  box.click();
+  await wait();
+  expect([box.checked, submition['done'], reports]).toEqual([false, false, ['change']]);
+});
+
+it('a text area that is full takes no more', async () => {
+  const { submition } = await show(
+    { components: [{ name: 'TextArea', key: 'note', fields: [{ name: 'MaxLength', value: 3 }] }] },
+    { note: 'oak' },
+  );
+  const box = document.querySelector('textarea')!;
+  box.value = 'oaks';
+  box.dispatchEvent(new Event('input'));
+  await wait();
+  expect([box.value, submition['note']]).toEqual(['oak', 'oak']);
 });
 
 it('names get their capitals, and a corrected one stays', async () => {

@@ -1,15 +1,21 @@
 import {
+  afterNextRender,
   Component,
   computed,
   DestroyRef,
+  effect,
   inject,
+  Injector,
   input,
-  OnInit,
   output,
   signal,
+  untracked,
 } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
 import { DataStoreService } from '../core/data-store.service';
+import { HttpService } from '../core/http.service';
 import { copy, isRecord } from '../core/records';
+import { ownerOf } from '../offline/own-records';
 import { FormFieldComponent } from './form-field.component';
 import { allComponents, canSubmit, focusInvalid, isInvalid, isOn, storedCopy } from './form-rules';
 import type { FormConfig, Submission } from './form.model';
@@ -23,7 +29,7 @@ const RESTORE_DELAY = 200;
 /** Draws a form. The fields write what is typed straight into the submission, which is the screen's own record. */
 @Component({
   selector: 'wnform',
-  imports: [FormFieldComponent],
+  imports: [FormFieldComponent, TranslatePipe],
   template: `
     @let form = this.form();
     <form
@@ -31,9 +37,19 @@ const RESTORE_DELAY = 200;
       [id]="form.config.formId"
       novalidate
       (submit)="$event.preventDefault(); submit()"
+      (input)="keep()"
+      (change)="keep()"
     >
       @if (form.config.title) {
         <h2 class="head">{{ form.config.title }}</h2>
+      }
+      @if (hasFailed()) {
+        <p class="empty" role="alert">
+          {{ 'a.somethingWrongNoInternet' | translate }}
+          <button type="button" class="btn _secondary" (click)="open()">
+            {{ 'c.tryAgain' | translate }}
+          </button>
+        </p>
       }
       @if (isReady()) {
         @for (component of form.config.components; track component) {
@@ -55,7 +71,7 @@ const RESTORE_DELAY = 200;
     </form>
   `,
 })
-export class FormComponent implements OnInit {
+export class FormComponent {
   readonly config = input.required<FormConfig>();
   readonly submition = input<Submission>({});
 
@@ -67,56 +83,90 @@ export class FormComponent implements OnInit {
   private readonly forms = inject(WFormService);
   private readonly store = inject(DataStoreService);
   private readonly destroyRef = inject(DestroyRef);
+  private readonly injector = inject(Injector);
+  /** What a signed-in user has typed is his alone. */
+  private readonly owner = ownerOf(inject(HttpService));
 
   protected readonly isOn = isOn;
   /** All kinds of field are there, so that the form comes as a whole. */
   protected readonly isReady = signal(false);
+  protected readonly hasFailed = signal(false);
 
   protected readonly form = computed(() => {
     const config = this.config();
     const keys = allComponents(config.components).flatMap(({ key }) => key ?? []);
     const submition = watch(this.submition(), keys);
     config.valid = () => !config.components.some((component) => isInvalid(component, submition));
-    return { config, submition, valid: config.valid, storeKey: 'local_form_' + config.formId };
+    const storeKey = `local_form_${config.formId} ${this.owner}`.trim();
+    return { config, submition, valid: config.valid, storeKey };
   });
 
   /** One timer for changes and submits: the later cancels the earlier. */
   private pending?: ReturnType<typeof setTimeout>;
+  private opened?: string;
   private isRestoring = false;
+  private hasInput = false;
 
   constructor() {
     this.destroyRef.onDestroy(() => clearTimeout(this.pending));
+    effect(() => {
+      this.form();
+      untracked(() => void this.open());
+    });
   }
 
-  async ngOnInit(): Promise<void> {
-    const { config, submition, storeKey } = this.form();
-    this.isRestoring = !!config.store && !config.skipStoreLoad;
+  protected async open(): Promise<void> {
+    const { config, storeKey } = this.form();
+    this.hasFailed.set(false);
     const loading = this.forms.loadKinds(config.components);
-    if (loading) await loading;
+    try {
+      if (loading) await loading;
+    } catch (error) {
+      console.error(error);
+      return this.hasFailed.set(true);
+    }
     this.isReady.set(true);
-    if (!this.isRestoring) return;
+    if (this.opened === storeKey || this.destroyRef.destroyed) return;
+    this.opened = storeKey;
+    this.hasInput = false;
+    this.isRestoring = !!config.store && !config.skipStoreLoad;
+    // the fields write their first values when they are drawn
+    if (this.isRestoring) afterNextRender(() => void this.restore(), { injector: this.injector });
+  }
 
-    const stored = await this.store.getJsonAsync(storeKey);
+  private async restore(): Promise<void> {
+    const { submition, storeKey } = this.form();
     const drawn = { ...submition };
+    const stored = await this.store.getJsonAsync(storeKey);
     await new Promise((resolve) => setTimeout(resolve, RESTORE_DELAY));
-    if (this.destroyRef.destroyed) return;
+    if (this.opened !== storeKey) return;
+    // the screen's record isn't ours any more once the form is gone
+    const isGone = this.destroyRef.destroyed;
+    const values = isGone ? { ...submition } : this.form().submition;
     if (isRecord(stored)) {
       // what was typed meanwhile counts
       const untouched = Object.entries(stored).filter(([key]) => submition[key] === drawn[key]);
-      copy(Object.fromEntries(untouched), submition);
+      copy(Object.fromEntries(untouched), values);
     }
     this.isRestoring = false;
-    this.wLoaded.emit();
+    if (this.hasInput) this.keep(values);
+    if (!isGone) this.wLoaded.emit();
+  }
+
+  /** At once, for the screen may be left; also for the kinds that report no change. */
+  protected keep(values = this.form().submition): void {
+    const { config, storeKey } = this.form();
+    this.hasInput = true;
+    if (!config.store || this.isRestoring) return;
+    // after what the field's `onChange` makes of it
+    queueMicrotask(() => void this.store.set(storeKey, storedCopy(config.components, values)));
   }
 
   protected change(): void {
-    const { config, submition, valid, storeKey } = this.form();
+    const { config, submition, valid } = this.form();
     config.isValid = valid();
-    if (this.isRestoring) return;
-    this.schedule(0, () => {
-      this.wChange.emit(submition);
-      if (config.store) void this.store.set(storeKey, storedCopy(config.components, submition));
-    });
+    this.keep();
+    if (!this.isRestoring) this.schedule(0, () => this.wChange.emit(submition));
   }
 
   protected submit(): void {
@@ -124,6 +174,7 @@ export class FormComponent implements OnInit {
     if (config.isSubmitted) return;
     this.schedule(SUBMIT_DELAY, () => {
       config.isSubmitted = valid() && canSubmit(config);
+      config.isRefused = !config.isSubmitted;
       if (config.isSubmitted) this.wSubmit.emit(submition);
       else focusInvalid(config.components, submition);
     });

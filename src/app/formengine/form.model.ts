@@ -51,6 +51,8 @@ export interface FormConfig {
   // added by the engine
   /** From an accepted submit until `clearSubmition`: further submits are ignored. */
   isSubmitted?: boolean;
+  /** The last submit wasn't accepted: the fields say what is wrong with them. */
+  isRefused?: boolean;
   isValid?: boolean;
   clearSubmition?: () => void;
   get?: (key: string) => FormComponentSpec | null;

@@ -1,4 +1,4 @@
-import { Service, Type } from '@angular/core';
+import { injectAsync, Service, signal, Type } from '@angular/core';
 import { allComponents, findComponent } from './form-rules';
 import type { FormComponentSpec, FormConfig, PreparedForm } from './form.model';
 import type { FieldKind } from './kinds/field-kind';
@@ -10,14 +10,30 @@ import { watch } from './watch';
 export class WFormService {
   /** What draws a field, by its kind. */
   readonly formComponents: Record<string, Type<FieldKind> | undefined> = { ...startKinds };
+  /** Counts up when kinds have come. */
+  readonly fetches = signal(0);
+
+  private readonly translator = injectAsync(
+    async () => (await import('./translation/wtranslate.service')).WTranslateService,
+  );
 
   /**
    * The same record, ready for `wnform`. What a screen assigns to its members from now on is drawn: `class`, `hidden`,
    * `disabled`, a setting. Components that are added later need another call.
    */
   getForm(formId: string, config: FormConfig): PreparedForm {
-    watch(config, ['class', 'components', 'isSubmitted', 'isValid', 'submitDisabled', 'title']);
+    watch(config, [
+      'class',
+      'components',
+      'isRefused',
+      'isSubmitted',
+      'isValid',
+      'submitDisabled',
+      'title',
+    ]);
     allComponents(config.components).forEach(prepare);
+    // until the translations are there, the texts stand as they are
+    if (config.title) this.translator().then((one) => one.translateForm(config), console.error);
     return Object.assign(config, {
       formId,
       clearSubmition: () => void (config.isSubmitted = false),
@@ -40,6 +56,7 @@ export class WFormService {
         async (name) => (this.formComponents[name] ??= await lazyKinds[name]?.()),
       ),
     );
+    this.fetches.update((count) => count + 1);
   }
 }
 

@@ -1,5 +1,5 @@
 import { computed, Directive } from '@angular/core';
-import { isOn } from '../form-rules';
+import { isInvalid, isOn } from '../form-rules';
 import type { Flag } from '../form.model';
 import { FieldKind } from './field-kind';
 
@@ -13,6 +13,13 @@ export abstract class ControlKind extends FieldKind {
   protected readonly isDisabled = computed(
     () => isOn(this.setting<Flag>('disabled')) || isOn(this.component().disabled),
   );
+  /** A submit was refused, and this field is a reason. */
+  protected readonly isAtFault = computed(() => {
+    const { component, config, submition } = this.context();
+    return !!config.isRefused && isInvalid(component, submition);
+  });
+  /** The setting `Fault` then says what to do. */
+  protected readonly faultText = computed(() => (this.isAtFault() ? this.text('Fault') : ''));
 
   /** What the submission holds for this field. */
   protected stored<T>(): T | undefined {

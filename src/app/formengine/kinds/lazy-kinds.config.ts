@@ -1,10 +1,21 @@
 import type { Type } from '@angular/core';
 import type { FieldKind } from './field-kind';
 
-/** The kinds that sign-in doesn't need, in the order of the alphabet. Each is fetched with the first form that has one. */
+/**
+ * The kinds that sign-in doesn't need, in the order of the alphabet. Each is fetched with the first form that has one.
+ * Any other name, such as `CreateClient` or `LeadContact`, draws nothing and is validated all the same.
+ */
 export const lazyKinds: Record<string, () => Promise<Type<FieldKind>>> = {
   Address: async () => (await import('./address.component')).AddressField,
+  BusyTimes: async () => (await import('./busy-times.component')).BusyTimesField,
+  Checkbox: async () => (await import('./checkbox.component')).CheckboxField,
+  ClientLink: async () => (await import('./links.component')).ClientLinkField,
+  CreateLead: async () => (await import('./links.component')).CreateLeadField,
   Email: async () => (await import('./email.component')).EmailField,
   Phone: async () => (await import('./phone.component')).PhoneField,
+  Radio: async () => (await import('./radio.component')).RadioField,
   TextArea: async () => (await import('./text-area.component')).TextAreaField,
+  TextBlock: async () => (await import('./text-block.component')).TextBlockField,
+  Time: async () => (await import('./time.component')).TimeField,
+  wText: async () => (await import('./text-area.component')).WTextField,
 };

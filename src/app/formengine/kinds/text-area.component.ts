@@ -1,18 +1,30 @@
-import { afterRenderEffect, Component, computed, ElementRef, viewChild } from '@angular/core';
+import { Component, computed, OnInit, viewChild } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
+import { WTextareaComponent } from '../controls/textarea/textarea.component';
 import { FocusDirective } from '../focus.directive';
+import { ControlKind } from './control-kind';
 import { cutToLimit, serverLength } from './text-limit';
 import { TypedKind } from './typed-kind';
 
-/** Lines to type into; it grows with them. */
+/** Lines to type into, up to `MaxLength`. */
 @Component({
   selector: 'form-text-area',
-  imports: [FocusDirective, TranslatePipe],
+  imports: [FocusDirective, TranslatePipe, WTextareaComponent],
   template: `
-    <label class="form-label" [class.is-req]="label() && component().required">
-      @if (label()) {
-        <span>{{ label() }}</span>
-      }
+    <wtextarea
+      [focus]="context()"
+      [id]="'formTextarea_' + (component().key ?? '')"
+      [label]="label()"
+      [name]="label() || 'name'"
+      [placeholder]="text('Placeholder')"
+      [requiredIcon]="!!component().required"
+      [wClass]="fault() && '_error'"
+      [set]="value()"
+      (wChangeTextarea)="type($event, box)"
+      (focusin)="enter()"
+      (wBlur)="leave()"
+      #box
+    >
       @if (limit()) {
         <span class="help">
           {{ 's.maximum' | translate }} {{ limit() }} {{ 's.characters' | translate }} ({{
@@ -21,48 +33,47 @@ import { TypedKind } from './typed-kind';
           {{ 's.remaining' | translate }})
         </span>
       }
-      <textarea
-        class="input _growing"
-        rows="1"
-        [class._error]="fault()"
-        [focus]="context()"
-        [id]="'formTextarea_' + (component().key ?? '')"
-        [name]="label() || 'name'"
-        [placeholder]="text('Placeholder')"
-        [attr.aria-label]="label() || text('Placeholder')"
-        [attr.aria-required]="component().required"
-        [attr.aria-invalid]="!!fault()"
-        [value]="value()"
-        (input)="type(box)"
-        (focus)="enter()"
-        (blur)="leave()"
-        #box
-      ></textarea>
       @if (fault()) {
         <span class="fault" role="alert">{{ fault() }}</span>
       }
-    </label>
+    </wtextarea>
   `,
 })
 export class TextAreaField extends TypedKind {
-  private readonly box = viewChild.required<ElementRef<HTMLTextAreaElement>>('box');
-
   protected readonly limit = computed(() => Number(this.text('MaxLength')));
   protected readonly remaining = computed(() => this.limit() - serverLength(this.value()));
 
-  constructor() {
-    super();
-    afterRenderEffect(() => {
-      const box = this.box().nativeElement;
-      box.style.height = '';
-      if (!this.value()) return;
-      box.style.height = `${box.scrollHeight + box.offsetHeight - box.clientHeight}px`;
-    });
-  }
-
-  protected type(box: HTMLTextAreaElement): void {
-    const text = this.limit() ? cutToLimit(box.value, this.limit()) : box.value;
-    if (text !== box.value) box.value = text;
+  protected type(typed: string, box: WTextareaComponent): void {
+    const text = this.limit() ? cutToLimit(typed, this.limit()) : typed;
+    box.set.set(text);
     this.edit(text);
+  }
+}
+
+/** Lines to type into, of which only `onChange` hears. */
+@Component({
+  selector: 'form-wtext',
+  imports: [WTextareaComponent],
+  template: `
+    <wtextarea
+      [id]="'formWTextarea_' + key()"
+      [label]="label()"
+      [placeholder]="text('Placeholder')"
+      [requiredIcon]="isRequired()"
+      [wClass]="isAtFault() ? '_error' : ''"
+      [set]="stored()"
+      (wChangeTextarea)="write($event); call('onChange', $event)"
+    >
+      @if (faultText()) {
+        <span class="fault" role="alert">{{ faultText() }}</span>
+      }
+    </wtextarea>
+  `,
+})
+export class WTextField extends ControlKind implements OnInit {
+  private readonly box = viewChild.required(WTextareaComponent);
+
+  ngOnInit(): void {
+    this.component().focus = () => this.box().focus();
   }
 }

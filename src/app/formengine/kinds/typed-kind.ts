@@ -14,8 +14,9 @@ export abstract class TypedKind extends FieldKind {
   });
   /** The setting `Fault` says what to do about a wrong value. */
   protected readonly fault = computed(() => {
-    const { component, submition } = this.context();
-    return this.isTried() && isInvalid(component, submition) ? this.text('Fault') : '';
+    const { component, config, submition } = this.context();
+    const isTried = this.isTried() || config.isRefused;
+    return isTried && isInvalid(component, submition) ? this.text('Fault') : '';
   });
 
   protected edit(text: string): void {

@@ -53,6 +53,8 @@ export class WInputComponent extends TypedControl {
   readonly clearable = input(false);
   readonly trim = input(false);
   readonly inputMask = input<MaskOptions | null>();
+  /** In place of the id that `name` gives. */
+  readonly inputId = input('');
   /** Stands before the text. */
   readonly icon = input('');
   /** Gets a member `focus`. */

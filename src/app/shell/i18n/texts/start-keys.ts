@@ -12,6 +12,7 @@ export const startKeys = [
   'c.close',
   'c.language',
   'c.no',
+  'c.tryAgain',
   'c.yes',
   'lg.clearAppCache',
   'lg.companyID',

@@ -1,0 +1,84 @@
+import { TestBed } from '@angular/core/testing';
+import { FormControl } from '@angular/forms';
+import { provideTranslateService } from '@ngx-translate/core';
+import { WInputComponent } from './input.component';
+import { loadMaskLibrary } from './mask-library';
+
+async function show(inputs: Record<string, unknown>) {
+  const fixture = TestBed.createComponent(WInputComponent);
+  const reports: unknown[] = [];
+  fixture.componentInstance.wChangeInput.subscribe((value) => reports.push(value));
+  const give = (changed: Record<string, unknown>) => {
+    Object.entries(changed).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
+    return fixture.whenStable();
+  };
+  await give(inputs);
+  const boxes = [...(fixture.nativeElement as HTMLElement).querySelectorAll('input')];
+  const type = (text: string) => {
+    boxes[0].value = text;
+    boxes[0].dispatchEvent(new Event('input'));
+    return fixture.whenStable();
+  };
+  return { boxes, reports, give, type };
+}
+
+beforeEach(() => TestBed.configureTestingModule({ providers: [provideTranslateService()] }));
+
+it.each([
+  [{ type: 'number' }, '2500000', '1000000', '1000000'],
+  [{ type: 'number', max: 100, set: '100' }, '1005', '100', '100'],
+  [{ type: 'number', max: 100 }, '99.5', '99.5', '99.5'],
+  [{ items: ['Yes', 'No'], returnType: 'id' }, 'yes', 'yes', 'Yes'],
+  [{ items: [{ name: 'Oak', id: 3 }] }, 'OAK', 'OAK', { name: 'Oak', id: 3 }],
+  [{ items: ['Yes'] }, 'yes!', 'yes!', 'yes!'],
+])('%j, typed %s, shows %s and reports %j', async (inputs, typed, shown, reported) => {
+  const { boxes, reports, type } = await show(inputs);
+  await type(typed);
+  expect([boxes[0].value, reports]).toEqual([shown, [reported]]);
+});
+
+it('shows what it is given, by `set` or by its form control, and reports none of it', async () => {
+  const formControl = new FormControl('oak');
+  const { boxes, reports, give, type } = await show({ formControl });
+  expect(boxes[0].value).toBe('oak');
+  await give({ set: 'elm' });
+  expect([boxes[0].value, formControl.value]).toEqual(['elm', 'elm']);
+  formControl.setValue('ash');
+  await give({});
+  expect([boxes[0].value, reports]).toEqual(['ash', []]);
+  await type('fir');
+  expect([formControl.value, reports]).toEqual(['fir', ['fir']]);
+});
+
+it('a form control is invalid while its text doesn’t fill the mask', async () => {
+  await loadMaskLibrary();
+  const formControl = new FormControl('123');
+  const { give } = await show({ formControl, inputMask: { mask: '99-99' } });
+  expect(formControl.errors).toEqual({ inputMask: true });
+  for (const set of ['1234', '']) {
+    await give({ set });
+    expect(formControl.errors).toBeNull();
+  }
+});
+
+it('radio buttons go by names in small letters, and hand back the item', async () => {
+  const items = [{ name: 'Estimate' }, { name: 'Invoice' }, { name: 'lead' }];
+  const { boxes, reports, give } = await show({
+    type: 'radio',
+    items,
+    set: 'estimate',
+    labels: { Invoice: 'Bill' },
+    isCapitalize: true,
+    disabledItems: ['invoice'],
+  });
+  const seen = () =>
+    boxes.map((box) => [box.labels![0].textContent.trim(), box.checked, box.disabled]);
+  expect(seen()).toEqual([
+    ['Estimate', true, false],
+    ['Bill', false, true],
+    ['Lead', false, false],
+  ]);
+  boxes[2].click();
+  await give({});
+  expect([boxes[2].checked, reports]).toEqual([true, [items[2]]]);
+});

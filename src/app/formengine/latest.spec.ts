@@ -1,0 +1,29 @@
+import { signal } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { Subject } from 'rxjs';
+import { Later, latest } from './latest';
+
+it('follows a list, a stream or a promise, and nothing that it has left', async () => {
+  const stream = new Subject<number[]>();
+  const setting = signal<Later<number[]>>([1]);
+  const list = TestBed.runInInjectionContext(() => latest(setting));
+  const give = (value: Later<number[]>) => {
+    setting.set(value);
+    TestBed.tick();
+    return list();
+  };
+  expect([list(), give(stream)]).toEqual([[1], undefined]);
+  stream.next([2]);
+  expect(list()).toEqual([2]);
+
+  let late!: (list: number[]) => void;
+  expect([give(new Promise((resolve) => (late = resolve))), stream.observed]).toEqual([
+    undefined,
+    false,
+  ]);
+  give(Promise.resolve([4]));
+  await Promise.resolve();
+  late([3]);
+  await Promise.resolve();
+  expect(list()).toEqual([4]);
+});
