@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { FileRow } from './records.ts';
+import type { Estimate, FileRow } from './records.ts';
 import { start } from './testing.ts';
 
 const bytes = (content: string) => Buffer.from(content, 'latin1');
@@ -159,4 +159,72 @@ test('an edited picture keeps its address, its first form and its latest drawing
   await olivia.data(`/files/${id}/delete`);
   assert.equal((await fetch(server.url + paint.paint_source_path)).status, 404);
   assert.equal((await olivia.post('/paint/source', { file: filepath })).status, 404);
+});
+
+/** An invoiced project that was saved without network; two of its lines wait for pictures. */
+async function withProject() {
+  const { olivia, tmp_lead_id } = await withLead();
+  const tmpEstId = tmp_lead_id + 1;
+  const line = (tempId: number, backupImagesKey = '') => ({
+    service_id: 101,
+    service_name: `Line ${tempId}`,
+    service_price: 100,
+    tempId,
+    backupImagesKey,
+  });
+  const estimates_service = [line(1), line(2, 'held_2'), line(3, 'held_3')];
+  const ids = await olivia.data('/invoices/create_force', {
+    tmp_lead_id,
+    tmpEstId,
+    estimates_service,
+  });
+  const estimate = (): Promise<Estimate> => olivia.data(`/estimates/fetch/${ids.estimate_id}`);
+  return { olivia, ids, tmp_lead_id, tmpEstId, estimate };
+}
+
+test('an upload joins the part of the project that it names', async () => {
+  const { olivia, ids, tmp_lead_id, tmpEstId, estimate } = await withProject();
+  const { estimate_id, invoice_id, workorder_id } = ids;
+  const firstLine = (await estimate()).estimates_service[0]!.id;
+  const toLine = '/estimates/services/upload';
+  const cases: [string, string, object, number?][] = [
+    ['estimate', '/estimates/upload', { estimate_id: tmpEstId, workorder_id, invoice_id: null }],
+    ['invoice', '/estimates/upload', { estimate_id, invoice_id }],
+    ['workorder', '/workorders/upload', { id: workorder_id, estimate_id }],
+    ['by id', toLine, { estimate_service_id: firstLine }],
+    ['by tempId', toLine, { serviceId: 1, lead_id: tmp_lead_id }],
+    ['held first', toLine, { estimate_id, estimate_service_id: null }],
+    ['held first', toLine, { estimate_id }], // the answer was lost
+    ['held second', toLine, { estimate_id }],
+    ['left over', toLine, { estimate_id }],
+    ['no such line', toLine, { serviceId: 4, estimate_id }, 404],
+    ["another's line", toLine, { estimate_service_id: firstLine, estimate_id: 30001 }, 409],
+    ["another's lead", '/estimates/upload', { estimate_id, lead_id: 20001 }, 409],
+  ];
+  for (const [name, path, fields, status = 200] of cases) {
+    assert.equal((await olivia.upload(path, fields, [[name, jpeg()]])).status, status, name);
+  }
+
+  const now = await estimate();
+  assert.deepEqual([now.client_files, now.client_files_invoices, now.payment_files].map(names), [
+    ['estimate', 'left over'],
+    ['invoice'],
+    ['workorder'],
+  ]);
+  assert.deepEqual(
+    now.estimates_service.map(({ files }) => names(files)),
+    [['by id', 'by tempId'], ['held first'], ['held second']],
+  );
+});
+
+test("a line's hidden photo stays out of the client's documents until it is shown again", async () => {
+  const { olivia, tmpEstId, estimate } = await withProject();
+  const fields = { serviceId: 1, estimate_id: tmpEstId };
+  const upload = () => olivia.upload('/estimates/services/upload', fields, [['oak.jpg', jpeg()]]);
+  const path = (await upload()).body.data[0].filepath;
+  for (const show of [false, true]) {
+    await olivia.data('/estimates/hide_photo', { estimate_id: tmpEstId, show, path });
+    await upload(); // a late repeat changes nothing
+    assert.deepEqual((await estimate()).estimate_pdf_files, show ? [path] : []);
+  }
 });
