@@ -101,7 +101,7 @@ import { ReportsComponent } from './reports.component';
   </div>`,
 })
 export default class InputsScreen {
-  protected readonly phoneMask = { mask: '(999) 999-9999', placeholder: '' };
+  protected readonly phoneMask = { mask: '(999) 999-9999', jitMasking: true };
   protected readonly access = signal('From the street');
   protected readonly note = signal('Reduce *both* willows, see https://example.com/plan_2_b');
 }

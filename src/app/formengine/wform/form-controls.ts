@@ -79,10 +79,13 @@ export class FormControls {
     this.touch();
   }
 
-  /** The group stays as it is. */
+  /** The controls keep their values and lose our rules: another form may be drawn over the group. */
   end(): void {
     this.changes.unsubscribe();
-    this.links.forEach(({ subscription }) => subscription.unsubscribe());
+    for (const link of this.links.values()) {
+      link.subscription.unsubscribe();
+      this.followRules(link, [], true);
+    }
   }
 
   private link(name: string, first: WFormElementSpec): Link {
@@ -95,8 +98,7 @@ export class FormControls {
       entries: [],
       value: given ? given.value : first.set,
       validators: [],
-      // an earlier form over this group may have hidden it
-      isShown: control.enabled,
+      isShown: true,
       subscription: control.valueChanges.subscribe((value) => {
         if (!isSame(value, link.value)) spread(link, value);
       }),

@@ -172,17 +172,17 @@ it('a record sets its own control alone; a slot sets several, from any depth', a
 });
 
 it('leaves the screen its own controls, and starts again from a new configuration', async () => {
-  const own = new FormControl('Ann');
+  const own = new FormControl({ value: 'Ann', disabled: true });
   const { config, group } = await show(
     [line('name', { set: 'Nobody' }), line('city'), line('zip', { required: true })],
     { name: own },
   );
-  expect([box('name').value, group.controls['name']]).toEqual(['Ann', own]);
+  expect([box('name').value, group.controls['name'], own.disabled]).toEqual(['Ann', own, true]);
   await type('city', 'Barrie');
 
   config.set({ components: [line('city', { set: '' })] });
   await wait();
-  expect([box('city').value, group.value, group.valid]).toEqual([
+  expect([box('city').value, group.getRawValue(), group.valid]).toEqual([
     '',
     { name: 'Ann', city: '' },
     true,
