@@ -40,6 +40,11 @@ export class Company {
     await this.#ask('reset', {});
   }
 
+  /** Makes it a large company, for this test. */
+  async addClients(count: number): Promise<void> {
+    await this.#ask('clients', { count });
+  }
+
   /** All tokens given out so far are too old now. */
   async expireTokens(): Promise<void> {
     await this.#ask('expire', {});

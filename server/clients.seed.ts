@@ -7,6 +7,7 @@ import { daysAgo, placeAt } from './seeding.ts';
 import type { Store } from './store.ts';
 import { tagsFor } from './tags.ts';
 import { tax } from './taxes.ts';
+import { streets } from './town.ts';
 
 interface Special extends Pick<ClientDetails, 'type' | 'brand' | 'tax'> {
   tags?: string[];
@@ -98,4 +99,23 @@ export function seedClients(store: Store): void {
       });
     });
   });
+}
+
+/** The book of a large company: so many more clients, named after those of the seed, without leads. */
+export function addManyClients(store: Store, count: number): void {
+  const people = book.map(([name]) => name.split(' ')).filter(({ length }) => length === 2);
+  for (let index = 0; index < count; index++) {
+    const [first] = people[index % people.length]!;
+    const [, last] = people[Math.floor(index / people.length) % people.length]!;
+    const street = streets[index % streets.length]!;
+    const number = 1 + (Math.floor(index / streets.length) % street.lastNumber);
+    const name = `${first} ${last}`;
+    const client = addClient(store, { name, place: placeAt(`${number} ${street.name}`) });
+    addContact(store, client.id, {
+      title: '',
+      name,
+      email: `client${client.id}@example.com`,
+      phone: `${200 + Math.floor(index / 100)}55501${`${index % 100}`.padStart(2, '0')}`,
+    });
+  }
 }

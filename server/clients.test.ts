@@ -177,3 +177,22 @@ test("a client's addresses follow his leads", async () => {
   ]);
   assert.equal(after[2]?.id, before[1]?.id);
 });
+
+test('the search of a large book knows every change at once, and none that was refused', async () => {
+  const server = await start();
+  const olivia = await server.as('olivia.hart');
+  const count = async (search: string) =>
+    (await olivia.post('/clients/get/1', { filters: { search } })).body.total;
+  assert.equal(await count(''), 48);
+  await server.post('dev/clients', { count: 500 });
+  assert.equal(await count(''), 548);
+
+  await olivia.data('/clients/update/10300', { client_name: 'Quince' });
+  assert.equal(await count('quince'), 1);
+  await olivia.data('/contacts/update/15001', { cc_name: 'Peter Quince' });
+  await olivia.post('/clients/update/10301', { client_name: '', client_address: '1 Quince Way' });
+  assert.equal(await count('quince'), 2);
+
+  await server.post('dev/reset');
+  assert.deepEqual([await count('quince'), await count('')], [0, 48]);
+});

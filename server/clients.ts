@@ -24,17 +24,39 @@ import {
   sentPriority,
   sentReferral,
 } from './leads.changes.ts';
-import { anyOf, checkBookAccess, inDays, inRange, narrow, paged, saying } from './listing.ts';
+import {
+  anyOf,
+  checkBookAccess,
+  folded,
+  inDays,
+  inRange,
+  narrow,
+  paged,
+  saying,
+} from './listing.ts';
 import { listedLead, wholeClient } from './nesting.ts';
 import { sentPlace } from './places.ts';
 import { chainReply, estimatesOfClient } from './project.ts';
 import type { ChainReply } from './records.ts';
 import { estimateStatuses } from './statuses.ts';
-import type { Store } from './store.ts';
+import type { Store, View } from './store.ts';
 import { clients, contacts, leads, type StoredClient, type StoredLead } from './tables.ts';
 import { tagsFor, tagsNamed } from './tags.ts';
 import { sentTax } from './taxes.ts';
 import { recall, remember } from './temporary-ids.ts';
+
+/** All clients, each with what a search finds him by: a large book is searched at every key stroke. */
+const book: View<(StoredClient & { words: string })[]> = {
+  from: [clients, contacts],
+  compute(store) {
+    const people = Map.groupBy(store.list(contacts), ({ client }) => client);
+    return store.list(clients).map((client) => {
+      const { id, name, place } = client;
+      const theirs = people.get(id)?.flatMap(contactTexts) ?? [];
+      return { ...client, words: folded(name, place.address, place.city, place.zip, ...theirs) };
+    });
+  },
+};
 
 function list(request: CallRequest) {
   const { store, user, body } = request;
@@ -43,7 +65,7 @@ function list(request: CallRequest) {
   const statuses = estimateStatuses(store);
   const taxes = listOf(filters.clients_taxes).map(objectOf);
 
-  const found = narrow(store.list(clients), [
+  const found = narrow(store.view(book), [
     anyOf([...idsOf(filters.brand_id), ...idsOf(filters.brands)], ({ brand }) => brand),
     anyOf(idsOf(filters.user_type), ({ type }): number => type),
     anyOf([...idsOf(filters.tags), ...tagsNamed(store, filters.tag_names)], ({ tags }) => tags),
@@ -52,10 +74,7 @@ function list(request: CallRequest) {
       ({ tax }) => (tax ? `${tax.name} ${tax.value}` : []),
     ),
     inDays(filters.date_from, filters.date_to, ({ created }) => created),
-    saying(filters.search, ({ id, name, place }) => [
-      ...[name, place.address, place.city, place.zip],
-      ...store.list(contacts, { client: id }).flatMap(contactTexts),
-    ]),
+    saying(filters.search, ({ words }) => words),
     anyOf(idsOf(filters.estimator_id), ({ id }) =>
       store.list(leads, { client: id }).flatMap(({ estimator }) => estimator ?? []),
     ),

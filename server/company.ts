@@ -3,7 +3,7 @@ import { addons, crewTypes, favourites } from './catalogue.ts';
 import { timezone, today } from './clock.ts';
 import { type Domain, flag, Reply, textFlag } from './domain.ts';
 import type { Configuration, Html, Reason } from './records.ts';
-import { type Row, type Store, table } from './store.ts';
+import { type Row, type Store, table, type View } from './store.ts';
 import { tax } from './taxes.ts';
 
 /** The configuration without what is kept elsewhere. The logos are paths here. */
@@ -14,10 +14,16 @@ type Settings = Omit<
 
 const settings = table<Row & Settings>('settings');
 
-export function company(store: Store): Settings {
-  const [{ id: _, ...found }] = store.list(settings) as [Row & Settings];
-  return found;
-}
+// nearly every record asks for them
+const current: View<Settings> = {
+  from: [settings],
+  compute(store) {
+    const [{ id: _, ...found }] = store.list(settings) as [Row & Settings];
+    return found;
+  },
+};
+
+export const company = (store: Store): Settings => store.view(current);
 
 function configuration(store: Store, web: string): Configuration {
   const kept = company(store);

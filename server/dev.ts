@@ -1,7 +1,9 @@
 /** Aids for developers and tests, served to this machine only. */
 import { getConnInfo } from '@hono/node-server/conninfo';
 import { html } from 'hono/html';
+import { addManyClients } from './clients.seed.ts';
 import { bodyOf, type Domain, Refusal } from './domain.ts';
+import { idOf } from './fields.ts';
 import { outbox } from './outbox.ts';
 import { page } from './page.ts';
 import { type Push, sendPush } from './push.ts';
@@ -35,6 +37,15 @@ export const devDomain: Domain = {
 
     app.post('/dev/reset', (c) => {
       server.reset();
+      return c.json({ status: true });
+    });
+
+    // { count }: so many more clients, until the next reset
+    app.post('/dev/clients', async (c) => {
+      const count = idOf((await bodyOf(c)).count);
+      // the id of a client has five digits at most
+      if (count > 50_000) throw new Refusal(400, 'These are too many');
+      store.transaction(() => addManyClients(store, count));
       return c.json({ status: true });
     });
 

@@ -20,7 +20,16 @@ import {
   sentReferral,
   setLeadStatus,
 } from './leads.changes.ts';
-import { anyOf, checkBookAccess, inDays, isListedFor, narrow, paged, saying } from './listing.ts';
+import {
+  anyOf,
+  checkBookAccess,
+  folded,
+  inDays,
+  isListedFor,
+  narrow,
+  paged,
+  saying,
+} from './listing.ts';
 import { listedLead, wholeLead } from './nesting.ts';
 import { sentPlace } from './places.ts';
 import { chainReply, leadNo } from './project.ts';
@@ -56,7 +65,7 @@ function list(request: CallRequest) {
     anyOf(listOf(body.lead_priority).map(text), ({ priority }): string => priority),
     inDays(body.date_from, body.date_to, ({ created }) => created),
     anyOf(idsOf(body.brands), ({ client }) => store.need(clients, client).brand),
-    saying(body.search_input, (lead) => leadTexts(store, lead)),
+    saying(body.search_input, (lead) => folded(...leadTexts(store, lead))),
   ]);
   return paged(request, found, (page) => ({ leads: page.map((one) => listedLead(request, one)) }));
 }

@@ -49,18 +49,18 @@ export function inRange<T>(from: unknown, to: unknown, amountOf: (row: T) => num
 }
 
 /** Without case and accents; a phone's keyboard curls the apostrophe. */
-export const folded = (words: string): string =>
-  words.normalize('NFD').replace(/\p{M}/gu, '').replaceAll('’', "'").toLowerCase();
+export const folded = (...texts: string[]): string =>
+  texts.join(' ').normalize('NFD').replace(/\p{M}/gu, '').replaceAll('’', "'").toLowerCase();
 
-/** Every word occurs in the row's texts. Phones stand there as digits, however they are asked for. */
-export function saying<T>(search: unknown, texts: (row: T) => string[]): Filter<T> {
+/** Every word occurs in the row's `folded` text. Phones stand there as digits, however they are asked for. */
+export function saying<T>(search: unknown, textOf: (row: T) => string): Filter<T> {
   const spellings = folded(text(search))
     .split(/\s+/)
     .filter(Boolean)
     .map((word) => (/^[+(]*\d[\d().#-]*$/.test(word) ? [word, word.replace(/\D/g, '')] : [word]));
   if (!spellings.length) return undefined;
   return (row) => {
-    const said = folded(texts(row).join(' '));
+    const said = textOf(row);
     return spellings.every((word) => word.some((spelling) => said.includes(spelling)));
   };
 }

@@ -37,9 +37,16 @@ export function table<T extends Row>(
   return made;
 }
 
+/** Something that is costly to compute from whole tables: see `Store.view`. */
+export interface View<T> {
+  from: Table<Row>[];
+  compute(store: Store): T;
+}
+
 export class Store {
   readonly #db: DatabaseSync;
   readonly #statements = new Map<string, StatementSync>();
+  readonly #views = new Map<View<unknown>, unknown>();
 
   constructor(folder?: string) {
     if (folder) mkdirSync(folder, { recursive: true });
@@ -80,6 +87,12 @@ export class Store {
 
   find<T extends Row>(table: Table<T>, match: Partial<Omit<T, 'id'>>): T | undefined {
     return this.list(table, match)[0];
+  }
+
+  /** Computed once, and again after one of its tables has changed. All callers share it: read only. */
+  view<T>(view: View<T>): T {
+    if (!this.#views.has(view)) this.#views.set(view, view.compute(this));
+    return this.#views.get(view) as T;
   }
 
   /** Adds a row under the next id of its table, unless it brings one. */
@@ -141,6 +154,7 @@ export class Store {
       return result;
     } catch (error) {
       if (this.#db.isTransaction) this.#db.exec(rollback);
+      this.#views.clear();
       throw error;
     }
   }
@@ -153,6 +167,7 @@ export class Store {
   /** Makes the company anew; who is signed in stays so. */
   renew(seed: () => void): void {
     this.transaction(() => {
+      this.#views.clear();
       this.#db.exec('DELETE FROM contents');
       for (const { name, purpose, firstId } of tables) {
         if (purpose === 'session') continue;
@@ -168,8 +183,9 @@ export class Store {
     this.#db.close();
   }
 
-  #note({ purpose }: Table<Row>): void {
-    if (purpose === 'company') this.#db.exec('PRAGMA user_version = 1');
+  #note(table: Table<Row>): void {
+    if (table.purpose === 'company') this.#prepare('PRAGMA user_version = 1').run();
+    for (const view of this.#views.keys()) if (view.from.includes(table)) this.#views.delete(view);
   }
 
   #rows<T extends Row>(table: Table<T>, rest: string, values: unknown[]): T[] {

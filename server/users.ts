@@ -126,8 +126,11 @@ const everything: Permissions = {
 const crewMember: Permissions = { ...nothing, GPS: 1, SCPI: 1, fwAdditionalWork: 1 };
 const crewLeader: Permissions = { ...everything, CL: 0, isADPC: 0, CHNGESTS: 0 };
 
+// hashed once: that is slow on purpose, and tests go back to the seed all the time
+let seedPassword: string | undefined;
+
 function seed(store: Store): void {
-  const password = hashPassword('fernhollow');
+  const password = (seedPassword ??= hashPassword('fernhollow'));
   let extension = 111;
   const add = (name: string, color: string, permissions: Permissions, rest: Partial<User>) => {
     const [firstname = '', lastname = ''] = name.split(' ');

@@ -2,7 +2,7 @@
 import { type CallRequest, type Domain, existing, reading, Reply } from './domain.ts';
 import { idOf, idsOf, isGiven, objectOf } from './fields.ts';
 import { leadTexts } from './leads.ts';
-import { anyOf, inDays, inRange, narrow, paged, saying } from './listing.ts';
+import { anyOf, folded, inDays, inRange, narrow, paged, saying } from './listing.ts';
 import { wholeWorkorder } from './nesting.ts';
 import { workorderNo } from './project.ts';
 import { workorderStatuses } from './statuses.ts';
@@ -41,8 +41,12 @@ function list(request: CallRequest) {
     inDays(body.suggest_date_from, body.suggest_date_to, (project) =>
       workOf(project).map(({ suggested }) => suggested),
     ),
-    saying(body.service_description, (project) => workOf(project).map((line) => line.description)),
-    saying(body.search_input, ({ lead }) => [workorderNo(lead.id), ...leadTexts(store, lead)]),
+    saying(body.service_description, (project) =>
+      folded(...workOf(project).map((line) => line.description)),
+    ),
+    saying(body.search_input, ({ lead }) =>
+      folded(workorderNo(lead.id), ...leadTexts(store, lead)),
+    ),
     inRange(body.totalFrom, body.totalTo, totalOf),
     inRange(price.from, price.to, totalOf),
   ]);
