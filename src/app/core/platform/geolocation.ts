@@ -1,4 +1,6 @@
 import { InjectionToken } from '@angular/core';
+import type { PermissionState } from '@capacitor/core';
+import { isNative } from './platform';
 
 export interface Fix {
   coords: { latitude: number; longitude: number; accuracy?: number };
@@ -6,10 +8,21 @@ export interface Fix {
   timestamp: number;
 }
 
+export interface LocationPermissions {
+  location: PermissionState;
+  coarseLocation: PermissionState;
+}
+
 export interface GeolocationAbility {
   /** Where the device is. Fails when the user refuses, or when the device can't tell in time. */
   fix(options: PositionOptions): Promise<Fix>;
+  /** Both fail while the phone's location is switched off. */
+  permissions(): Promise<LocationPermissions>;
+  askPermissions(): Promise<LocationPermissions>;
 }
+
+// a browser asks by itself when the first position is wanted
+const granted = async () => ({ location: 'granted', coarseLocation: 'granted' }) as const;
 
 const browser: GeolocationAbility = {
   async fix(options) {
@@ -19,8 +32,19 @@ const browser: GeolocationAbility = {
     const { latitude, longitude, accuracy } = coords;
     return { coords: { latitude, longitude, accuracy }, timestamp };
   },
+  permissions: granted,
+  askPermissions: granted,
+};
+
+const load = () => import('@capacitor/geolocation');
+
+const phone: GeolocationAbility = {
+  fix: async (options) => (await load()).Geolocation.getCurrentPosition(options),
+  permissions: async () => (await load()).Geolocation.checkPermissions(),
+  askPermissions: async () =>
+    (await load()).Geolocation.requestPermissions({ permissions: ['location', 'coarseLocation'] }),
 };
 
 export const GEOLOCATION = new InjectionToken<GeolocationAbility>('geolocation', {
-  factory: () => browser,
+  factory: () => (isNative ? phone : browser),
 });

@@ -14,6 +14,7 @@ import { AlertService } from '../../core/alert/alert.service';
 import { whenIdle } from '../../core/idle';
 import { MODAL_CONFIG } from '../../core/modal/modal-config';
 import { ModalService } from '../../core/modal/modal.service';
+import { isNative } from '../../core/platform/platform';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
 import { PhoneViewService } from '../../formengine/controls/phone/phone-view.service';
@@ -94,6 +95,12 @@ export class UserLayoutComponent {
     const texts = inject(TextsService);
     void whenIdle().then(() => texts.loadAll());
     this.ux.allow_back.set(true);
+    if (isNative) {
+      const loadGps = injectAsync(async () => (await import('../../maps/gps.service')).GpsService);
+      loadGps()
+        .then((gps) => gps.requestPermission())
+        .catch(console.error);
+    }
     const alert = inject(AlertService);
     const translate = inject(TranslateService);
     // a screen that was never fetched may not be to be had now
