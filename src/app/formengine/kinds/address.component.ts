@@ -14,7 +14,6 @@ import type { AddressInfo } from '../../maps/address.model';
 import type { ClientAddress } from '../../signin/models/client.model';
 import { type GivenAddress, readAddress } from '../controls/address/address-rules';
 import { SelectorAddressComponent } from '../controls/address/selector-address.component';
-import { isInvalid } from '../form-rules';
 import { ControlKind } from './control-kind';
 
 @Component({
@@ -31,11 +30,11 @@ import { ControlKind } from './control-kind';
       [showAdditionalInfo]="!!setting('showAdditionalInfo')"
       [officeTask]="isOfficeTask()"
       [disabled]="isDisabled()"
-      [invalid]="isWrong()"
+      [invalid]="isAtFault()"
       (wChangeAddress)="change($event)"
       (mapPickerOpened)="call('onMapPickerOpened')"
     >
-      @if (isWrong() && text('Fault'); as fault) {
+      @if (faultText(); as fault) {
         <span class="fault" role="alert">{{ fault }}</span>
       }
     </selector-address>
@@ -52,11 +51,6 @@ export class AddressField extends ControlKind implements OnInit {
   protected readonly addresses = computed(() => this.setting<ClientAddress[]>('addresses'));
   protected readonly isOfficeTask = signal(false);
 
-  private readonly isRefused = signal(false);
-  protected readonly isWrong = computed(
-    () => this.isRefused() && isInvalid(this.component(), this.context().submition),
-  );
-
   constructor() {
     super();
     const officeTask = computed(() => this.setting<ObservableInput<unknown>>('officeTask'));
@@ -72,10 +66,7 @@ export class AddressField extends ControlKind implements OnInit {
   ngOnInit(): void {
     const component = this.component();
     if (component.set !== undefined) this.write(component.set);
-    component.focus = () => {
-      this.isRefused.set(true);
-      this.box().focus();
-    };
+    component.focus = () => this.box().focus();
     if (component.valid) return;
     // a cleared address is still a record
     component.valid = () => !!readAddress(this.stored<GivenAddress | string>()).address.trim();
