@@ -17,9 +17,11 @@ import { tagRows } from './tags.ts';
 
 export const digitsOf = (phone: string): string => phone.replace(/\D/g, '');
 
+const partsOf = (phone: string) => phone.split(/#|x/i).map(digitsOf);
+
 /** "(705) 555-0123 #204"; a number from abroad stays as it came. */
 function phoneView(phone: string): string {
-  const [number = '', extension] = phone.split(/#|x/i).map(digitsOf);
+  const [number = '', extension] = partsOf(phone);
   const parts = /^1?(\d{3})(\d{3})(\d{4})$/.exec(number);
   if (!parts) return phone;
   return `(${parts[1]}) ${parts[2]}-${parts[3]}${extension ? ` #${extension}` : ''}`;
@@ -33,7 +35,7 @@ export function contactRow(contact: StoredContact): Contact {
     cc_name: contact.name,
     cc_email: contact.email,
     cc_phone: contact.phone,
-    cc_phone_clean: digitsOf(contact.phone),
+    cc_phone_clean: partsOf(contact.phone)[0] ?? '', // with its extension it could not be dialled
     cc_phone_view: phoneView(contact.phone),
     cc_print: flag(contact.primary),
     cc_email_check: flag(!!contact.email),

@@ -89,7 +89,11 @@ test('a client is made with contacts and first lead, and changes only in what is
     brand_id: 1,
     client_tax_rate: 1.05,
     tags: [{ name: 'Storm' }, { name: 'Orchard' }],
-    primary_contact: { cc_name: 'Ben', cc_phone_view: '(705) 555-0199 #12' },
+    primary_contact: {
+      cc_name: 'Ben',
+      cc_phone_view: '(705) 555-0199 #12',
+      cc_phone_clean: '17055550199',
+    },
     leads: [
       {
         id: made.lead_id,

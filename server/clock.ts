@@ -31,6 +31,11 @@ export function today(): Day {
   return now().slice(0, 10);
 }
 
+/** Whole days of the calendar. */
+export function daysSince(time: DateTime): number {
+  return (Date.parse(today()) - Date.parse(time.slice(0, 10))) / (24 * 3600_000);
+}
+
 /** The day that comes so many days later. */
 export function addDays(day: Day, count: number): Day {
   const date = new Date(day);

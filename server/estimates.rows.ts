@@ -1,5 +1,5 @@
 /** Estimates, and the work orders and invoices that follow from them, as they go out. */
-import { today } from './clock.ts';
+import { daysSince } from './clock.ts';
 import { flag, type Reader, textFlag } from './domain.ts';
 import { fileRows } from './files.ts';
 import { flatLines, lineRows, shownPaths, someLines } from './lines.rows.ts';
@@ -121,7 +121,7 @@ export function workorderRow(store: Store, one: StoredWorkorder, estimate: Estim
     id,
     workorder_no: workorderNo(estimate.lead_id),
     date_created: created,
-    days_from_creation: (Date.parse(today()) - Date.parse(created.slice(0, 10))) / (24 * 3600_000),
+    days_from_creation: daysSince(created),
     wo_status_id: status,
     status: { wo_status_id: status, wo_status_name: workorderStatuses(store).nameOf(status) },
     client_id: estimate.client_id,

@@ -1,6 +1,6 @@
 /** The estimates that a new company starts with, and what has become of them. */
 import { catalogueItem, crewTypes, type Item, items } from './catalogue.ts';
-import { addDays, at, today } from './clock.ts';
+import { addDays, at, daysSince, today } from './clock.ts';
 import type { Actor, Body } from './domain.ts';
 import { setEstimateStatus, signEstimate } from './estimates.changes.ts';
 import { saveEstimate } from './estimates.save.ts';
@@ -143,7 +143,7 @@ export function seedEstimates(store: Store): void {
     const lead: StoredLead = open[index]!;
     const [status, workStatus] = fates[letter]!;
     const actor = acting(store, lead.estimator ?? olivia);
-    const age = (Date.parse(today()) - Date.parse(lead.created.slice(0, 10))) / (24 * 3600_000);
+    const age = daysSince(lead.created);
     const { lines: added = [], ...fields } = special[index] ?? {};
     const isToCome = workStatus && workStatus !== finished;
     const when = isToCome ? { suggest_schedule_date: addDays(today(), index - 12) } : {};

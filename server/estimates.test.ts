@@ -158,6 +158,33 @@ test('a save shows, hides and removes only the files that it names, and only its
   assert.deepEqual(await fetch(30002), other);
 });
 
+test('a save claims what was uploaded ahead, for the estimate or for its line', async () => {
+  const { olivia, save } = await company();
+  const pictures = ['yard', 'limb', 'gate'].map((name, shade): [string, Buffer<ArrayBuffer>] => [
+    `${name}.png`,
+    Buffer.from(png(1, 1, () => [shade, 0, 0])),
+  ]);
+  const [yard, limb, gate] = (await olivia.upload('/estimates/preupload', {}, pictures)).body.data;
+  const made = await save({
+    lead_id,
+    pre_uploaded_client_files: [yard],
+    estimates_service: [
+      bundle([
+        line('A', 1, {
+          files: [limb.filepath],
+          pre_uploaded_files: [{ ...gate, show_client: false }],
+        }),
+      ]),
+    ],
+  });
+  assert.deepEqual(made.files, [yard.filepath]);
+  assert.deepEqual(
+    made.estimates_service[0]?.items?.[0]?.files.map(({ id }) => id),
+    [limb.id, gate.id],
+  );
+  assert.deepEqual(made.estimate_pdf_files, [yard.filepath, limb.filepath]);
+});
+
 test('saves made offline find their lead and their estimate, and make nothing twice', async () => {
   const { server, olivia, fetch, save } = await company();
   const offline = { client_id: tmpClient, lead_id: false, tmp_client: true };

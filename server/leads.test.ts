@@ -94,6 +94,18 @@ test('a lead changes only in what is sent, and leaves its tasks behind', async (
   assert.deepEqual([task.lead, task.task_lead_id, task.client_id], [null, '', 10002]);
 });
 
+test('an edit that was made before the estimate, and comes after it, deletes nothing', async () => {
+  const olivia = await (await start()).as('olivia.hart');
+  const edit = async (lead_id: number, lead_status_id: number) => {
+    await olivia.data('/leads/update_lead', { lead_id, lead_status_id, lead_body: 'Late' });
+    const { lead } = await olivia.data(`/leads/fetch/${lead_id}`);
+    return [lead.body, lead.lead_status_id, lead.estimate_id];
+  };
+  assert.deepEqual(await edit(20001, 1), ['Late', 3, 30001]);
+  assert.deepEqual(await edit(20072, 3), ['Late', 1, null]);
+  assert.deepEqual(await edit(20072, 2), ['Late', 2, null]);
+});
+
 test('a task needs a time in the office hours, somebody and a place', async () => {
   const olivia = await (await start()).as('olivia.hart');
   const task = async (id: number): Promise<Task> =>

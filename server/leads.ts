@@ -182,6 +182,16 @@ function changedReferral(request: CallRequest, { referral }: StoredLead): Stored
   return sentReferral(request, { source, client, user, other });
 }
 
+/**
+ * Every edit carries the status that the device last saw. One from before the estimate was made
+ * must not delete it, and one from before it was deleted must not cost the edit.
+ */
+function changedStatus(store: Store, lead: StoredLead, sent: number): number {
+  const statuses = leadStatuses(store);
+  const isStale = statuses.is(sent, 'estimated') !== statuses.is(lead.status, 'estimated');
+  return !sent || isStale ? lead.status : sent;
+}
+
 /** The project goes to another client with its tasks, and with his contact. */
 function moveLead(store: Store, lead: StoredLead, to: unknown): StoredLead {
   const client = existing(store.get(clients, idOf(to)), 'client', 400).id;
@@ -227,7 +237,7 @@ function update(request: CallRequest): ChainReply {
   if (body.lead_estimator !== undefined) {
     assignLead(request, lead, sentEstimator(store, body.lead_estimator));
   }
-  setLeadStatus(request, lead, idOf(body.lead_status_id) || lead.status, {
+  setLeadStatus(request, lead, changedStatus(store, lead, idOf(body.lead_status_id)), {
     reason: idOf(body.lead_reason_status_id),
   });
   return chainReply(store, lead.client, lead.id);

@@ -66,7 +66,6 @@ function keptOf(sent: Body, before?: StoredLine): StoredLine['kept'] {
     accounting_code: text(sent.accounting_code),
     quantity_old: numberOf(sent.quantity_old),
     quantity_addons: numberOf(sent.quantity_addons),
-    service_priority: numberOf(sent.service_priority),
     service_time: numberOf(sent.service_time),
     service_travel_time: numberOf(sent.service_travel_time),
     hrs: numberOf(sent.hrs),

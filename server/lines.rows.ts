@@ -82,6 +82,7 @@ function lineRow({ store, web }: Reader, lead: number, line: StoredLine, at: Pos
     quantity: line.quantity,
     isOptional: line.optional ? choice : '',
     non_taxable: line.nonTaxable,
+    service_priority: at.serviceIndex,
     service_parent_id: line.bundle,
     suggest_schedule_date: line.suggested,
     estimate_service_class_id: line.class,

@@ -57,7 +57,7 @@ test('an entry that is refused leaves nothing, stops no other, and can be sent a
   const { not_accepted } = await olivia.data('/sync', {
     requests: [
       entry(6, '/leads/update_lead', { lead_id: 20072, lead_call: 2 }),
-      entry(5, '/leads/update_lead', { lead_id: 20072, tags: ['Half done'], lead_status_id: 3 }),
+      entry(5, '/leads/update_lead', { lead_id: 20072, tags: ['Half done'], lead_status_id: 77 }),
       entry(4, '/leads/delete', { id: 20072 }),
       entry(3, '/tasks/create_task', task({})),
       early,
@@ -68,7 +68,7 @@ test('an entry that is refused leaves nothing, stops no other, and can be sent a
     2: 'Unknown temporary id',
     3: 'The place is missing',
     4: 'This request cannot be synchronized',
-    5: 'This lead has no estimate yet',
+    5: 'There is no such status',
   });
   assert.partialDeepStrictEqual(await lead(), { body: 'Elm', call: 2, tags: [{ name: 'Storm' }] });
   assert.doesNotMatch(JSON.stringify(await olivia.data('/tags')), /Half done/);

@@ -13,6 +13,7 @@ import { listOf, objectOf } from './fields.ts';
 import { type Row, table } from './store.ts';
 
 const timer = '/tracker/timer';
+/** These calls say no by a `Refusal`, whatever their reply then looks like. */
 const taken = [
   '/clients/create',
   '/leads/create_lead',

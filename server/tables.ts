@@ -151,7 +151,6 @@ export interface StoredLine extends Row {
     | 'accounting_code'
     | 'quantity_old'
     | 'quantity_addons'
-    | 'service_priority'
     | 'service_time'
     | 'service_travel_time'
     | 'hrs'

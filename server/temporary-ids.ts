@@ -43,7 +43,7 @@ export function recall(actor: Actor, kind: Temporary, id: unknown): number {
 }
 
 /** The app keeps a request that is answered so, and sends it again. */
-export const unknownTemporaryId = () => new Refusal(409, 'Unknown temporary id');
+const unknownTemporaryId = () => new Refusal(409, 'Unknown temporary id');
 
 /** For an id that comes under a name of its own, such as `id`. */
 export function realId(actor: Actor, kind: Temporary, id: unknown): number {
