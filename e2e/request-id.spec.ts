@@ -22,7 +22,9 @@ test('a visitor asks for a company ID, once however often he taps @wide', async 
     await route.continue();
   });
   await fillRequest(page, '912 345 678');
-  await page.getByLabel('Country').selectOption('PT');
+  await page.getByRole('combobox', { name: 'Country' }).click();
+  await page.getByPlaceholder('Search...').fill('portu');
+  await page.getByRole('option', { name: 'Portugal +351' }).click();
   await page.getByLabel('Message').pressSequentially('Two crews,\none chipper');
   await page.getByRole('button', { name: 'Send' }).dblclick();
 

@@ -58,10 +58,12 @@ test('a language is chosen without network; one that never came is refused', asy
   await context.setOffline(true);
 
   const language = page.getByRole('combobox');
-  await language.selectOption('sp');
+  await language.click();
+  await page.getByRole('option', { name: 'Español' }).click();
   await expect(title(page)).toHaveText('Configuración');
-  await language.selectOption('fr');
-  await expect(language).toHaveValue('sp');
+  await language.click();
+  await page.getByRole('option', { name: 'Français' }).click();
+  await expect(language).toHaveText('Español');
   await expect(page.locator('html')).toHaveAttribute('lang', 'es');
 });
 

@@ -9,6 +9,7 @@ const pages: Record<string, () => Promise<{ default: Type<unknown> }>> = {
   forms: () => import('./forms.screen'),
   inputs: () => import('./inputs.screen'),
   money: () => import('./money.screen'),
+  people: () => import('./people.screen'),
   select: () => import('./select.screen'),
 };
 

@@ -55,6 +55,8 @@ export class ModalService {
     inject(CoreService)
       .on('logout')
       .subscribe(() => this.destroy());
+    // a select's popup needs nothing else, and may be opened when the network has just gone
+    loadContainer().catch(() => undefined);
     void whenIdle().then(() => this.fetchAll());
   }
 
@@ -138,7 +140,7 @@ export class ModalService {
 
   /** So that they open at once, and without network too. */
   private async fetchAll(): Promise<void> {
-    for (const load of [loadContainer, ...Object.values(this.config.modals)]) {
+    for (const load of Object.values(this.config.modals)) {
       await load().catch(() => undefined); // its opening tries again
     }
   }

@@ -19,6 +19,8 @@ export interface GeolocationAbility {
   /** Both fail while the phone's location is switched off. */
   permissions(): Promise<LocationPermissions>;
   askPermissions(): Promise<LocationPermissions>;
+  /** Whether `fix` works without a question to the user. */
+  isAllowed(): Promise<boolean>;
 }
 
 // a browser asks by itself when the first position is wanted
@@ -34,6 +36,10 @@ const browser: GeolocationAbility = {
   },
   permissions: granted,
   askPermissions: granted,
+  async isAllowed() {
+    const permission = navigator.permissions?.query({ name: 'geolocation' });
+    return (await permission?.catch(() => undefined))?.state === 'granted';
+  },
 };
 
 const load = () => import('@capacitor/geolocation');
@@ -43,6 +49,10 @@ const phone: GeolocationAbility = {
   permissions: async () => (await load()).Geolocation.checkPermissions(),
   askPermissions: async () =>
     (await load()).Geolocation.requestPermissions({ permissions: ['location', 'coarseLocation'] }),
+  async isAllowed() {
+    const permissions = await phone.permissions().catch(() => undefined);
+    return permissions?.location === 'granted' || permissions?.coarseLocation === 'granted';
+  },
 };
 
 export const GEOLOCATION = new InjectionToken<GeolocationAbility>('geolocation', {

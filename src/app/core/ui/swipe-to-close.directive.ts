@@ -20,6 +20,8 @@ export class SwipeToCloseDirective {
 
   /** Position of the child that moves; 0: the element itself. */
   readonly child = input(0);
+  /** What moves when the element is only its grip. */
+  readonly moves = input<HTMLElement | null>();
   readonly ready = model(false);
   readonly makeClose = output<void>();
   readonly moveChange = output<boolean>();
@@ -68,6 +70,6 @@ export class SwipeToCloseDirective {
 
   private moved(): HTMLElement {
     const child = this.child() && (this.host.children[this.child()] as HTMLElement);
-    return child || this.host;
+    return this.moves() || child || this.host;
   }
 }

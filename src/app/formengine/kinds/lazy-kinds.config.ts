@@ -7,6 +7,7 @@ import type { FieldKind } from './field-kind';
  */
 export const lazyKinds: Record<string, () => Promise<Type<FieldKind>>> = {
   Address: async () => (await import('./address.component')).AddressField,
+  Assigned: async () => (await import('./people.component')).AssignedField,
   BusyTimes: async () => (await import('./busy-times.component')).BusyTimesField,
   Checkbox: async () => (await import('./checkbox.component')).CheckboxField,
   ClientLink: async () => (await import('./links.component')).ClientLinkField,
@@ -14,8 +15,15 @@ export const lazyKinds: Record<string, () => Promise<Type<FieldKind>>> = {
   Email: async () => (await import('./email.component')).EmailField,
   Phone: async () => (await import('./phone.component')).PhoneField,
   Radio: async () => (await import('./radio.component')).RadioField,
+  Select: async () => (await import('./select.component')).SelectField,
+  SelectBrand: async () => (await import('./brand.component')).SelectBrandField,
+  SelectContact: async () => (await import('./people.component')).SelectContactField,
+  SelectEmployee: async () => (await import('./people.component')).SelectEmployeeField,
+  SelectEstimator: async () => (await import('./people.component')).SelectEstimatorField,
+  Tax: async () => (await import('./tax.component')).TaxField,
   TextArea: async () => (await import('./text-area.component')).TextAreaField,
   TextBlock: async () => (await import('./text-block.component')).TextBlockField,
   Time: async () => (await import('./time.component')).TimeField,
+  Users: async () => (await import('./users.component')).UsersField,
   wText: async () => (await import('./text-area.component')).WTextField,
 };

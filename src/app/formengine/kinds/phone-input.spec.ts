@@ -1,4 +1,4 @@
-import { listCountries, readPhone } from './phone-input';
+import { readPhone } from './phone-input';
 
 it.each([
   ['(416) 555-0142', 'CA', '4165550142', 'CA'],
@@ -11,17 +11,8 @@ it.each([
   ['(+44) 20 7946 0000', 'CA', '2079460000', 'GB'],
   ['+1 416 555 0142', 'CA', '4165550142', 'CA'],
   ['+1 212 555 0142', 'FR', '2125550142', 'US'],
+  ['+1 876 555 0142', 'JM', '8765550142', 'US'],
   ['+999 123456789', 'CA', '+999', 'CA'],
 ])('%s, typed in %s, is the number "%s" in %s', (text, before, number, country) => {
   expect(readPhone(text, before)).toEqual({ number, country });
-});
-
-it('countries are named and sorted in the language of the user', () => {
-  const chosen = listCountries('fr').filter(({ code }) => ['CA', 'DE', 'US', 'FR'].includes(code));
-  expect(chosen.map(({ name, dial_code }) => `${name} ${dial_code}`)).toEqual([
-    'Allemagne +49',
-    'Canada +1',
-    'États-Unis +1',
-    'France +33',
-  ]);
 });

@@ -19,6 +19,7 @@ import { environment } from '../../core/environment';
 import { isNative, PLATFORM } from '../../core/platform/platform';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
+import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
 import { ConfigService, Language } from '../../signin/config.service';
 import { ClearCacheService } from '../../signin/sign-in/clear-cache.service';
 import { UserService } from '../../signin/user.service';
@@ -38,7 +39,7 @@ const SIGN_OUT_TIME = 3000;
 /** What the app says about itself, its guides, and what the user sets on this device. */
 @Component({
   selector: 'app-settings',
-  imports: [GuideComponent, IconComponent, TimezonePipe, TranslatePipe],
+  imports: [GuideComponent, IconComponent, TimezonePipe, TranslatePipe, WSelectComponent],
   templateUrl: './settings.screen.html',
 })
 export class SettingsComponent {
@@ -123,12 +124,11 @@ export class SettingsComponent {
     this.tell('a.somethingWrong');
   }
 
-  protected async chooseLanguage(select: HTMLSelectElement): Promise<void> {
-    const language = select.value as Language;
+  protected async chooseLanguage(language: Language, select: WSelectComponent): Promise<void> {
     const isThere = await this.texts.canShow(language);
-    if (select.value !== language) return; // chosen again meanwhile
+    if (!select.isChosen({ value: language })) return; // chosen again meanwhile
     if (isThere) return this.config.set(language);
-    select.value = this.config.lang();
+    select.restore();
     this.tell('a.somethingWrongNoInternet');
   }
 

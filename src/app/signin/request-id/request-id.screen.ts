@@ -89,7 +89,7 @@ export class RequestIdComponent {
             name: 'Phone',
             key: 'phone',
             required: true,
-            valid: () => this.submition.phone.length >= SHORTEST_PHONE,
+            valid: () => this.hasPhone(),
             fields: this.texts({
               Label: 's.phoneNumber',
               Placeholder: 'lg.internationalFormat',
@@ -157,5 +157,12 @@ export class RequestIdComponent {
     return Object.entries(keys).map(([name, key]) =>
       follow(name, () => this.translate.instant(key)),
     );
+  }
+
+  /** An area code that stands in the country's dial code counts as part of the number. */
+  private hasPhone(): boolean {
+    const { country_phone, phone } = this.submition;
+    const area = /^\+1(\d+)$/.exec(country_phone.dial_code)?.[1] ?? '';
+    return (area + phone).length >= SHORTEST_PHONE;
   }
 }

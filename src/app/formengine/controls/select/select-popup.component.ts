@@ -17,6 +17,7 @@ import {
 import { TranslatePipe } from '@ngx-translate/core';
 import { injectVirtualizer } from '@tanstack/angular-virtual';
 import { IconComponent } from '../../../core/ui/icon.component';
+import { SwipeToCloseDirective } from '../../../core/ui/swipe-to-close.directive';
 import { ConfigService } from '../../../signin/config.service';
 import { linesOf, SelectLine } from './select-items';
 import { SelectRowComponent } from './select-row.component';
@@ -40,6 +41,7 @@ const STEPS: Record<string, number> = { ArrowDown: 1, ArrowUp: -1, PageDown: 8, 
     NgTemplateOutlet,
     SelectRowComponent,
     SelectViewComponent,
+    SwipeToCloseDirective,
     TranslatePipe,
   ],
   templateUrl: './select-popup.component.html',
@@ -103,6 +105,8 @@ export class SelectPopupComponent {
     this.lines()[this.active()] ? `selectLine${this.active()}` : null,
   );
 
+  protected readonly sheet = signal<HTMLElement | null>(null);
+
   private askedAt = 0;
   private typed = { text: '', at: 0 };
 
@@ -114,6 +118,7 @@ export class SelectPopupComponent {
       untracked(() => elements.forEach((line) => this.window.measureElement(line.nativeElement)));
     });
     afterNextRender(() => {
+      this.sheet.set(this.list().nativeElement.closest<HTMLElement>('.modal-content'));
       this.usesKeys.set(!!this.text() || !globalThis.matchMedia?.('(pointer: coarse)').matches);
       (this.box() ?? this.list()).nativeElement.focus({ preventScroll: true });
       // a long list has its height once its first lines are drawn

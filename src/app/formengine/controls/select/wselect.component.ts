@@ -206,6 +206,12 @@ export class WSelectComponent implements OnDestroy {
     this.field().nativeElement.focus();
   }
 
+  /** Shows what `set` says again: for a screen that doesn't take a choice. */
+  restore(): void {
+    this.reported = undefined;
+    this._values.set(this.given().set);
+  }
+
   nameOf(item: SelectItem): string {
     return String(item[this.name()] ?? '');
   }
@@ -236,6 +242,7 @@ export class WSelectComponent implements OnDestroy {
       select: this,
       onClose: () => {
         stopFitting();
+        dropSecondTap();
         clearTimeout(this.pendingSearch);
         this.closePopup = undefined;
         this.selectShow.set(false);
@@ -355,4 +362,14 @@ export class WSelectComponent implements OnDestroy {
   private byKey(items: SelectItem[]): Map<string, SelectItem> {
     return new Map(items.map((item) => [this.keyOf(item), item]));
   }
+}
+
+/** The second half of a double tap isn't meant for what lay under the popup. */
+function dropSecondTap(): void {
+  const drop = (event: MouseEvent) => {
+    if (event.detail < 2) return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  addEventListener('click', drop, { capture: true, once: true });
 }

@@ -1,0 +1,45 @@
+import { Component, computed, inject, input, linkedSignal, output } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { areIdsEqual } from '../../../core/records';
+import { ConfigService } from '../../../signin/config.service';
+import { Picker } from '../select/picker.directive';
+import { WSelectComponent } from '../select/wselect.component';
+
+/** One of the brands under which the company works. */
+@Component({
+  selector: 'select-brand',
+  imports: [TranslatePipe, WSelectComponent],
+  template: `<wselect
+    id="brandSelect"
+    [label]="title() || ('c.brand' | translate)"
+    [items]="brands()"
+    [set]="brandId()"
+    [searchable]="true"
+    [placeholder]="placeholder()"
+    [requiredIcon]="requiredIcon()"
+    [fault]="fault()"
+    (modelChange)="chosen.set($event); wChange.emit($event)"
+  />`,
+})
+export class SelectBrandComponent extends Picker {
+  private readonly config = inject(ConfigService);
+
+  readonly title = input('');
+  readonly requiredIcon = input(false);
+  readonly placeholder = input<string>();
+  /** Null for none; while nothing is given, the company's first brand. */
+  readonly selected = input<number | null>();
+  readonly wChange = output<number>();
+
+  protected readonly chosen = linkedSignal(this.selected);
+  protected readonly brandId = computed(() => {
+    const chosen = this.chosen();
+    return chosen === undefined ? this.config.notDeletedBrands()[0]?.id : chosen;
+  });
+  /** A deleted brand stays in the list as long as it is the chosen one. */
+  protected readonly brands = computed(() => {
+    const active = this.config.notDeletedBrands();
+    const isChosen = ({ id }: { id: number }) => areIdsEqual(id, this.brandId());
+    return active.some(isChosen) ? active : [...active, ...this.config.brands().filter(isChosen)];
+  });
+}

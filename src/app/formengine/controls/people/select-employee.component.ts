@@ -1,0 +1,37 @@
+import { Component, inject, input, output } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import type { UserModel } from '../../../signin/user.model';
+import { UserService } from '../../../signin/user.service';
+import { Picker } from '../select/picker.directive';
+import { WSelectComponent } from '../select/wselect.component';
+
+/** One of all who work for the company. */
+@Component({
+  selector: 'select-employee',
+  imports: [TranslatePipe, WSelectComponent],
+  template: `<wselect
+    templateDom="estimator"
+    [label]="title() || ('cl.employee' | translate)"
+    [items]="users()"
+    [set]="selected()"
+    [returnType]="returnType()"
+    [searchable]="true"
+    [placeholder]="placeholder()"
+    [requiredIcon]="requiredIcon()"
+    [wrapperClass]="class()"
+    [fault]="fault()"
+    (modelChange)="wChange.emit($event)"
+  />`,
+})
+export class SelectEmployeeComponent extends Picker {
+  /** The user, or his id. */
+  readonly selected = input<unknown>();
+  readonly returnType = input<'object' | 'id'>('object');
+  readonly title = input('');
+  readonly requiredIcon = input(false);
+  readonly placeholder = input<string>();
+  readonly class = input('');
+  readonly wChange = output<UserModel | number | null>();
+
+  protected readonly users = inject(UserService).users;
+}

@@ -1,0 +1,55 @@
+import { Component, computed, effect, inject } from '@angular/core';
+import { ConfigService } from '../../signin/config.service';
+import { taxModel } from '../../signin/configuration';
+import type { TaxModel } from '../../signin/configuration.model';
+import { WSelectComponent } from '../controls/select/wselect.component';
+import { PickerKind } from './picker-kind';
+
+/** One of the company's taxes, or the one that the record has had. */
+@Component({
+  selector: 'form-tax',
+  imports: [WSelectComponent],
+  template: `<wselect
+    #control
+    id="taxSelect"
+    name="title"
+    value="title"
+    returnType="object"
+    [label]="label()"
+    [items]="taxes()"
+    [set]="current()?.title"
+    [disabled]="isDisabled()"
+    [requiredIcon]="isRequired()"
+    [fault]="fault()"
+    (modelChange)="choose($event)"
+  />`,
+})
+export class TaxField extends PickerKind {
+  private readonly company = inject(ConfigService).taxes;
+
+  /** The submission's tax with a title; "13.000" is the company's tax of 13. */
+  protected readonly current = computed(() => {
+    const tax = this.stored<TaxModel>();
+    if (!tax?.name && !tax?.title) return undefined;
+    const { title } = taxModel(tax.name, tax.value, tax.rate);
+    const known = this.company().find((one) => one.title === title || one.title === tax.title);
+    return known ?? { ...tax, title: tax.title || title };
+  });
+  protected readonly taxes = computed(() => {
+    const [company, current] = [this.company(), this.current()];
+    return !current || company.includes(current) ? company : [...company, current];
+  });
+
+  constructor() {
+    super();
+    effect(() => {
+      const current = this.current();
+      if (current && !this.stored<TaxModel>()?.title) this.choose(current);
+    });
+  }
+
+  /** A copy: what a screen does to it doesn't reach the company's list. */
+  protected choose(tax: TaxModel): void {
+    this.write({ ...tax });
+  }
+}
