@@ -44,7 +44,6 @@ export default class PeopleScreen {
 
   protected readonly submition = { Tax: { name: 'Old tax', value: '8.250' } };
   protected readonly form = inject(WFormService).getForm('people', {
-    class: 'guest-form',
     components: [
       field(
         'Select',

@@ -146,6 +146,8 @@ export class FormComponent {
     if (isRecord(stored)) {
       // what was typed meanwhile counts
       const untouched = Object.entries(stored).filter(([key]) => submition[key] === drawn[key]);
+      // a record there, such as the company's tax, may be shared; a new one is drawn too
+      for (const [key] of untouched) if (isRecord(values[key])) values[key] = { ...values[key] };
       copy(Object.fromEntries(untouched), values);
     }
     this.isRestoring = false;

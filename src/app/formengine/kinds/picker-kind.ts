@@ -4,25 +4,17 @@ import {
   Directive,
   effect,
   OnInit,
-  signal,
   untracked,
   viewChild,
 } from '@angular/core';
-import { isInvalid } from '../form-rules';
 import { ControlKind } from './control-kind';
 
 /** Base of the kinds that host a select, which their template calls `#control`. */
 @Directive()
 export abstract class PickerKind extends ControlKind implements OnInit {
   private readonly control = viewChild.required<{ focus(): void }>('control');
-  /** The form has sent the user here. */
-  private readonly isTried = signal(false);
 
-  /** The setting `Fault` says what to do about a wrong value. */
-  protected readonly fault = computed(() => {
-    const { component, submition } = this.context();
-    return this.isTried() && isInvalid(component, submition) ? this.text('Fault') : '';
-  });
+  protected readonly fault = computed(() => this.faultText() || this.isAtFault());
 
   constructor() {
     super();
@@ -32,17 +24,15 @@ export abstract class PickerKind extends ControlKind implements OnInit {
   }
 
   ngOnInit(): void {
-    this.component().focus = () => {
-      this.isTried.set(true);
-      this.control().focus();
-    };
+    this.component().focus = () => this.control().focus();
   }
 
   /**
    * What the field shows unasked goes into the submission as soon as it is known, and follows the screen's setting. It
    * never replaces another value, and no change is reported.
    */
-  protected startWith(value: () => unknown): void {
+  protected startWith(read: () => unknown): void {
+    const value = computed(read);
     let written: unknown;
     effect(() => {
       const [given, stored] = [value(), this.stored()];

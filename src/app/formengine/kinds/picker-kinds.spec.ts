@@ -22,10 +22,15 @@ const geolocation = { isAllowed: vi.fn(), fix: vi.fn() };
 let server: HttpTestingController;
 let config: ConfigService;
 
-async function show(spec: FormComponentSpec, settings: object, submition: Submission = {}) {
+async function show(
+  spec: FormComponentSpec,
+  settings: object,
+  submition: Submission = {},
+  store = false,
+) {
   const fields = Object.entries(settings).map(([name, value]) => ({ name, value }));
   const forms = TestBed.inject(WFormService);
-  const form = forms.getForm('form', { components: [{ key: 'key', fields, ...spec }] });
+  const form = forms.getForm('form', { store, components: [{ key: 'key', fields, ...spec }] });
   await forms.loadKinds(form.components);
   const reports: string[] = [];
   TestBed.createComponent(FormComponent, {
@@ -146,6 +151,15 @@ it.each([
   expect([shown(), lines()]).toEqual([[title], titles]);
   await tap('HST');
   expect([submition['key'], config.taxes(), reports]).toEqual([hst, [hst], []]);
+});
+
+it("a stored form brings the chosen tax back, and leaves the company's own as it is", async () => {
+  const taxes = () => [taxModel('HST', 13, 1.13), taxModel('GST', 5, 1.05)];
+  config.taxes.set(taxes());
+  await show({ name: 'Tax' }, {}, { key: config.taxes()[0] }, true);
+  await choose('GST');
+  await show({ name: 'Tax' }, {}, { key: config.taxes()[0] }, true);
+  expect([shown().at(-1), config.taxes()]).toEqual(['GST (5%)', taxes()]);
 });
 
 describe('Users', () => {

@@ -4,8 +4,8 @@ import { WSelectComponent } from './wselect.component';
 /** Base of the controls that are one `wselect` over a list of their own. */
 @Directive()
 export abstract class Picker {
-  /** What to do about a wrong choice. */
-  readonly fault = input('');
+  /** The choice is wrong; a text says what to do about it. */
+  readonly fault = input<string | boolean>(false);
 
   private readonly select = viewChild(WSelectComponent);
 

@@ -47,6 +47,7 @@ let count = 0;
   templateUrl: './wselect.component.html',
 })
 export class WSelectComponent implements OnDestroy {
+  private readonly host: HTMLElement = inject(ElementRef).nativeElement;
   private readonly modal = inject(ModalService);
   private readonly translate = inject(TranslateService);
 
@@ -81,8 +82,8 @@ export class WSelectComponent implements OnDestroy {
   readonly filtersClearBtn = input(false);
   readonly type = input<'input' | 'link'>('input');
   readonly wrapperClass = input('');
-  /** What to do about a wrong choice. */
-  readonly fault = input('');
+  /** The choice is wrong; a text says what to do about it. */
+  readonly fault = input<string | boolean>(false);
 
   readonly searchable = input(false);
   /** By default the name. */
@@ -334,6 +335,8 @@ export class WSelectComponent implements OnDestroy {
     const result = this.result();
     this.reported = keysOf(result, this.value());
     this.modelChange.emit(result);
+    // as from any input: a form around it keeps its stored copy by this
+    this.host.dispatchEvent(new Event('change', { bubbles: true }));
   }
 
   /** Values in the order of choosing, records in the order of the list. */
