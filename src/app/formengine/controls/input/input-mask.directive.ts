@@ -20,7 +20,7 @@ import { loadMaskLibrary, maskLibrary, MaskOptions } from './mask-library';
   selector: 'input[appMask]',
   exportAs: 'appMask',
   // listens before the library does
-  host: { '(input)': 'readDigits()' },
+  host: { '(input)': 'readDigits()', '(beforeinput)': 'deleteSelection($event)' },
 })
 export class InputMaskDirective {
   readonly appMask = input<MaskOptions | null>();
@@ -65,6 +65,32 @@ export class InputMaskDirective {
   /** For whoever puts back the text that `text` already holds. */
   show(text: string): void {
     if (text !== this.shown) this.write(text);
+  }
+
+  /** Whether a text would leave nothing of the mask open. */
+  fills(text: string): boolean {
+    const [options, Inputmask] = [this.appMask(), maskLibrary()];
+    if (!options || !Inputmask) return true;
+    return Inputmask.isValid(Inputmask.format(text, options), options);
+  }
+
+  /** Writes a text that the user has made, and reports it. */
+  enter(text: string): void {
+    const before = this.shown;
+    this.write(text);
+    if (this.shown !== before) this.textChange.emit(this.shown);
+  }
+
+  /** The library guesses an edit from the texts before and after it, and leaves the end of a selection standing. */
+  protected deleteSelection(event: InputEvent): void {
+    const { selectionStart: from, selectionEnd: to, value } = this.box;
+    if (!this.masked || !event.cancelable || event.defaultPrevented) return;
+    if (from === null || to === null || from === to) return;
+    const isDeletion = event.inputType.startsWith('delete');
+    if (!isDeletion && event.inputType !== 'insertText') return;
+    if (isDeletion) event.preventDefault();
+    this.enter(value.slice(0, from) + value.slice(to));
+    if (this.shown) this.box.setSelectionRange(from, from);
   }
 
   protected readDigits(): void {

@@ -7,7 +7,8 @@ declare module 'inputmask' {
   const Inputmask: {
     new (options: object): { mask(element: HTMLInputElement): Masked | undefined };
     /** With `jitMasking` the text ends where the value does. */
-    format(value: string, options: { mask: string; jitMasking?: boolean }): string;
+    format(value: string, options: object): string;
+    isValid(text: string, options: object): boolean;
   };
   export default Inputmask;
 }
