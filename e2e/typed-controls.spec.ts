@@ -60,3 +60,72 @@ test('an amount comes out right however it is typed or pasted', async ({ page })
   await expect(abroad).toHaveValue('kr. 1\u00a0234.56 net');
   await expect(reports.last()).toHaveText('abroad 1234.56');
 });
+
+test('a phone number comes out right however it is typed or pasted', async ({ page }) => {
+  const reports = await openBench(page, 'contacts');
+  const mobile = page.getByRole('textbox', { name: 'Mobile' });
+  await expect(mobile).toHaveValue('(705) 555-0100');
+  await expect(reports).toHaveCount(0);
+
+  for (const [text, shown] of [
+    ['+1 (416) 555-0142', '(416) 555-0142'],
+    ['416.555.0142 ext 7', '(416) 555-0142 #7'],
+    ['Tel: +44 (0)20 7946 0958', '+442079460958'],
+    ['٧٠٥٥٥٥٠١٧٧', '(705) 555-0177'],
+  ]) {
+    await paste(mobile, text);
+    await expect.soft(mobile).toHaveValue(shown);
+    await expect.soft(reports.last()).toHaveText(`mobile "${shown}"`);
+    await expect.soft(mobile).toHaveAttribute('aria-invalid', 'false');
+  }
+
+  await mobile.selectText();
+  await page.keyboard.type('416-555 0142#12');
+  await expect(reports.last()).toHaveText('mobile "(416) 555-0142 #12"');
+  // a correction in the middle, beginning with the digit that follows it
+  await mobile.evaluate((box: HTMLInputElement) => box.setSelectionRange(1, 4));
+  await page.keyboard.type('519');
+  await expect(reports.last()).toHaveText('mobile "(519) 555-0142 #12"');
+  await mobile.clear();
+  await expect(reports.last()).toHaveText('mobile ""');
+  await page.keyboard.type('+1 416 555 0142');
+  await expect(reports.last()).toHaveText('mobile "+14165550142"');
+  const abroad = page.getByRole('button', { name: 'Out of country number' }).nth(1);
+  await abroad.tap();
+  await expect(reports.last()).toHaveText('mobile "(416) 555-0142"');
+  await abroad.tap();
+  await expect(reports.last()).toHaveText('mobile "+14165550142"');
+  for (let left = 11; left; left--) await page.keyboard.press('Backspace');
+  await expect(reports.last()).toHaveText('mobile ""');
+});
+
+test('recipients are typed, pasted, picked and removed', async ({ page }) => {
+  const reports = await openBench(page, 'contacts');
+  const email = page.getByRole('textbox', { name: 'Email to' });
+  await page.getByRole('button', { name: 'Delete marianne@example.com' }).tap();
+  await expect(reports.last()).toHaveText('emails []');
+  await paste(email, 'Ann Lee <ann@example.com>\nbob@example, cy@example.com');
+  await expect(reports.last()).toHaveText('emails ["ann@example.com","cy@example.com"]');
+  await expect(page.getByText('Please enter a valid email address.')).toBeVisible();
+  await expect(email).toHaveValue('bob@example');
+  // as a phone's keyboard does: no keys
+  await page.keyboard.insertText('.com ');
+  await expect(reports.last()).toContainText('"bob@example.com"]');
+  await page.keyboard.type('ANN@example.com,');
+  await expect(page.getByText('Email address already exists.')).toBeVisible();
+  await email.clear();
+
+  const sms = page.getByRole('textbox', { name: 'SMS to' });
+  await sms.tap();
+  await page.keyboard.type('416 555 0142\n');
+  await expect(reports.last()).toHaveText('phones ["7055550100","4165550142"]');
+  await expect(sms).toHaveValue('');
+  await page.getByRole('button', { name: "Client's phones" }).tap();
+  await expect(page.getByRole('button', { name: '(705) 555-0100 (Added)' })).toBeDisabled();
+  await page.getByRole('button', { name: '(705) 555-0177 (Add)' }).tap();
+  await expect(reports.last()).toContainText('"7055550177"]');
+  await paste(sms, '+1 416 555 0142');
+  await sms.blur();
+  await expect(page.getByText('Phone already exists')).toBeVisible();
+  await expect(sms).toHaveValue('(416) 555-0142');
+});

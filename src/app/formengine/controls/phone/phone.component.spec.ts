@@ -41,3 +41,21 @@ it.each([
   await TestBed.inject(PhoneViewService).load();
   expect(seen()).toEqual({ text, red });
 });
+
+it('as an input reports what is typed, and stays when it is emptied', () => {
+  startApp();
+  const fixture = TestBed.createComponent(PhoneComponent);
+  const reports: string[] = [];
+  fixture.componentInstance.wChange.subscribe((text) => {
+    reports.push(text);
+    fixture.componentRef.setInput('phone', text);
+  });
+  fixture.componentRef.setInput('phone', '7055550100');
+  for (const text of ['', '41']) {
+    TestBed.tick();
+    const box: HTMLInputElement = fixture.nativeElement.querySelector('#phoneDefault');
+    box.value = text;
+    box.dispatchEvent(new Event('input'));
+  }
+  expect(reports).toEqual(['', '41']);
+});

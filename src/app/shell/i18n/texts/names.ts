@@ -9,6 +9,7 @@ export const namesDictionary = {
   bold: { en: 'Bold', sp: 'Negrita', fr: 'Gras', ar: 'غامق' },
   changePicture: { en: 'Change picture', sp: 'Cambiar foto', fr: 'Changer la photo', ar: 'تغيير الصورة' },
   choosePicture: { en: 'Choose a JPEG or PNG picture', sp: 'Elija una imagen JPEG o PNG', fr: 'Choisissez une image JPEG ou PNG', ar: 'اختر صورة بصيغة JPEG أو PNG' },
+  contactNumber: { en: 'Contact #', sp: 'Contacto #', fr: 'Contact nº ', ar: 'جهة الاتصال رقم ' },
   darkMode: { en: 'Dark mode', sp: 'Modo oscuro', fr: 'Mode sombre', ar: 'الوضع الداكن' },
   enterYourName: { en: 'Please enter your name', sp: 'Ingrese su nombre', fr: 'Entrez votre nom', ar: 'يرجى إدخال اسمك' },
   help: { en: 'Help', sp: 'Ayuda', fr: 'Aide', ar: 'المساعدة' },

@@ -1,0 +1,115 @@
+import { Component, ElementRef, inject, input, output, viewChild } from '@angular/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../../core/alert/alert.service';
+import { isEmail } from '../../../core/value-checks';
+import { RecipientsComponent } from '../recipients/recipients.component';
+import { addressesIn, countEnds } from './addresses';
+
+/** Collects e-mail addresses: typed one after another, pasted as a list, or picked from the client's. */
+@Component({
+  selector: 'select-email',
+  imports: [RecipientsComponent, TranslatePipe],
+  template: `
+    @let name = label() ?? ('c.emailTo' | translate);
+    <app-recipients
+      icon="mail"
+      [label]="name"
+      [required]="required()"
+      [chosen]="emails()"
+      [known]="list()"
+      [knownTitle]="'cl.clientsEmails' | translate"
+      [identity]="identity"
+      [ids]="ids"
+      (changed)="wChange.emit($event)"
+      (picked)="pick($event)"
+      (removed)="keepFocus()"
+    >
+      <ng-template let-email
+        ><bdi dir="ltr">{{ email }}</bdi></ng-template
+      >
+      <!-- an input of the type "email" hides the blank at its end -->
+      <input
+        #box
+        id="emailsEmailField"
+        name="email"
+        inputmode="email"
+        enterkeyhint="done"
+        autocomplete="off"
+        autocapitalize="none"
+        autocorrect="off"
+        spellcheck="false"
+        [placeholder]="'c.addEmail' | translate"
+        [attr.aria-label]="name"
+        [attr.aria-required]="required() && !emails().length"
+        (input)="watch()"
+        (keydown.enter)="$event.preventDefault(); addTyped()"
+        (blur)="addTyped()"
+      />
+    </app-recipients>
+  `,
+})
+export class SelectEmailComponent {
+  private readonly alert = inject(AlertService);
+  private readonly translate = inject(TranslateService);
+  private readonly host: HTMLElement = inject(ElementRef).nativeElement;
+
+  /** Changed in place. */
+  readonly emails = input<string[]>([]);
+  /** The client's addresses. */
+  readonly list = input<readonly string[]>([]);
+  readonly label = input<string>();
+  readonly required = input(false);
+  /** All addresses, after one was added or removed. */
+  readonly wChange = output<string[]>();
+
+  private readonly recipients = viewChild.required(RecipientsComponent);
+  private readonly box = viewChild.required<ElementRef<HTMLInputElement>>('box');
+
+  protected readonly identity = (email: string) => email.trim().toLowerCase();
+  protected readonly ids = {
+    remove: 'emailsEmailRemove',
+    toggle: 'emailsToogle',
+    known: 'emailsEmail',
+    added: 'emailsEmailAdded',
+  };
+  /** Several refused addresses stay with commas between them; those don't end anything while one is corrected. */
+  private ends = 0;
+
+  /** By the text: the keyboards of phones don't tell their keys. */
+  protected watch(): void {
+    const before = this.ends;
+    this.ends = countEnds(this.box().nativeElement.value);
+    if (this.ends > before) this.addTyped();
+  }
+
+  protected addTyped(): void {
+    const typed = addressesIn(this.box().nativeElement.value);
+    const wrong = typed.filter((address) => !isEmail(address));
+    const repeated = this.recipients().add(typed.filter(isEmail));
+    this.leave(typed.length === 1 ? [...wrong, ...repeated] : wrong);
+    if (!wrong.length && !repeated.length) return;
+    this.alert.destroy();
+    this.alert.warning(
+      this.translate.instant(wrong.length ? 'a.enterValidEmail' : 'a.emailExists'),
+    );
+  }
+
+  /** The beginning of an address gives way to the one that is picked; a whole one stays. */
+  protected pick(email: string): void {
+    const { nativeElement: box } = this.box();
+    const typed = addressesIn(box.value).filter(isEmail);
+    box.value = [...typed, email].join(', ');
+    this.addTyped();
+  }
+
+  /** The keyboard's place in the form doesn't go with the row. */
+  protected keepFocus(): void {
+    if (this.host.contains(document.activeElement)) this.box().nativeElement.focus();
+  }
+
+  private leave(addresses: string[]): void {
+    const text = addresses.join(', ');
+    this.box().nativeElement.value = text;
+    this.ends = countEnds(text);
+  }
+}

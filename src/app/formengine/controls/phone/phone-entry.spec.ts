@@ -1,0 +1,59 @@
+import { entryOf, phonesIn, storedEntry, switchEntry } from './phone-entry';
+import { formatPhone, PhoneSettings } from './phone-format';
+
+const canada: PhoneSettings = {
+  prefix: '+1',
+  min: 10,
+  max: 10,
+  format: '1',
+  mask: ['(999) 999-9999[ #99999]', '999-9999'],
+};
+const britain: PhoneSettings = {
+  prefix: '+44',
+  min: 10,
+  max: 10,
+  format: '2',
+  mask: ['099 9999 9999'],
+};
+
+it.each([
+  ['416.555.0142 ext 7', ['4165550142#7']],
+  ['Fax: (416) 555-0142, x12', ['4165550142#12']],
+  ['Tel. +44 (0)20 7946 0958', ['+442079460958']],
+  ['416 555 0142; ٧٠٥٥٥٥٠١٠٠\n', ['4165550142', '7055550100']],
+  ['555', []],
+])('finds in %j the numbers %j', (text, phones) => expect(phonesIn(text)).toEqual(phones));
+
+it.each([
+  ['+1 (416) 555-0142', true, '4165550142', true],
+  ['1-416-555-0142#7', true, '4165550142#7', true],
+  ['+1 416 555 0142', false, '+14165550142', false],
+  ['416 555 0142', false, '4165550142', true],
+  ['+33 1 42 68 53 00', true, '+33142685300', false],
+  ['0033 1 42 68 53 00', true, '+33142685300', false],
+])('%s, pasted (at home: %s), is %s (at home: %s)', (phone, wasLocal, text, isLocal) =>
+  expect(entryOf(phone, wasLocal, canada)).toEqual({ text, isLocal }),
+);
+
+it.each([
+  ['14165550142', 'CA', canada, '(416) 555-0142', true],
+  ['2125550142', 'CA', canada, '2125550142', true], // across the border
+  ['442079460958#7', 'CA', canada, '+442079460958#7', false],
+  ['4165550142', 'CA', { ...canada, format: '' }, '+14165550142', false],
+  ['02079460958', 'GB', britain, '020 7946 0958', true],
+  ['442079460958', 'GB', britain, '+442079460958', false],
+])('a record’s %s in %s keeps all its digits', (phone, region, settings, text, isLocal) =>
+  expect(storedEntry(phone, formatPhone(phone, region, settings, false), settings)).toEqual({
+    text,
+    isLocal,
+  }),
+);
+
+it.each([
+  ['+14165550142', false, '4165550142'],
+  ['+3314', false, '3314'],
+  ['(331) 4', true, '+3314'],
+  ['', true, ''],
+])('switching turns %j (at home: %s) into %j', (before, isLocal, text) =>
+  expect(switchEntry({ text: before, isLocal }, canada)).toEqual({ text, isLocal: !isLocal }),
+);

@@ -1,0 +1,124 @@
+import { latinDigits } from '../../../core/text';
+import type { MaskOptions } from '../input/mask-library';
+import type { FormattedPhone, PhoneSettings } from './phone-format';
+import { splitExtension } from './phone-text';
+
+/** What a phone field holds: a number at home, in the company's masks, or any number, with "+" and its country's code. */
+export interface PhoneEntry {
+  text: string;
+  isLocal: boolean;
+}
+
+// ── masks ──
+
+const maskOf = (mask: string | string[]): MaskOptions => ({
+  mask,
+  keepStatic: true,
+  jitMasking: true,
+  placeholder: '',
+  definitions: { '#': { validator: '#' }, '*': { validator: '[0-9]' } },
+});
+
+/** None while the company has none. */
+export const localMask = ({ mask }: PhoneSettings) => (mask.length ? maskOf([...mask]) : null);
+
+/** In a mask a 9 stands for any digit, unless it is escaped. */
+export const globalMask = (prefix?: string | null) =>
+  maskOf(`${prefix?.replaceAll('9', '\\9') || '+'}*{1,${prefix ? 15 : 18}}[#*{0,9}]`);
+
+// ── reading ──
+
+/** Digits, with "+" before a country's code and "#" before an extension. */
+export function plainPhone(text: string): string {
+  const [number, ...extension] = latinDigits(text)
+    .replace(/^(\D*\+[\d\s]+)\(0\)/, '$1') // "+44 (0)20": that zero is dialled only at home
+    .split(/(?<=\d.*)(?:#|ext|x|poste|تحويلة)/i);
+  const digits = (part: string) => part.replace(/\D/g, '');
+  const rest = digits(extension.join(''));
+  return (
+    digits(number) && (/^\D*\+/.test(number) ? '+' : '') + digits(number) + (rest && `#${rest}`)
+  );
+}
+
+/** No number is shorter; fewer digits are a piece of one. */
+const SHORTEST = 7;
+
+/** The whole numbers in a pasted text. */
+export function phonesIn(text: string): string[] {
+  return text
+    .replace(/[,;]\s*(?=#|ext|x|poste|تحويلة)/gi, ' ')
+    .split(/[,;،\n]/)
+    .map(plainPhone)
+    .filter((phone) => splitExtension(phone)[0].replace('+', '').length >= SHORTEST);
+}
+
+/**
+ * A whole number for a field. Where the field's mask would cut it short, or read a country into its first digits, it
+ * asks for the other mask.
+ */
+export function entryOf(
+  phone: string,
+  isLocal: boolean,
+  { prefix, max }: PhoneSettings,
+): PhoneEntry {
+  let text = plainPhone(phone).replace(/^00/, '+');
+  const hasCountry = splitExtension(text)[0].replace(/^0/, '').length > max;
+  if (hasCountry && !text.startsWith('+')) text = `+${text}`;
+  if (!text.startsWith('+')) return { text, isLocal: true };
+  return isLocal && prefix && text.startsWith(prefix)
+    ? { text: text.slice(prefix.length), isLocal }
+    : { text, isLocal: false };
+}
+
+/** A record's number where nobody has said of which kind it is. `written` is how the company shows it. */
+export function storedEntry(
+  phone: string,
+  written: FormattedPhone,
+  settings: PhoneSettings,
+): PhoneEntry {
+  const { prefix, format } = settings;
+  const plain = plainPhone(phone);
+  const shown = plainPhone(written.phone);
+  const abroad = { text: plain.replace(/^\+?/, '+'), isLocal: false };
+  if (!written.isValid) return abroad;
+  if (shown.startsWith('+')) return entryOf(shown, format === '1', settings);
+  const isStoredWithCountry = abroad.text.startsWith(prefix) && plain[0] !== shown[0];
+  return format !== '1' && isStoredWithCountry ? abroad : { text: written.phone, isLocal: true };
+}
+
+/** The same digits under the other mask. */
+export function switchEntry({ text, isLocal }: PhoneEntry, { prefix }: PhoneSettings): PhoneEntry {
+  const plain = plainPhone(text);
+  if (isLocal) return { text: plain && plain.replace(/^\+?/, '+'), isLocal: false };
+  const national = prefix && plain.startsWith(prefix) ? plain.slice(prefix.length) : plain;
+  return { text: national.replace('+', ''), isLocal: true };
+}
+
+// ── typing ──
+
+/** What stands before and behind the caret, without the signs that a mask writes. */
+export interface PhoneEdit {
+  head: string;
+  tail: string;
+}
+
+const typedOf = (text: string) => text.replace(/[^\d#+]/g, '');
+
+/** Without `typed` it is a deletion, which takes a digit and not the bracket beside it. */
+export function editPhone(
+  text: string,
+  [from, to]: [number, number],
+  typed: string,
+  isForward: boolean,
+): PhoneEdit {
+  const [head, tail] = [typedOf(text.slice(0, from)), typedOf(text.slice(to))];
+  if (typed || from < to) return { head: head + typedOf(typed), tail };
+  return isForward ? { head, tail: tail.slice(1) } : { head: head.slice(0, -1), tail };
+}
+
+/** The place in a masked text behind so many of its digits. */
+export function caretAfter(text: string, count: number): number {
+  let caret = 0;
+  while (caret < text.length && typedOf(text.slice(0, caret)).length < count) caret++;
+  return caret;
+}

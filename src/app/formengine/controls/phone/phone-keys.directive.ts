@@ -1,0 +1,90 @@
+import { Directive, ElementRef, inject, output } from '@angular/core';
+import { latinDigits } from '../../../core/text';
+import { InputMaskDirective } from '../input/input-mask.directive';
+import { caretAfter, editPhone, PhoneEdit, phonesIn } from './phone-entry';
+import { splitExtension } from './phone-text';
+
+/**
+ * Makes the edits in a phone field, and leaves its mask only the writing. Left to itself, the mask fills in a pasted
+ * number country code and all, changes to a shorter mask at a typed blank, and loses a digit put in before its like.
+ */
+@Directive({ selector: 'input[appMask][phonesPasted]', host: { '(blur)': 'heldExtension = ""' } })
+export class PhoneKeysDirective {
+  private readonly box = inject<ElementRef<HTMLInputElement>>(ElementRef).nativeElement;
+  private readonly line = inject(InputMaskDirective);
+
+  /** Whole numbers; nothing of them is put into the field. */
+  readonly phonesPasted = output<string[]>();
+  /** A sign that isn't put into the field. */
+  readonly signTyped = output<string>();
+
+  /** Made when the browser has made its own: not every phone's keyboard can be kept from that. */
+  private planned?: PhoneEdit;
+  private before = '';
+  /** A mask has no place for it while digits are missing before it. */
+  protected heldExtension = '';
+
+  constructor() {
+    // before the mask hears of them
+    const first = { capture: true };
+    this.box.addEventListener('beforeinput', (event) => this.plan(event), first);
+    this.box.addEventListener('input', (event) => this.apply(event), first);
+    this.box.addEventListener(
+      'paste',
+      (event) => this.takeNumbers(event, event.clipboardData?.getData('text')),
+      first,
+    );
+  }
+
+  private plan(event: InputEvent): void {
+    const { inputType } = event;
+    const data = latinDigits(event.data ?? '');
+    this.planned = undefined;
+    // a phone's keyboard pastes by typing the text at once
+    if (this.takeNumbers(event, data)) return;
+    if (inputType !== 'insertText' && !inputType.startsWith('deleteContent')) return;
+    event.stopImmediatePropagation();
+    if (data && !/[\d#]/.test(data)) {
+      event.preventDefault();
+      return this.signTyped.emit(data);
+    }
+    const { value, selectionStart, selectionEnd } = this.box;
+    this.before = value;
+    this.planned = editPhone(
+      value,
+      [selectionStart ?? 0, selectionEnd ?? 0],
+      data,
+      inputType.endsWith('Forward'),
+    );
+  }
+
+  private apply(event: Event): void {
+    if (!this.planned) return;
+    const { head, tail } = this.planned;
+    this.planned = undefined;
+    event.stopImmediatePropagation();
+
+    const [number, extension = (tail && this.heldExtension) || undefined] = splitExtension(
+      head + tail,
+    );
+    const hasRoom = extension !== undefined && this.line.fills(number);
+    this.heldExtension = (!hasRoom && extension) || '';
+    this.line.enter(hasRoom ? `${number}#${extension}` : number);
+    // the mask writes its own beginning again and again, such as "+1 ("
+    const isDeletion = (event as InputEvent).inputType.startsWith('delete');
+    const isOnlyMask = !/\d/.test(number) || this.box.value.startsWith(this.before);
+    if (isDeletion && !tail && isOnlyMask) this.line.enter('');
+    const caret = tail ? caretAfter(this.box.value, head.length) : this.box.value.length;
+    this.box.setSelectionRange(caret, caret);
+  }
+
+  private takeNumbers(event: Event, text = ''): boolean {
+    const phones = phonesIn(text);
+    if (!phones.length || !event.cancelable) return false;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    this.heldExtension = '';
+    this.phonesPasted.emit(phones);
+    return true;
+  }
+}

@@ -1,0 +1,221 @@
+import { NgTemplateOutlet } from '@angular/common';
+import {
+  afterNextRender,
+  Component,
+  computed,
+  ElementRef,
+  inject,
+  Injector,
+  input,
+  OnChanges,
+  output,
+  signal,
+  SimpleChanges,
+  viewChild,
+} from '@angular/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../../core/alert/alert.service';
+import { IconComponent } from '../../../core/ui/icon.component';
+import { ConfigService } from '../../../signin/config.service';
+import { InputMaskDirective } from '../input/input-mask.directive';
+import { RecipientsComponent } from '../recipients/recipients.component';
+import {
+  entryOf,
+  globalMask,
+  localMask,
+  PhoneEntry,
+  plainPhone,
+  storedEntry,
+  switchEntry,
+} from './phone-entry';
+import { PhoneFormatService } from './phone-format.service';
+import { PhoneKeysDirective } from './phone-keys.directive';
+import { PhoneComponent } from './phone.component';
+
+/** One phone number or a list of them, typed in the company's masks or with "+" and a country's code. */
+@Component({
+  selector: 'select-phone',
+  imports: [
+    IconComponent,
+    InputMaskDirective,
+    NgTemplateOutlet,
+    PhoneComponent,
+    PhoneKeysDirective,
+    RecipientsComponent,
+    TranslatePipe,
+  ],
+  templateUrl: './select-phone.component.html',
+})
+export class SelectPhoneComponent implements OnChanges {
+  private readonly alert = inject(AlertService);
+  private readonly formatter = inject(PhoneFormatService);
+  private readonly injector = inject(Injector);
+  private readonly settings = inject(ConfigService).phone;
+  private readonly translate = inject(TranslateService);
+
+  readonly multiple = input(true);
+  /** The one number. */
+  readonly phone = input<string | null | undefined>('');
+  /** The list, changed in place. */
+  readonly phones = input<string[]>([]);
+  /** The client's numbers, to pick from. */
+  readonly list = input<readonly string[]>([]);
+  readonly label = input<string>();
+  readonly hideLabel = input(false);
+  readonly placeholder = input<string>();
+  readonly requiredIcon = input(false);
+  /** The user may switch between a number at home and one abroad. */
+  readonly global = input(false);
+  /** "regional", or anything else for abroad. Without it the number tells. */
+  readonly format = input<string | null>();
+  /** What numbers abroad begin with. */
+  readonly maskPrefix = input<string | null>();
+  readonly checkValidity = input(true);
+
+  // eslint-disable-next-line @typescript-eslint/no-explicit-any -- the list, or the one text: the caller knows which
+  readonly wChange = output<any>();
+  /** True for a number at home. */
+  readonly formatChange = output<boolean>();
+  readonly enter = output<{ $event: Event; isBlur?: true }>();
+
+  private readonly box = viewChild.required<ElementRef<HTMLInputElement>>('box');
+  private readonly line = viewChild.required(InputMaskDirective);
+  private readonly recipients = viewChild.required(RecipientsComponent);
+
+  protected readonly text = signal('');
+  protected readonly isLocal = signal(true);
+  protected readonly isVisited = signal(false);
+  protected readonly isLeft = signal(false);
+  /** A slip on the switch costs no digits: until something is typed, switching back brings all of them. */
+  private switchedFrom?: PhoneEntry;
+
+  protected readonly mask = computed(() =>
+    this.isLocal() ? localMask(this.settings()) : globalMask(this.maskPrefix()),
+  );
+  protected readonly isWrong = computed(() => {
+    const [text, isLocal] = [this.text(), this.isLocal()];
+    const isChecked = this.multiple()
+      ? !!text
+      : this.checkValidity() && (isLocal ? this.isVisited() : !!text);
+    return isChecked && !this.formatter.isValid(text, isLocal ? 'regional' : 'international');
+  });
+
+  protected readonly identity = (phone: string) => this.formatter.links(plainPhone(phone)).call;
+  protected readonly ids = {
+    remove: 'phoneRemove',
+    toggle: 'phoneToggle',
+    known: 'phoneIdata',
+    added: 'phoneAdded',
+  };
+
+  ngOnChanges(changes: SimpleChanges<SelectPhoneComponent>): void {
+    const phone = this.phone() ?? '';
+    if (changes.format) this.isLocal.set(this.startsLocal());
+    // the user's own typing comes back as well
+    if (!changes.phone || phone === this.text()) return;
+    if (!plainPhone(phone)) return this.show({ text: '', isLocal: this.isLocal() });
+    const written = this.formatter.format({ input: phone, pretifyExt: false });
+    this.show(
+      this.format() === 'regional'
+        ? entryOf(phone, true, this.settings())
+        : this.format()
+          ? { text: phone, isLocal: false }
+          : storedEntry(phone, written, this.settings()),
+    );
+  }
+
+  focus(): void {
+    this.box().nativeElement.focus();
+  }
+
+  protected type(text: string): void {
+    this.switchedFrom = undefined;
+    this.take(text);
+  }
+
+  protected paste(phones: string[]): void {
+    const entries = phones.map((phone) => entryOf(phone, this.isLocal(), this.settings()));
+    if (this.multiple() && entries.length > 1) this.add(entries.map(({ text }) => text));
+    else this.change(entries[0]);
+  }
+
+  protected switchMode(): void {
+    if (this.multiple()) this.addTyped();
+    const entry = { text: this.text(), isLocal: this.isLocal() };
+    const back = this.switchedFrom;
+    this.change(back ?? switchEntry(entry, this.settings()));
+    if (!back) this.switchedFrom = entry;
+    if (!this.multiple()) this.focus();
+  }
+
+  protected pressEnter($event: Event): void {
+    if (!this.multiple()) return this.enter.emit({ $event });
+    $event.preventDefault();
+    this.addTyped();
+  }
+
+  /** A comma ends a number. A blank doesn't: people type them inside numbers. */
+  protected typeSign(sign: string): void {
+    if (sign === ',' && this.multiple() && !this.isLocal()) this.addTyped();
+    if (sign === '+' && this.global() && this.isLocal() && !this.text()) this.switchMode();
+  }
+
+  protected leave($event: Event): void {
+    this.isLeft.set(true);
+    if (this.multiple()) this.addTyped();
+    else this.enter.emit({ $event, isBlur: true });
+  }
+
+  protected pick(phone: string): void {
+    this.add([phone]);
+    if (this.list().length < 2) this.recipients().closeKnown();
+  }
+
+  private take(text: string): void {
+    this.text.set(text);
+    if (!text) this.comeHome();
+    if (!this.multiple()) this.wChange.emit(text);
+  }
+
+  private addTyped(): void {
+    if (!this.add([this.text()])) return;
+    this.text.set('');
+    this.line().show('');
+    this.comeHome();
+  }
+
+  /** False when one was there already. A wrong number is taken, and shown in red. */
+  private add(phones: string[]): boolean {
+    const digits = phones.map((phone) => plainPhone(phone).replace('+', '')).filter(Boolean);
+    if (!this.recipients().add(digits).length) return true;
+    this.alert.destroy();
+    this.alert.warning(this.translate.instant('a.phoneExists'));
+    return false;
+  }
+
+  /** What is reported is what the mask makes of it, once that is drawn. */
+  private change(entry: PhoneEntry): void {
+    const wasLocal = this.isLocal();
+    this.show(entry);
+    if (entry.isLocal !== wasLocal) this.formatChange.emit(entry.isLocal);
+    afterNextRender(
+      { read: () => this.take(this.box().nativeElement.value) },
+      { injector: this.injector },
+    );
+  }
+
+  private show({ text, isLocal }: PhoneEntry): void {
+    this.switchedFrom = undefined;
+    this.text.set(text);
+    this.isLocal.set(isLocal);
+  }
+
+  /** Without the switch there would be no way back from a number abroad. */
+  private comeHome(): void {
+    if (!this.global()) this.isLocal.set(this.startsLocal());
+  }
+
+  private startsLocal(): boolean {
+    return (this.format() || 'regional') === 'regional';
+  }
+}

@@ -1,0 +1,29 @@
+import { Component, computed, inject } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { MoneyPipe } from '../../shell/format/money.pipe';
+import { ConfigService } from '../../signin/config.service';
+import { FieldKind } from './field-kind';
+
+/** The company's fee for paying by card, and what the submission's `amount` comes to with it. */
+@Component({
+  selector: 'form-fee',
+  imports: [MoneyPipe, TranslatePipe],
+  template: `<div class="fee">
+    <p class="muted">
+      <bdi dir="ltr">+{{ fee() }}%</bdi> {{ 'cl.transactionFee' | translate }}
+    </p>
+    <p class="sums">
+      <span class="_sum">{{ 'cl.totalPayment' | translate }}</span>
+      <span class="_sum"
+        ><bdi dir="ltr">{{ total() | money }}</bdi></span
+      >
+    </p>
+  </div>`,
+})
+export class FeeField extends FieldKind {
+  protected readonly fee = inject(ConfigService).cc_extra_fee;
+  protected readonly total = computed(() => {
+    const amount = Number(this.context().submition['amount']) || 0;
+    return amount + (amount * this.fee()) / 100;
+  });
+}
