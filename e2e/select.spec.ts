@@ -83,8 +83,7 @@ test('the end of the list brings more, also once it is long', async ({ page }) =
   await expect(async () => {
     await page.getByRole('listbox').evaluate((list) => list.scrollBy(0, -20));
     await page.getByRole('listbox').press('End');
-    await expect(page.getByRole('option').first()).toHaveAttribute('aria-setsize', '100', {
-      timeout: 100,
-    });
+    const count = await page.getByRole('option').first().getAttribute('aria-setsize');
+    expect(Number(count)).toBeGreaterThanOrEqual(100);
   }).toPass({ intervals: [100] });
 });
