@@ -24,6 +24,15 @@ export type SelectLine =
   | { item: SelectItem; level: number; group?: undefined }
   | { group: number; title: string; expanded: boolean };
 
+/** Whoever holds a choice, as the rows of its popup see him. */
+export interface Choosing<T = SelectItem> {
+  multiple(): boolean;
+  nameOf(item: T): string;
+  isChosen(item: T): boolean;
+  isDisabled(item: T): boolean;
+  item_onclick(item: T): void;
+}
+
 /** Values are compared as texts: "5" is the item 5. */
 export const keyOfValue = (value: unknown) => String(value ?? '');
 

@@ -1,6 +1,5 @@
 import { Component, computed, input } from '@angular/core';
-import type { SelectItem } from './select-items';
-import type { WSelectComponent } from './wselect.component';
+import type { Choosing, SelectItem } from './select-items';
 
 /** A row of a select's popup: its box, what is put into it, and the tap that chooses it. */
 @Component({
@@ -21,7 +20,7 @@ import type { WSelectComponent } from './wselect.component';
     /><ng-content />`,
 })
 export class SelectRowComponent {
-  readonly select = input.required<WSelectComponent>();
+  readonly select = input.required<Choosing>();
   readonly item = input.required<SelectItem>();
 
   protected readonly isChosen = computed(() => this.select().isChosen(this.item()));

@@ -16,7 +16,6 @@ import {
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { ModalOptions, ModalService } from '../../../core/modal/modal.service';
 import { deepEqual } from '../../../core/records';
-import { keepAboveKeyboard } from '../../../core/ui/above-keyboard';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { removeSpace } from '../../../core/value-checks';
 import { SelectItemDirective } from './select-item.directive';
@@ -242,8 +241,6 @@ export class WSelectComponent implements OnDestroy {
       class: '_popup w-select-popup',
       select: this,
       onClose: () => {
-        stopFitting();
-        dropSecondTap();
         clearTimeout(this.pendingSearch);
         this.closePopup = undefined;
         this.selectShow.set(false);
@@ -251,7 +248,6 @@ export class WSelectComponent implements OnDestroy {
       },
     };
     const backdrop = this.modal.show(popup)!;
-    const stopFitting = keepAboveKeyboard(backdrop);
     backdrop.id = 'selectClose';
     this.closePopup = popup.close;
     this.selectShow.set(true);
@@ -365,14 +361,4 @@ export class WSelectComponent implements OnDestroy {
   private byKey(items: SelectItem[]): Map<string, SelectItem> {
     return new Map(items.map((item) => [this.keyOf(item), item]));
   }
-}
-
-/** The second half of a double tap isn't meant for what lay under the popup. */
-function dropSecondTap(): void {
-  const drop = (event: MouseEvent) => {
-    if (event.detail < 2) return;
-    event.preventDefault();
-    event.stopPropagation();
-  };
-  addEventListener('click', drop, { capture: true, once: true });
 }
