@@ -17,8 +17,18 @@ import { IdlePreloadingService } from './idle-preloading.service';
 const modals: ModalConfig['modals'] = {
   calendar: async () =>
     (await import('../formengine/controls/date/calendar.dialog')).DatePickerCalendarComponent,
+  changeEstimator: async () =>
+    (await import('../formengine/controls/estimator/change-estimator.dialog'))
+      .ChangeEstimatorModalComponent,
   lastEmail: async () =>
     (await import('../messaging/last-email/last-email.dialog')).LastEmailModalComponent,
+  listFilters: async () =>
+    (await import('../formengine/filters/list-filters.dialog')).ListFiltersModalComponent,
+  servicesSelect: async () =>
+    (await import('../formengine/controls/catalogue/services-select.dialog'))
+      .ServicesSelectComponent,
+  tagsSelect: async () =>
+    (await import('../formengine/controls/tags/tags.dialog')).TagsSelectModalComponent,
   wform: async () => (await import('../formengine/wform/wform.dialog')).WFormModalComponent,
 };
 

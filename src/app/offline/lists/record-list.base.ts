@@ -2,14 +2,12 @@ import { inject, signal, WritableSignal } from '@angular/core';
 import { deepClone, deepEqual, isTemporaryId } from '../../core/records';
 import { hasAllWords } from '../../core/text';
 import { AskService } from '../../signin/ask.service';
-import { Filters, getDefaultFiltersForType } from '../../signin/filters/filters.model';
+import { Filters, getDefaultFiltersForType, ListType } from '../../signin/filters/filters.model';
 import { FiltersService } from '../../signin/filters/filters.service';
 import { OfflineCrudService } from '../offline-crud.service';
 import { ownerOf } from '../own-records';
 import { idsToKeep, newestFirst, pageOf, Paging } from './list-rules';
 import { joined, Listed, Page, Pager } from './pager';
-
-type ListType = 'client' | 'lead' | 'estimate' | 'workorder' | 'invoice';
 
 /** Milliseconds without another call before `searchAfterWhile` searches. */
 const QUIET_TIME = 1000;
@@ -46,6 +44,11 @@ export abstract class RecordListService<
     this.core.on('logout').subscribe(() => {
       this.list.clear();
       this.listFilters.set(getDefaultFiltersForType(type));
+    });
+    this.savedFilters.applied$.subscribe(({ list, filters, reloads }) => {
+      if (list !== type) return;
+      this.listFilters.set(filters as Filters[Type]);
+      if (reloads) void this.load(true);
     });
     // a user's first filters come with the configuration, maybe after his list has opened
     this.core.on('config').subscribe(() => {

@@ -43,14 +43,24 @@ interface SalesFilters extends CommonFilters {
 }
 
 export interface ClientFilters extends SalesFilters {
-  clientsTaxes: TaxModel[];
+  /** Titles: "HST (13%)". */
+  clientsTaxes: string[];
   /** The chosen taxes as the server gets them. */
   clientsTaxesObj?: TaxModel[];
 }
 
+/** A project's tax, as the list of invoices is asked for it. */
+export interface LeadTax {
+  lead_tax_name: string;
+  lead_tax_value: number;
+  lead_tax_title: string;
+  lead_tax_rate?: number;
+}
+
 /** Of estimates, work orders and invoices. */
 export interface EntityFilters extends SalesFilters {
-  leadsTaxes: TaxModel[];
+  leadsTaxes: string[];
+  leadsTaxesObj?: LeadTax[];
   productsId?: number[];
   bundlesId?: number[];
   crewsId?: number[];
@@ -89,6 +99,20 @@ export interface Filters {
   invoice: EntityFilters;
   workorderListMapFilters: EntityFilters;
   workorderSelectFilters: WorkorderSelectFilters;
+}
+
+/** The kinds of records that have a list screen. */
+export type ListType = 'client' | 'lead' | 'estimate' | 'workorder' | 'invoice';
+
+/** The filters of any of those lists. */
+export type ListFilters = Partial<ClientFilters & EntityFilters & LeadFilters>;
+
+/** What the user has applied to a list. */
+export interface AppliedFilters {
+  list: ListType;
+  filters: ListFilters;
+  /** False when the screen searches by itself. */
+  reloads: boolean;
 }
 
 const common = (): CommonFilters => ({

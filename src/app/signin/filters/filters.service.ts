@@ -1,4 +1,5 @@
 import { inject, Service } from '@angular/core';
+import { Subject } from 'rxjs';
 import { CoreService } from '../../core/core.service';
 import { HttpService } from '../../core/http.service';
 import { isRecord } from '../../core/records';
@@ -7,6 +8,7 @@ import { ownerOf } from '../../offline/own-records';
 import { ConfigService } from '../config.service';
 import { UserService } from '../user.service';
 import {
+  AppliedFilters,
   FILTER_ENTITIES_TYPES,
   Filters,
   FILTERS_HOLDS,
@@ -29,6 +31,9 @@ export class FiltersService {
 
   readonly filtersTypes = FILTER_ENTITIES_TYPES;
   readonly getDefaultFiltersForType = getDefaultFiltersForType;
+
+  /** The service of each list follows this. */
+  readonly applied$ = new Subject<AppliedFilters>();
 
   private current: Partial<Filters> = {};
 
@@ -53,6 +58,12 @@ export class FiltersService {
       this.store.set(OWNER, owner, undefined, failed);
     }
     this.store.setJson(FILTERS_HOLDS[type], filters, undefined, failed);
+  }
+
+  /** Saves the filters, as those of the list or of its map, and puts them in force. */
+  apply(applied: AppliedFilters, savedAs: FilterType = applied.list): void {
+    this.storeFilters(applied.filters as Filters[FilterType], savedAs);
+    this.applied$.next(applied);
   }
 
   getStoredFilters<Type extends FilterType>(type: Type): Filters[Type] | undefined {

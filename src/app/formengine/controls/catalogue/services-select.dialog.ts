@@ -1,0 +1,168 @@
+import {
+  Component,
+  computed,
+  effect,
+  inject,
+  input,
+  linkedSignal,
+  OnInit,
+  signal,
+} from '@angular/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { deepClone } from '../../../core/records';
+import { IconComponent } from '../../../core/ui/icon.component';
+import { isCategory, itemsOf } from '../../../signin/catalogue/category-tree';
+import { ServiceCatalogService } from '../../../signin/catalogue/service-catalog.service';
+import type { ServiceModel } from '../../../signin/models/service.model';
+import { ChosenTabsComponent } from '../select/chosen-tabs.component';
+import type { Choosing } from '../select/select-items';
+import { SelectRowComponent } from '../select/select-row.component';
+import { SelectSheetComponent } from '../select/select-sheet.component';
+import {
+  CatalogueLine,
+  CatalogueType,
+  disabledOfWhole,
+  findItems,
+  idsOf,
+  isWhole,
+  offeredTree,
+  treeLines,
+  wholeOf,
+} from './catalogue-choice';
+
+type Node = CatalogueLine['item'];
+
+const SERVICES = { title: 'x.selectServices', all: 'x.allServices' };
+const TEXTS = {
+  all: SERVICES,
+  services: SERVICES,
+  products: { title: 'x.selectProducts', all: 'x.allProducts' },
+  bundles: { title: 'x.selectBundles', all: 'x.allBundles' },
+};
+
+/** Services, products and bundles by their categories. Every change is reported at once. */
+@Component({
+  selector: 'services-select',
+  imports: [
+    ChosenTabsComponent,
+    IconComponent,
+    SelectRowComponent,
+    SelectSheetComponent,
+    TranslatePipe,
+  ],
+  templateUrl: './services-select.dialog.html',
+})
+export class ServicesSelectComponent implements Choosing<Node>, OnInit {
+  protected readonly catalogue = inject(ServiceCatalogService);
+  private readonly translate = inject(TranslateService);
+
+  readonly type = input.required<CatalogueType>();
+  readonly selected = input<readonly number[] | null>();
+  /** A tap on an item hands it to `addService` and closes; "Apply" hands over all that are chosen. */
+  readonly estimateSelector = input(false);
+  readonly toolsVisible = input(true);
+  readonly showDisableServicesToggle = input(false);
+  readonly onChange = input<(ids: number[]) => void>();
+  readonly addService = input<(item: ServiceModel, opensEditor?: boolean) => void>();
+  readonly close = input.required<() => void>();
+
+  protected readonly texts = computed(() => TEXTS[this.type()]);
+  protected readonly text = signal('');
+  protected readonly onlyChosen = signal(false);
+  /** In the order of choosing. */
+  protected readonly ids = linkedSignal(() => idsOf(this.selected()));
+
+  private readonly tree = computed(() => this.catalogue.categories()[this.type()]);
+  private readonly offered = computed(() =>
+    offeredTree(this.tree(), this.catalogue.showDisabled()),
+  );
+  private readonly known = computed(() => {
+    const sold = Object.values(this.catalogue.getAllServicesWithDisabled(true));
+    return new Map([...itemsOf(this.tree()), ...sold].map((item) => [item.serviceId, item]));
+  });
+  protected readonly isTree = computed(() => !this.onlyChosen() && !this.text().trim());
+  protected readonly lines = computed(() => {
+    if (this.isTree()) return treeLines(this.offered());
+    const nodes = this.onlyChosen() ? this.ids().map((id) => this.itemOf(id)) : this.offered();
+    return treeLines(findItems(nodes, this.text()));
+  });
+
+  private readonly isAsking = signal(false);
+  protected readonly isLoading = computed(
+    () => this.isAsking() && !this.tree().length && !this.onlyChosen(),
+  );
+
+  protected readonly isCategory = isCategory;
+  readonly multiple = () => true;
+
+  constructor() {
+    // what was chosen and is no longer sold must be seen; the catalogue may come after the dialog
+    const hasDisabled = computed(() =>
+      idsOf(this.selected()).some((id) => this.catalogue.isDisabledServiceId(id)),
+    );
+    effect(() => this.catalogue.toggleOrSetShowDisabled(hasDisabled()));
+  }
+
+  ngOnInit(): void {
+    if (!this.tree().length) void this.load();
+  }
+
+  nameOf(node: Node): string {
+    if (!isCategory(node)) return String(node.name);
+    // the one category that the app makes itself
+    const isOurs = node.text === 'Bundles' && node.selectable === false;
+    return isOurs ? this.translate.instant('c.bundles') : node.text;
+  }
+
+  isChosen(node: Node): boolean {
+    return isCategory(node) ? isWhole(node, this.ids()) : this.ids().includes(idsOf([node])[0]);
+  }
+
+  isDisabled(node: Node): boolean {
+    return isCategory(node) && !wholeOf(node).length;
+  }
+
+  item_onclick(node: Node): void {
+    if (!isCategory(node) && this.estimateSelector() && !this.onlyChosen()) {
+      this.close()();
+      return this.addService()?.(deepClone(node));
+    }
+    const ids = isCategory(node) ? wholeOf(node) : idsOf([node]);
+    if (this.isChosen(node)) this.choose(this.ids().filter((id) => !ids.includes(id)));
+    else if (ids.length) this.choose([...this.ids(), ...ids]);
+  }
+
+  protected selectAll(): void {
+    this.choose([...this.ids(), ...idsOf(findItems(this.offered(), this.text()))]);
+  }
+
+  protected toggleDisabled(): void {
+    this.catalogue.toggleOrSetShowDisabled();
+    this.choose([...this.ids(), ...disabledOfWhole(this.tree(), this.ids())]);
+  }
+
+  protected choose(ids: number[]): void {
+    const isOffered = (id: number) =>
+      this.catalogue.showDisabled() || !this.catalogue.isDisabledServiceId(id);
+    this.ids.set(idsOf(ids).filter(isOffered));
+    this.onChange()?.([...this.ids()]);
+  }
+
+  protected apply(): void {
+    const items = this.ids().flatMap((id) => this.known().get(id) ?? []);
+    for (const item of items) this.addService()?.(deepClone(item), false);
+    this.close()();
+  }
+
+  /** An id that the catalogue doesn't know stays chosen, and can be taken out. */
+  private itemOf(serviceId: number): ServiceModel {
+    return this.known().get(serviceId) ?? ({ serviceId, name: `#${serviceId}` } as ServiceModel);
+  }
+
+  private async load(): Promise<void> {
+    this.isAsking.set(true);
+    await this.catalogue.getAllServices(); // first: the items in the categories name their vehicles
+    await this.catalogue.getServices();
+    this.isAsking.set(false);
+  }
+}

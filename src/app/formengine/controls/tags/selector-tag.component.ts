@@ -1,0 +1,61 @@
+import { Component, input, linkedSignal, output, viewChild } from '@angular/core';
+import type { TagModel } from '../../../signin/models/tag.model';
+import { DialogFieldComponent } from '../select/dialog-field.component';
+
+/** The chosen tags as chips, and a dialog to change them. */
+@Component({
+  selector: 'selector-tag',
+  imports: [DialogFieldComponent],
+  template: `<dialog-field
+    [label]="label()"
+    [isEmpty]="!tags().length"
+    [allowClear]="allowClear()"
+    [requiredIcon]="requiredIcon()"
+    [fault]="fault()"
+    (tapped)="open()"
+    (cleared)="choose([])"
+  >
+    <span class="tags">
+      @for (tag of tags(); track $index) {
+        <span class="tag"
+          ><bdi class="cut">{{ tag.name }}</bdi></span
+        >
+      }
+    </span>
+  </dialog-field>`,
+})
+export class SelectorTagComponent {
+  /** What `getTags` gives for an id without a tag is left out. */
+  readonly selected = input<readonly (TagModel | undefined)[] | null>();
+  readonly allowCreate = input(true);
+  readonly allowClear = input(true);
+  readonly label = input('');
+  readonly requiredIcon = input(false);
+  readonly fault = input<string | boolean>(false);
+
+  /** A tag that the user has made has the time as its id: it is for the screen to save it. */
+  readonly selectedChange = output<TagModel[]>();
+
+  private readonly field = viewChild.required(DialogFieldComponent);
+
+  protected readonly tags = linkedSignal(() => (this.selected() ?? []).filter((tag) => !!tag));
+
+  focus(): void {
+    this.field().focus();
+  }
+
+  protected open(): void {
+    this.field().open({
+      component: 'tagsSelect',
+      selected: this.tags(),
+      allowCreate: this.allowCreate(),
+      onDone: (tags: TagModel[]) => this.choose(tags),
+    });
+  }
+
+  protected choose(tags: TagModel[]): void {
+    this.tags.set(tags);
+    this.selectedChange.emit(tags);
+    this.field().announceChange();
+  }
+}

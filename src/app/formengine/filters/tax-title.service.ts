@@ -1,0 +1,41 @@
+import { inject, Service } from '@angular/core';
+import { ConfigService } from '../../signin/config.service';
+import type { TaxModel } from '../../signin/configuration.model';
+import type { ListFilters } from '../../signin/filters/filters.model';
+import { createTaxTitle, getTaxesTitles, getTaxNameValueFromTitle } from './tax-titles';
+
+/** A filter names its taxes by their titles; the server wants their records. */
+@Service()
+export class TaxTitleService {
+  private readonly company = inject(ConfigService).taxes;
+
+  /** The company's tax of each title, else a record of its own: the company's list stays as it is. */
+  taxesOf(titles: readonly string[] | null | undefined): TaxModel[] {
+    return (titles ?? []).flatMap((title) => {
+      const read = getTaxNameValueFromTitle(title);
+      if (!read) return [];
+      const isIt = (tax: TaxModel) => tax.name.trim() === read.name && +tax.value === read.value;
+      return { ...(this.company().find(isIt) ?? read) };
+    });
+  }
+
+  /** The company's titles, and after them those that only this filter remembers. */
+  titlesWith(remembered: readonly string[] | undefined): string[] {
+    return [...new Set(getTaxesTitles([...this.company(), ...this.taxesOf(remembered)]))];
+  }
+
+  transformFiltersTaxStringToObject(filters: ListFilters): ListFilters {
+    if (!('clientsTaxes' in filters || 'leadsTaxes' in filters)) return filters;
+    const converted = { ...filters };
+    if ('clientsTaxes' in filters) converted.clientsTaxesObj = this.taxesOf(filters.clientsTaxes);
+    if ('leadsTaxes' in filters) {
+      converted.leadsTaxesObj = this.taxesOf(filters.leadsTaxes).map((tax) => ({
+        lead_tax_name: tax.name,
+        lead_tax_value: tax.value,
+        lead_tax_title: createTaxTitle(tax),
+        lead_tax_rate: tax.rate,
+      }));
+    }
+    return converted;
+  }
+}

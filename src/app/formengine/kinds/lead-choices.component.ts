@@ -1,0 +1,98 @@
+import {
+  Component,
+  computed,
+  DestroyRef,
+  Directive,
+  effect,
+  inject,
+  OnInit,
+  untracked,
+} from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { deepEqual } from '../../core/records';
+import type { TagModel } from '../../signin/models/tag.model';
+import { GivenItems, idsOf } from '../controls/catalogue/catalogue-choice';
+import { SelectServiceComponent } from '../controls/catalogue/select-service.component';
+import { SelectorTagComponent } from '../controls/tags/selector-tag.component';
+import { PickerKind } from './picker-kind';
+
+/** Base of the kinds whose value is a list. The setting `selected` goes into the submission, and again when it changes. */
+@Directive()
+abstract class ListKind extends PickerKind implements OnInit {
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly isFilled = () => !!this.stored<unknown[]>()?.length;
+
+  constructor() {
+    super();
+    const given = computed(() => this.given(), { equal: deepEqual });
+    let isStart = true;
+    effect(() => {
+      const list = given();
+      // a field that is drawn again finds the user's choice there
+      untracked(() => list && !(isStart && this.isFilled()) && this.write(list));
+      isStart = false;
+    });
+  }
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    const component = this.component();
+    if (component.valid) return;
+    // an empty list is no answer
+    component.valid = this.isFilled;
+    this.destroyRef.onDestroy(() => delete component.valid);
+  }
+
+  protected abstract given(): unknown[] | undefined;
+}
+
+@Component({
+  selector: 'form-tags',
+  imports: [SelectorTagComponent, TranslatePipe],
+  template: `<selector-tag
+    #control
+    [id]="'formSelectTags_' + key()"
+    [label]="'c.tags' | translate"
+    [selected]="stored()"
+    [requiredIcon]="isRequired()"
+    [fault]="fault()"
+    (selectedChange)="write($event)"
+  />`,
+})
+export class TagsField extends ListKind {
+  protected given() {
+    return this.setting<TagModel[]>('selected')?.slice();
+  }
+}
+
+const CATALOGUE_KINDS = {
+  LeadServices: 'services',
+  LeadProducts: 'products',
+  LeadBundles: 'bundles',
+} as const;
+
+/** Ids of the part of the catalogue that the kind's name says. */
+@Component({
+  selector: 'form-lead-items',
+  imports: [SelectServiceComponent, TranslatePipe],
+  template: `<select-service
+    #control
+    [id]="'formSelect' + component().name + '_' + key()"
+    [type]="type()"
+    [label]="'c.' + type() | translate"
+    [selected]="stored()"
+    [requiredIcon]="isRequired()"
+    [fault]="fault()"
+    (selectedChange)="write($event)"
+  />`,
+})
+export class LeadItemsField extends ListKind {
+  protected readonly type = computed(
+    () => CATALOGUE_KINDS[this.component().name as keyof typeof CATALOGUE_KINDS],
+  );
+
+  protected given() {
+    const items = this.setting<GivenItems>('selected');
+    return items && idsOf(items);
+  }
+}
