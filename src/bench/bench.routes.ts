@@ -12,6 +12,7 @@ const pages: Record<string, () => Promise<{ default: Type<unknown> }>> = {
   inputs: () => import('./inputs.screen'),
   money: () => import('./money.screen'),
   people: () => import('./people.screen'),
+  photos: () => import('./photos.screen'),
   select: () => import('./select.screen'),
 };
 

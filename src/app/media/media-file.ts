@@ -10,6 +10,8 @@ export interface MediaFile {
   ext: string;
   /** MIME type. */
   type?: string;
+  /** Bytes, as it was picked. */
+  size?: number;
   /** Whether the client may see it. */
   show_client: boolean;
 
@@ -24,6 +26,10 @@ export interface MediaFile {
   isNew?: boolean;
   createdAt?: string;
   updatedAt?: string;
+
+  /** They take the place of its list's. */
+  galleryActions?: Partial<GalleryActions>;
+  projectFileData?: ProjectFileData;
 
   fileName?: string;
   /** What to show and to upload. */
@@ -51,6 +57,22 @@ export interface MediaFile {
   height?: number | null;
   crop?: string[];
   steps?: { url: string; deg: number }[];
+}
+
+export type ProjectStage = 'lead' | 'estimate' | 'workorder' | 'invoice';
+
+/** What a file belongs to: "lead", "estimate" … */
+export interface ProjectFileData {
+  entityType: string;
+  entityId?: number | string | null;
+}
+
+/** What the user may do with a file. */
+export interface GalleryActions {
+  allowDelete: boolean;
+  allowDownload: boolean;
+  allowEditing: boolean;
+  allowHide: boolean;
 }
 
 /** What was drawn on a picture. Only a list at `objects.objects` is a drawing: every other form is an empty canvas. */

@@ -20,6 +20,7 @@ const modals: ModalConfig['modals'] = {
   changeEstimator: async () =>
     (await import('../formengine/controls/estimator/change-estimator.dialog'))
       .ChangeEstimatorModalComponent,
+  gallery: async () => (await import('../media/gallery/gallery.dialog')).GalleryComponent,
   lastEmail: async () =>
     (await import('../messaging/last-email/last-email.dialog')).LastEmailModalComponent,
   listFilters: async () =>

@@ -22,6 +22,7 @@ export const lazyKinds: Record<string, () => Promise<Type<FieldKind>>> = {
   LeadProducts: async () => (await import('./lead-choices.component')).LeadItemsField,
   LeadServices: async () => (await import('./lead-choices.component')).LeadItemsField,
   Phone: async () => (await import('./phone.component')).PhoneField,
+  Photos: async () => (await import('./photos.component')).PhotosField,
   Projects: async () => (await import('./projects.component')).ProjectsField,
   Radio: async () => (await import('./radio.component')).RadioField,
   Select: async () => (await import('./select.component')).SelectField,

@@ -6,22 +6,6 @@ import type { Raw } from './raw';
 /** A file of the company's server, as lists and the gallery show it. */
 export interface FileModel extends Partial<Omit<MediaFile, 'id'>> {
   id?: number | null;
-  projectFileData?: ProjectFileData;
-  galleryActions?: GalleryActions;
-}
-
-/** What a file belongs to: "lead", "estimate" … */
-export interface ProjectFileData {
-  entityType: string;
-  entityId?: number | string | null;
-}
-
-/** What the gallery offers for a file. */
-export interface GalleryActions {
-  allowDownload: boolean;
-  allowEditing: boolean;
-  allowHide: boolean;
-  allowDelete: boolean;
 }
 
 export type RawFile = Raw<FileRow>;

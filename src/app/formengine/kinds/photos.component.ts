@@ -1,0 +1,128 @@
+import {
+  afterNextRender,
+  Component,
+  computed,
+  DestroyRef,
+  effect,
+  inject,
+  linkedSignal,
+  OnInit,
+  untracked,
+  viewChild,
+} from '@angular/core';
+import type { MediaFile } from '../../media/media-file';
+import type { GivenPhoto } from '../../media/photos/photo-list';
+import { PhotosComponent } from '../../media/photos/photos.component';
+import type { Flag, FormConfig } from '../form.model';
+import { ControlKind } from './control-kind';
+
+/** Of each form that waits for uploads: its fields that have some, and what its screen had put into `submitDisabled`. */
+const waiting = new WeakMap<FormConfig, { fields: Set<object>; own?: Flag }>();
+
+@Component({
+  selector: 'form-photos',
+  imports: [PhotosComponent],
+  host: { class: 'photos-field' },
+  template: `
+    <photos
+      [id]="'formPhotosBox_' + key()"
+      [title]="label()"
+      [required]="isRequired()"
+      [invalid]="isAtFault()"
+      [disabled]="isDisabled()"
+      [photos]="photos()"
+      [upload]="setting('upload') ?? true"
+      [addInput]="!!setting('addInput')"
+      [multiple]="multiple()"
+      [uploadRequest]="setting('uploadRequest')"
+      [directory]="'lead' + text('tempId')"
+      [allowedFileTypes]="setting('allowedFileTypes') ?? { pdf: true }"
+      [galleryActions]="setting('galleryActions')"
+      [showProjectEntity]="!!setting('showProjectEntity')"
+      [entityType]="setting('entityType')"
+      [disableUploadOffline]="!!setting('disableUploadOffline')"
+      (wChangePhotos)="add($event)"
+      (deletePhoto)="remove($event)"
+      (onItemHide)="context().wChange()"
+      (photosUploading)="wait($event)"
+    />
+    @if (faultText(); as fault) {
+      <span class="fault" role="alert">{{ fault }}</span>
+    }
+  `,
+})
+export class PhotosField extends ControlKind implements OnInit {
+  private readonly picker = viewChild.required(PhotosComponent);
+  private readonly destroyRef = inject(DestroyRef);
+
+  protected readonly multiple = computed(() => this.setting('multiple') !== false);
+  /** It is changed in place, as `selected` is often the same list. So another one is always the screen's. */
+  private readonly list = computed(() => this.stored<MediaFile[]>());
+  private readonly selected = computed(() => this.setting<GivenPhoto[]>('selected'));
+  protected readonly photos = linkedSignal<(GivenPhoto[] | undefined)[], GivenPhoto[]>({
+    source: () => [this.selected(), this.list()],
+    computation: ([selected, list], before) => [
+      ...((selected !== before?.source[0] && selected) || []),
+      ...(list ?? []),
+    ],
+  });
+
+  constructor() {
+    super();
+    effect(() => this.photos().length || untracked(() => this.picker().clear()));
+    afterNextRender(() => this.component().focused && this.picker().focus());
+    this.destroyRef.onDestroy(() => this.wait(false));
+  }
+
+  ngOnInit(): void {
+    const component = this.component();
+    this.write(component.set ?? this.stored() ?? []);
+    component.focus = () => this.picker().focus();
+    if (component.valid) return;
+    // an emptied list is still a list
+    component.valid = () => !!this.stored<MediaFile[]>()?.length;
+    this.destroyRef.onDestroy(() => delete component.valid);
+  }
+
+  protected add(files: MediaFile[]): void {
+    this.call('onPhotoAdd', files, this.context());
+    const list = this.list() ?? [];
+    if (!this.multiple()) list.length = 0;
+    for (const file of files) {
+      const place = list.findIndex(({ uuid }) => uuid === file.uuid);
+      list[place < 0 ? list.length : place] = file;
+    }
+    // in the order of the strip, not in that of the server's answers
+    const shown = this.picker().files();
+    this.report(list.sort((a, b) => shown.indexOf(a) - shown.indexOf(b)));
+  }
+
+  /** Without network the picker gives a name, which several files may have. */
+  protected remove(key: string): void {
+    this.call('onPhotoDelete', key, this.context());
+    const [list, shown] = [this.list() ?? [], this.picker().files()];
+    const place = list.findIndex(
+      (file) => [file.uuid, file.fileName, file.name].includes(key) && !shown.includes(file),
+    );
+    if (place < 0) return;
+    list.splice(place, 1);
+    this.report(list);
+  }
+
+  /** The form's buttons wait until the last of its fields is done. */
+  protected wait(isUploading: boolean): void {
+    const { config } = this.context();
+    const form = waiting.get(config) ?? { fields: new Set(), own: config.submitDisabled };
+    if (isUploading === form.fields.has(this)) return;
+    this.call('onPhotosLoading', isUploading);
+    if (isUploading) waiting.set(config, form).get(config)!.fields.add(this);
+    else form.fields.delete(this);
+    if (!form.fields.size) waiting.delete(config);
+    config.submitDisabled = !!form.fields.size || (form.own ?? false);
+  }
+
+  private report(list: MediaFile[]): void {
+    this.write(list);
+    this.context().wChange();
+  }
+}

@@ -1,0 +1,41 @@
+import { extensionOfName } from '../../core/files';
+import type { UploadedFile } from '../../offline/files/upload.model';
+import { fullAddress } from '../../signin/models/server-image';
+import type { MediaFile } from '../media-file';
+
+/** For the system's chooser the list is only a proposal. An empty one takes everything. */
+export function isAccepted({ name, type }: Pick<File, 'name' | 'type'>, accept: string): boolean {
+  const marks = [type, `.${extensionOfName(name)}`];
+  return !accept || accept.split(',').some((allowed) => marks.includes(allowed));
+}
+
+/** A picture goes on as a JPEG or a PNG, and is told by its extension from then on: "scan.jfif" is "scan.jpeg". */
+export function withTrueName(file: File): File {
+  if (!file.type.startsWith('image/') || /\.(jpe?g|png)$/i.test(file.name)) return file;
+  const name = `${file.name.replace(/\.[^.]*$/, '')}.${file.type === 'image/jpeg' ? 'jpeg' : 'png'}`;
+  return new File([file], name, { type: file.type });
+}
+
+/** A picked file has these from its class: a copy of it, or a stored one, would be without them. */
+export function withOwnName<T extends File>(file: T): T {
+  const own = (value: unknown) => ({ value, enumerable: true, writable: true });
+  return Object.defineProperties(file, { name: own(file.name), size: own(file.size) });
+}
+
+/** Writes what the server says of a file onto it. Whether the client sees it stays the user's choice. */
+export function applyReply(file: MediaFile, entry: UploadedFile, companyUrl: string): void {
+  const news: Partial<MediaFile> = {
+    serverType: entry.type,
+    serverUrl: fullAddress(entry.paint_path || entry.filepath || entry.message, companyUrl),
+    paintId: Number(entry.paint_id),
+    paintSourceData: entry.paint_source_data ?? '',
+    paintSourcePath: fullAddress(entry.paint_source_path, companyUrl),
+    fileName: entry.filename || entry.name,
+    createdAt: entry.created_at,
+    updatedAt: entry.updated_at,
+    id: entry.id,
+  };
+  Object.assign(file, Object.fromEntries(Object.entries(news).filter(([, value]) => value)));
+  const isOnServer = file.serverUrl?.startsWith(companyUrl);
+  if (isOnServer && file.serverType?.startsWith('image')) file.url = file.serverUrl;
+}

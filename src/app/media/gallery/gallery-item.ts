@@ -1,0 +1,67 @@
+import { cutUrlToServerPath, FileKind, fileType } from '../../core/files';
+import { withoutQuery } from '../../offline/files/image-names';
+import type { GalleryActions, MediaFile } from '../media-file';
+
+/** What the viewer needs of a file. */
+export interface GalleryItem {
+  url: string;
+  name: string;
+  ext?: string;
+  type?: FileKind;
+  uuid?: string;
+  id?: number;
+  /** The server's path; none while only the device has the file. */
+  filepath?: string;
+  show_client?: boolean;
+  galleryActions?: Partial<GalleryActions>;
+}
+
+const LIST_ACTIONS: GalleryActions = {
+  allowDelete: true,
+  allowDownload: true,
+  allowEditing: true,
+  allowHide: false,
+};
+const OWN_ACTIONS: GalleryActions = { ...LIST_ACTIONS, allowDelete: false, allowEditing: false };
+
+export const kindOf = ({ type, ext, name }: Pick<GalleryItem, 'type' | 'ext' | 'name'>) =>
+  type === 'image' ? type : fileType(ext || name);
+
+/** A file with actions of its own is judged by them alone. Only pictures and PDFs go into the client's documents. */
+export function actionsOf(item: GalleryItem, ofList?: Partial<GalleryActions>): GalleryActions {
+  const [given, actions] = item.galleryActions
+    ? [item.galleryActions, { ...OWN_ACTIONS }]
+    : [ofList, { ...LIST_ACTIONS }];
+  for (const name of Object.keys(actions) as (keyof GalleryActions)[]) {
+    actions[name] = given?.[name] ?? actions[name];
+  }
+  actions.allowHide &&= ['image', 'pdf'].includes(kindOf(item));
+  return actions;
+}
+
+/** Drawn on a transparent picture, so it needs paper behind it. */
+export const isSignature = ({ name }: GalleryItem) => name.startsWith('signature');
+
+/** Where the file can be loaded from, the best first. A path on the device is no such place. */
+export function addressesOf(file: MediaFile, isOnline: boolean): string[] {
+  const { serverUrl, editedUrl, url, storedUrl } = file;
+  const all = isOnline ? [serverUrl, editedUrl, url] : [editedUrl, url, serverUrl];
+  const loadable = [...all, storedUrl].filter((it) => it && !it.startsWith('quorvin'));
+  return [...new Set(loadable as string[])];
+}
+
+/** "" while only the device has the file. */
+export function pathOnServer({ serverUrl, url }: Pick<MediaFile, 'serverUrl' | 'url'>): string {
+  const address = [serverUrl, url].find((it) => /^(https?:[^?]*\/)?uploads\//.test(it ?? ''));
+  return cutUrlToServerPath(address);
+}
+
+export function converseImageToGalleryItem(file: MediaFile, isOnline: boolean): GalleryItem {
+  const { ext, uuid, id, show_client, galleryActions } = file;
+  const filepath = pathOnServer(file);
+  // until the server names it, `fileName` is a key that nobody wants to read
+  const name = withoutQuery((filepath && file.fileName) || file.name || file.fileName || '');
+  const [url = ''] = addressesOf(file, isOnline);
+  const type = fileType(ext || name);
+  return { url, name, ext, type, uuid, id, filepath, show_client, galleryActions };
+}

@@ -1,0 +1,44 @@
+import { Component, computed, effect, input, linkedSignal, output } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { fetchBytes } from '../../core/bytes';
+import { IconComponent } from '../../core/ui/icon.component';
+import { SafeUrlPipe } from '../../core/ui/safe-url.pipe';
+import { fileIcon } from '../file-icon';
+import { GalleryItem, isSignature, kindOf } from './gallery-item';
+
+/** One file of the viewer. */
+@Component({
+  selector: 'gallery-pane',
+  imports: [IconComponent, SafeUrlPipe, TranslatePipe],
+  templateUrl: './gallery-pane.component.html',
+  host: { class: 'gallery-pane' },
+})
+export class GalleryPaneComponent {
+  readonly item = input.required<GalleryItem>();
+  readonly url = input.required<string>();
+  readonly canDownload = input(false);
+
+  readonly download = output();
+
+  protected readonly kind = computed(() => kindOf(this.item()));
+  protected readonly icon = computed(() => fileIcon(this.kind()));
+  protected readonly isSignature = computed(() => isSignature(this.item()));
+  protected readonly state = linkedSignal<'loading' | 'shown' | 'failed'>(() =>
+    this.url() ? 'loading' : 'failed',
+  );
+  protected readonly textContent = linkedSignal({ source: this.url, computation: () => '' });
+  protected readonly view = computed(() => (this.state() === 'failed' ? '' : this.kind()));
+
+  constructor() {
+    effect(() => this.kind() === 'text' && this.url() && void this.read(this.url()));
+  }
+
+  private async read(url: string): Promise<void> {
+    const text = await fetchBytes(url)
+      .then((bytes) => bytes.text())
+      .catch(() => null);
+    if (url !== this.url()) return;
+    this.textContent.set(text ?? '');
+    this.state.set(text === null ? 'failed' : 'shown');
+  }
+}

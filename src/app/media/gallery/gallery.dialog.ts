@@ -1,0 +1,140 @@
+import {
+  Component,
+  computed,
+  effect,
+  ElementRef,
+  inject,
+  input,
+  isSignal,
+  linkedSignal,
+  Signal,
+  signal,
+  untracked,
+} from '@angular/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../core/alert/alert.service';
+import { IconComponent } from '../../core/ui/icon.component';
+import { FileService } from '../../offline/files/file.service';
+import { ConfigService } from '../../signin/config.service';
+import { fullAddress } from '../../signin/models/server-image';
+import type { GalleryActions } from '../media-file';
+import type { DeleteRequest, FilesInfo } from './file-calls';
+import { FileChangesService } from './file-changes.service';
+import { actionsOf, GalleryItem, pathOnServer } from './gallery-item';
+import { GalleryPaneComponent } from './gallery-pane.component';
+import { StepSwipeDirective, stepToward } from './step-swipe.directive';
+
+const keyOf = ({ uuid, url }: GalleryItem) => uuid ?? url;
+
+/** Shows the files of a list, one at a time, over the whole screen. */
+@Component({
+  selector: 'app-gallery',
+  imports: [GalleryPaneComponent, IconComponent, StepSwipeDirective, TranslatePipe],
+  templateUrl: './gallery.dialog.html',
+  host: { class: 'gallery', '(document:keydown)': 'press($event)' },
+})
+export class GalleryComponent {
+  /** A signal is followed: a file may reach the server while it is looked at. */
+  readonly files = input.required<GalleryItem[] | Signal<GalleryItem[]>>();
+  readonly currentIndex = input(0);
+  readonly actions = input<Partial<GalleryActions>>();
+  readonly info = input<FilesInfo>();
+  /** The job whose files these are. */
+  readonly fwId = input<number>();
+  readonly deleteRequest = input<DeleteRequest>();
+  readonly onItemDeleted = input<(index: number, item: GalleryItem) => void>();
+  readonly onItemHide = input<(index: number, state: boolean, item: GalleryItem) => void>();
+  readonly close = input.required<() => void>();
+
+  private readonly alert = inject(AlertService);
+  private readonly translate = inject(TranslateService);
+  private readonly config = inject(ConfigService);
+  private readonly fileService = inject(FileService);
+  private readonly changes = inject(FileChangesService);
+  private readonly element: HTMLElement = inject(ElementRef).nativeElement;
+
+  // by the files' keys
+  private readonly deleted = signal<string[]>([]);
+  private readonly shown = signal<Record<string, boolean>>({});
+  /** A question is open, or the server's answer is waited for. */
+  protected readonly isBusy = signal(false);
+
+  protected readonly keyOf = keyOf;
+  protected readonly items = computed(() => {
+    const files = this.files();
+    return (isSignal(files) ? files() : files)
+      .filter((item) => !this.deleted().includes(keyOf(item)))
+      .map((item) => ({
+        filepath: pathOnServer(item),
+        ...item,
+        show_client: this.shown()[keyOf(item)] ?? item.show_client,
+      }));
+  });
+  /** Stays with its file when others come or go; from a file that goes, it steps back. */
+  protected readonly index = linkedSignal<GalleryItem[], number>({
+    source: this.items,
+    computation: (items, before) => {
+      const was = before?.source[before.value];
+      if (!was) return Math.max(0, Math.min(untracked(this.currentIndex), items.length - 1));
+      const same = items.findIndex((item) => keyOf(item) === keyOf(was));
+      return same >= 0 ? same : Math.max(0, Math.min(before.value, items.length) - 1);
+    },
+  });
+  protected readonly current = computed(() => this.items().slice(this.index(), this.index() + 1));
+  protected readonly ofList = computed(() =>
+    this.info()?.estimate_services?.length
+      ? { ...this.actions(), allowDelete: false, allowEditing: false }
+      : this.actions(),
+  );
+  protected readonly actionsOf = actionsOf;
+
+  constructor() {
+    effect(() => this.items().length || untracked(() => this.close()()));
+  }
+
+  protected urlOf({ url }: GalleryItem): string {
+    return fullAddress(url, this.config.url());
+  }
+
+  protected step(by: number): void {
+    if (this.items()[this.index() + by]) this.index.update((index) => index + by);
+  }
+
+  protected press(event: KeyboardEvent): void {
+    const isArrow = event.key === 'ArrowLeft' || event.key === 'ArrowRight';
+    const isTaken = (event.target as Element).closest('audio, video, .qix-alert');
+    if (!isArrow || isTaken || event.altKey || event.metaKey) return;
+    event.preventDefault();
+    this.step(stepToward(this.element, event.key === 'ArrowRight'));
+  }
+
+  protected downloadFile(item: GalleryItem): void {
+    void this.fileService.downloadFile(this.urlOf(item), item.name, true);
+  }
+
+  protected async showClient(item: GalleryItem): Promise<void> {
+    if (this.isBusy()) return;
+    const [index, show] = [this.index(), !item.show_client];
+    const mark = (state: boolean) => this.shown.update((all) => ({ ...all, [keyOf(item)]: state }));
+    this.isBusy.set(true);
+    mark(show);
+    if (await this.changes.showClient(item, show, this.info())) {
+      this.onItemHide()?.(index, show, item);
+    } else mark(!show);
+    this.isBusy.set(false);
+  }
+
+  protected async deleteFile(asked: GalleryItem): Promise<void> {
+    if (this.isBusy()) return;
+    const yes = { text: this.translate.instant('c.yes'), class: '_danger' };
+    this.isBusy.set(true);
+    const isSure = await this.alert.confirm(this.translate.instant('a.confirmDeletionFile'), yes);
+    const index = this.items().findIndex((item) => keyOf(item) === keyOf(asked));
+    const item = this.items()[index];
+    if (isSure && item && (await this.changes.delete(item, this.deleteRequest(), this.fwId()))) {
+      this.deleted.update((keys) => [...keys, keyOf(item)]);
+      this.onItemDeleted()?.(index, item);
+    }
+    this.isBusy.set(false);
+  }
+}

@@ -1,0 +1,56 @@
+import { Directive, ElementRef, inject, output, signal } from '@angular/core';
+
+/** Pixels that a finger has to go sideways. */
+const TRAVEL = 40;
+
+/** What lies in the element follows a finger; letting go turns the page, in the direction of reading. */
+@Directive({
+  selector: '[stepSwipe]',
+  host: {
+    '[style.--pull.px]': 'pull()',
+    '[class._pulled]': 'pull()',
+    '(pointerdown)': 'begin($event)',
+    '(pointermove)': 'move($event)',
+    '(document:pointerup)': 'end()',
+    '(pointercancel)': 'cancel()',
+  },
+})
+export class StepSwipeDirective {
+  /** 1: on to the next, -1: back. */
+  readonly stepSwipe = output<1 | -1>();
+
+  private readonly element: HTMLElement = inject(ElementRef).nativeElement;
+  private start?: PointerEvent;
+  protected readonly pull = signal(0);
+
+  protected begin(event: PointerEvent): void {
+    // a second finger zooms, a player has a slider of its own, and a mouse selects text
+    const isTaken = (event.target as Element).closest(
+      event.pointerType === 'mouse' ? 'audio, video, pre' : 'audio, video',
+    );
+    this.cancel();
+    if (event.isPrimary && !event.button && !isTaken) this.start = event;
+  }
+
+  protected move({ clientX, clientY }: PointerEvent): void {
+    if (!this.start) return;
+    const [dx, dy] = [clientX - this.start.clientX, clientY - this.start.clientY];
+    this.pull.set(Math.abs(dx) > Math.abs(dy) ? dx : 0);
+  }
+
+  protected end(): void {
+    const pull = this.pull();
+    this.cancel();
+    if (Math.abs(pull) > TRAVEL) this.stepSwipe.emit(stepToward(this.element, pull < 0));
+  }
+
+  protected cancel(): void {
+    this.start = undefined;
+    this.pull.set(0);
+  }
+}
+
+/** The step that shows what lies to the right, or to the left. */
+export function stepToward(element: Element, isRight: boolean): 1 | -1 {
+  return isRight === (getComputedStyle(element).direction === 'rtl') ? -1 : 1;
+}

@@ -1,0 +1,72 @@
+import { extensionOfName, getActualFileName, newFileKey } from '../../core/files';
+import { displayAddress } from '../../offline/files/file-addresses';
+import { withoutQuery } from '../../offline/files/image-names';
+import { getFileExt } from '../../offline/files/picked-file';
+import type { FileModel } from '../../signin/models/file.model';
+import { fullAddress } from '../../signin/models/server-image';
+import type { MediaFile } from '../media-file';
+
+/** One of the app's records, or one of the server's: with `file`, or a client's file with `full_path`. */
+type GivenRecord = FileModel & { group?: string; full_path?: string; extension?: string };
+
+/** A text is a path or an address. */
+export type GivenPhoto = GivenRecord | string | null | undefined;
+
+/** Beyond pictures, which are always allowed. */
+export type AllowedFileTypes = Partial<Record<keyof typeof TYPES, boolean>>;
+
+const TYPES = {
+  audio: 'audio/mp3,.mp3',
+  doc: 'application/msword,.docx',
+  pdf: 'application/pdf',
+  txt: 'text/plain',
+  video: 'video/mp4,.mov',
+};
+
+export function acceptOf(allowed: AllowedFileTypes = {}): string {
+  const kinds = (Object.keys(TYPES) as (keyof typeof TYPES)[]).filter((kind) => allowed[kind]);
+  return [...kinds.map((kind) => TYPES[kind]), 'image/jpeg,image/png'].join(',');
+}
+
+/**
+ * What a screen gives, as files, each once. A record stays the screen's own and is completed in place: it finds its
+ * `uuid` and `show_client` there. A path that is `listed` already stays the file that it was.
+ */
+export function toPhotoList(
+  given: Iterable<GivenPhoto> | null | undefined,
+  companyUrl: string,
+  listed: MediaFile[] = [],
+): MediaFile[] {
+  const files = [...(given ?? [])].flatMap((entry) => {
+    if (!entry) return [];
+    if (typeof entry !== 'string') return completed(entry, companyUrl);
+    const serverUrl = fullAddress(entry, companyUrl);
+    const name = getActualFileName(entry);
+    const known = listed.find((file) => file.serverUrl === serverUrl);
+    return known ?? completed({ serverUrl, url: '', name, ext: getFileExt(entry) }, companyUrl);
+  });
+  return files.filter(({ uuid }, i) => files.findIndex((other) => other.uuid === uuid) === i);
+}
+
+function completed(record: GivenRecord, companyUrl: string): MediaFile {
+  const path = record.group === 'clients_files' ? record.full_path : record.file;
+  if (path && path === record.full_path) {
+    record.url = fullAddress(path, companyUrl);
+    record.serverUrl ||= record.url;
+  } else if (path && !record.url) {
+    record.url = record.serverUrl = displayAddress(path, companyUrl);
+  }
+  const address = path || record.serverUrl || record.url;
+  if (!record.name) record.name = record.fileName || getActualFileName(address);
+  const fileName = withoutQuery(record.fileName || record.name);
+  record.ext ||= record.extension || extensionOfName(fileName) || getFileExt(address);
+  record.fileName ||= fileName.includes('.') ? fileName : `${fileName}.${record.ext}`;
+  record.uuid ||= newFileKey();
+  record.show_client ??= true;
+  return record as MediaFile;
+}
+
+/** A client's signature is never deleted. What the user has picked himself is none, whatever its name. */
+export function isProtected({ name, size }: MediaFile): boolean {
+  return name.includes('signature') && size === undefined;
+}

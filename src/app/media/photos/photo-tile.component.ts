@@ -1,0 +1,111 @@
+import { Component, computed, effect, inject, input, output, signal } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { EMPTY, startWith, switchMap } from 'rxjs';
+import { FileUploadProgressService } from '../../core/file-upload-progress.service';
+import { FileUploadProgressComponent } from '../../core/ui/file-upload-progress.component';
+import { IconComponent } from '../../core/ui/icon.component';
+import { SafeUrlPipe } from '../../core/ui/safe-url.pipe';
+import { FileService } from '../../offline/files/file.service';
+import { fileIcon } from '../file-icon';
+import { GalleryItem, isSignature, kindOf } from '../gallery/gallery-item';
+
+export interface Tile {
+  item: GalleryItem & { uuid: string };
+  /** Of its picture; one that fails gives way to the next. */
+  addresses: string[];
+  stage?: string;
+  canHide: boolean;
+  isUploading: boolean;
+  /** On the device, waiting for the network. */
+  isHeld: boolean;
+}
+
+/** Milliseconds after which a press is a long one. */
+const LONG_PRESS = 1000;
+
+/** One file of the strip. */
+@Component({
+  selector: 'photo-tile',
+  imports: [FileUploadProgressComponent, IconComponent, SafeUrlPipe],
+  templateUrl: './photo-tile.component.html',
+  host: { class: 'photo-tile' },
+})
+export class PhotoTileComponent {
+  readonly tile = input.required<Tile>();
+  readonly index = input.required<number>();
+
+  readonly opened = output();
+  /** A long press on a file that can be hidden. */
+  readonly flipped = output();
+
+  private readonly translate = inject(TranslateService);
+  private pressedAt?: number;
+  private wasLong = false;
+
+  protected readonly failed = signal<string[]>([]);
+  protected readonly percent = signal(0);
+  private readonly kind = computed(() => kindOf(this.tile().item));
+  protected readonly icon = computed(() => fileIcon(this.kind()));
+  protected readonly isSignature = computed(() => isSignature(this.tile().item));
+  protected readonly shortName = computed(() => this.tile().item.name.replace(/\.[^.]*$/, ''));
+  protected readonly picture = computed(
+    () =>
+      this.kind() === 'image' && this.tile().addresses.find((it) => !this.failed().includes(it)),
+  );
+
+  constructor() {
+    const progress = inject(FileUploadProgressService);
+    const starts$ = inject(FileService).uploadProgress$;
+    const travelling = computed(() => this.tile().isUploading && this.tile().item.uuid);
+    effect((onCleanup) => {
+      const uuid = travelling();
+      if (!uuid) return;
+      // its progress exists only from the moment that its request sets out
+      const following = starts$
+        .pipe(
+          startWith(null),
+          switchMap(() => progress.getFileUploadState(uuid) ?? EMPTY),
+        )
+        .subscribe((percent) => this.percent.set(percent));
+      onCleanup(() => following.unsubscribe());
+    });
+  }
+
+  /** What the marks show, for those who hear it. */
+  protected readonly label = computed(() => {
+    const { item, stage, canHide, isHeld } = this.tile();
+    const marks = [
+      stage && `c.${stage}`,
+      canHide && !item.show_client && 'x.hiddenFromClient',
+      isHeld && 'x.notUploadedYet',
+    ];
+    const words = marks.flatMap((key) => (key ? this.translate.instant(key) : []));
+    return [item.name, ...words].join(', ');
+  });
+
+  protected fail(address: string): void {
+    this.failed.update((others) => [...others, address]);
+  }
+
+  protected press({ button, timeStamp }: PointerEvent): void {
+    this.wasLong = false;
+    this.pressedAt = button ? undefined : timeStamp;
+  }
+
+  protected release({ timeStamp }: PointerEvent): void {
+    const { canHide, isUploading } = this.tile();
+    this.wasLong = canHide && timeStamp - (this.pressedAt ?? timeStamp) > LONG_PRESS;
+    this.pressedAt = undefined;
+    if (this.wasLong && !isUploading) this.flipped.emit();
+  }
+
+  /** A phone opens its menu on a long press, and ends the press with that. */
+  protected keepPress(event: Event): void {
+    if (this.pressedAt !== undefined) event.preventDefault();
+  }
+
+  /** `detail` is 0 from the keyboard. */
+  protected tap({ detail }: MouseEvent): void {
+    if (!(this.wasLong && detail)) this.opened.emit();
+  }
+}
