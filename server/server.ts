@@ -22,6 +22,7 @@ import { mapsDomain } from './maps.ts';
 import { seedLeads } from './leads.seed.ts';
 import { leadsDomain } from './leads.ts';
 import { paintDomain } from './paint.ts';
+import { once } from './marks.ts';
 import { passwordDomain } from './password.ts';
 import { sessionDomain, signedIn } from './session.ts';
 import { siteDomain } from './site.ts';
@@ -142,7 +143,7 @@ function appOf(server: Server, options: ServerOptions): Hono<Env> {
           query: c.req.query(),
           body: await bodyOf(c),
         };
-        return c.json(answer(method, call, request));
+        return c.json(once(request, c.req.path, () => answer(method, call, request)));
       });
     }
     routes?.(app, server);

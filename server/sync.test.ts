@@ -102,3 +102,19 @@ test('a temporary id stands for its record, to the user who gave it', async () =
   assert.deepEqual(await olivia.data('/leads/create_lead', form), hers);
   assert.equal((await olivia.get(`/leads/fetch/${hers.lead_id}`)).body.status, false);
 });
+
+test('a marked call is carried out once, and may be tried again after a refusal', async () => {
+  const server = await start();
+  const [olivia, marcus] = [await server.as('olivia.hart'), await server.as('marcus.lind')];
+  const marked = task({ office_task: true, request_mark: 'a' });
+  const refused = await olivia.post('/tasks/create_task', { ...marked, end_time: '08:00' });
+  assert.equal(refused.body.status, 'error');
+
+  const first = await olivia.data('/tasks/create_task', marked);
+  assert.deepEqual(await olivia.data('/tasks/create_task', marked), first);
+  assert.notDeepEqual(await marcus.data('/tasks/create_task', marked), first);
+  assert.notDeepEqual(
+    await olivia.data('/tasks/create_task', { ...marked, request_mark: 'b' }),
+    first,
+  );
+});
