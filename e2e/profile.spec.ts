@@ -80,7 +80,7 @@ test('a picture that does not get through is told, and changes nothing', async (
   await expect(page.getByText('Error occurred while uploading file')).toBeVisible();
 });
 
-test('a worker clocks in, looks at last week, and clocks out once the network is back @wide', async ({
+test('a worker clocks in, looks at last week, and clocks out without network @wide', async ({
   page,
   context,
 }) => {
@@ -98,11 +98,13 @@ test('a worker clocks in, looks at last week, and clocks out once the network is
 
   const clockOut = page.getByRole('button', { name: 'Clock out' });
   await context.setOffline(true);
-  await expect(page.getByText('stop or start the tracker once')).toBeVisible();
-  await expect(clockOut).toBeDisabled();
-  await context.setOffline(false);
+  await expect(page.getByText('No internet connection')).toBeVisible();
   await clockOut.click();
   await expect(page.locator('#trackProfileTime')).toBeHidden();
+  await expect(page.locator('#usWaiting')).toHaveText('Waiting to be sent 1');
+  await context.setOffline(false);
+  await expect(page.locator('#usWaiting')).toBeHidden();
+  await page.evaluate(() => localStorage.removeItem('quorvin_tracker'));
   await page.reload();
   await expect(page.locator('#trackerLogoutInfo')).toHaveText(/\d\d:\d\d [AP]M/);
 });

@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { CoreService } from '../core/core.service';
 import { GeocodingService } from '../maps/geocoding.service';
 import { idsOf, startLists } from '../offline/lists/lists.testing';
+import { ReplayService } from '../offline/replay/replay.service';
 import { ConfigService } from '../signin/config.service';
 import type { LeadModel } from '../signin/models/lead.model';
 import { client, contact, lead } from '../signin/models/records.testing';
@@ -122,8 +123,11 @@ describe('LeadService', () => {
         ['a.yourDataWillSynchronized'],
       ]);
       online.set(true);
-      TestBed.inject(CoreService).emit('online', true);
-      expect(await answer('/leads/assign_lead', {})).toEqual({ lead_estimator: null, lead_id: 1 });
+      void TestBed.inject(ReplayService).sync();
+      expect(await answer('/leads/assign_lead', {})).toMatchObject({
+        lead_estimator: null,
+        lead_id: 1,
+      });
     });
 
     it("fails when the device can't keep it", async () => {

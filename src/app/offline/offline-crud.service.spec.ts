@@ -1,22 +1,11 @@
-import {
-  HttpBackend,
-  HttpErrorResponse,
-  HttpRequest,
-  HttpResponse,
-  provideHttpClient,
-} from '@angular/common/http';
-import { Service, signal } from '@angular/core';
+import { Service } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
-import { TranslateService } from '@ngx-translate/core';
-import { firstValueFrom, from, Observable, switchMap, throwError } from 'rxjs';
-import { AlertService } from '../core/alert/alert.service';
+import { firstValueFrom } from 'rxjs';
 import { CoreService } from '../core/core.service';
-import { HttpService } from '../core/http.service';
-import { NetworkService } from '../core/network.service';
 import { EventsService } from '../fieldwork/events.service';
-import { ConfigService } from '../signin/config.service';
 import { OfflineCrudService } from './offline-crud.service';
-import type { OfflineQueue } from './offline-request';
+import { emptyStep, OfflineQueue } from './offline-request';
+import { Answer, Device, Server, stored } from './offline.testing';
 
 @Service()
 class ClientsService extends OfflineCrudService {
@@ -25,92 +14,29 @@ class ClientsService extends OfflineCrudService {
   }
 }
 
-type Answer = object | number;
-
-/** The company's server: writes down who sent what, and answers as told. */
-class Server {
-  readonly log: unknown[][] = [];
-  answer: (path: string, body: unknown) => Answer | Promise<Answer> = () => ({ status: true });
-
-  handle({ url, body, headers }: HttpRequest<unknown>): Observable<HttpResponse<unknown>> {
-    const path = url.replace(/.*\/app/, '');
-    this.log.push([headers.get('authorization'), path, ...(body ? [body] : [])]);
-    return from(Promise.resolve(this.answer(path, body))).pipe(
-      switchMap((answer) =>
-        typeof answer === 'number'
-          ? throwError(() => new HttpErrorResponse({ status: answer }))
-          : [new HttpResponse({ body: answer })],
-      ),
-    );
-  }
-
-  /** Answers this path when told to. */
-  waitWith(path: string): (answer: Answer) => void {
-    let give!: (answer: Answer) => void;
-    const later = new Promise<Answer>((resolve) => (give = resolve));
-    this.answer = (asked) => (asked === path ? later : { status: true });
-    return give;
-  }
-}
-
 describe('OfflineCrudService', () => {
+  let device: Device;
   let server: Server;
-  let told: string[];
   let events: EventsService;
   let clients: ClientsService;
-  const isOnline = signal(true);
 
-  /** Starts the app; what the device has stored is still there. */
   const start = () => {
-    TestBed.resetTestingModule();
-    const tell = (text: string) => void told.push(text);
-    TestBed.configureTestingModule({
-      providers: [
-        provideHttpClient(),
-        { provide: HttpBackend, useValue: server },
-        { provide: NetworkService, useValue: { isOnline } },
-        { provide: ConfigService, useValue: { url: () => 'https://oak.example/' } },
-        { provide: TranslateService, useValue: { instant: (key: string) => key } },
-        {
-          provide: AlertService,
-          useValue: { destroy: () => 0, info: tell, success: tell, error: tell, warning: tell },
-        },
-      ],
-    });
+    device.start();
     events = TestBed.inject(EventsService);
     clients = TestBed.inject(ClientsService);
   };
-  const online = (value: boolean) => {
-    isOnline.set(value);
-    TestBed.inject(CoreService).emit('online', value);
-  };
-  const signIn = (user: string, company = 'oak') => {
-    const http = TestBed.inject(HttpService);
-    http.setUrl(`https://${company}.example/app`);
-    http.set('authorization', user);
-    localStorage.setItem('quorv_user_id', user);
-  };
-  const signOut = () => {
-    const http = TestBed.inject(HttpService);
-    http.remove('authorization');
-    http.removeUrl();
-    localStorage.removeItem('quorv_user_id');
-    TestBed.inject(CoreService).emit('logout');
-  };
-  const stored = <T>(key: string) =>
-    JSON.parse(localStorage.getItem(`quorvin_${key}`) ?? 'null') as T;
+  const online = (value: boolean) => void device.online(value);
+  const signIn = (user: string, company?: string) => device.signIn(user, company);
+  const signOut = () => device.signOut();
   const held = () => stored<{ url: string }[]>('post_requests')?.map(({ url }) => url) ?? [];
   const queued = () => stored<OfflineQueue>('requests')?.requests ?? [];
-  const sent = () => server.log.map(([, path]) => path);
+  const sent = () => server.paths;
 
   beforeEach(() => {
-    localStorage.clear();
-    server = new Server();
-    told = [];
-    isOnline.set(true);
     vi.spyOn(console, 'error').mockReturnValue();
+    device = new Device();
+    server = device.server;
     start();
-    signIn('ann');
   });
   afterEach(() => vi.restoreAllMocks());
 
@@ -143,7 +69,7 @@ describe('OfflineCrudService', () => {
       expect(heard).not.toHaveBeenCalled();
     });
 
-    it('are sent again when the app was killed before the answer had its effect', async () => {
+    it('are sent again, with the same mark, when the app was killed before the answer had its effect', async () => {
       online(false);
       for (const path of ['/a', '/b', '/c']) events.post(path, {});
       await vi.waitFor(() => expect(held()).toHaveLength(3));
@@ -156,6 +82,8 @@ describe('OfflineCrudService', () => {
       online(true);
       await vi.waitFor(() => expect(held()).toEqual([]));
       expect(sent()).toEqual(['/a', '/b', '/b', '/c']);
+      const marks = server.log.map(([, , body]) => body.request_mark);
+      expect([marks[2], new Set(marks).size]).toEqual([marks[1], 3]);
     });
 
     it('stay when the network goes in the middle of the list, and when the server refuses them', async () => {
@@ -170,8 +98,8 @@ describe('OfflineCrudService', () => {
 
       answers['/b'] = {};
       online(true);
-      await vi.waitFor(() => expect(told).toEqual(['1 a.itemsNotSavedTryAgain']));
-      expect(held()).toEqual(['/refused']);
+      await vi.waitFor(() => expect(held()).toEqual(['/refused']));
+      expect(device.told).toContain('1 a.itemsNotSavedTryAgain');
       expect(sent()).toEqual(['/a', '/refused', '/b', '/refused', '/b', '/c']);
     });
 
@@ -215,7 +143,7 @@ describe('OfflineCrudService', () => {
       const answer = server.waitWith('/a');
       online(true);
       await vi.waitFor(() => expect(sent()).toEqual(['/a']));
-      isOnline.set(false);
+      online(false);
       events.post('/c', {}); // his last words
       signOut();
       signIn('bob');
@@ -235,25 +163,6 @@ describe('OfflineCrudService', () => {
       ]);
     });
 
-    it('are tried again when the server was away, and not when only the device is full', async () => {
-      online(false);
-      for (const path of ['/a', '/b']) events.post(path, {});
-      await vi.waitFor(() => expect(held()).toHaveLength(2));
-      vi.useFakeTimers();
-      server.answer = () => 502;
-      online(true);
-      await vi.waitFor(() => expect(sent()).toEqual(['/a']));
-      const full = fillStorage('post_requests');
-      server.answer = () => ({ status: true });
-      await vi.advanceTimersByTimeAsync(30_000);
-      expect(sent()).toEqual(['/a', '/a']);
-      full.mockRestore();
-      await vi.advanceTimersByTimeAsync(30_000);
-      vi.useRealTimers();
-      await vi.waitFor(() => expect(held()).toEqual([]));
-      expect(sent()).toEqual(['/a', '/a', '/b']);
-    });
-
     it('replace an earlier change of the same client by the same path', async () => {
       online(false);
       clients.post('/clients/update/5', { client_id: 5, name: 'Oak' });
@@ -263,8 +172,8 @@ describe('OfflineCrudService', () => {
       events.get('/tags');
       await vi.waitFor(() => expect(stored('get_requests')).toEqual([{ url: '/tags' }]));
       expect(stored('post_requests')).toEqual([
-        { url: '/clients/update/5', doc: { client_id: 5, name: 'Elm' } },
         { url: '/leads/get', doc: { client_id: 5, name: 'Oak' } },
+        { url: '/clients/update/5', doc: { client_id: 5, name: 'Elm' } },
       ]);
     });
 
@@ -275,7 +184,7 @@ describe('OfflineCrudService', () => {
       events.post('/auth', { password: 'secret' }, undefined, failed);
       events.post('/notes', new FormData(), undefined, failed);
       expect(await events.storeRequestOffline('/auth', 'post', { password: 'secret' })).toBe(false);
-      expect(failed).toHaveBeenCalledTimes(2);
+      await vi.waitFor(() => expect(failed).toHaveBeenCalledTimes(2));
       expect(JSON.stringify(localStorage)).not.toContain('secret');
     });
 
@@ -285,7 +194,7 @@ describe('OfflineCrudService', () => {
       await vi.waitFor(() => expect(held()).toEqual(['/a']));
       fillStorage('post_requests');
       events.post('/b', {});
-      await vi.waitFor(() => expect(told).toEqual(['a.somethingWrong']));
+      await vi.waitFor(() => expect(device.told).toEqual(['a.somethingWrong']));
       expect(held()).toEqual(['/a']);
     });
   });
@@ -305,6 +214,8 @@ describe('OfflineCrudService', () => {
   describe('the queue', () => {
     const save = (client_id: number, tags = 'a') =>
       events.storeRequestOffline('/estimates/save', 'post', { client_id, lead_id: 20001, tags });
+
+    beforeEach(() => device.online(false));
 
     it('keeps every request of services that write at once, the newest first', async () => {
       vi.setSystemTime(new Date(2024, 2, 5, 9, 7));
@@ -329,13 +240,13 @@ describe('OfflineCrudService', () => {
         obj: { client_id: 10001, lead_id: 20001, tags: 'a' },
       });
       expect(localStorage.getItem('quorvin_10001_20001')).toBe('1000120001');
-      expect(told).toEqual(Array(3).fill('a.yourDataWillSynchronized'));
+      expect(device.told).toEqual(Array(3).fill('a.yourDataWillSynchronized'));
     });
 
     it('lets a newer save take the place of the older one, in its chain too', async () => {
       await save(10001);
       await save(10002);
-      const nextToSync = { ...emptyStep, singleUploadUrl: '/estimates/save' };
+      const nextToSync = { ...emptyStep('estimate'), singleUploadUrl: '/estimates/save' };
       expect(await events.editRequest(1000120001, { nextToSync, syncSeparately: true })).toBe(true);
       await save(10001, 'b');
       expect(queued().map(({ id, obj }) => [id, obj?.tags])).toEqual([
@@ -369,7 +280,7 @@ describe('OfflineCrudService', () => {
       expect(events.getStoredObjects(own ?? [])).toMatchObject([{ tags: 'b' }]);
       expect(await events.getStoredUnitById(1000120001)).toBeUndefined();
       expect(await events.removeStoredUnit(1000120001)).toBe(false);
-      await events.sendRequests(stored('requests'));
+      await device.online(true);
       // what the server hasn't answered stays
       expect(queued().map(({ obj }) => obj?.tags)).toEqual(['b', 'a']);
       expect(server.log).toMatchObject([['bob', '/sync', { requests: [{ obj: { tags: 'b' } }] }]]);
@@ -380,101 +291,72 @@ describe('OfflineCrudService', () => {
     });
 
     it('loses what the server accepts, keeps the rest, and tells how much that is', async () => {
-      for (const client of [10001, 10002, 10003]) await save(client);
-      await events.editRequest(1000320001, {
-        nextToSync: { ...emptyStep, singleUploadUrl: '/estimates/save' },
-        syncSeparately: true,
-      });
+      await save(10001);
+      await events.storeRequestOffline('/tasks/create_task', 'post', {});
+      const [task] = queued();
       const synced = vi.fn();
       TestBed.inject(CoreService).on('sync').subscribe(synced);
-      told = [];
-      server.answer = () => ({ status: true, data: { not_accepted: { 1000220001: 'No line' } } });
-      await events.sendRequests(stored('requests'));
-      expect(queued().map(({ id }) => id)).toEqual([1000320001, 1000220001]);
-      expect(server.log[0][2]).toMatchObject({
-        requests: [{ id: 1000220001 }, { id: 1000120001 }],
-      });
+      await events.storeRequestOffline('/templates/sendEmail', 'post', {});
+      device.told = [];
+      const refusals = [{ [task.id]: 'No such day' }];
+      server.answer = () => ({ status: true, data: { not_accepted: refusals.shift() ?? [] } });
+      await device.online(true);
+      expect(queued()).toEqual([task]);
+      expect(device.replay.refused()[0].note.refusal).toBe('No such day');
 
-      await events.cleanAfterSingleSync(queued()[0]);
-      server.answer = () => ({ status: true, data: { not_accepted: [] } });
-      await events.sendRequests(stored('requests'));
-      expect(told).toEqual(['1 a.itemsNotSavedTryAgain', 'a.allDelayedRequestsSaved']);
-      expect(stored('requests')).toBeNull();
-      expect(localStorage.getItem('quorvin_10001_20001')).toBeNull();
+      await device.replay.sync();
+      expect(device.told).toEqual(['1 a.itemsNotSavedTryAgain', 'a.allDelayedRequestsSaved']);
+      expect([stored('requests'), stored('10001_20001')]).toEqual([null, null]);
       expect(synced).toHaveBeenCalledTimes(2);
     });
 
-    it('sends what is stored now, and keeps what is changed on the way', async () => {
+    it('sends again what is changed on the way', async () => {
       await save(10001);
-      await save(10002);
-      const read = stored<OfflineQueue>('requests');
-      await save(10001, 'b');
-      server.answer = async () => {
-        await save(10002, 'c');
-        return { status: true, data: { not_accepted: [] } };
-      };
-      await events.sendRequests(read);
-      expect(server.log[0][2]).toMatchObject({
-        requests: [{ obj: { tags: 'a' } }, { obj: { tags: 'b' } }],
-      });
-      expect(queued().map(({ obj }) => obj?.tags)).toEqual(['c']);
-      await events.cleanAfterSingleSync(read.requests[0]);
+      const answer = server.waitWith('/sync');
+      const sending = device.online(true);
+      await vi.waitFor(() => expect(sent()).toEqual(['/sync']));
+      await events.editRequest(1000120001, { obj: { tags: 'b' } });
+      answer({ status: true, data: { not_accepted: [] } });
+      await sending;
+      expect(server.log[1][2]).toMatchObject({ requests: [{ obj: { tags: 'b' } }] });
       expect(queued()).toHaveLength(1);
     });
 
     it('takes an answer for the user who asked, when another one has signed in', async () => {
       await save(10001);
       const answer = server.waitWith('/sync');
-      const sending = events.sendRequests(stored('requests'));
+      const sending = device.online(true);
       await vi.waitFor(() => expect(sent()).toEqual(['/sync']));
       signOut();
       signIn('bob');
+      online(false);
       await save(10001, 'b');
-      told = [];
+      device.told = [];
       answer({ status: true, data: { not_accepted: [] } });
       await sending;
       expect(queued().map(({ obj }) => obj?.tags)).toEqual(['b']);
       expect(localStorage.getItem('quorvin_10001_20001')).not.toBeNull();
-      expect(told).toEqual([]);
+      expect(device.told).toEqual([]);
     });
 
     it.each([0, 500, { status: true }])('stays as it is after the answer %o', async (answer) => {
       await save(10001);
       server.answer = () => answer;
-      await events.sendRequests(stored('requests'));
+      await device.online(true);
       expect(queued()).toHaveLength(1);
     });
 
     it('never says that a request waits when it could not be stored', async () => {
       await save(10001);
-      told = [];
+      device.told = [];
       fillStorage('requests');
       expect(await save(10002)).toBe(false);
       signOut();
       expect(await save(10002)).toBe(false);
-      expect(told).toEqual(['a.somethingWrong', 'a.somethingWrong']);
+      expect(device.told).toEqual(['a.somethingWrong', 'a.somethingWrong']);
       expect(queued()).toHaveLength(1);
     });
-
-    it('removes what only an accepted step needed on the device', async () => {
-      await save(10001);
-      localStorage.setItem('quorvin_estimate_ids', '[5,1709629200000]');
-      localStorage.setItem('quorvin_estimate_1709629200000', '{}');
-      const nextToSync = { ...emptyStep, clearOptions: { holds: ['estimate_1709629200000'] } };
-      await events.editRequest(1000120001, { nextToSync });
-      await events.cleanAfterSingleSync(queued()[0]);
-      expect(stored('estimate_ids')).toEqual([5]);
-      expect(localStorage.getItem('quorvin_estimate_1709629200000')).toBeNull();
-      expect(queued()).toEqual([]);
-    });
   });
-
-  const emptyStep = {
-    type: 'estimate' as const,
-    clearOptions: { holds: [] },
-    backupImagesKey: '',
-    singleUploadUrl: '',
-  };
 
   describe('cached documents', () => {
     it('come back after a restart, updated by what was loaded before them', async () => {

@@ -10,7 +10,8 @@ import { CachedDocuments } from './cached-documents';
 import { DocumentReader, ReadOptions } from './document-reader';
 import { HeldCallsService } from './held-calls.service';
 import type { MergeMode } from './merge-documents';
-import { isSecret, OfflineQueue, OfflineRequest, Payload } from './offline-request';
+import { isSecret, OfflineRequest, Payload } from './offline-request';
+import { docsPrefix } from './own-records';
 import { RequestQueueService } from './request-queue.service';
 
 /**
@@ -47,10 +48,8 @@ export abstract class OfflineCrudService<T extends object = Record<string, unkno
     return this.documents.list;
   }
 
-  /** Names the company by the first part of its server's address. */
   get holdPrefix(): string {
-    const [company] = this.http.url.replace(/^.*?\/\//, '').split(/[./]/);
-    return `docs_${company.toLowerCase()}_`;
+    return docsPrefix(this.http);
   }
 
   get docsHold(): string {
@@ -182,17 +181,5 @@ export abstract class OfflineCrudService<T extends object = Record<string, unkno
   /** False when nothing was removed. */
   removeStoredUnit(id: number | string, byLeadId = false): Promise<boolean> {
     return this.queue.removeStoredUnit(id, byLeadId);
-  }
-
-  sendRequests(requests: OfflineQueue): Promise<void> {
-    return this.queue.sendRequests(requests);
-  }
-
-  cleanAfterSingleSync(request: OfflineRequest): Promise<void> {
-    return this.queue.cleanAfterSingleSync(request);
-  }
-
-  clearAfterSync(): Promise<void> {
-    return this.queue.clearAfterSync();
   }
 }

@@ -6,7 +6,6 @@ import {
   OfflineRequest,
   Payload,
   projectHold,
-  requestHasServices,
   savedRecordId,
 } from './offline-request';
 
@@ -94,27 +93,4 @@ describe('offline requests', () => {
     expect(createdAt(new Date(2024, 2, 5, 9, 7))).toBe('2024-3-5 9:7');
     expect([-120, 330, 0, -345].map(gmt)).toEqual(['+0200', '-0530', '+0000', '+0545']);
   });
-
-  it.each([
-    [true, '/estimates/services/upload', '/estimates/save', 3],
-    [true, '/estimates/services/preupload', '/workorder/create_force', 4],
-    [false, '/estimates/upload', '/estimates/save', 3],
-    [false, '/estimates/services/upload', '/leads/update_lead', 3],
-    [false, '/estimates/services/upload', '/estimates/save', 5],
-    [false, '/estimates/services/upload', '/estimates/save', undefined],
-  ])(
-    'has the line: %s, for an upload to %s and a request to %s',
-    (has, requestUrl, path, serviceId) => {
-      const lines = [{ tempId: 3 }, { items: [{ tempId: 4 }] }];
-      const request: OfflineRequest = {
-        id: 1,
-        created_at: '',
-        url: `https://oak.example/app${path}`,
-        post: true,
-        obj: { estimates_service: lines },
-      };
-      const upload = { uploadRequest: { requestUrl, requestPayload: { serviceId } } };
-      expect(requestHasServices(upload, request)).toBe(has);
-    },
-  );
 });

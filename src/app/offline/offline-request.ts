@@ -15,7 +15,6 @@ export interface SyncStep {
   prevId?: number;
   nextId?: number;
   nextStep?: SyncStep;
-  requestBody?: Payload;
 }
 
 /** A request that waits for the network. */
@@ -38,6 +37,13 @@ export interface OfflineQueue {
   requests: OfflineRequest[];
 }
 
+export const emptyStep = (type: SyncStep['type']): SyncStep => ({
+  type,
+  clearOptions: { holds: [] },
+  backupImagesKey: '',
+  singleUploadUrl: '',
+});
+
 /** The sign-in carries a password: it is never kept on the device. */
 export const isSecret = (path: string) => /^\/auth\b/.test(path);
 
@@ -51,6 +57,15 @@ const { clients, lead, estimates, workorders, invoices, allowedUrls } = SyncEndp
 const PROJECT_SAVES: string[] = [estimates.save, workorders.save, invoices.save];
 const RECORD_SAVES: string[] = [clients.create, lead.create, lead.update];
 
+export const savePath = (type: SyncStep['type']): string =>
+  type === 'workorder' ? workorders.save : type === 'invoice' ? invoices.save : estimates.save;
+
+export const isProjectSave = (path: string) => PROJECT_SAVES.includes(path);
+
+/** Whether requests of a path make records that others wait for. */
+export const isChainable = (path: string) =>
+  isProjectSave(path) || path === clients.create || path === lead.create;
+
 /** Shorter ids are the server's own, and might meet an id of another kind. */
 const MIN_ID = 100_000_000;
 
@@ -59,10 +74,9 @@ const MIN_ID = 100_000_000;
  * other request, as each of those has an effect of its own.
  */
 export function savedRecordId(path: string, payload: Payload = {}): number | undefined {
-  const isProjectSave = PROJECT_SAVES.includes(path);
-  if (!isProjectSave && !RECORD_SAVES.includes(path)) return undefined;
+  if (!isProjectSave(path) && !RECORD_SAVES.includes(path)) return undefined;
   const { id, lead_id, tmp_lead_id, tmpEstId } = payload;
-  const record = isProjectSave ? undefined : id || lead_id || tmp_lead_id;
+  const record = isProjectSave(path) ? undefined : id || lead_id || tmp_lead_id;
   const found = Number(tmpEstId || joinedId(payload) || record);
   return found >= MIN_ID && Number.isSafeInteger(found) ? found : undefined;
 }
@@ -73,14 +87,15 @@ function joinedId({ client_id, lead_id }: Payload): number | undefined {
   return Number.isSafeInteger(joined) ? joined : undefined;
 }
 
-/** The full address of a path ends so, whatever the server's name. */
-export const isPath = (url: string, path: string) => url.endsWith(`app${path}`);
+/** Of a request's full address, whatever the server's name. */
+export const pathOf = (url: string) => url.slice(url.lastIndexOf('/app/') + '/app'.length);
+
+export const isPath = (url: string, path: string) => pathOf(url) === path;
 
 /** What the device's store keeps so that the queued save of a project is found again. */
 export function projectHold({ id, url, obj = {} }: OfflineRequest) {
   const { client_id, lead_id, tmpEstId } = obj;
-  const isProjectSave = PROJECT_SAVES.some((path) => isPath(url, path));
-  if (!isProjectSave || tmpEstId || !client_id || !lead_id) return null;
+  if (!isProjectSave(pathOf(url)) || tmpEstId || !client_id || !lead_id) return null;
   return { key: `${client_id}_${lead_id}`, text: String(joinedId(obj) ?? id) };
 }
 
@@ -102,7 +117,9 @@ export function payloadsAreEqual(queued: Payload, next: Payload): boolean {
 export function isReplacedBy(queued: OfflineRequest, path: string, next: Payload = {}): boolean {
   const { url, obj = {} } = queued;
   if (!isPath(url, path)) return false;
-  if (PROJECT_SAVES.includes(path)) return payloadsAreEqual(obj, next);
+  if (isProjectSave(path)) return payloadsAreEqual(obj, next);
+  // the server changes only what is sent
+  if (path === lead.update && !Object.keys(obj).every((key) => key in next)) return false;
   return !!savedRecordId(path, next) && haveSame(['id', 'lead_id', 'tmp_lead_id'], obj, next);
 }
 
@@ -117,9 +134,16 @@ export function coversClientChange(earlier: unknown, next: unknown): boolean {
   );
 }
 
-/** Whether the server has answered without doing what was asked. */
-export function isRefusal(reply: { status?: unknown } | null): boolean {
-  return reply?.status === false || reply?.status === 'error';
+/** A newer step adds to an older one of the same request: what that has to clear is still to be cleared. */
+export function joinSteps(older?: SyncStep, newer?: SyncStep): SyncStep | undefined {
+  if (!older || !newer) return older ?? newer;
+  const holds = [older, newer].flatMap(({ clearOptions }) => clearOptions?.holds ?? []);
+  return {
+    ...older,
+    ...newer,
+    backupImagesKey: newer.backupImagesKey || older.backupImagesKey,
+    clearOptions: { holds: [...new Set(holds)] },
+  };
 }
 
 /** Whether the request is sent on its own, with the ids of the one before it. */
@@ -143,28 +167,4 @@ export function gmt(offset = new Date().getTimezoneOffset()): string {
 /** Whether queued requests of a path can be asked for. */
 export function isAllowedUrl(path: string): boolean {
   return (allowedUrls as readonly string[]).includes(path);
-}
-
-const LINE_UPLOADS: unknown[] = ['/estimates/services/preupload', '/estimates/services/upload'];
-
-interface ServiceLine {
-  tempId?: unknown;
-  items?: ServiceLine[];
-}
-
-/** Whether a held upload belongs to a service line of a queued save. */
-export function requestHasServices(
-  held: { uploadRequest: { requestUrl: string; requestPayload: Payload } },
-  { url, obj }: OfflineRequest,
-): boolean {
-  const { requestUrl, requestPayload } = held.uploadRequest;
-  const lines = obj?.estimates_service;
-  if (!requestPayload.serviceId || !Array.isArray(lines)) return false;
-  return (
-    LINE_UPLOADS.includes(requestUrl) &&
-    PROJECT_SAVES.some((path) => url.includes(path)) &&
-    (lines as ServiceLine[])
-      .flatMap((line) => [line, ...(line.items ?? [])])
-      .some(({ tempId }) => tempId === requestPayload.serviceId)
-  );
 }

@@ -11,6 +11,12 @@ export function ownerOf(http: HttpService): string {
   return http.header('authorization') ? `${http.url.toLowerCase()} ${userId()}` : '';
 }
 
+/** Of the keys of cached documents: it names the company by the first part of its server's address. */
+export function docsPrefix({ url }: HttpService): string {
+  const [company] = url.replace(/^.*?\/\//, '').split(/[./]/);
+  return `docs_${company.toLowerCase()}_`;
+}
+
 // Beside each list stand the marks of its owner; nobody else gets to see it. When another user writes a list of that
 // name, the former one is put aside until its owner is back.
 

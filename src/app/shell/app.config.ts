@@ -30,6 +30,8 @@ const modals: ModalConfig['modals'] = {
       .ServicesSelectComponent,
   tagsSelect: async () =>
     (await import('../formengine/controls/tags/tags.dialog')).TagsSelectModalComponent,
+  waitingWork: async () =>
+    (await import('../offline/waiting/waiting-work.dialog')).WaitingWorkModalComponent,
   wform: async () => (await import('../formengine/wform/wform.dialog')).WFormModalComponent,
 };
 

@@ -3,7 +3,6 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { parseDate } from '../../core/dates';
 import { IconComponent } from '../../core/ui/icon.component';
 import { DateFormatPipe } from '../../shell/format/date-format.pipe';
-import { ConfigService } from '../../signin/config.service';
 import { TrackerService } from './tracker.service';
 
 /** Seconds of work that close the ring. */
@@ -18,7 +17,6 @@ const FULL_DAY = 8 * 3600;
 })
 export class TrackerWidgetComponent {
   protected readonly tracker = inject(TrackerService);
-  protected readonly online = inject(ConfigService).online;
 
   protected readonly time = this.tracker.getTimeTracked('hh:mm:ss');
   protected readonly part = computed(() =>

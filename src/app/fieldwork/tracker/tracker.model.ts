@@ -28,6 +28,8 @@ export interface TimerRequest {
   office?: 1;
   logout?: string;
   id?: number | null;
+  /** Only of one that has waited on the device. */
+  action?: 'start' | 'stop';
 }
 
 // ── times as texts ──
@@ -139,4 +141,18 @@ export function afterTimer(
     login_rec_id: null,
     current_login_row: null,
   };
+}
+
+/** The server's figures after a request that still waits on the device. What they show already isn't counted again. */
+export function withWaiting(known: TrackerData, request: TimerRequest): TrackerData {
+  const clockOf = (time: string) => (time.slice(0, 10) < known.date ? '00:00:00' : time.slice(11));
+  const { login, logout } = request;
+  let data = known;
+  if (login && !isRunning(data) && clockOf(login) >= data.logout_time) {
+    data = afterTimer(data, request, { login_time: clockOf(login) });
+  }
+  if (!logout || !isRunning(data)) return data;
+  const worked = secondsOf(clockOf(logout)) - secondsOf(data.current_login_row?.login ?? '');
+  const today_tracked_seconds = Number(data.today_tracked_seconds) + Math.max(0, worked || 0);
+  return afterTimer(data, { ...request, login: undefined }, { today_tracked_seconds });
 }

@@ -79,17 +79,40 @@ describe('TrackerService', () => {
     expect([tracker.trackerState(), tracker.days()]).toEqual([false, []]);
   });
 
+  it('queues what gets no answer, and all that follows behind it', async () => {
+    await start(atWork('07:00:00'));
+    void tracker.stop();
+    await pass();
+    server.expectOne(TIMER);
+    await pass(30_000);
+    for (const change of [() => tracker.start(), () => tracker.stop()]) {
+      void change();
+      await pass(30_000);
+    }
+    server.expectNone(TIMER);
+    const { requests } = JSON.parse(localStorage.getItem('quorvin_requests')!);
+    expect(requests).toMatchObject([
+      { obj: { action: 'start', login: '2025-03-19T07:30:30', logout: '2025-03-19T07:31:00' } },
+      { obj: { action: 'stop', id: 41, logout: '2025-03-19T07:30:00' } },
+    ]);
+
+    // the server knows of neither yet
+    comeToFront();
+    await answer(trackerData(atWork('07:00:00')));
+    expect([tracker.trackerState(), tracker.timeTracked()]).toEqual([false, 3600 + 1800 + 30]);
+  });
+
   it.each([
     ['refused', 409, 'Not now'],
     ['refused in the reply', 200, 'Not now'],
-    ['never answered', 0, 'check your internet connection'],
   ])('says when a clock-out is %s, and asks what holds', async (_, status, text) => {
     await start(atWork('07:00:00'));
     void tracker.stop();
+    await pass();
     const clockOut = server.expectOne(TIMER);
     expect(clockOut.request.body).toMatchObject({ logout: '2025-03-19T07:30:00', id: 41 });
-    if (status) clockOut.flush({ status: false, message: text }, { status, statusText: 'No' });
-    await pass(status ? 1000 : 30_000);
+    clockOut.flush({ status: false, message: text }, { status, statusText: 'No' });
+    await pass(1000);
     expect(alerts.error).toHaveBeenCalledWith(
       expect.objectContaining({ text: expect.stringContaining(text) }),
     );

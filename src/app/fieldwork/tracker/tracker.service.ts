@@ -8,7 +8,11 @@ import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { HttpService } from '../../core/http.service';
 import { PlatformService } from '../../core/platform.service';
+import type { OfflineRequest } from '../../offline/offline-request';
 import { readOwn, writeOwn } from '../../offline/own-records';
+import { RequestQueueService } from '../../offline/request-queue.service';
+import { SyncEndpoints } from '../../offline/sync-endpoints';
+import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import { languageTags } from '../../signin/language';
@@ -28,10 +32,12 @@ import {
   transformTrackedSeconds,
   wallClock,
   Week,
+  withWaiting,
   WorkedDay,
 } from './tracker.model';
 
 const KEY = 'tracker';
+const TIMER = SyncEndpoints.tracker.timer;
 /** Milliseconds in which a second tap belongs to the first: it must not clock out who has just clocked in. */
 const DOUBLE_TAP = 700;
 
@@ -40,6 +46,8 @@ const DOUBLE_TAP = 700;
 export class TrackerService {
   private readonly http = inject(HttpService);
   private readonly server = inject(AskService);
+  private readonly requests = inject(RequestQueueService);
+  private readonly work = inject(WaitingWorkService);
   private readonly store = inject(DataStoreService);
   private readonly alert = inject(AlertService);
   private readonly translate = inject(TranslateService);
@@ -107,9 +115,9 @@ export class TrackerService {
   );
 
   constructor() {
-    inject(CoreService)
-      .on('logout')
-      .subscribe(() => this.forget());
+    const core = inject(CoreService);
+    core.on('logout').subscribe(() => this.forget());
+    core.on('sync').subscribe(() => void this.refresh());
     // once the company's zone is known, when the network comes or goes, and on a new day
     effect(() => {
       this.config.online();
@@ -202,12 +210,36 @@ export class TrackerService {
   }
 
   private async send(request: TimerRequest): Promise<void> {
-    const answer = await this.server.post<TimerReply>('/tracker/timer', request);
+    if (await this.work.isBehindWork(TIMER)) return this.queue(request);
+    const answer = await this.server.post<TimerReply>(TIMER, request);
     if (answer.failure === 'left') return;
+    // one whose answer was lost may have been carried out: the server doesn't do it twice
+    if (answer.failure === 'offline' || answer.failure === 'silence') return this.queue(request);
     if (answer.failure) this.server.tell(answer);
     else this.accept(request, answer.data ?? {});
-    // a request whose answer was lost may have been carried out; another device may have been first
-    void this.refresh();
+    void this.refresh(); // another device may have been first
+  }
+
+  /** A clock-out completes the clock-in that still waits. */
+  private async queue(request: TimerRequest): Promise<void> {
+    const { logout } = request;
+    const [last] = await this.queued();
+    const isKept =
+      (logout && last && !last.obj?.logout
+        ? await this.requests.editRequest(last.id, { obj: { ...last.obj, logout } })
+        : false) ||
+      (await this.requests.storeRequestOffline(TIMER, 'post', {
+        ...request,
+        action: logout ? 'stop' : 'start',
+      }));
+    if (!isKept) return;
+    this.turn++;
+    this.accept(request, {});
+  }
+
+  /** Newest first. */
+  private async queued(): Promise<OfflineRequest[]> {
+    return (await this.requests.getStoredRequestsByURL(TIMER).catch(() => null)) ?? [];
   }
 
   private accept(request: TimerRequest, reply: TimerReply): void {
@@ -227,8 +259,13 @@ export class TrackerService {
   private async refresh(): Promise<void> {
     this.now.set(Date.now());
     const turn = ++this.turn;
-    const { data } = await this.server.get<TrackerData>(`/tracker/${this.date()}`);
-    if (data?.days && turn === this.turn) this.setData(data);
+    const [{ data }, queued] = await Promise.all([
+      this.server.get<TrackerData>(`/tracker/${this.date()}`),
+      this.queued(),
+    ]);
+    if (!data?.days || turn !== this.turn) return;
+    const timers = queued.reverse().map(({ obj }) => obj as unknown as TimerRequest);
+    this.setData(timers.reduce(withWaiting, data));
   }
 
   private setData(data: TrackerData): void {

@@ -1,17 +1,22 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import { BehaviorSubject, filter, firstValueFrom, Subject, takeUntil } from 'rxjs';
+import { BehaviorSubject, filter, firstValueFrom, race, Subject, takeUntil } from 'rxjs';
 import { AlertService } from '../../core/alert/alert.service';
 import { stringIsObjectUrl } from '../../core/bytes';
 import { CoreService } from '../../core/core.service';
 import { FileUploadProgressService } from '../../core/file-upload-progress.service';
+import { imageExtensions } from '../../core/files';
 import { HttpService } from '../../core/http.service';
 import { NetworkService } from '../../core/network.service';
 import type { MediaFile } from '../../media/media-file';
 import { ConfigService } from '../../signin/config.service';
 import { fullAddress } from '../../signin/models/server-image';
 import { ownerOf } from '../own-records';
+import { isTemporaryName, namesIn } from '../temporary-ids';
 import { setUploadedFilesAmount } from '../upload-amount';
+import { PAINT_PATH, paintRequest } from './held-file';
+import { contentsOf, HeldFilesService } from './held-files.service';
+import { ImageBackupService } from './image-backup.service';
 import { ImagesNamesStateService } from './images-names-state.service';
 import { uploadForm } from './upload-form';
 import { UploadSenderService } from './upload-sender.service';
@@ -34,6 +39,8 @@ export class FileUploadService {
   private readonly alert = inject(AlertService);
   private readonly translate = inject(TranslateService);
   private readonly sender = inject(UploadSenderService);
+  private readonly held = inject(HeldFilesService);
+  private readonly backups = inject(ImageBackupService);
   private readonly progress = inject(FileUploadProgressService);
   private readonly ready$ = inject(ImagesNamesStateService).imagesAreReadyToShow$;
 
@@ -44,6 +51,14 @@ export class FileUploadService {
     fileName: '',
   });
   readonly uploadProgress$ = new Subject<void>();
+
+  constructor() {
+    this.held.ended$.subscribe(({ file: { uuid, fileName }, stored }) => {
+      if (!stored?.filepath) return;
+      const url = fullAddress(stored.filepath, this.config.url());
+      this.loadedEditedImageUrl$.next({ url, editedUrl: url, uuid, fileName, id: stored.id });
+    });
+  }
 
   /**
    * Uploads the files, and counts them in the top bar from start to end. A `form` is sent as it is, in their place.
@@ -60,8 +75,9 @@ export class FileUploadService {
       errorHandler?.(failure);
       throw failure;
     }
-    const isOver = this.network.isOnline() && (await this.sendFiles(options, form, image));
-    if (!isOver) await this.hold(options, form, image);
+    const canGo = this.network.isOnline() && !(await this.isForReplay(options));
+    if (canGo && (await this.sendFiles(options, form, image))) return;
+    await this.handleOfflineFilesUpload(options, form, canGo);
   }
 
   /** One request. Without network it waits, as long as the app runs. Ends in `cb` or in `errorHandler`. */
@@ -83,14 +99,59 @@ export class FileUploadService {
     }
   }
 
-  /** There is no network, or it went in the midst of the upload. No callback has been called yet. */
-  private async hold<T>(
-    options: FileUploadOptions<T>,
-    form?: FormData,
-    image?: MediaFile,
+  /** The files of a record that the server doesn't have yet, and those that are held already, go with the queue. */
+  private async isForReplay<T>({ files, uploadRequest }: FileUploadOptions<T>): Promise<boolean> {
+    const call = { path: uploadRequest.requestUrl, body: uploadRequest.requestPayload };
+    if (namesIn(call).some(isTemporaryName)) return true;
+    const held = await this.held.uploadRequests().catch(() => []);
+    return held.some((request) => files.some(({ uuid }) => uuid === request.files[0].uuid));
+  }
+
+  /**
+   * Holds the files for the replay. Without network `cb` gets their addresses on the device at once; it gets the
+   * server's when the files are there, if the app still runs.
+   */
+  private async handleOfflineFilesUpload<T>(
+    { files, uploadRequest, directory = '', cb, errorHandler, dontShowAlert }: FileUploadOptions<T>,
+    form: FormData | undefined,
+    mayHaveArrived: boolean,
   ): Promise<void> {
-    if (await this.backOnline()) await this.addFiles(options, form, image);
-    else options.errorHandler?.(new Error('Signed out'));
+    const isPainting = uploadRequest.requestUrl === PAINT_PATH;
+    const reply = (data: UploadedFile[]) =>
+      cb?.({ status: true, data: (isPainting ? data[0] : data) as T });
+    const kept = files.filter(({ url, editedUrl }) => url || editedUrl);
+    const sent = Promise.all(kept.map(({ uuid }) => this.held.whenSent(uuid)));
+    const local: UploadedFile[] = [];
+    try {
+      // a painting's payload is its bytes and its canvas, which are kept apart
+      const request = isPainting ? paintRequest : uploadRequest;
+      const destination = await this.backups.destinationOf(request, directory);
+      for (const file of kept) {
+        const picture = form?.get('file');
+        const contents = await contentsOf(file, isPainting || !!file.editedOffline);
+        if (picture instanceof Blob) contents.bytes = picture;
+        const filepath = await this.held.hold(file, destination, contents, mayHaveArrived);
+        local.push({ filepath: showHeld(file, filepath, contents.bytes) });
+      }
+    } catch (error) {
+      console.error('Error try upload file on device: ', error);
+      if (!dontShowAlert) this.tell();
+      return errorHandler?.(error);
+    }
+
+    void sent.then((stored) => stored.some(Boolean) && reply(stored.filter((file) => !!file)));
+    this.ready$.next(true);
+    if (this.network.isOnline()) {
+      const gone = this.network.isOnline$.pipe(filter((online): online is false => !online));
+      const stored = await firstValueFrom(race(sent, gone));
+      if (stored && !stored.some(Boolean)) errorHandler?.(new Error('No files to upload!'));
+      if (stored) return;
+    }
+    reply(local);
+    for (const { uuid, fileName, name, editedUrl, storedUrl = '' } of kept) {
+      const notice = { url: '', editedUrl: editedUrl || storedUrl, uuid };
+      this.loadedEditedImageUrl$.next({ ...notice, fileName: fileName || name });
+    }
   }
 
   /** False when the network has gone. */
@@ -190,4 +251,13 @@ export class FileUploadService {
     const online = this.network.isOnline$.pipe(filter(Boolean), takeUntil(this.core.on('logout')));
     return firstValueFrom(online, { defaultValue: false });
   }
+}
+
+/** Gives the address by which the screen knows a held file: a picture's is an object URL, which it can show. */
+function showHeld(file: MediaFile, filepath: string, bytes: Blob): string {
+  if (!imageExtensions.includes(file.ext)) return (file.storedUrl = filepath);
+  const url = stringIsObjectUrl(file.editedUrl) ? file.editedUrl! : URL.createObjectURL(bytes);
+  file.storedUrl = file.editedUrl = url;
+  file.serverUrl ||= url;
+  return url;
 }

@@ -23,6 +23,7 @@ import {
 } from './file-addresses';
 import { FileDownloadService } from './file-download.service';
 import { FileUploadService } from './file-upload.service';
+import { HeldFilesService } from './held-files.service';
 import {
   describeFile,
   getFileExt,
@@ -41,6 +42,7 @@ export class FileService {
   private readonly users = inject(UserService);
   private readonly modal = inject(ModalService);
   private readonly uploads = inject(FileUploadService);
+  private readonly held = inject(HeldFilesService);
   private readonly downloads = inject(FileDownloadService);
 
   // uploads
@@ -53,6 +55,13 @@ export class FileService {
   readonly uploadedFilesAmount = uploadedFilesAmount.asReadonly();
   /** Not for the callers of `addFiles`: that counts its own files, however it ends. */
   readonly setUploadedFilesAmount = setUploadedFilesAmount;
+
+  // files that wait for the network
+  readonly uploadRequests = this.held.uploadRequests.bind(this.held);
+  readonly getFileUrl = this.held.getFileUrl.bind(this.held);
+  readonly setHeldFileShown = this.held.setShown.bind(this.held);
+  readonly removeHeldFile = this.held.removeHeldFile.bind(this.held);
+  readonly removeHeldDirectory = this.held.removeHeldDirectory.bind(this.held);
 
   // downloads
   readonly downloadFile = this.downloads.downloadFile.bind(this.downloads);

@@ -19,7 +19,8 @@ import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
 import { PhoneViewService } from '../../formengine/controls/phone/phone-view.service';
 import { TrackerService } from '../../fieldwork/tracker/tracker.service';
-import { HeldCallsService } from '../../offline/held-calls.service';
+import { ReplayService } from '../../offline/replay/replay.service';
+import { WaitingSignComponent } from '../../offline/waiting/waiting-sign.component';
 import { ConfigService } from '../../signin/config.service';
 import { UserService } from '../../signin/user.service';
 import { UxService } from '../../signin/ux.service';
@@ -44,6 +45,7 @@ import { UploadFilesAmountMonitorComponent } from './upload-files-amount-monitor
     TrackButtonComponent,
     TranslatePipe,
     UploadFilesAmountMonitorComponent,
+    WaitingSignComponent,
   ],
   templateUrl: './user-layout.component.html',
   // there may be room for the menu beside the screen now
@@ -85,7 +87,7 @@ export class UserLayoutComponent {
   });
 
   constructor() {
-    inject(HeldCallsService); // sends what waits for the network
+    inject(ReplayService); // sends what waits for the network
     const companyData = injectAsync(
       async () => (await import('../../signin/company-data.service')).CompanyDataService,
     );

@@ -1,0 +1,157 @@
+import type { Estimate, FileRow } from '../../../../server/records';
+import { isProjectSave, Payload } from '../offline-request';
+import { linesOf, listIn, mapLines, serverPathOf } from '../save-body';
+import { getUploadRequest, SyncEndpoints, UploadRequest } from '../sync-endpoints';
+import { Call, serverName } from '../temporary-ids';
+import type { Entry, HeldFile, ServerIds } from '../waiting-work';
+
+export type FileEntry = Entry<'uploadRequests'>;
+type Save = Entry<'requests'>;
+
+export const PAINT_PATH = '/paint/save';
+const LEAD_PRE_UPLOAD = '/leads/preupload';
+export const LINE_PRE_UPLOAD = '/estimates/services/preupload';
+
+export const paintRequest: UploadRequest = {
+  requestUrl: PAINT_PATH,
+  requestPayload: {},
+  filesAttachedAlias: 'files',
+  parseFilesSeparately: true,
+};
+
+/** Such a file belongs to no record until a save names it. */
+export const isPreUpload = (path: string) => path.endsWith('/preupload');
+
+/** The key of the held images of an upload. Without an id in the request it is a new one each time. */
+export function provideUniqBackupMapKey(request?: Partial<UploadRequest> | null): string {
+  if (!request?.requestUrl) return '';
+  const path = request.requestUrl.replace(/^\/estimates\/preupload/, '/estimates/upload');
+  const members = ['serviceId', 'service', 'estimate_service_id', 'id', 'lead_id', 'estimate_id'];
+  const id = members.map((member) => request.requestPayload?.[member]).find(Boolean);
+  return `${path}_${id ?? Date.now()}`;
+}
+
+// ── files of records that are still to be saved ──
+
+const mentions = (value: unknown, { fileName, uuid }: HeldFile) =>
+  [`/${fileName}"`, `"${fileName}"`, `"${uuid}"`].some((text) =>
+    JSON.stringify(value ?? null).includes(text),
+  );
+
+const isLineOf = ({ body, note }: FileEntry, line: Payload) =>
+  body.serviceId
+    ? String(line.tempId) === String(body.serviceId)
+    : !!note.key && line.backupImagesKey === note.key;
+
+/** The queued request that makes the record of a file that was picked before it; `requests` are oldest first. */
+export function saveOf(file: FileEntry, requests: Save[], ids: ServerIds): Save | undefined {
+  if (!isPreUpload(file.path)) return undefined;
+  const isNamedBy = ({ item }: Save) => mentions(item.obj, file.item.files[0]);
+  const hasKey = ({ item }: Save) =>
+    !!file.note.key && item.nextToSync?.backupImagesKey === file.note.key;
+
+  if (file.path === LEAD_PRE_UPLOAD) {
+    const { clients, lead } = SyncEndpoints;
+    const creations = requests.filter(
+      ({ path }) => path === clients.create || path === lead.create,
+    );
+    return creations.find(isNamedBy) ?? creations.find(hasKey);
+  }
+  // the last: a later save of a project puts its own lines in the place of the earlier one's
+  const saves = requests.filter(({ path }) => isProjectSave(path)).reverse();
+  if (file.path === LINE_PRE_UPLOAD) {
+    return saves.find(({ body }) => linesOf(body).some((line) => isLineOf(file, line)));
+  }
+  const leadOf = ({ lead_id, tmp_lead_id }: Payload) =>
+    serverName(`lead_${lead_id || tmp_lead_id}`, ids);
+  return saves.find((save) => leadOf(save.body) === leadOf(file.body) || hasKey(save));
+}
+
+/** The user may have hidden it in the form, after it was held. */
+export function isShown({ item }: FileEntry, save: Payload): boolean {
+  const [file] = item.files;
+  const hidden = [save, ...linesOf(save)].flatMap((line) => [
+    ...[line.hidden_files, line.hidden_photos],
+    ...[line.pre_uploaded_files, line.pre_uploaded_client_files, line.files].map((list) =>
+      listIn(list).filter((entry) => entry?.show_client === false),
+    ),
+  ]);
+  return file.show_client && !mentions(hidden, file);
+}
+
+/** A save that names a line's file, which is on the server by now. */
+export function withLineFile(save: Payload, file: FileEntry, path: string, web: string): Payload {
+  const { name, type } = file.item.files[0];
+  const show_client = isShown(file, save);
+  const add = (list: unknown) => [...listIn<unknown>(list).filter((it) => it !== path), path];
+  const uploaded = { file: web + path, filepath: path, isNew: true, name, type, show_client };
+  const named = mapLines(save, (line) => {
+    if (!isLineOf(file, line)) return line;
+    const others = listIn(line.pre_uploaded_files).filter(({ filepath }) => filepath !== path);
+    return { ...line, files: add(line.files), pre_uploaded_files: [...others, uploaded] };
+  });
+  for (const key of show_client ? ['estimate_pdf_files'] : ['hidden_files', 'hidden_photos']) {
+    named[key] = add(named[key]);
+  }
+  return named;
+}
+
+/** The upload that brings a file straight to the record that its save has made. */
+export function uploadAfter(file: FileEntry, save: Payload, made: Payload): UploadRequest {
+  const { client_id, lead_id, estimate_id } = made;
+  if (file.path === LEAD_PRE_UPLOAD) {
+    return { ...getUploadRequest('lead')!, requestPayload: { client_id, lead_id } };
+  }
+  const requestPayload = { client_id, lead_id, estimate_id };
+  if (file.path !== LINE_PRE_UPLOAD) return { ...getUploadRequest('estimate')!, requestPayload };
+  const serviceId = linesOf(save).find((line) => isLineOf(file, line))?.tempId;
+  return { ...getUploadRequest('service')!, requestPayload: { ...requestPayload, serviceId } };
+}
+
+// ── files on their records ──
+
+export type StoredFile = Partial<FileRow> & { filepath: string };
+
+/** Where the server tells of the record that an upload goes to; nothing when a repeat does no harm. */
+export function recordPath({ path, body }: Call, today: string): string | undefined {
+  if (path === '/leads/upload') return `/leads/fetch/${body.lead_id ?? body.Lead_id}`;
+  if (path === '/jobs/upload') return `/jobs/fetch/${body.id}/${today}`;
+  if (!/^\/(estimates|estimates\/services|workorders)\/upload$/.test(path)) return undefined;
+  if (body.estimate_id) return `/estimates/fetch/${body.estimate_id}`;
+  return body.lead_id ? `/project/details/${body.lead_id}` : undefined;
+}
+
+/** Those of that record's files among which the upload would stand. */
+export function filesAt({ path, body }: Call, data: Payload = {}): StoredFile[] {
+  const record = (data.estimate ?? data) as Partial<Estimate> & Payload;
+  const ofLine = (lines: unknown, id: unknown) => {
+    const all = linesOf({ items: lines });
+    const own = all.filter((line) => [line.id, line.tempId].some((it) => `${it}` === `${id}`));
+    return (own.length ? own : all).flatMap((line) => listIn(line.files));
+  };
+  const lists: Record<string, () => unknown> = {
+    '/leads/upload': () => data.files,
+    '/jobs/upload': () =>
+      body.service ? ofLine(data.estimate_services, body.service) : data.files,
+    '/workorders/upload': () => record.payment_files,
+    '/estimates/upload': () =>
+      body.invoice_id ? record.client_files_invoices : record.client_files,
+    '/estimates/services/upload': () =>
+      ofLine(record.estimates_service, body.estimate_service_id || body.serviceId),
+  };
+  return listIn<string | FileRow>(lists[path]()).map((file) =>
+    typeof file === 'string' ? { filepath: serverPathOf(file) } : file,
+  );
+}
+
+/** The call that keeps an uploaded file out of the client's documents; nothing where he sees none anyway. */
+export function hiding({ path, body }: Call, filepath: string): Call | undefined {
+  const hide = (kind: string, id: unknown): Call => ({
+    path: `/${kind}s/hide_photo`,
+    body: { [`${kind}_id`]: id, show: false, path: filepath },
+  });
+  if (path === '/leads/upload') return hide('lead', body.lead_id ?? body.Lead_id);
+  if (path === '/workorders/upload') return hide('workorder', body.id);
+  if (!/^\/estimates\/(services\/)?upload$/.test(path)) return undefined;
+  return body.invoice_id ? hide('invoice', body.invoice_id) : hide('estimate', body.estimate_id);
+}

@@ -1,0 +1,204 @@
+import { inject, Service } from '@angular/core';
+import { filter, firstValueFrom, map, Subject, takeUntil } from 'rxjs';
+import { asyncUrlToBlob } from '../../core/bytes';
+import { CoreService } from '../../core/core.service';
+import { HttpService } from '../../core/http.service';
+import { DEVICE_FILES } from '../../core/platform/device-files';
+import type { MediaFile } from '../../media/media-file';
+import { UserService } from '../../signin/user.service';
+import { digest } from '../digest';
+import { snapshot } from '../offline-request';
+import { ownerOf } from '../own-records';
+import { serverPathOf } from '../save-body';
+import type { UploadRequest } from '../sync-endpoints';
+import { Draft, HeldFile, HeldUploadRequest, Noted, revised } from '../waiting-work';
+import { WaitingWorkService } from '../waiting-work.service';
+import { isPreUpload, paintRequest } from './held-file';
+import { heldFolder } from './picked-file';
+import type { UploadedFile } from './upload.model';
+
+type Held = Noted<HeldUploadRequest>;
+
+export interface Destination {
+  uploadRequest: UploadRequest;
+  directory: string;
+  /** Of the picker's branch of held images. */
+  key: string;
+}
+
+/** What the server keeps with an edited picture, so that the drawing can be changed later. */
+export interface Painting {
+  objects?: unknown;
+  paint_id?: number | null;
+}
+
+export interface Contents {
+  bytes: Blob;
+  painting?: Painting;
+  /** The picture under the painting, while the server doesn't have it. */
+  origin?: Blob;
+}
+
+export const digestOfBytes = async (bytes: Blob) =>
+  digest(new Uint8Array(await bytes.arrayBuffer()));
+
+/** The files and pictures that wait for the network: their bytes in the user's folder, an entry each in the list. */
+@Service()
+export class HeldFilesService {
+  private readonly core = inject(CoreService);
+  private readonly http = inject(HttpService);
+  private readonly users = inject(UserService);
+  private readonly device = inject(DEVICE_FILES);
+  private readonly work = inject(WaitingWorkService);
+
+  /** A file has reached the server, or, without `stored`, never will. */
+  readonly ended$ = new Subject<{ file: HeldFile; stored?: UploadedFile }>();
+  /** The `uuid`s of the files whose screens want to hear of that. */
+  readonly awaited = new Set<string>();
+
+  /**
+   * Keeps a file, or the newer version of one, and gives its place on the device. Fails when it wasn't kept.
+   * `mayHaveArrived`: an upload of it has been cut off.
+   */
+  async hold(
+    file: MediaFile,
+    { uploadRequest, directory, key }: Destination,
+    { bytes, painting, origin }: Contents,
+    mayHaveArrived = false,
+  ): Promise<string> {
+    const [owner, folder] = [ownerOf(this.http), heldFolder(this.users.UserId(), directory)];
+    const { uuid, name, show_client = true } = file;
+    const fileName = (file.fileName || name).split('?')[0];
+    const path = painting && serverPathOf(file.serverUrl);
+    const sent = mayHaveArrived ? await digestOfBytes(bytes) : undefined;
+    let filepath = `${folder}/${fileName}`;
+
+    const change = async (own: Held[], others: Held[]) => {
+      const older = own.find(
+        ({ item, note }) => item.files[0].uuid === uuid || (path && note.path === path),
+      );
+      const isTaken = [...own, ...others].some(({ item }) => item.files[0].filepath === filepath);
+      if (older) filepath = older.item.files[0].filepath;
+      else if (isTaken) filepath = `${folder}/${uuid}/${fileName}`;
+
+      if (!older) await this.removeBytes(filepath); // of a hold that was interrupted
+      if (painting)
+        await this.device.write(`${filepath}.json`, new Blob([JSON.stringify(painting)]));
+      if (origin && !older) await this.device.write(`${filepath}.origin`, origin);
+      await this.device.write(filepath, bytes);
+
+      const type = bytes.type || (file.type ?? '');
+      const files: [HeldFile] = [{ filepath, type, name, fileName, uuid, show_client, directory }];
+      // what the queue has learnt about an older version's record holds for this one too
+      const known = older?.item.uploadRequest;
+      let request = known ?? snapshot(uploadRequest);
+      if (path && (!known || isPreUpload(known.requestUrl))) request = paintRequest;
+      const item = { uploadRequest: request, directory, files };
+      const { note } = older ? revised(older, item) : { note: { key, sent } };
+      const rest = own.filter((held) => held !== older);
+      return [...rest, { item, note: path ? { ...note, path } : note }];
+    };
+    await this.work.edit('uploadRequests', change, owner);
+    return filepath;
+  }
+
+  /** What the server says of a held file, once it has it; nothing when the file is removed, or its user leaves. */
+  whenSent(uuid: string): Promise<UploadedFile | undefined> {
+    this.awaited.add(uuid);
+    const ended = this.ended$.pipe(
+      filter(({ file }) => file.uuid === uuid),
+      map(({ stored }) => stored),
+      takeUntil(this.core.on('logout')),
+    );
+    return firstValueFrom(ended, { defaultValue: undefined }).finally(() =>
+      this.awaited.delete(uuid),
+    );
+  }
+
+  /** The user's, oldest first. */
+  async uploadRequests(): Promise<HeldUploadRequest[]> {
+    return (await this.work.read('uploadRequests')).map(({ item }) => item);
+  }
+
+  /** Null when the device has lost them. */
+  async read({ filepath, type }: HeldFile): Promise<Contents | null> {
+    const bytes = await this.device.read(filepath, type);
+    if (!bytes) return null;
+    const painting = await (await this.device.read(`${filepath}.json`))?.text();
+    const origin = (await this.device.read(`${filepath}.origin`, type)) ?? undefined;
+    return { bytes, origin, painting: painting ? JSON.parse(painting) : undefined };
+  }
+
+  /** The user shows a held file to the client, or hides it from him. False when it isn't held, or no more. */
+  setShown(uuid: string, show_client: boolean): Promise<boolean> {
+    return this.change(
+      ({ item }) => item.files[0].uuid === uuid,
+      (held) => revised(held, { ...held.item, files: [{ ...held.item.files[0], show_client }] }),
+    );
+  }
+
+  /** The files of one branch become those of another, and go where its files go. */
+  async move(from: string, key: string, uploadRequest: UploadRequest): Promise<void> {
+    await this.change(
+      ({ note }) => note.key === from && !note.path,
+      (held) => {
+        const { item, note } = revised(held, { ...held.item, uploadRequest });
+        return { item, note: { ...note, key } };
+      },
+    );
+  }
+
+  /** The user has deleted a file that was held. */
+  removeHeldFile(uuid: string): Promise<boolean> {
+    return this.remove(({ item }) => item.files[0].uuid === uuid);
+  }
+
+  /** For a line that is taken out of its estimate. */
+  removeHeldDirectory(directory: string): Promise<boolean> {
+    return this.remove(({ item }) => item.directory === directory);
+  }
+
+  /** An object URL of a held file's content; "" when there is none. */
+  async getFileUrl(name: string, directory: string): Promise<string> {
+    const held = (await this.uploadRequests()).map(({ files }) => files[0]);
+    const file = held.find((it) => it.directory === directory && it.fileName === name);
+    const bytes = file && (await this.device.read(file.filepath, file.type));
+    return bytes ? URL.createObjectURL(bytes) : '';
+  }
+
+  /** With their bytes. */
+  async remove(isGone: (held: Held) => boolean, owner = ownerOf(this.http)): Promise<boolean> {
+    let gone: Held[] = [];
+    const change = async (own: Held[]) => {
+      gone = own.filter(isGone);
+      for (const { item } of gone) await this.removeBytes(item.files[0].filepath);
+      return gone.length ? own.filter((held) => !gone.includes(held)) : own;
+    };
+    await this.work.edit('uploadRequests', change, owner);
+    for (const { item } of gone) this.ended$.next({ file: item.files[0] });
+    return !!gone.length;
+  }
+
+  private change(
+    isMeant: (held: Held) => boolean,
+    change: (held: Held) => Draft<HeldUploadRequest>,
+  ): Promise<boolean> {
+    return this.work.edit('uploadRequests', (own) =>
+      own.some(isMeant) ? own.map((held) => (isMeant(held) ? change(held) : held)) : own,
+    );
+  }
+
+  private async removeBytes(filepath: string): Promise<void> {
+    for (const end of ['', '.json', '.origin']) await this.device.remove(filepath + end);
+  }
+}
+
+/** A picture that was never anywhere but here goes up as it looks now; any other keeps its drawing apart. */
+export async function contentsOf(file: MediaFile, isEdited = false): Promise<Contents> {
+  const bytes = await asyncUrlToBlob(file.editedUrl || file.url || '');
+  const isOnServer = !!serverPathOf(file.serverUrl);
+  if (!isEdited || (file.notDownloaded && !isOnServer)) return { bytes };
+  const painting = { objects: file.objects, paint_id: file.paintId };
+  if (isOnServer || !file.url) return { bytes, painting };
+  return { bytes, painting, origin: await asyncUrlToBlob(file.url) };
+}

@@ -1,0 +1,271 @@
+import { TestBed } from '@angular/core/testing';
+import type { MediaFile } from '../../media/media-file';
+import { ClearCacheService } from '../../signin/sign-in/clear-cache.service';
+import { NextToSyncService } from '../next-to-sync.service';
+import type { Payload } from '../offline-request';
+import { Answer, Device, Server, stored } from '../offline.testing';
+import { SyncService } from '../sync.service';
+import { FileUploadService } from './file-upload.service';
+import { provideUniqBackupMapKey } from './held-file';
+import { HeldFilesService } from './held-files.service';
+import { ImageBackupService } from './image-backup.service';
+import { pickedFile } from './uploads.testing';
+
+const [L, E] = [1709629200002, 1709629200003];
+const LEAD = { client_id: 10001, lead_id: 20001 };
+const KEY = '/leads/upload_20001';
+
+const request = (requestUrl: string, requestPayload: Payload = {}) => ({
+  requestUrl,
+  requestPayload,
+  filesAttachedAlias: 'files',
+  parseFilesSeparately: true,
+});
+const dataUrl = (text: string) => `data:image/png;base64,${btoa(text)}`;
+const picture = (changes: Partial<MediaFile>) =>
+  pickedFile('a.png', {
+    fileName: 'a1.png',
+    url: dataUrl('plain'),
+    editedUrl: dataUrl('drawn'),
+    ...changes,
+  });
+
+describe('held files', () => {
+  let device: Device;
+  let server: Server;
+  let answers: Record<string, Answer[]>;
+  const cb = vi.fn();
+  const backups = () => TestBed.inject(ImageBackupService);
+  const sync = () => TestBed.inject(SyncService);
+  const add = (
+    files: MediaFile[],
+    uploadRequest = request('/leads/upload', LEAD),
+    directory = 'lead',
+  ) => TestBed.inject(FileUploadService).addFiles({ files, uploadRequest, directory, cb });
+  const edit = async (image: MediaFile) => {
+    await backups().addNewOfflineStoredImagesNamesBranch(
+      KEY,
+      request('/leads/upload', LEAD),
+      'lead',
+    );
+    await backups().saveTmpImageState(image, KEY);
+  };
+  const calls = () => server.log.map(([, ...call]) => call);
+  const heldBytes = () => [...device.files.keys()].filter((path) => path.startsWith('quorvin/'));
+
+  beforeEach(async () => {
+    vi.spyOn(console, 'error').mockReturnValue();
+    vi.spyOn(URL, 'createObjectURL').mockReturnValue('blob:shown');
+    device = new Device();
+    server = device.server;
+    answers = {};
+    server.answer = (path, body) => {
+      const rows = [{ id: 8, filepath: `uploads/${body?.['files[0]']}` }];
+      const data = path.endsWith('upload') ? rows : { ...LEAD, estimate_id: 30001 };
+      return answers[path]?.shift() ?? { status: true, data };
+    };
+    await device.online(false);
+  });
+  afterEach(() => {
+    vi.restoreAllMocks();
+    cb.mockClear();
+  });
+
+  it('go one by one; a failed one holds nothing back, a hidden one is hidden', async () => {
+    const names = ['refused.pdf', 'silent.pdf', 'lost.pdf', 'hidden.pdf'];
+    await add(names.map((name) => pickedFile(name)));
+    expect(cb.mock.lastCall![0].data[0]).toEqual({ filepath: 'quorvin/user_ann/lead/refused.pdf' });
+    await TestBed.inject(HeldFilesService).setShown('id hidden.pdf', false);
+    device.files.delete('quorvin/user_ann/lead/lost.pdf');
+
+    device.start();
+    answers['/leads/upload'] = [{ status: true, data: [{ error: 'Too large' }] }, 0];
+    await device.online(true);
+    expect(device.replay.refused().map(({ note }) => note.refusal)).toEqual([
+      'Too large',
+      '',
+      'x.fileLost',
+    ]);
+    expect(calls().slice(2)).toEqual([
+      ['/leads/upload', { client_id: '10001', lead_id: '20001', 'files[0]': 'hidden.pdf' }],
+      ['/leads/hide_photo', { lead_id: 20001, show: false, path: 'uploads/hidden.pdf' }],
+    ]);
+    expect(heldBytes()).toHaveLength(2);
+  });
+
+  it.each([
+    ['its own bytes', 'a.pdf', 1],
+    ['a namesake', 'other', 2],
+    ['a namesake that is gone', 404, 2],
+  ])('whose upload was cut off find %s on their record', async (_, content, uploads) => {
+    await device.online(true);
+    server.waitWith('/leads/upload');
+    const adding = add([pickedFile('a.pdf')]);
+    await vi.waitFor(() => expect(server.paths).toEqual(['/leads/upload']));
+    await device.online(false);
+    await adding;
+
+    const files = [{ original_filename: 'a.pdf', filepath: 'uploads/1' }];
+    const downloads = [500, typeof content === 'number' ? content : new Blob([content])];
+    server.answer = (path) =>
+      path === '/uploads/1'
+        ? downloads.shift()!
+        : { data: path.endsWith('upload') ? files : { files } };
+    await device.online(true);
+    await device.replay.sync();
+    expect([server.bodiesOf('/leads/upload').length, stored('uploadRequests')]).toEqual([
+      uploads,
+      null,
+    ]);
+    expect(cb.mock.lastCall![0].data).toEqual(files);
+  });
+
+  it('of a record that is not there yet wait for it, although there is network', async () => {
+    await sync().storeRequestOffline('/leads/create_lead', 'post', { tmp_lead_id: L });
+    const answer = server.waitWith('/leads/create_lead');
+    const sending = device.online(true);
+    await vi.waitFor(() => expect(server.paths).toEqual(['/leads/create_lead']));
+    const adding = add([pickedFile('a.pdf')], request('/leads/upload', { lead_id: L }));
+    await vi.waitFor(() => expect(stored('uploadRequests')).toHaveLength(1));
+    answer({ data: LEAD });
+    await Promise.all([sending, adding]);
+    expect(server.bodiesOf('/leads/upload')).toMatchObject([{ lead_id: '20001' }]);
+    expect(cb.mock.calls).toMatchObject([[{ data: [{ filepath: 'uploads/a.pdf' }] }]]);
+  });
+
+  it('of a form go to the lead that it is saved as, and nowhere while it is not', async () => {
+    for (const name of ['first', 'second', 'abandoned']) {
+      const key = `/leads/preupload_${name}`;
+      await backups().addNewOfflineStoredImagesNamesBranch(
+        key,
+        request('/leads/preupload'),
+        'lead',
+      );
+      await add([pickedFile(`${name}.pdf`)], request('/leads/preupload'));
+      TestBed.inject(NextToSyncService).setNextProperty(key, 'lead', 'backupImagesKey');
+      if (name === 'abandoned') break;
+      await sync().storeRequestOffline('/leads/create_lead', 'post', {
+        tmp_lead_id: L + name.length,
+      });
+    }
+    device.start();
+    answers['/leads/create_lead'] = [1, 2].map((lead_id) => ({ data: { lead_id } }));
+    await device.online(true);
+    expect(server.bodiesOf('/leads/upload')).toMatchObject([
+      { lead_id: '1', 'files[0]': 'first.pdf' },
+      { lead_id: '2', 'files[0]': 'second.pdf' },
+    ]);
+    expect([server.log.length, device.replay.waiting()]).toEqual([4, []]);
+  });
+
+  it('of a form that is still open get their paths when the network is back', async () => {
+    await add([pickedFile('a.pdf')], request('/leads/preupload'));
+    await device.online(true);
+    expect(cb.mock.lastCall![0].data).toEqual([{ id: 8, filepath: 'uploads/a.pdf' }]);
+    await device.replay.sync();
+    expect([server.paths, device.replay.waiting()]).toEqual([['/leads/preupload'], []]);
+  });
+
+  it('of a line go ahead of its save, which names them; a failed one follows it', async () => {
+    const upload = request('/estimates/services/preupload', { ...LEAD, serviceId: 4 });
+    await add(
+      ['late.pdf', 'hidden.pdf'].map((name) => pickedFile(name)),
+      upload,
+      'service4',
+    );
+    await backups().storePreuploadBackupImagesKey(provideUniqBackupMapKey(upload), 'firstLine');
+    const local = ['quorvin/user_ann/service4/hidden.pdf'];
+    const estimates_service = [{ tempId: 3, items: [{ tempId: 4, files: local }] }];
+    const payload = { ...LEAD, estimates_service, hidden_files: local };
+    await sync().processEstimateDraftSAveToSync(payload, { _id: E }, 'estimate');
+
+    const files = [{ filepath: 'uploads/hidden.pdf', original_filename: 'hidden.pdf' }];
+    const estimate = { data: { estimates_service: [{ files }] } };
+    answers = {
+      '/estimates/services/preupload': [500],
+      '/estimates/fetch/30001': [estimate, estimate],
+    };
+    await device.online(true);
+    const [save] = server.bodiesOf('/estimates/save');
+    expect(save.hidden_files).toEqual(['uploads/hidden.pdf']);
+    expect(save.estimates_service[0].items[0]).toMatchObject({
+      files: ['uploads/hidden.pdf'],
+      pre_uploaded_files: [{ filepath: 'uploads/hidden.pdf', show_client: false }],
+    });
+    expect(server.bodiesOf('/estimates/services/upload')).toMatchObject([
+      { estimate_id: '30001', serviceId: '4', 'files[0]': 'late.pdf' },
+    ]);
+    expect([stored('uploadRequests'), heldBytes()]).toEqual([null, []]);
+  });
+
+  it.each<[string, Partial<MediaFile>, object[]]>([
+    ['new', { notDownloaded: true }, [{ 'files[0]': 'drawn' }]],
+    [
+      'on the server',
+      { serverUrl: 'https://oak.example/uploads/7/a.png?1', paintId: 3 },
+      [{ file_url: 'uploads/7/a.png', file: 'drawn', paint_id: '3' }],
+    ],
+    [
+      'with an origin of its own',
+      { objects: { deg: 90 } },
+      [
+        { 'files[0]': 'plain' },
+        { file_url: 'uploads/plain', file: 'drawn', objects: '{"deg":90}' },
+      ],
+    ],
+  ])(
+    'an edited picture, %s, outlasts a restart and the clearing of the cache',
+    async (_, changes, sent) => {
+      await edit(picture(changes));
+      device.start();
+      expect(await backups().restoreTmpImageState('a1.png?x')).toMatchObject({
+        url: dataUrl('plain'),
+        editedUrl: 'blob:shown',
+      });
+      await TestBed.inject(ClearCacheService).clear();
+      device.start();
+      device.signIn('ann');
+      expect(await backups().restoreTmpImageState('a1.png')).toEqual({});
+      await device.online(true);
+      expect(server.log.map(([, , body]) => body)).toMatchObject(sent);
+      expect(heldBytes()).toEqual([]);
+    },
+  );
+
+  it('a picture that is edited again on its way is painted over, not sent twice', async () => {
+    await edit(picture({ notDownloaded: true }));
+    const answer = server.waitWith('/leads/upload');
+    const sending = device.online(true);
+    await vi.waitFor(() => expect(server.paths).toEqual(['/leads/upload']));
+    await edit(picture({ notDownloaded: true, editedUrl: dataUrl('again') }));
+    const files = [{ filepath: 'uploads/1' }];
+    answers['/leads/fetch/20001'] = [{ data: { files } }];
+    answer({ data: files });
+    await sending;
+    expect(calls().slice(1)).toEqual([
+      ['/leads/fetch/20001'],
+      ['/paint/save', { file_url: 'uploads/1', file: 'again' }],
+    ]);
+    expect(await backups().getTmpImageStatesFromBranch()).toEqual([]);
+  });
+
+  it("a picture is its user's alone, moves with its branch, and goes when he deletes it", async () => {
+    await edit(picture({ notDownloaded: true }));
+    await edit(picture({ notDownloaded: true, uuid: 'b', fileName: 'b.png' }));
+    device.signOut();
+    device.signIn('bob');
+    expect(await backups().restoreTmpImageState('a1.png')).toEqual({});
+    await backups().removeTmpImageState(KEY, 'a1.png');
+    device.signOut();
+    device.signIn('ann');
+    await backups().changeBackupImagesKey(
+      KEY,
+      'other',
+      request('/estimates/upload', { estimate_id: 3 }),
+    );
+    await backups().removeTmpImageState('other', 'b.png');
+    expect(await backups().getOfflineStoredImagesNamesByMapKey('other')).toEqual(['a1.png']);
+    await device.online(true);
+    expect(calls()).toEqual([['/estimates/upload', { estimate_id: '3', 'files[0]': 'drawn' }]]);
+  });
+});

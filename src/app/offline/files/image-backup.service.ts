@@ -1,0 +1,312 @@
+import { inject, Service } from '@angular/core';
+import { asyncUrlToBlob, readFileAsDataURL, stringIsObjectUrl } from '../../core/bytes';
+import { HttpService } from '../../core/http.service';
+import { NetworkService } from '../../core/network.service';
+import { DEVICE_FILES } from '../../core/platform/device-files';
+import { PLATFORM } from '../../core/platform/platform';
+import { deepEqual } from '../../core/records';
+import type { MediaFile } from '../../media/media-file';
+import { digest } from '../digest';
+import { IdbStoreService } from '../idb-store.service';
+import { turns } from '../in-turn';
+import { snapshot } from '../offline-request';
+import { ownerOf } from '../own-records';
+import type { UploadRequest } from '../sync-endpoints';
+import { isTemporaryId } from '../temporary-ids';
+import { provideUniqBackupMapKey } from './held-file';
+import { contentsOf, Destination, HeldFilesService } from './held-files.service';
+
+/** The held images of one picker. */
+export interface ImageBackupBranch {
+  uploadRequest: UploadRequest;
+  offlineStoredImagesNames: string[];
+  directory: string;
+}
+
+type Branches = Map<string, ImageBackupBranch>;
+
+/** The files of lines in the first go up before their estimate, whose lead the server has already. */
+export type PreUploadLine = 'firstLine' | 'secondLine';
+
+const BACKUP_FOLDER = 'quorvin_backups';
+
+const BRANCHES = 'storedImagesNames';
+const LINE_KEYS = {
+  firstLine: 'first_line_preupload_keys',
+  secondLine: 'second_line_preupload_keys',
+};
+
+const removeParamsFromFileName = (name: string) => name.split('?')[0];
+const isScheme = (text: string) => text.includes('scheme');
+
+function holdsOf(fileName: string) {
+  if (!fileName) throw new Error('Invalid filename');
+  const name = removeParamsFromFileName(fileName);
+  return {
+    copy: `edited_image_${name}`,
+    bytes: `edited_bytes_${name}`,
+    origin: `origin_image_${name}`,
+  };
+}
+
+/**
+ * The state in which the image editor has left a picture, so that it can be shown and edited again after a restart.
+ * Each user has his own. A picture that is saved without network is held for its upload too.
+ */
+@Service()
+export class ImageBackupService {
+  private readonly http = inject(HttpService);
+  private readonly network = inject(NetworkService);
+  private readonly idb = inject(IdbStoreService);
+  private readonly device = inject(DEVICE_FILES);
+  private readonly isPhone = inject(PLATFORM) !== 'web';
+  private readonly files = inject(HeldFilesService);
+  private readonly inTurn = turns();
+
+  /** Names of the pictures that were edited without network; the editors keep this list. */
+  editeImages: string[] = [];
+
+  readonly provideUniqBackupMapKey = provideUniqBackupMapKey;
+
+  // ── pictures ──
+
+  /** Gives the image an object URL as its `editedUrl`. Fails when it wasn't kept. */
+  async saveTmpImageState(image: MediaFile, key: string): Promise<void> {
+    if (!image.fileName) throw new Error('FileName should be provided');
+    const holds = holdsOf(image.fileName);
+    const name = removeParamsFromFileName(image.fileName);
+    const contents = await contentsOf(image, true);
+
+    // the scheme is saved by its own editor
+    const branch = await this.getOfflineStoredImagesNamesBranch(key);
+    if (branch && !isScheme(key)) {
+      const isHeld = (await this.files.uploadRequests()).some(
+        ({ files }) => files[0].uuid === image.uuid,
+      );
+      if (isHeld || !this.network.isOnline()) {
+        await this.files.hold(image, { ...branch, key }, contents);
+      }
+    }
+
+    if (image.allowRewriteOrigin || !(await this.getUniversal(holds.origin))) {
+      await this.setUniversal(holds.origin, await lasting(image.url ?? ''));
+    }
+    await this.setUniversal(holds.bytes, await readFileAsDataURL(contents.bytes));
+    await this.setUniversal(holds.copy, copyOf(image));
+    await this.editBranches((branches) => {
+      const names = branches.get(key)?.offlineStoredImagesNames;
+      if (names && !names.includes(name)) names.push(name);
+    });
+    if (!stringIsObjectUrl(image.editedUrl)) image.editedUrl = URL.createObjectURL(contents.bytes);
+  }
+
+  /** The picture as it was saved, with its origin as `url`; an empty record when there is none. */
+  async restoreTmpImageState(name: string): Promise<Partial<MediaFile>> {
+    const holds = holdsOf(name);
+    const copy = await this.getUniversal<MediaFile>(holds.copy);
+    const url = await this.getUniversal<string>(holds.origin);
+    const edited = await this.getUniversal<string>(holds.bytes);
+    if (!copy || url === null || !edited) return {};
+    return { ...copy, url, editedUrl: URL.createObjectURL(await asyncUrlToBlob(edited)) };
+  }
+
+  /** For a picture that the user has deleted, or that has been uploaded: it no longer waits. */
+  async removeTmpImageState(key: string, name: string): Promise<void> {
+    const fileName = removeParamsFromFileName(name);
+    await this.forget(key, name);
+    await this.files.remove(
+      ({ item, note }) => note.key === key && item.files[0].fileName === fileName,
+    );
+  }
+
+  async removeTmpStateByUUID(key: string, uuid: string): Promise<void> {
+    for (const name of await this.getOfflineStoredImagesNamesByMapKey(key)) {
+      const copy = await this.getUniversal<MediaFile>(holdsOf(name).copy);
+      if (copy?.uuid === uuid) await this.forget(key, name);
+    }
+    await this.files.removeHeldFile(uuid);
+  }
+
+  /** Only the editor's state goes. */
+  async forget(key: string, name: string): Promise<void> {
+    for (const hold of Object.values(holdsOf(name))) await this.removeUniversal(hold);
+    await this.editBranches((branches) => {
+      const branch = branches.get(key);
+      if (!branch) return;
+      branch.offlineStoredImagesNames = branch.offlineStoredImagesNames.filter(
+        (other) => other !== removeParamsFromFileName(name),
+      );
+    });
+  }
+
+  /** Of one branch or of all. */
+  async getTmpImageStatesFromBranch(key?: string, withScheme = false): Promise<MediaFile[]> {
+    const names = [...(await this.branches())]
+      .filter(([own]) => !key || own === key)
+      .flatMap(([, branch]) => branch.offlineStoredImagesNames)
+      .filter((name) => withScheme || !isScheme(name));
+    const states = await Promise.all(names.map((name) => this.restoreTmpImageState(name)));
+    return states.filter((state): state is MediaFile => !!state.uuid);
+  }
+
+  // ── branches ──
+
+  async addNewOfflineStoredImagesNamesBranch(
+    key: string,
+    uploadRequest: UploadRequest,
+    directory: string,
+    offlineStoredImagesNames: string[] = [],
+  ): Promise<void> {
+    await this.editBranches((branches) => {
+      if (!key || branches.has(key)) return;
+      branches.set(key, snapshot({ uploadRequest, offlineStoredImagesNames, directory }));
+    });
+  }
+
+  async removeEmptyOfflineStoredImagesNamesBranch(key: string): Promise<void> {
+    await this.editBranches((branches) => {
+      if (!branches.get(key)?.offlineStoredImagesNames.length) branches.delete(key);
+    });
+  }
+
+  /** Joins a branch to that of another key; `uploadRequest` is for a key that has none yet. */
+  async changeBackupImagesKey(from: string, to: string, uploadRequest: UploadRequest) {
+    if (!from || !to || from === to) return;
+    const branches = await this.editBranches((branches) => {
+      const old = branches.get(from);
+      if (!old) return;
+      const next = branches.get(to) ?? { ...old, uploadRequest, offlineStoredImagesNames: [] };
+      next.offlineStoredImagesNames.push(...old.offlineStoredImagesNames);
+      branches.set(to, next).delete(from);
+    });
+    await this.files.move(from, to, branches.get(to)?.uploadRequest ?? uploadRequest);
+  }
+
+  async changeBranchUploadRequest(key: string, uploadRequest: UploadRequest): Promise<void> {
+    await this.editBranches((branches) => {
+      const branch = branches.get(key);
+      if (branch) branch.uploadRequest = uploadRequest;
+    });
+  }
+
+  async getOfflineStoredImagesNamesBranch(key: string): Promise<ImageBackupBranch | undefined> {
+    return (await this.branches()).get(key);
+  }
+
+  async getOfflineStoredImagesNamesByMapKey(key: string): Promise<string[]> {
+    return (await this.getOfflineStoredImagesNamesBranch(key))?.offlineStoredImagesNames ?? [];
+  }
+
+  /** Drops the names whose pictures are gone, and gives all branches. */
+  checkIfNamesHaveStoredImages(dropEmpty = false): Promise<Branches> {
+    return this.editBranches(async (branches) => {
+      for (const [key, branch] of branches) {
+        const names = branch.offlineStoredImagesNames;
+        const copies = await Promise.all(
+          names.map((name) => this.getUniversal(holdsOf(name).copy)),
+        );
+        branch.offlineStoredImagesNames = names.filter((_, place) => copies[place]);
+        if (dropEmpty && !copies.some(Boolean)) branches.delete(key);
+      }
+    });
+  }
+
+  /** For files that are about to be held. A key that was made of the time is that of the picker's open branch. */
+  async destinationOf(uploadRequest: UploadRequest, directory: string): Promise<Destination> {
+    const branches = [...(await this.branches())].reverse();
+    const [key] = branches.find(
+      ([, branch]) =>
+        branch.directory === directory && deepEqual(branch.uploadRequest, snapshot(uploadRequest)),
+    ) ?? [provideUniqBackupMapKey(uploadRequest)];
+    return { uploadRequest, directory, key };
+  }
+
+  // ── the order of uploads ──
+
+  determineLine(leadId: unknown): PreUploadLine | undefined {
+    if (!/^\d+$/.test(String(leadId))) return undefined;
+    return isTemporaryId(leadId) ? 'secondLine' : 'firstLine';
+  }
+
+  async getHoldsForPreupload(line: PreUploadLine): Promise<string[]> {
+    return (await this.getUniversal<string[]>(LINE_KEYS[line])) ?? [];
+  }
+
+  storePreuploadBackupImagesKey(key: string, line: PreUploadLine): Promise<void> {
+    return this.editLine(line, (keys) => [...new Set([...keys, key])]);
+  }
+
+  deletePreuploadBackupImagesKeysFromStorage(key: string, line: PreUploadLine): Promise<void> {
+    return this.editLine(line, (keys) => keys.filter((other) => other !== key));
+  }
+
+  // ── the user's storage: files on a phone, the browser's database elsewhere. What can't be done fails. ──
+
+  async getUniversal<T = unknown>(key: string): Promise<T | null> {
+    const place = this.placeOf(key);
+    let failure: unknown;
+    const file = this.isPhone
+      ? await this.device.read(place)
+      : await this.idb.get<Blob>(place, undefined, (error) => (failure = error ?? key));
+    if (failure) throw failure;
+    return JSON.parse((await file?.text()) || 'null');
+  }
+
+  setUniversal(key: string, value: unknown): Promise<void> {
+    const [place, file] = [this.placeOf(key), new Blob([JSON.stringify(value ?? null)])];
+    return this.isPhone ? this.device.write(place, file) : this.idb.set(place, file);
+  }
+
+  async removeUniversal(key: string): Promise<void> {
+    const place = this.placeOf(key);
+    await (this.isPhone ? this.device.remove(place) : this.idb.remove(place));
+  }
+
+  /** Of all users. What waits for its upload isn't touched. */
+  async removeAllTmpStoredImagesThings(): Promise<void> {
+    await (this.isPhone ? this.device.removeFolder(BACKUP_FOLDER) : this.idb.clear());
+  }
+
+  private placeOf(key: string): string {
+    return `${BACKUP_FOLDER}/${digest(ownerOf(this.http))}/${key}`;
+  }
+
+  private async branches(): Promise<Branches> {
+    return new Map(await this.getUniversal<[string, ImageBackupBranch][]>(BRANCHES));
+  }
+
+  private editBranches(change: (branches: Branches) => void | Promise<void>): Promise<Branches> {
+    const owner = ownerOf(this.http);
+    return this.inTurn(BRANCHES, async () => {
+      const branches = await this.branches();
+      await change(branches);
+      if (owner === ownerOf(this.http)) await this.setUniversal(BRANCHES, [...branches]);
+      return branches;
+    });
+  }
+
+  private editLine(line: PreUploadLine, change: (keys: string[]) => string[]): Promise<void> {
+    const hold = LINE_KEYS[line];
+    return this.inTurn(hold, async () => {
+      const keys = change(await this.getHoldsForPreupload(line));
+      await (keys.length ? this.setUniversal(hold, keys) : this.removeUniversal(hold));
+    });
+  }
+}
+
+/** An object URL ends with the app. */
+const lasting = async (url: string) =>
+  stringIsObjectUrl(url) ? readFileAsDataURL(await asyncUrlToBlob(url)) : url;
+
+/** Without its pictures, which are kept beside it. */
+function copyOf(image: MediaFile): MediaFile {
+  // a picked file has `name` and `type` from its class; the streams of its screen end with that
+  const fields = Object.entries(image).filter(([field]) => !field.endsWith('$'));
+  const copy = { ...Object.fromEntries(fields), name: image.name, type: image.type } as MediaFile;
+  for (const field of ['serverUrl', 'storedUrl'] as const) {
+    if (stringIsObjectUrl(copy[field])) copy[field] = '';
+  }
+  // what was drawn on a new picture is a part of its origin now
+  if (image.allowRewriteOrigin) copy.objects = { ...copy.objects, objects: [] };
+  return { ...copy, url: '', editedUrl: '', crop: [], steps: [], allowRewriteOrigin: false };
+}

@@ -1,0 +1,194 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { readFileAsDataURL } from '../../core/bytes';
+import { extensionOfName } from '../../core/files';
+import type { Reply } from '../../core/http.service';
+import { ConfigService } from '../../signin/config.service';
+import type { Payload } from '../offline-request';
+import { CourierService } from '../replay/courier.service';
+import { MARK, reasonOf, Refused } from '../replay/outcome';
+import { Call, withServerIds } from '../temporary-ids';
+import type { HeldUploadRequest, Noted, ServerIds } from '../waiting-work';
+import { WaitingWorkService } from '../waiting-work.service';
+import {
+  FileEntry,
+  filesAt,
+  hiding,
+  isPreUpload,
+  isShown,
+  LINE_PRE_UPLOAD,
+  PAINT_PATH,
+  recordPath,
+  StoredFile,
+  uploadAfter,
+  withLineFile,
+} from './held-file';
+import { Contents, digestOfBytes, HeldFilesService } from './held-files.service';
+import { ImageBackupService } from './image-backup.service';
+import { createFormData } from './upload-form';
+import type { UploadedFile } from './upload.model';
+
+/**
+ * The replay's part for held files and pictures, one file a request. Each step leaves its trace in the file's note
+ * before the next begins, so that a replay goes on where another has ended.
+ */
+@Service()
+export class ImageUploadSyncService {
+  private readonly config = inject(ConfigService);
+  private readonly translate = inject(TranslateService);
+  private readonly courier = inject(CourierService);
+  private readonly work = inject(WaitingWorkService);
+  private readonly files = inject(HeldFilesService);
+  private readonly backups = inject(ImageBackupService);
+
+  /** Uploads, paints and hides a file, and lets go of it. That of an unsaved form stays until the form is saved. */
+  async send(entry: FileEntry, ids: ServerIds): Promise<void> {
+    const { item, note } = entry;
+    const [file] = item.files;
+    const call = withServerIds(entry, ids);
+    const contents = await this.files.read(file);
+    // the bytes go before the entry does
+    if (!contents && !note.path) throw new Refused(this.translate.instant('x.fileLost'));
+
+    if (contents) {
+      const stored = await this.store(entry, call, contents);
+      if (!file.show_client) await this.hide(note.owner, call, stored.filepath);
+      if (this.courier.canSend(note.owner)) this.files.ended$.next({ file, stored });
+      if (isPreUpload(call.path)) return;
+    }
+    const isSent = (held: Noted<HeldUploadRequest>) => held.note.mark === note.mark;
+    const isGone = await this.files.remove(isSent, note.owner);
+    if (isGone && this.courier.canSend(note.owner)) {
+      await this.backups.forget(note.key ?? '', file.fileName);
+    }
+  }
+
+  /**
+   * Uploads the files of lines whose lead the server has, and gives the save that names them: the estimate arrives
+   * whole. A file that fails follows later, like all others.
+   */
+  async syncPreUpload(save: Payload, files: FileEntry[], ids: ServerIds): Promise<Payload> {
+    const ofLines = files.filter(({ path }) => path === LINE_PRE_UPLOAD);
+    const keys = ofLines.length ? await this.backups.getHoldsForPreupload('firstLine') : [];
+    let body = save;
+    for (const entry of ofLines.filter(({ note }) => keys.includes(note.key ?? ''))) {
+      try {
+        const contents = await this.files.read(entry.item.files[0]);
+        if (!contents) continue;
+        const { filepath } = await this.store(entry, withServerIds(entry, ids), contents);
+        body = withLineFile(body, entry, filepath, this.config.url());
+      } catch (error) {
+        console.error('Error while sync files to preupload: ', error);
+      }
+    }
+    return body;
+  }
+
+  /** The server has made the record of these files, with the ids in `made`: from now on they go straight to it. */
+  async redirect(files: FileEntry[], save: Payload, made: Payload): Promise<void> {
+    for (const entry of files) {
+      const { owner, at, key = '' } = entry.note;
+      const uploadRequest = uploadAfter(entry, save, made);
+      const isHidden = !isShown(entry, save);
+      const change = ({ item, note }: Noted<HeldUploadRequest>): Noted<HeldUploadRequest> => {
+        if (note.at !== at) return { item, note };
+        const file = isHidden ? { ...item.files[0], show_client: false } : item.files[0];
+        return { note, item: { ...item, uploadRequest, files: [file] } };
+      };
+      await this.work.edit('uploadRequests', (own) => own.map(change), owner);
+      if (!this.courier.canSend(owner)) continue;
+      await this.backups.changeBranchUploadRequest(key, uploadRequest);
+      await this.backups.deletePreuploadBackupImagesKeysFromStorage(key, 'firstLine');
+      await this.backups.deletePreuploadBackupImagesKeysFromStorage(key, 'secondLine');
+    }
+  }
+
+  /** Sees to it that the server has the file once, and as it looks now. */
+  private async store(entry: FileEntry, call: Call, contents: Contents): Promise<StoredFile> {
+    let { sent } = entry.note;
+    let stored = await this.find(entry, call);
+    if (!stored) {
+      const bytes = contents.origin ?? contents.bytes;
+      sent = await digestOfBytes(bytes);
+      await this.work.addNote(entry, { sent, path: undefined });
+      stored = await this.upload(entry, call, bytes, sent);
+    }
+    await this.work.addNote(entry, { path: stored.filepath });
+
+    // also a new picture that was edited again after it had left
+    if (sent !== (await digestOfBytes(contents.bytes))) {
+      await this.work.addNote(entry, { sent: '' }); // whatever the server shows now, it is painted over
+      await this.saveFile(entry, stored.filepath, contents);
+    }
+    return stored;
+  }
+
+  /** An upload whose answer was lost may have arrived, and a save may have claimed one: the record knows. */
+  private async find({ item, note }: FileEntry, call: Call): Promise<StoredFile | undefined> {
+    const known = note.path ? { filepath: note.path } : undefined;
+    const path = recordPath(call, new Date().toLocaleDateString('sv'));
+    if (!path || note.sent === undefined) return known;
+
+    const { data } = await this.courier.get<Reply<Payload>>(note.owner, path);
+    const files = filesAt(call, data);
+    const named = files.find(({ filepath }) => filepath === note.path);
+    if (named) return named;
+    const { name } = item.files[0];
+    for (const file of files.reverse()) {
+      const { original_filename, filepath } = file;
+      const mayBeIt = original_filename
+        ? original_filename === name
+        : extensionOfName(filepath) === extensionOfName(name);
+      const bytes =
+        mayBeIt && (await this.courier.download(note.owner, this.config.url() + filepath));
+      if (bytes && (await digestOfBytes(bytes)) === note.sent) return file;
+    }
+    return undefined;
+  }
+
+  private async upload(
+    entry: FileEntry,
+    call: Call,
+    blob: Blob,
+    sent: string,
+  ): Promise<StoredFile> {
+    const { uploadRequest, files } = entry.item;
+    const [{ name, uuid }] = files;
+    // for the repeat that a browser makes by itself when a connection breaks
+    const mark = { [MARK]: `${uuid} ${sent} ${entry.note.at}` };
+    const alias = uploadRequest.filesAttachedAlias || 'files';
+    const asText = async () => {
+      const url = await readFileAsDataURL(blob);
+      return Object.fromEntries(Object.keys(call.body).map((field) => [field, url]));
+    };
+    const form = uploadRequest.parseFilesSeparately
+      ? createFormData({ ...call.body, ...mark }, { alias, files: [{ blob, name }] })
+      : createFormData(await asText());
+
+    type Data = UploadedFile | UploadedFile[];
+    const data = await this.courier.upload<Data>(entry.note.owner, call.path, form);
+    const [file] = [data].flat();
+    if (!file || file.error) throw new Refused(reasonOf(file && { error: file.error }));
+    return { filepath: '', ...file };
+  }
+
+  private async saveFile({ item, note }: FileEntry, file_url: string, contents: Contents) {
+    const { objects, paint_id } = contents.painting ?? {};
+    const form = createFormData({ file_url });
+    form.append('file', contents.bytes, item.files[0].name);
+    if (objects) form.append('objects', JSON.stringify(objects));
+    if (paint_id) form.append('paint_id', JSON.stringify(paint_id));
+    await this.courier.upload(note.owner, PAINT_PATH, form);
+  }
+
+  private async hide(owner: string, upload: Call, filepath: string): Promise<void> {
+    const body = { ...upload.body };
+    if (upload.path.startsWith('/estimates/') && !body.estimate_id && !isPreUpload(upload.path)) {
+      type Project = Reply<{ estimate?: Payload }>;
+      const { data } = await this.courier.get<Project>(owner, `/project/details/${body.lead_id}`);
+      body.estimate_id = data.estimate?.estimate_id;
+    }
+    const call = hiding({ ...upload, body }, filepath);
+    if (call) await this.courier.post(owner, call.path, call.body);
+  }
+}

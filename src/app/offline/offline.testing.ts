@@ -1,0 +1,161 @@
+import {
+  HttpBackend,
+  HttpErrorResponse,
+  HttpRequest,
+  HttpResponse,
+  provideHttpClient,
+} from '@angular/common/http';
+import { signal } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { TranslateService } from '@ngx-translate/core';
+import { BehaviorSubject, from, Observable, switchMap, throwError } from 'rxjs';
+import { AlertService } from '../core/alert/alert.service';
+import { CoreService } from '../core/core.service';
+import { HttpService } from '../core/http.service';
+import { NetworkService } from '../core/network.service';
+import { DEVICE_FILES, DeviceFilesAbility } from '../core/platform/device-files';
+import { PLATFORM } from '../core/platform/platform';
+import { ConfigService } from '../signin/config.service';
+import { UserService } from '../signin/user.service';
+import { playedUploads } from './files/uploads.testing';
+import { MARK } from './replay/outcome';
+import { ReplayService } from './replay/replay.service';
+
+/** A reply, or the HTTP status of a failure. */
+export type Answer = object | number;
+// eslint-disable-next-line @typescript-eslint/no-explicit-any -- a test reads what it expects
+type Body = any;
+
+/** The company's server: writes down who sent what, and answers as told. */
+export class Server {
+  readonly log: [user: string | null, path: string, body?: Body][] = [];
+  answer: (path: string, body: Body) => Answer | Promise<Answer> = () => ({ status: true });
+  isAway = false;
+
+  handle({ url, body, headers }: HttpRequest<unknown>): Observable<HttpResponse<unknown>> {
+    const path = url.replace(/^https:\/\/[^/]*(\/app)?/, '');
+    const answer = async () => {
+      if (path === '/settings/online') return this.isAway ? 0 : { status: true };
+      const read = body instanceof FormData ? await fieldsOf(body) : body;
+      const user = headers.get('authorization');
+      this.log.push(read ? [user, path, read] : [user, path]);
+      return this.isAway ? 0 : this.answer(path, read);
+    };
+    return from(answer()).pipe(
+      switchMap((answer) =>
+        typeof answer === 'number'
+          ? throwError(() => new HttpErrorResponse({ status: answer }))
+          : [new HttpResponse({ body: answer })],
+      ),
+    );
+  }
+
+  /** Answers this path when told to. */
+  waitWith(path: string): (answer: Answer) => void {
+    let give!: (answer: Answer) => void;
+    const later = new Promise<Answer>((resolve) => (give = resolve));
+    const others = this.answer;
+    this.answer = (asked, body) => (asked === path ? later : others(asked, body));
+    return (answer) => {
+      this.answer = others;
+      give(answer);
+    };
+  }
+
+  get paths(): string[] {
+    return this.log.map(([, path]) => path);
+  }
+
+  bodiesOf(path: string): Body[] {
+    return this.log.filter(([, asked]) => asked === path).map(([, , body]) => body);
+  }
+}
+
+/** A file stands there as its text. */
+async function fieldsOf(form: FormData): Promise<object> {
+  const fields = [...(form as unknown as Map<string, string | Blob>)]
+    .filter(([name]) => name !== MARK)
+    .map(async ([name, value]) => [name, typeof value === 'string' ? value : await value.text()]);
+  return Object.fromEntries(await Promise.all(fields));
+}
+
+/** A phone with the app on it, signed in as "ann" and online. What it stores outlasts `start`. */
+export class Device {
+  readonly server = new Server();
+  /** The alerts. */
+  told: string[] = [];
+  readonly files = new Map<string, Blob>();
+  private readonly isOnline = signal(true);
+  private readonly isOnline$ = new BehaviorSubject(true);
+
+  constructor() {
+    localStorage.clear();
+    this.start();
+    this.signIn('ann');
+  }
+
+  get replay(): ReplayService {
+    return TestBed.inject(ReplayService);
+  }
+
+  start(): void {
+    const tell = (alert: string | { text: string }) =>
+      void this.told.push(typeof alert === 'string' ? alert : alert.text);
+    const files: DeviceFilesAbility = {
+      read: async (path) => this.files.get(path) ?? null,
+      write: async (path, bytes) => void this.files.set(path, bytes),
+      remove: async (path) => void this.files.delete(path),
+      removeFolder: async (folder) =>
+        this.files.forEach((_, path) => path.startsWith(`${folder}/`) && this.files.delete(path)),
+    };
+    const [isOnline, isOnline$, nothing] = [this.isOnline, this.isOnline$, () => undefined];
+    TestBed.resetTestingModule().configureTestingModule({
+      providers: [
+        provideHttpClient(),
+        playedUploads,
+        { provide: HttpBackend, useValue: this.server },
+        { provide: PLATFORM, useValue: 'android' },
+        { provide: DEVICE_FILES, useValue: files },
+        { provide: NetworkService, useValue: { isOnline, isOnline$ } },
+        { provide: ConfigService, useValue: { url: () => 'https://oak.example/' } },
+        { provide: UserService, useValue: { UserId: () => localStorage.getItem('quorv_user_id') } },
+        { provide: TranslateService, useValue: { instant: (key: string) => key } },
+        {
+          provide: AlertService,
+          useValue: {
+            ...{ destroy: nothing, destroyLoading: nothing },
+            ...{ info: tell, success: tell, error: tell, warning: tell },
+          },
+        },
+      ],
+    });
+    TestBed.inject(ReplayService);
+  }
+
+  /** Over when the replay that this starts is. */
+  async online(value: boolean): Promise<void> {
+    if (value && !this.isOnline()) await this.replay.sync(); // one that is looking around has ended
+    this.isOnline.set(value);
+    this.isOnline$.next(value);
+    TestBed.inject(CoreService).emit('online', value);
+    await this.replay.sync(); // the same one: it hasn't begun yet
+  }
+
+  signIn(user: string, company = 'oak'): void {
+    const http = TestBed.inject(HttpService);
+    http.setUrl(`https://${company}.example/app`);
+    http.set('authorization', user);
+    localStorage.setItem('quorv_user_id', user);
+  }
+
+  signOut(): void {
+    const http = TestBed.inject(HttpService);
+    http.remove('authorization');
+    http.removeUrl();
+    localStorage.removeItem('quorv_user_id');
+    TestBed.inject(CoreService).emit('logout');
+  }
+}
+
+export const stored = <T>(key: string) =>
+  JSON.parse(localStorage.getItem(`quorvin_${key}`) ?? 'null') as T;

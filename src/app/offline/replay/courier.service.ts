@@ -1,0 +1,72 @@
+import { HttpClient, HttpErrorResponse } from '@angular/common/http';
+import { inject, Service } from '@angular/core';
+import { catchError, firstValueFrom, Observable, of, throwError, timeout } from 'rxjs';
+import { HttpService, Reply } from '../../core/http.service';
+import { NetworkService } from '../../core/network.service';
+import { LONGEST_SILENCE, UploadSenderService } from '../files/upload-sender.service';
+import { ownerOf } from '../own-records';
+import { failureOf, isRefusal, reasonOf, Refused, Unanswered } from './outcome';
+
+/**
+ * The replay's only way to the server. A call goes out at once and under its owner's name, or not at all; it gives the
+ * server's yes, or fails as `Refused` or `Unanswered`.
+ */
+@Service()
+export class CourierService {
+  private readonly client = inject(HttpClient);
+  private readonly http = inject(HttpService);
+  private readonly network = inject(NetworkService);
+  private readonly uploads = inject(UploadSenderService);
+
+  canSend(owner: string): boolean {
+    return !!owner && owner === ownerOf(this.http) && this.network.isOnline();
+  }
+
+  get<R = Reply>(owner: string, path: string): Promise<R> {
+    return this.ask(owner, () => this.client.get<R>(this.http.url + path, this.options()));
+  }
+
+  post<R = Reply>(owner: string, path: string, body: unknown): Promise<R> {
+    return this.ask(owner, () => this.client.post<R>(this.http.url + path, body, this.options()));
+  }
+
+  async upload<T>(owner: string, path: string, form: FormData): Promise<T> {
+    if (!this.canSend(owner)) throw new Unanswered();
+    const outcome = await this.uploads.send<T>(path, form);
+    if (outcome.end === 'answered') return outcome.reply.data;
+    throw outcome.end === 'refused' && outcome.reply
+      ? new Refused(reasonOf(outcome.reply))
+      : failureOf(outcome.failure);
+  }
+
+  /** What the server keeps at this address; null when it has nothing there. */
+  download(owner: string, address: string): Promise<Blob | null> {
+    const unlessMissing = (failure: HttpErrorResponse) =>
+      failure.status === 404 ? of(null) : throwError(() => failure);
+    return this.ask(owner, () =>
+      this.client.get(address, { responseType: 'blob' }).pipe(catchError(unlessMissing)),
+    );
+  }
+
+  /** Tells a server that is away from a request that fails by itself. */
+  isServerThere(owner: string): Promise<boolean> {
+    return this.get(owner, '/settings/online').then(
+      () => true,
+      (failure) => failure instanceof Refused,
+    );
+  }
+
+  private options() {
+    const header = (name: string) => [name, this.http.header(name) ?? ''];
+    return { headers: Object.fromEntries(['authorization', 'version', 'role'].map(header)) };
+  }
+
+  private async ask<R>(owner: string, send: () => Observable<R>): Promise<R> {
+    if (!this.canSend(owner)) throw new Unanswered();
+    const reply = await firstValueFrom(send().pipe(timeout(LONGEST_SILENCE))).catch((failure) => {
+      throw failure instanceof HttpErrorResponse ? failureOf(failure) : new Unanswered();
+    });
+    if (isRefusal(reply)) throw new Refused(reasonOf(reply));
+    return reply;
+  }
+}

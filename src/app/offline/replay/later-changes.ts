@@ -1,0 +1,87 @@
+import type { Contact } from '../../../../server/records';
+import { isRecord } from '../../core/records';
+import type { Payload } from '../offline-request';
+import { listIn } from '../save-body';
+import type { Call } from '../temporary-ids';
+
+// The server answers a creation that it knows with the first result, whatever it says now. What the user has changed
+// since it was first sent must follow as changes.
+
+const renamed = (body: Payload, names: Record<string, string>): Payload =>
+  Object.fromEntries(Object.entries(names).map(([name, from]) => [name, body[from]]));
+
+/** From the creation of a lead, or of the client whose first lead it is. */
+export function leadChange(body: Payload, lead_id: number): Call {
+  const items = (key: string) => String(body[key] ?? '').replaceAll('|', ',');
+  const change: Payload = {
+    lead_id,
+    ...renamed(body, {
+      lead_body: 'new_client_lead',
+      lead_priority: 'new_lead_priority',
+      lead_call: 'lead_call',
+      lead_estimator: 'lead_estimator',
+      lead_contact_id: 'lead_contact_id',
+      tags: 'lead_tags',
+      reffered: 'reffered',
+      lead_reffered_by: 'reffered',
+    }),
+    lead_reffered_client: body.lead_reffered_client ?? body.reff_id,
+    lead_reffered_user: body.lead_reffered_user ?? body.reff_id,
+    lead_reffered_other: body.lead_reffered_other ?? body.other_comment,
+    tax: 'new_client_name' in body ? body.lead_tax : body.tax,
+  };
+  if ('est_services' in body) {
+    for (const key of ['est_services', 'est_products', 'est_bundles']) change[key] = items(key);
+  }
+  if (body.new_address) {
+    const place = renamed(body, {
+      lead_address: 'new_address',
+      lead_city: 'new_city',
+      lead_state: 'new_state',
+      lead_zip: 'new_zip',
+      lead_add_info: 'lead_add_info',
+      latitude: 'new_lat',
+      longitude: 'new_lon',
+    });
+    Object.assign(change, place, {
+      full_address: body.full_address1 ?? body.full_address,
+      lead_country: body.lead_country ?? body.new_country,
+    });
+  }
+  return { path: '/leads/update_lead', body: change };
+}
+
+export function clientChange(body: Payload, client_id: number): Call {
+  const members = 'name type address city state zip country lat lng main_intersection'.split(' ');
+  const names = Object.fromEntries(members.map((name) => [`client_${name}`, `new_client_${name}`]));
+  const tax = { client_tax_name: 'name', client_tax_value: 'value', client_tax_rate: 'rate' };
+  return {
+    path: `/clients/update/${client_id}`,
+    body: {
+      client_id,
+      ...renamed(body, { ...names, client_brand_id: 'client_brand_id', client_tags: 'tag_names' }),
+      ...(isRecord(body.tax) && renamed(body.tax, tax)),
+    },
+  };
+}
+
+/** Makes the contacts that the server has those of the creation, row by row. */
+export function contactChanges(body: Payload, cc_client_id: number, has: Contact[]): Call[] {
+  const ids = has.map(({ cc_id }) => cc_id).sort((a, b) => a - b);
+  const rows = listIn(body.client_name).map((cc_name, row): Call => {
+    const of = (key: string) => listIn<unknown>(body[key])[row] ?? '';
+    return {
+      path: ids[row] ? `/contacts/update/${ids[row]}` : '/contacts/create',
+      body: {
+        cc_client_id,
+        cc_name,
+        cc_title: of('client_title'),
+        cc_email: of('client_email'),
+        cc_phone: of('client_phone'),
+        cc_primary: Number(of('client_print')),
+      },
+    };
+  });
+  const gone = ids.slice(rows.length).map((id) => ({ path: `/contacts/delete/${id}`, body: {} }));
+  return rows.length ? [...rows, ...gone] : [];
+}

@@ -1,0 +1,149 @@
+import type { Payload, SyncStep } from '../offline-request';
+import { withServerIds } from '../temporary-ids';
+import type { Entry, ServerIds } from '../waiting-work';
+import { nextSteps, plan } from './order';
+
+const [C, L, E] = [1709629200001, 1709629200002, 1709629200003];
+
+type Made = [list: Entry['list'], path: string, body: Payload, holds?: string[]];
+const queued = (path: string, body: Payload, holds?: string[]): Made => [
+  'requests',
+  path,
+  body,
+  holds,
+];
+const held = (path: string, body: Payload = {}): Made => ['post_requests', path, body];
+const file = (path: string, body: Payload): Made => ['uploadRequests', path, body];
+
+function entries(made: Made[]): Entry[] {
+  return made.map(([list, path, body, holds], at) => {
+    const nextToSync = holds && ({ clearOptions: { holds } } as SyncStep);
+    const files = [{ fileName: 'a.pdf', uuid: 'a' }];
+    const item = {
+      id: at + 1,
+      url: `https://oak.example/app${path}`,
+      obj: body,
+      nextToSync,
+      files,
+    };
+    return { list, path, body, item, note: { at } } as unknown as Entry;
+  });
+}
+
+/** The calls of a replay, each with the places of its entries; the `refused` ones stay. */
+function replay(made: Made[], refused: number[] = [], ids: ServerIds = {}): number[][] {
+  let left = entries(made);
+  const calls: number[][] = [];
+  for (;;) {
+    const next = nextSteps(
+      plan({ entries: left, ids }),
+      ({ entry }) => !calls.flat().includes(entry.note.at),
+    );
+    if (!next.length) return calls;
+    const places = next.map(({ entry }) => entry.note.at);
+    calls.push(places);
+    left = left.filter(({ note }) => !places.includes(note.at) || refused.includes(note.at));
+  }
+}
+
+const client = queued('/clients/create', { client_id: C });
+const lead = queued('/leads/create_lead', { client_id: C, tmp_lead_id: L });
+const save = queued('/estimates/save', {
+  client_id: C,
+  lead_id: false,
+  tmp_lead_id: L,
+  tmpEstId: E,
+});
+const status = held('/estimates/update_status', { estimate_id: E });
+const task = queued('/tasks/create_task', {});
+const change = (lead_id: number) => queued('/leads/update_lead', { lead_id });
+const timer = queued('/tracker/timer', {});
+
+describe('the order of a replay', () => {
+  it.each<[string, Made[], number[], number[][]]>([
+    [
+      'plain requests go together, up to another kind',
+      [task, task, held('/a'), task],
+      [],
+      [[0, 1], [2], [3]],
+    ],
+    [
+      'a chain of any length goes from its head',
+      [status, save, lead, client],
+      [],
+      [[3], [2], [1], [0]],
+    ],
+    [
+      'a refused creation holds back only its own',
+      [client, lead, task, held(`/clients/update/${C}`)],
+      [0],
+      [[0], [2]],
+    ],
+    ['a refused lead is not made by its estimate', [save, lead], [1], [[1]]],
+    [
+      "a client's first lead is known by his holds",
+      [queued('/clients/create', { client_id: C }, [`lead_${C}`]), change(C)],
+      [0],
+      [[0]],
+    ],
+    ['a client and a lead with one id are two', [client, change(C)], [0], [[0], [1]]],
+    [
+      'changes of one record go one after another',
+      [change(5), change(5), change(6)],
+      [],
+      [[0], [1, 2]],
+    ],
+    [
+      'and never past a refused one',
+      [change(5), held('/leads/assign_lead', { lead_id: 5 }), change(6)],
+      [0],
+      [[0], [2]],
+    ],
+    ['a clock-out stays behind its clock-in', [timer, timer], [0], [[0]]],
+    [
+      'a refused file holds nothing back',
+      [file('/leads/upload', { lead_id: 5 }), change(5)],
+      [0],
+      [[0], [1]],
+    ],
+    [
+      'a file follows the save that it was picked for',
+      [file('/estimates/preupload', { lead_id: L }), save],
+      [],
+      [[1], [0]],
+    ],
+    [
+      "a job's long id is no temporary one",
+      [queued(`/jobs/stop_summary/${C}`, {}), client],
+      [],
+      [[0], [1]],
+    ],
+  ])('%s', (_, made, refused, calls) => {
+    expect(replay(made, refused)).toEqual(calls);
+  });
+
+  it('knows a record by its temporary id and by the real one', () => {
+    expect(replay([change(L), change(20001)], [0], { [`lead_${L}`]: 20001 })).toEqual([[0]]);
+  });
+});
+
+describe("the server's ids", () => {
+  const ids = { [`client_${C}`]: 10001, [`lead_${C}`]: 20001, [`lead_${L}`]: 20002 };
+
+  it.each<[string, Payload, string, Payload]>([
+    [`/clients/update/${C}`, { client_id: `${C}` }, '/clients/update/10001', { client_id: 10001 }],
+    [`/files/7/copyDraft/${C}/${C}`, {}, '/files/7/copyDraft/10001/20001', {}],
+    [`/files/7/copy/lead/${L}`, {}, '/files/7/copy/lead/20002', {}],
+    ['/leads/delete', { id: L }, '/leads/delete', { id: 20002 }],
+    ['/jobs/upload', { id: L }, '/jobs/upload', { id: L }],
+    ['/clients/create', { id: C, client_id: C }, '/clients/create', { id: C, client_id: C }],
+    [
+      '/estimates/save',
+      { lead_id: false, tmp_lead_id: L, estimates_service: [{ client_id: C, tempId: C }] },
+      '/estimates/save',
+      { lead_id: 20002, tmp_lead_id: L, estimates_service: [{ client_id: 10001, tempId: C }] },
+    ],
+  ])('are written into %s', (path, body, sentPath, sentBody) => {
+    expect(withServerIds({ path, body }, ids)).toEqual({ path: sentPath, body: sentBody });
+  });
+});

@@ -1,0 +1,112 @@
+import { isPreUpload, saveOf } from '../files/held-file';
+import { isChainable, isChained, isProjectSave } from '../offline-request';
+import { SyncEndpoints } from '../sync-endpoints';
+import { Call, kindOf, namesIn, namesMadeBy, serverName } from '../temporary-ids';
+import type { Entry, ServerIds, Waiting } from '../waiting-work';
+
+/** An entry in its turn. It may go when it waits for none. */
+export interface Step {
+  entry: Entry;
+  /** All of them stand before it. */
+  waitsFor: Entry[];
+  /** Of a save: the held files that learn their record from its answer. */
+  files: Entry<'uploadRequests'>[];
+}
+
+/** The most that go in one request. */
+const BATCH = 50;
+
+/** The narrowest first; a lead stands for all of its project. */
+const SUBJECTS = ['contact', 'task', 'lead', 'estimate', 'workorder', 'invoice', 'job', 'client'];
+
+/** Calls that change their record; the others add something to it, such as a task, a note or a mail. */
+const CHANGES = /update|assign|change|delete|status|hide|confirm|timer|^\/jobs\//i;
+
+/**
+ * The one order: that in which the user has done things, but the making of a record before all that speaks of it. An
+ * entry waits for the making of what it names, and for earlier changes of its own record.
+ */
+export function plan({ entries, ids }: Waiting): Step[] {
+  const oldestFirst = [...entries].sort((a, b) => a.note.at - b.note.at);
+  const requests = oldestFirst.filter((entry) => entry.list === 'requests');
+
+  // a save makes its lead only when nothing else does
+  const makers = new Map<string, Entry>();
+  const saves = requests.filter(({ path }) => isProjectSave(path));
+  for (const request of [...requests.filter((other) => !saves.includes(other)), ...saves]) {
+    for (const name of namesMadeBy(request.item)) {
+      if (!ids[name] && !makers.has(name)) makers.set(name, request);
+    }
+  }
+
+  const steps = new Map<Entry, Step>();
+  const begun = new Set<Entry>();
+  const lastChanges = new Map<string, Entry>();
+  const place = (entry: Entry): void => {
+    if (begun.has(entry)) return;
+    begun.add(entry);
+    const names = namesIn(entry);
+    const save = entry.list === 'uploadRequests' ? saveOf(entry, requests, ids) : undefined;
+    const prevId = entry.list === 'requests' && entry.item.nextToSync?.prevId;
+    const needed = [
+      ...names.map((name) => makers.get(name)),
+      requests.find(({ item }) => item.id === prevId),
+      save,
+    ].filter((other) => !!other);
+    needed.forEach(place);
+    if (save) steps.get(save)?.files.push(entry as Entry<'uploadRequests'>);
+
+    const subject = subjectOf(entry, names, ids);
+    const waitsFor = [...needed, lastChanges.get(subject)].filter(
+      (other): other is Entry => !!other && steps.has(other),
+    );
+    if (subject && (isChainable(entry.path) || CHANGES.test(entry.path))) {
+      lastChanges.set(subject, entry);
+    }
+    steps.set(entry, { entry, waitsFor, files: [] });
+  };
+  oldestFirst.forEach(place);
+  return [...steps.values()];
+}
+
+/** Whether a call that is made now has to stand in line too, although there is network. */
+export function hasToWait({ entries, ids }: Waiting, call: Call): boolean {
+  const note = { owner: '', at: Infinity, mark: '' };
+  const entry: Entry = { ...call, list: 'post_requests', item: { url: call.path }, note };
+  return !!plan({ entries: [...entries, entry], ids }).at(-1)?.waitsFor.length;
+}
+
+/** A file neither waits for the changes of its record nor holds them back. */
+function subjectOf({ list, path, body }: Entry, names: string[], ids: ServerIds): string {
+  if (list === 'uploadRequests') return '';
+  if (path === SyncEndpoints.tracker.timer) return path;
+  if (path === SyncEndpoints.clients.create) return serverName(`client_${body.client_id}`, ids);
+  const [narrowest] = SUBJECTS.flatMap((kind) => names.filter((name) => kindOf(name) === kind));
+  return narrowest ? serverName(narrowest, ids) : '';
+}
+
+/** A file of a form that hasn't been saved: nobody can tell yet which record it belongs to. */
+export function isLoose(step: Step, steps: Step[]): boolean {
+  const { entry } = step;
+  return (
+    entry.list === 'uploadRequests' &&
+    isPreUpload(entry.path) &&
+    !steps.some(({ files }) => files.includes(entry))
+  );
+}
+
+/** `/sync` gives no ids back: a request whose answer is needed goes to its own path. */
+export function isPlain({ entry, files }: Step): boolean {
+  if (entry.list !== 'requests') return false;
+  return !isChained(entry.item) && !namesMadeBy(entry.item).length && !files.length;
+}
+
+/** What goes out next: the first step that may, and behind a plain request those that can go with it. */
+export function nextSteps(steps: Step[], isDue: (step: Step) => boolean): Step[] {
+  const mayGo = (step: Step) => !step.waitsFor.length && isDue(step);
+  const first = steps.findIndex(mayGo);
+  if (first < 0) return [];
+  const run = steps.slice(first, first + BATCH);
+  const end = run.findIndex((step) => !isPlain(step) || !mayGo(step));
+  return end < 0 ? run : run.slice(0, end || 1);
+}

@@ -1,0 +1,35 @@
+import { isRecord } from '../../core/records';
+
+/** The server has said no. The message is its reason, for the user; it may be empty. */
+export class Refused extends Error {}
+
+/** No word has come from the server. It may have done the work all the same. */
+export class Unanswered extends Error {}
+
+/** The member by which a server can know a call that it has carried out already. Any server may ignore it. */
+export const MARK = 'request_mark';
+
+/** Whether the server has answered without doing what was asked. */
+export function isRefusal(reply: unknown): boolean {
+  if (!isRecord(reply)) return false;
+  const { status, error } = reply;
+  return status === false || status === 'error' || (status === undefined && !!error);
+}
+
+export function reasonOf(reply: unknown): string {
+  const texts = (value: unknown): string[] => {
+    if (typeof value === 'string') return [value];
+    return value && typeof value === 'object' ? Object.values(value).flatMap(texts) : [];
+  };
+  const { message, error, errors, data } = isRecord(reply) ? reply : ({} as never);
+  return texts(message || error || errors || data).join(' ');
+}
+
+/**
+ * Not the server's word on the work: no answer, a public network's sign-in page, a session that has ended, a request
+ * for patience, a gateway without its server.
+ */
+export function failureOf({ status, error }: { status: number; error: unknown }): Error {
+  const isSilence = status < 400 || [401, 408, 429].includes(status) || status > 500;
+  return isSilence ? new Unanswered() : new Refused(reasonOf(error));
+}

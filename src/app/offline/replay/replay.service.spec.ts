@@ -1,0 +1,216 @@
+import { TestBed } from '@angular/core/testing';
+import { ChangesService } from '../changes.service';
+import { NextToSyncService } from '../next-to-sync.service';
+import type { OfflineQueue, Payload } from '../offline-request';
+import { Answer, Device, Server, stored } from '../offline.testing';
+import { SyncService } from '../sync.service';
+
+const [C, L, E] = [1709629200001, 1709629200002, 1709629200003];
+const made = {
+  status: true,
+  data: { client_id: 10001, lead_id: 20001, estimate_id: 30001, not_accepted: [] },
+};
+
+describe('the replay', () => {
+  let device: Device;
+  let server: Server;
+  const sync = () => TestBed.inject(SyncService);
+  const queue = (path: string, body: Payload) => sync().storeRequestOffline(path, 'post', body);
+  const hold = (path: string, body: Payload = {}) =>
+    TestBed.inject(ChangesService).send(path, body);
+  const keep = (key: string, value: unknown) =>
+    localStorage.setItem(`quorvin_${key}`, JSON.stringify(value));
+  const answer = (answers: Record<string, Answer>) =>
+    (server.answer = (path) => answers[path] ?? made);
+
+  beforeEach(async () => {
+    vi.spyOn(console, 'error').mockReturnValue();
+    device = new Device();
+    server = device.server;
+    answer({});
+    await device.online(false);
+  });
+  afterEach(() => {
+    vi.useRealTimers();
+    vi.restoreAllMocks();
+  });
+
+  async function newClientWithEstimate() {
+    await queue('/clients/create', { id: C, client_id: C, new_client_name: 'Oak' });
+    await sync().addHoldToClean(`lead_${L}`);
+    const payload = { client_id: C, lead_id: false, estimate_pdf_files: ['blob:a', 'uploads/b'] };
+    await sync().processEstimateDraftSAveToSync(
+      payload,
+      { _id: E, lead: { tmp_lead_id: L } },
+      'estimate',
+    );
+  }
+
+  it('carries ids along a chain, over a restart, and clears what the device kept for it', async () => {
+    await newClientWithEstimate();
+    await sync().storeConfirmedEstPayloads({ data: 'signed', lead_id: L, is_email: 0 });
+    keep(`estimate_${E}`, {});
+    keep('estimate_ids', [5, `${E}`]);
+    expect(stored<OfflineQueue>('requests').requests).toMatchObject([
+      { id: E, nextToSync: { prevId: C }, syncSeparately: true },
+      {
+        id: C,
+        nextToSync: { nextId: E, singleUploadUrl: '/clients/create' },
+        syncSeparately: true,
+      },
+    ]);
+
+    answer({ '/estimates/save': { status: false, errors: ['No line', 'No tax'] } });
+    await device.online(true);
+    expect(server.paths).toEqual(['/clients/create', '/estimates/save']);
+    expect(device.replay.waiting().map(({ note }) => note.refusal)).toEqual([
+      'No line No tax',
+      undefined,
+    ]);
+    expect(stored(`estimate_${E}`)).toEqual({});
+
+    answer({});
+    device.start();
+    await device.replay.sync();
+    expect(server.log.slice(2)).toEqual([
+      [
+        'ann',
+        '/estimates/save',
+        {
+          client_id: 10001,
+          lead_id: 20001,
+          tmp_lead_id: L,
+          tmpEstId: E,
+          estimate_pdf_files: ['uploads/b'],
+        },
+      ],
+      ['ann', '/estimates/confirm', { data: 'signed', lead_id: 20001, is_email: 0 }],
+    ]);
+    const left = ['requests', 'estimatesConfirmed', `estimate_${E}`, `nextToSync_${E}`];
+    expect([left.filter(stored), stored('estimate_ids')]).toEqual([[], [5]]);
+  });
+
+  it('sends as changes what was edited in a creation whose answer was lost', async () => {
+    const client = { id: C, client_id: C, new_client_name: 'Oak', client_name: ['Al', 'Bo'] };
+    await queue('/clients/create', client);
+    answer({ '/clients/create': 0 });
+    await device.online(true);
+    await device.online(false);
+    await queue('/clients/create', {
+      ...client,
+      new_client_name: 'Elm',
+      new_client_lead: 'Fell it',
+      client_name: ['Bo'],
+    });
+    answer({ '/clients/details/10001': { data: { contacts: [{ cc_id: 8 }, { cc_id: 7 }] } } });
+    await device.online(true);
+    expect(server.log.slice(3).map(([, ...call]) => call)).toMatchObject([
+      ['/leads/update_lead', { lead_id: 20001, lead_body: 'Fell it' }],
+      ['/clients/update/10001', { client_name: 'Elm' }],
+      ['/contacts/update/7', { cc_name: 'Bo' }],
+      ['/contacts/delete/8', {}],
+    ]);
+  });
+
+  it("keeps a form's chain off every other request", async () => {
+    TestBed.inject(NextToSyncService).setNextProperty('photos', 'lead', 'backupImagesKey');
+    await queue('/tracker/timer', {});
+    await queue('/leads/create_lead', { tmp_lead_id: L });
+    await queue('/leads/create_lead', { tmp_lead_id: L + 1 });
+    const steps = stored<OfflineQueue>('requests').requests.map(
+      ({ nextToSync }) => nextToSync?.backupImagesKey,
+    );
+    expect(steps).toEqual([undefined, 'photos', undefined]);
+  });
+
+  it("gives a work order that was confirmed without network the server's id", async () => {
+    keep('project_20001', { workorder: { _id: E } });
+    const updateStatusPayload = { estimate_id: 30001, status_id: 6 };
+    await sync().storeOfflineStatusPayload({
+      clientId: 10001,
+      leadId: 20001,
+      projectId: 20001,
+      updateStatusPayload,
+    });
+    await hold('/workorders/update_notes', { workorder_id: E });
+    answer({
+      '/estimates/update_status': {
+        status: true,
+        lead: { estimate: { workorder: { id: 60001 } } },
+      },
+    });
+    await device.online(true);
+    expect(server.log.map(([, , body]) => body)).toMatchObject([
+      updateStatusPayload,
+      { workorder_id: 60001 },
+    ]);
+    expect(stored('project_20001')).toEqual({ workorder: { _id: 60001 } });
+    expect(Object.keys(localStorage).filter((key) => key.includes('wo_update'))).toEqual([]);
+  });
+
+  it('asks a server that is away less and less often, and keeps the order', async () => {
+    await hold('/a');
+    await hold('/b');
+    vi.useFakeTimers();
+    server.isAway = true;
+    await device.online(true);
+    await vi.advanceTimersByTimeAsync(2000 + 4000 + 8000 + 15_000);
+    expect([server.paths, device.replay.refused()]).toEqual([['/a', '/a', '/a', '/a'], []]);
+    server.isAway = false;
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(server.paths.slice(4)).toEqual(['/a', '/b']);
+  });
+
+  it('goes past a request that alone is never answered, and says so once', async () => {
+    await hold('/hangs');
+    await hold('/b');
+    device.told = [];
+    vi.useFakeTimers();
+    server.waitWith('/hangs');
+    void device.online(true);
+    await vi.advanceTimersByTimeAsync(9 * 60_000);
+    expect(server.paths).toEqual(['/hangs', '/hangs', '/hangs', '/b', '/hangs', '/hangs']);
+    expect(device.told).toEqual(['1 a.itemsNotSavedTryAgain']);
+  });
+
+  it('lets a change wait behind a refused one of its record, until the user gives that up', async () => {
+    await hold('/leads/update_status', { lead_id: 5 });
+    answer({ '/leads/update_status': 409 });
+    await device.online(true);
+    expect(await hold('/leads/assign_lead', { lead_id: 5 })).toBe('waiting');
+    expect(await hold('/leads/delete', { id: 6 })).toBe('taken');
+    await device.replay.discard(device.replay.refused()[0]);
+    expect(server.paths).toEqual(['/leads/update_status', '/leads/delete', '/leads/assign_lead']);
+    expect(device.replay.waiting()).toEqual([]);
+  });
+
+  it.each([1, 2, 3])(
+    'knows whose each entry is when writing number %i of an edit fails',
+    async (count) => {
+      await hold('/same');
+      device.signOut();
+      device.signIn('bob');
+      await hold('/same');
+      const { setItem } = Storage.prototype;
+      let writings = 0;
+      const dying = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(function (
+        this: Storage,
+        key,
+        text,
+      ) {
+        if (key.includes('post_requests') && ++writings >= count) throw new Error('killed');
+        setItem.call(this, key, text);
+      });
+      await device.online(true);
+      dying.mockRestore();
+
+      device.start();
+      await device.replay.sync();
+      device.signOut();
+      device.signIn('ann');
+      await device.replay.sync();
+      const sent = new Map(server.log.map(([user, , body]) => [body.request_mark, user]));
+      expect([[...sent.values()], stored('post_requests')]).toEqual([['bob', 'ann'], null]);
+    },
+  );
+});

@@ -1,0 +1,248 @@
+import { computed, DestroyRef, inject, Service, signal } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { TranslateService } from '@ngx-translate/core';
+import { auditTime, filter, fromEvent, merge } from 'rxjs';
+import { AlertService } from '../../core/alert/alert.service';
+import { CoreService } from '../../core/core.service';
+import { HttpService } from '../../core/http.service';
+import { HeldFilesService } from '../files/held-files.service';
+import { ImageBackupService } from '../files/image-backup.service';
+import { turns } from '../in-turn';
+import { ownerOf } from '../own-records';
+import { notesKey, WORK_LISTS } from '../waiting-lists';
+import { Entry, isUsersWork, KEEP_TIME, ServerIds } from '../waiting-work';
+import { WaitingWorkService } from '../waiting-work.service';
+import { CourierService } from './courier.service';
+import { LocalCopiesService } from './local-copies.service';
+import { isLoose, isPlain, nextSteps, plan, Step } from './order';
+import { Refused, Unanswered } from './outcome';
+import { RequestSenderService } from './request-sender.service';
+import { ServerIdsService } from './server-ids.service';
+
+/** Milliseconds before the next replay when the server was away; twice as many each time. */
+const FIRST_PAUSE = 2000;
+const LONGEST_PAUSE = 60_000;
+/** How often a request may stay without an answer from a server that is there, before the others go past it. */
+const PATIENCE = 3;
+
+/** What one replay has brought about. */
+interface Tally {
+  sent: number;
+  refused: number;
+  /** Something has had no answer. */
+  isUnfinished: boolean;
+}
+
+/**
+ * Sends what waits for the network, in order, and knows what is left. It starts by itself: with the app, at a sign-in,
+ * when the network is back, when there is new work, and after a pause when the server was away.
+ */
+@Service()
+export class ReplayService {
+  private readonly core = inject(CoreService);
+  private readonly http = inject(HttpService);
+  private readonly alert = inject(AlertService);
+  private readonly translate = inject(TranslateService);
+  private readonly work = inject(WaitingWorkService);
+  private readonly files = inject(HeldFilesService);
+  private readonly backups = inject(ImageBackupService);
+  private readonly courier = inject(CourierService);
+  private readonly sender = inject(RequestSenderService);
+  private readonly copies = inject(LocalCopiesService);
+  private readonly serverIds = inject(ServerIdsService);
+  private readonly inTurn = turns();
+
+  private readonly left = signal<Entry[]>([]);
+  private readonly sending = signal(false);
+  /** The user's work that the server doesn't have yet, in its order. */
+  readonly waiting = this.left.asReadonly();
+  readonly refused = computed(() => this.left().filter(({ note }) => note.refusal !== undefined));
+  readonly isSending = this.sending.asReadonly();
+
+  /** The replay that hasn't begun yet: whoever asks meanwhile gets this one. */
+  private next?: { withRefused: boolean; done: Promise<void> };
+  private timer?: ReturnType<typeof setTimeout>;
+  private pause = FIRST_PAUSE;
+  private readonly silences = new Map<string, number>();
+
+  constructor() {
+    // the tab that has made the change may be closed before it is sent
+    const elsewhere = fromEvent<StorageEvent>(window, 'storage').pipe(
+      filter(({ key }) => WORK_LISTS.some((list) => key?.endsWith(notesKey(list)))),
+    );
+    elsewhere.pipe(takeUntilDestroyed()).subscribe(() => this.timer ?? this.later());
+    merge(this.work.changed$, elsewhere)
+      .pipe(auditTime(100), takeUntilDestroyed())
+      .subscribe(() => void this.look().catch(console.error));
+    this.work.changed$
+      .pipe(filter(Boolean), takeUntilDestroyed())
+      .subscribe(() => void this.start(false));
+    this.core
+      .on<boolean>('online')
+      .pipe(filter(Boolean), takeUntilDestroyed())
+      .subscribe(() => void this.sync());
+    this.core
+      .on('logout')
+      .pipe(takeUntilDestroyed())
+      .subscribe(() => this.left.set([]));
+    inject(DestroyRef).onDestroy(() => clearTimeout(this.timer));
+    void this.sync();
+  }
+
+  /** One replay, in which refused entries are tried again too. Never fails. */
+  sync(): Promise<void> {
+    this.pause = FIRST_PAUSE;
+    return this.start(true);
+  }
+
+  /** The user gives up an entry that the server doesn't take. */
+  async discard(entry: Entry): Promise<void> {
+    if (entry.list === 'uploadRequests') await this.dropFile(entry);
+    else if (await this.work.removeSent(entry)) {
+      if (entry.list === 'wo_update_status_payload_holds') await this.copies.afterStatus(entry);
+      if (entry.list === 'requests') {
+        const waiting = (await this.work.read('requests')).map(({ item }) => item);
+        await this.copies.clearAfterSync([entry.item], waiting);
+      }
+    }
+    this.core.emit('sync', true);
+    await this.start(false); // what has waited for it
+  }
+
+  private start(withRefused: boolean): Promise<void> {
+    if (!this.next) {
+      const next = { withRefused, done: Promise.resolve() };
+      this.next = next;
+      next.done = this.inTurn('replay', () => {
+        this.next = undefined;
+        return this.replay(next.withRefused);
+      });
+    }
+    this.next.withRefused ||= withRefused;
+    return this.next.done;
+  }
+
+  private async replay(withRefused: boolean): Promise<void> {
+    clearTimeout(this.timer);
+    this.timer = undefined;
+    const owner = ownerOf(this.http);
+    const tally: Tally = { sent: 0, refused: 0, isUnfinished: false };
+    try {
+      await this.sendAll(owner, withRefused, tally);
+    } catch (error) {
+      console.error('Error while sync: ', error);
+      tally.isUnfinished = true;
+    }
+    this.sending.set(false);
+    if (!owner || owner !== ownerOf(this.http)) return;
+
+    if (tally.sent || !tally.isUnfinished) this.pause = FIRST_PAUSE;
+    if (tally.isUnfinished) this.later();
+    if (tally.refused) {
+      const text = `${this.refused().length} ${this.translate.instant('a.itemsNotSavedTryAgain')}`;
+      if (this.refused().length) this.alert.error({ text, unique: 'sync' });
+    } else if (tally.sent && !this.left().length) {
+      this.alert.success(this.translate.instant('a.allDelayedRequestsSaved'));
+    }
+    if (tally.sent || tally.refused) this.core.emit('sync', true);
+  }
+
+  /** Tries each version of an entry once at most, so it always ends. */
+  private async sendAll(owner: string, withRefused: boolean, tally: Tally): Promise<void> {
+    const tried = new Set<string>();
+    const isDue = ({ entry: { note } }: Step) =>
+      !tried.has(note.mark) && (withRefused || note.refusal === undefined || !!note.unanswered);
+
+    for (let isServerThere = true; ;) {
+      const { steps, loose, ids } = await this.look(owner);
+      const next = nextSteps(steps, isDue);
+      if (!isServerThere || !this.courier.canSend(owner)) return;
+      if (!steps.length) return this.tidyUp(owner, loose);
+      if (!next.length) return;
+
+      const entries = next.map(({ entry }) => entry);
+      for (const { note } of entries) tried.add(note.mark);
+      if (entries.some(isUsersWork)) this.sending.set(true);
+      try {
+        const refusals = await this.send(next, ids);
+        for (const [entry, refusal] of refusals) await this.refuse(entry, refusal, false);
+        tally.refused += refusals.size;
+        tally.sent += entries.filter((entry) => isUsersWork(entry) && !refusals.has(entry)).length;
+      } catch (failure) {
+        tally.isUnfinished = true;
+        isServerThere = await this.goesPast(entries, failure);
+        if (!isServerThere) continue;
+        // he hears of it once, not at each new try
+        tally.refused += entries.filter(({ note }) => withRefused || !note.unanswered).length;
+        for (const entry of entries) await this.refuse(entry, '', true);
+      }
+    }
+  }
+
+  /** Gives what was refused, and why. */
+  private async send(steps: Step[], ids: ServerIds): Promise<Map<Entry, string>> {
+    const entries = steps.map(({ entry }) => entry);
+    try {
+      if (isPlain(steps[0]))
+        return await this.sender.sendRequests(entries as Entry<'requests'>[], ids);
+      await this.sender.send(steps[0], ids);
+      return new Map();
+    } catch (failure) {
+      if (failure instanceof Refused) return new Map(entries.map((one) => [one, failure.message]));
+      throw failure;
+    }
+  }
+
+  /**
+   * Whether entries that have failed without a word from the server count as failed, so that the others go on. While
+   * the server is away all wait, and keep their order.
+   */
+  private async goesPast([{ list, note }]: Entry[], failure: unknown): Promise<boolean> {
+    if (!(failure instanceof Unanswered)) console.error('Error while sync: ', failure);
+    if (!(await this.courier.isServerThere(note.owner))) return false;
+    const silences = (this.silences.get(note.mark) ?? 0) + 1;
+    this.silences.set(note.mark, silences);
+    return list === 'uploadRequests' || silences >= PATIENCE;
+  }
+
+  /** Unless it has been changed on the way. */
+  private async refuse(entry: Entry, refusal: string, unanswered: boolean): Promise<void> {
+    const { note } = entry;
+    if (note.refusal === refusal && !!note.unanswered === unanswered) return;
+    await this.work.addNote(entry, { refusal, unanswered }, 'mark');
+  }
+
+  /** Reads what waits, and shows it. A file of an unsaved form goes only while its screen waits for that. */
+  private async look(owner = ownerOf(this.http)) {
+    const waiting = await this.work.readAll(owner);
+    const all = plan(waiting);
+    const isAwaited = ({ list, item, note }: Entry) =>
+      list === 'uploadRequests' && !note.path && this.files.awaited.has(item.files[0].uuid);
+    const loose = all.filter((step) => isLoose(step, all) && !isAwaited(step.entry));
+    const steps = all.filter((step) => !loose.includes(step));
+    if (owner === ownerOf(this.http)) {
+      this.left.set(steps.map(({ entry }) => entry).filter(isUsersWork));
+    }
+    return { steps, loose, ids: waiting.ids };
+  }
+
+  private async tidyUp(owner: string, loose: Step[]): Promise<void> {
+    this.silences.clear();
+    await this.serverIds.forgetOld(owner);
+    for (const { entry } of loose) {
+      const isOld = entry.note.at < Date.now() - KEEP_TIME;
+      if (isOld && entry.list === 'uploadRequests') await this.dropFile(entry);
+    }
+  }
+
+  private async dropFile({ item, note }: Entry<'uploadRequests'>): Promise<void> {
+    await this.files.remove((held) => held.note.at === note.at, note.owner);
+    await this.backups.forget(note.key ?? '', item.files[0].fileName);
+  }
+
+  private later(): void {
+    clearTimeout(this.timer);
+    this.timer = setTimeout(() => void this.start(false), this.pause);
+    this.pause = Math.min(2 * this.pause, LONGEST_PAUSE);
+  }
+}

@@ -1,0 +1,145 @@
+import { inject, Service } from '@angular/core';
+import type { Client } from '../../../../server/records';
+import type { Reply } from '../../core/http.service';
+import { isRecord } from '../../core/records';
+import { digest } from '../digest';
+import { ImageUploadSyncService } from '../files/image-upload-sync.service';
+import { gmt, isProjectSave, OfflineRequest, Payload } from '../offline-request';
+import { withoutLocalFiles } from '../save-body';
+import { SyncEndpoints } from '../sync-endpoints';
+import { namesMadeBy, withServerIds } from '../temporary-ids';
+import { Entry, isUsersWork, ServerIds } from '../waiting-work';
+import { WaitingWorkService } from '../waiting-work.service';
+import { CourierService } from './courier.service';
+import { clientChange, contactChanges, leadChange } from './later-changes';
+import { ConfirmedLead, LocalCopiesService } from './local-copies.service';
+import type { Step } from './order';
+import { MARK, reasonOf, Refused, Unanswered } from './outcome';
+import { ServerIdsService } from './server-ids.service';
+
+type Request = Entry<'requests'>;
+
+/** Refused are the requests whose ids are the names of `not_accepted`. */
+type SyncReply = Reply<{ not_accepted?: Record<number, unknown> }> | null;
+
+/**
+ * Sends the entries of a step. Each leaves its list as the very last thing: whatever ends the app before that, the step
+ * is done again, and nothing in it happens twice.
+ */
+@Service()
+export class RequestSenderService {
+  private readonly courier = inject(CourierService);
+  private readonly work = inject(WaitingWorkService);
+  private readonly serverIds = inject(ServerIdsService);
+  private readonly copies = inject(LocalCopiesService);
+  private readonly uploads = inject(ImageUploadSyncService);
+
+  /** Fails as `Refused` or `Unanswered`. */
+  async send({ entry, files }: Step, ids: ServerIds): Promise<void> {
+    const { owner, mark } = entry.note;
+    const { path, body } = withServerIds(entry, ids);
+    switch (entry.list) {
+      case 'uploadRequests':
+        return this.uploads.send(entry, ids);
+      case 'requests':
+        return this.handleSingleSyncRequest(entry, files, ids);
+      case 'post_requests': {
+        const { doc = {} } = entry.item;
+        await this.courier.post(owner, path, isRecord(doc) ? { ...body, [MARK]: mark } : doc);
+        break;
+      }
+      case 'get_requests':
+        await this.courier.get(owner, path).catch((failure) => {
+          if (failure instanceof Unanswered || isUsersWork(entry)) throw failure;
+        });
+        break;
+      case 'estimatesConfirmed':
+        await this.courier.post(owner, path, body);
+        break;
+      case 'wo_update_status_payload_holds':
+        return this.syncStatus(entry, body);
+    }
+    await this.work.removeSent(entry);
+  }
+
+  /** Plain requests, oldest first, in one call. Gives the refused ones with their reasons. */
+  async sendRequests(entries: Request[], ids: ServerIds): Promise<Map<Entry, string>> {
+    const { owner } = entries[0].note;
+    const requests = entries.map((entry): OfflineRequest => {
+      const { path, body } = withServerIds(entry, ids);
+      // without its mark a change that restores an earlier one within the minute would pass for a repeat
+      const obj = { ...withoutLocalFiles(body), [MARK]: entry.note.mark };
+      return { ...entry.item, url: entry.item.url.slice(0, -entry.path.length) + path, obj };
+    });
+    const queue = { gmt: gmt(), requests: requests.reverse() };
+    const refusals = (await this.courier.post<SyncReply>(owner, '/sync', queue))?.data
+      ?.not_accepted;
+    if (!refusals) throw new Unanswered();
+
+    const isRefused = ({ item }: Request) => !Array.isArray(refusals) && item.id in refusals;
+    await this.letGo(
+      entries.filter((entry) => !isRefused(entry)),
+      owner,
+    );
+    return new Map(
+      entries
+        .filter(isRefused)
+        .map((entry) => [entry, reasonOf({ error: refusals[entry.item.id] })]),
+    );
+  }
+
+  private async handleSingleSyncRequest(entry: Request, files: Step['files'], ids: ServerIds) {
+    const { owner } = entry.note;
+    const names = namesMadeBy(entry.item);
+    const { path, body: save } = withServerIds(entry, ids);
+    const body = withoutLocalFiles(await this.uploads.syncPreUpload(save, files, ids));
+    const isCreation = !!names.length && !isProjectSave(path);
+    const isChanged =
+      isCreation &&
+      (await this.serverIds.isSentOtherwise(owner, names[0], digest(JSON.stringify(body))));
+
+    const made = (await this.courier.post<Reply<Payload> | null>(owner, path, body))?.data;
+    if (!made && (names.length || files.length)) throw new Refused();
+    await this.serverIds.learn(owner, names, made ?? {});
+    if (isChanged) await this.sendLaterChanges(owner, path, body, made!);
+    await this.uploads.redirect(files, save, made ?? {});
+    await this.letGo([entry], owner);
+  }
+
+  private async sendLaterChanges(owner: string, path: string, body: Payload, made: Payload) {
+    const calls = [leadChange(body, Number(made.lead_id))];
+    if (path === SyncEndpoints.clients.create) {
+      const id = Number(made.client_id);
+      const { data } = await this.courier.get<Reply<Client>>(owner, `/clients/details/${id}`);
+      calls.push(clientChange(body, id), ...contactChanges(body, id, data?.contacts ?? []));
+    }
+    for (const call of calls) await this.courier.post(owner, call.path, call.body);
+  }
+
+  private async syncStatus(entry: Entry<'wo_update_status_payload_holds'>, body: Payload) {
+    const { lead_id: _, ...change } = body;
+    // without its record it has been sent, and only the list still names it
+    if (change.estimate_id) {
+      const { owner } = entry.note;
+      const { lead } = await this.courier.post<{ lead?: ConfirmedLead }>(owner, entry.path, change);
+      await this.copies.afterStatus(entry, lead);
+    }
+    await this.work.removeSent(entry);
+  }
+
+  /** Accepted requests go, with what the device kept only for them; those that were changed on the way stay. */
+  private async letGo(entries: Request[], owner: string): Promise<void> {
+    const marks = entries.map(({ note }) => note.mark);
+    await this.work.edit(
+      'requests',
+      async (own, others) => {
+        const gone = own.filter(({ note }) => marks.includes(note.mark));
+        const left = own.filter((queued) => !gone.includes(queued));
+        const items = (list: typeof own) => list.map(({ item }) => item);
+        await this.copies.clearAfterSync(items(gone), items([...left, ...others]));
+        return gone.length ? left : own;
+      },
+      owner,
+    );
+  }
+}

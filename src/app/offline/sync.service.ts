@@ -1,0 +1,173 @@
+import { inject, Service } from '@angular/core';
+import { extensionOfName, imageExtensions } from '../core/files';
+import { NextToSyncService, stepKey } from './next-to-sync.service';
+import { OfflineCrudService } from './offline-crud.service';
+import {
+  emptyStep,
+  isProjectSave,
+  joinSteps,
+  OfflineRequest,
+  pathOf,
+  Payload,
+  savePath,
+  snapshot,
+  SyncStep,
+} from './offline-request';
+import { ReplayService } from './replay/replay.service';
+import { RequestQueueService } from './request-queue.service';
+import { writeStored } from './stored-work';
+import { SyncEndpoints } from './sync-endpoints';
+import { isTemporaryId } from './temporary-ids';
+import type { EstimateConfirmation, StatusChangeHold } from './waiting-work';
+import { WaitingWorkService } from './waiting-work.service';
+
+type Id = number | string;
+type SaveType = 'estimate' | 'workorder' | 'invoice';
+
+/** What is read of the editor's estimate. */
+export interface SavedEstimate {
+  _id: Id;
+  lead?: { tmp_lead_id?: Id };
+}
+
+/** What the screens of clients and estimates ask of the queue. The sending is `ReplayService`'s. */
+@Service()
+export class SyncService extends OfflineCrudService {
+  private readonly requests = inject(RequestQueueService);
+  private readonly chain = inject(NextToSyncService);
+  private readonly work = inject(WaitingWorkService);
+  private readonly replay = inject(ReplayService);
+
+  readonly syncInProgress = this.replay.isSending;
+  /** Keys of the held images that wait for the estimate that is being made. */
+  readonly backupKeysDelayedToNext = new Set<string>();
+  /** Keys of the held images of estimates that were saved without an id of the server's. */
+  readonly allowShowPhotosPickerOnEditor = new Set<string>();
+
+  constructor() {
+    super('syncs');
+    this.core.on('logout').subscribe(() => {
+      this.backupKeysDelayedToNext.clear();
+      this.allowShowPhotosPickerOnEditor.clear();
+    });
+  }
+
+  /** Sends what waits, refused entries too. */
+  sync(): Promise<void> {
+    return this.replay.sync();
+  }
+
+  // ── chains ──
+
+  /**
+   * Queues the save of an estimate, work order or invoice in the place of an earlier one, behind its client when he is
+   * new too. Nothing when it wasn't queued.
+   */
+  async processEstimateDraftSAveToSync(
+    payload: Payload,
+    estimate: SavedEstimate,
+    type: SaveType,
+    path = savePath(type),
+    leadId = estimate.lead?.tmp_lead_id,
+  ): Promise<{ backupImagesKey?: string; tmpEstId: number } | undefined> {
+    const id = Number(estimate._id);
+    const isNew = isTemporaryId(id);
+    // by either id the server tells a later save of this estimate from a second estimate
+    const body: Payload = snapshot({ ...payload, [isNew ? 'tmpEstId' : 'estimate_id']: id });
+    if (!body.lead_id) body.tmp_lead_id ||= leadId;
+    if (!body.client_id || !(body.lead_id || body.tmp_lead_id)) return undefined;
+    const [backupImagesKey] = this.backupKeysDelayedToNext;
+
+    const client = await this.getSyncUnitById(Number(body.client_id));
+    if (client) await this.addToStep(client, { ...emptyStep('client'), currentId: client.id });
+    const holds = [`${type}_${id}`, stepKey(id)];
+    this.chain.nextToSync =
+      isNew || backupImagesKey
+        ? { type, backupImagesKey, prevId: client?.id, clearOptions: { holds: isNew ? holds : [] } }
+        : null;
+    if (!(await this.storeRequestOffline(path, 'post', body))) return undefined;
+
+    if (isNew) await this.keepStep(id, await this.findSave(body.client_id, leadOf(body)));
+    this.backupKeysDelayedToNext.clear();
+    return { backupImagesKey, tmpEstId: id };
+  }
+
+  /** Ties the held images of a key to the queued save of a project; an empty key ends that. */
+  async processEstimateBackupImgKeyChanges(
+    key: string,
+    id: Id,
+    clientId: Id,
+    leadId: Id,
+    type: SaveType,
+  ): Promise<void> {
+    this.chain.nextToSync = null;
+    const save = await this.findSave(clientId, leadId);
+    if (!save) return;
+    const step = { ...emptyStep(type), currentId: save.id, clearOptions: { holds: [stepKey(id)] } };
+    await this.addToStep(save, step, { backupImagesKey: key });
+    await this.keepStep(id, await this.getSyncUnitById(save.id));
+  }
+
+  /** For the client who was queued last; by the hold "lead_" and its temporary id his first lead is known. */
+  async addHoldToClean(key: string): Promise<void> {
+    const [client] = (await this.getStoredRequestsByURL(SyncEndpoints.clients.create)) ?? [];
+    if (!client) return;
+    const clearOptions = { holds: [key] };
+    await this.addToStep(client, { type: 'client', currentId: client.id, clearOptions });
+  }
+
+  /** Of the queued save of this project. */
+  async getStoredRequestIdDueBody(clientId: Id, leadId: Id): Promise<number | null> {
+    return (await this.findSave(clientId, leadId))?.id ?? null;
+  }
+
+  async getSyncUnitById(id: Id, remove = false): Promise<OfflineRequest | null> {
+    const found = (await this.requests.read()).find((queued) => queued.id === Number(id));
+    if (found && remove) await this.removeStoredUnit(id);
+    return found ?? null;
+  }
+
+  /** The files that aren't images, given as paths or as records. */
+  removePreUploadedImages<F extends string | { ext?: string }>(files: F[]): F[] {
+    const extension = (file: F) => (typeof file === 'string' ? extensionOfName(file) : file.ext);
+    return files.filter((file) => !imageExtensions.includes(extension(file) ?? ''));
+  }
+
+  // ── confirmations: both fail when the device can't keep them ──
+
+  async storeConfirmedEstPayloads(confirmation: EstimateConfirmation): Promise<void> {
+    const item = snapshot(confirmation);
+    await this.work.edit('estimatesConfirmed', (own) => [...own, { item }]);
+  }
+
+  async storeOfflineStatusPayload(hold: StatusChangeHold): Promise<void> {
+    const key = `wo_update_status_payload_${hold.updateStatusPayload.estimate_id}`;
+    await this.work.edit('wo_update_status_payload_holds', async (own) => {
+      await writeStored(this.store, key, hold);
+      return [...own.filter(({ item }) => item !== key), { item: key }];
+    });
+  }
+
+  private async findSave(clientId: unknown, leadId: unknown): Promise<OfflineRequest | undefined> {
+    return (await this.requests.read()).find(
+      ({ url, obj = {} }) =>
+        isProjectSave(pathOf(url)) &&
+        Number(obj.client_id) === Number(clientId) &&
+        Number(leadOf(obj)) === Number(leadId),
+    );
+  }
+
+  /** Makes a queued request a chained one. */
+  private addToStep(request: OfflineRequest, step: SyncStep, more: Partial<SyncStep> = {}) {
+    return this.requests.editRequest(request.id, ({ url, nextToSync }) => ({
+      nextToSync: { ...joinSteps(nextToSync, step)!, ...more, singleUploadUrl: pathOf(url) },
+      syncSeparately: true,
+    }));
+  }
+
+  private async keepStep(id: Id, save?: OfflineRequest | null): Promise<void> {
+    if (save?.nextToSync) await this.store.setJson(stepKey(id), save.nextToSync);
+  }
+}
+
+const leadOf = ({ lead_id, tmp_lead_id }: Payload) => lead_id || tmp_lead_id;

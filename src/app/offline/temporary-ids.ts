@@ -1,0 +1,102 @@
+import { isRecord } from '../core/records';
+import { isProjectSave, OfflineRequest, pathOf, Payload } from './offline-request';
+import { SyncEndpoints } from './sync-endpoints';
+import type { ServerIds } from './waiting-work';
+
+// A record is named by its kind and its id, "lead_20001". A temporary id is the time of the record's making, so a
+// client and his first lead may have the same: only the names differ.
+
+/** Of a client, lead, estimate, work order or invoice; a job's id is as long, and is the server's own. */
+export const isTemporaryId = (id: unknown) => /^\d{12,}$/.test(String(id));
+
+export const kindOf = (name: string) => name.split('_')[0];
+const idOf = (name: string) => name.split('_')[1];
+export const isTemporaryName = (name: string) =>
+  /^(client|lead|estimate|workorder|invoice)_\d{12,}$/.test(name);
+
+/** The name that the record has on the server, as far as that is known. */
+export const serverName = (name: string, ids: ServerIds) =>
+  `${kindOf(name)}_${ids[name] ?? idOf(name)}`;
+
+const MEMBER_KINDS: Record<string, string | undefined> = {
+  client_id: 'client',
+  cc_client_id: 'client',
+  new_client_id: 'client',
+  lead_reffered_client: 'client',
+  reff_id: 'client',
+  lead_id: 'lead',
+  Lead_id: 'lead',
+  estimate_id: 'estimate',
+  workorder_id: 'workorder',
+  invoice_id: 'invoice',
+  task_id: 'task',
+};
+
+const KIND_WORD = /^(client|contact|lead|estimate|workorder|invoice|task|job)s?$/;
+
+export interface Call {
+  path: string;
+  body: Payload;
+}
+
+/** The call with what `replace` makes of each id in it, wherever that stands. */
+function mapIds({ path, body }: Call, replace: (name: string) => number | undefined): Call {
+  const ask = <T>(kind: string | undefined, id: T) =>
+    (kind && /^[1-9]\d*$/.test(String(id)) && replace(`${kind}_${id}`)) || id;
+
+  // in a path an id is of the kind that was spoken of last
+  const words = path.split('/');
+  let kinds: string[] = [];
+  const parts = words.map((word) => {
+    const kind = KIND_WORD.exec(word)?.[1];
+    if (kind || word === 'copyDraft') kinds = kind ? [kind] : ['client', 'lead'];
+    return /^\d+$/.test(word) ? ask(kinds.shift(), word) : word;
+  });
+
+  const inValue = (value: unknown, member: string): unknown => {
+    if (Array.isArray(value)) return value.map((inner) => inValue(inner, ''));
+    if (!isRecord(value)) return ask(MEMBER_KINDS[member], value);
+    return Object.fromEntries(Object.entries(value).map(([key, it]) => [key, inValue(it, key)]));
+  };
+  const mapped = inValue(body, '') as Payload;
+  if (body.id) mapped.id = ask(KIND_WORD.exec(words[1])?.[1], body.id);
+  // the server knows a repeat by `tmp_lead_id`, so that stays
+  const lead = !body.lead_id && body.tmp_lead_id && replace(`lead_${body.tmp_lead_id}`);
+  if (lead && path !== SyncEndpoints.lead.create) mapped.lead_id = lead;
+  return { path: parts.join('/'), body: mapped };
+}
+
+/** Every record that a call speaks of. */
+export function namesIn(call: Call): string[] {
+  const names = new Set<string>();
+  mapIds(call, (name) => void names.add(name));
+  return [...names];
+}
+
+/** The call as the server needs it. A client's creation keeps its own temporary id: a repeat is known by it. */
+export function withServerIds(call: Call, ids: ServerIds): Call {
+  const own = call.path === SyncEndpoints.clients.create && `client_${call.body.client_id}`;
+  return mapIds(call, (name) => (name === own ? undefined : ids[name]));
+}
+
+/** The records with temporary ids that get the server's from the answer to this request. */
+export function namesMadeBy({ url, obj = {}, nextToSync }: OfflineRequest): string[] {
+  const { clients, lead, estimates, invoices } = SyncEndpoints;
+  const path = pathOf(url);
+  // only the holds know a new client's first lead, and an estimate that was saved without `tmpEstId`
+  const held = (...kinds: string[]) =>
+    (nextToSync?.clearOptions?.holds ?? []).filter((key) => kinds.includes(kindOf(key)));
+
+  let names: string[] = [];
+  if (path === clients.create) names = [`client_${obj.client_id}`, ...held('lead')];
+  if (path === lead.create) names = [`lead_${obj.tmp_lead_id}`];
+  if (isProjectSave(path)) {
+    const kinds = ['estimate'];
+    if (path !== estimates.save) kinds.push('workorder');
+    if (path === invoices.save) kinds.push('invoice');
+    names = [...kinds.map((kind) => `${kind}_${obj.tmpEstId}`), ...held(...kinds)];
+    // a lead that nobody has queued is made by its first save
+    if (!obj.lead_id) names.push(`lead_${obj.tmp_lead_id}`);
+  }
+  return [...new Set(names.filter(isTemporaryName))];
+}

@@ -1,0 +1,126 @@
+import type { OfflineRequest, Payload } from './offline-request';
+import type { UploadRequest } from './sync-endpoints';
+import type { WORK_LISTS } from './waiting-lists';
+
+export interface HeldCall {
+  /** Path on the company's server. */
+  url: string;
+  doc?: unknown;
+}
+
+export interface HeldFile {
+  /** Where the screens know it on the device. */
+  filepath: string;
+  type: string;
+  /** As it was picked, and as it is sent. */
+  name: string;
+  /** No other file has it. */
+  fileName: string;
+  uuid: string;
+  show_client: boolean;
+  directory: string;
+}
+
+/** Each file has one of its own, so that it is sent, refused and tied to its record by itself. */
+export interface HeldUploadRequest {
+  uploadRequest: UploadRequest;
+  directory: string;
+  files: [HeldFile];
+}
+
+/** An estimate that the client has signed. */
+export interface EstimateConfirmation {
+  /** The signature, as a data URL. */
+  data: string;
+  lead_id?: number;
+  is_email: 0 | 1;
+  emails?: string[];
+}
+
+/** An estimate that was confirmed to become a work order. */
+export interface StatusChangeHold {
+  clientId: number;
+  leadId: number;
+  projectId: number;
+  updateStatusPayload: { estimate_id: number; status_id: number };
+}
+
+export interface KnownId {
+  /** Kind and temporary id, such as "lead_1709629200000". */
+  name: string;
+  /** The server's, once it has answered. */
+  id?: number;
+  /** Digest of the creation that was sent; "" when it was sent in more than one version. */
+  sent?: string;
+}
+
+/** What the lists hold, by their store keys. */
+export interface Items {
+  requests: OfflineRequest;
+  post_requests: HeldCall;
+  get_requests: HeldCall;
+  uploadRequests: HeldUploadRequest;
+  estimatesConfirmed: EstimateConfirmation;
+  /** Store keys of `StatusChangeHold`s. */
+  wo_update_status_payload_holds: string;
+  temporary_ids: KnownId;
+}
+
+export type WorkList = (typeof WORK_LISTS)[number];
+
+/** What the device knows about an entry. It stands beside the list, whose shape is the server's and the screens'. */
+export interface Note {
+  owner: string;
+  /** Its place in the one order of all lists, close to the time of its making. No two entries have the same. */
+  at: number;
+  /** Of this version of the entry: a change gives it another. */
+  mark: string;
+  /** Why it wasn't taken, in the server's words; "" when the server has said nothing. */
+  refusal?: string;
+  /** It has failed without any answer, although the server was there. */
+  unanswered?: boolean;
+
+  /** Of a file: the key of its picker's branch of held images. */
+  key?: string;
+  /** Digest of the bytes that have left the device. */
+  sent?: string;
+  /** Where the server has put them. */
+  path?: string;
+}
+
+export interface Noted<T> {
+  item: T;
+  note: Note;
+}
+
+/** What its note lacks, an entry gets when it is stored: the last place in the order, a new mark. */
+export interface Draft<T> {
+  item: T;
+  note?: Partial<Note>;
+}
+
+/** Another version of an entry, at the same place. Whether the server takes this one is still open. */
+export function revised<T>({ note }: Noted<T>, item: T): Draft<T> {
+  return { item, note: { ...note, mark: undefined, refusal: undefined, unanswered: undefined } };
+}
+
+/** An entry of any list, with the call that it stands for. */
+export type Entry<L extends WorkList = WorkList> = {
+  [List in L]: Noted<Items[List]> & { list: List; path: string; body: Payload };
+}[L];
+
+/** The server's ids by the names of the temporary ones. */
+export type ServerIds = Record<string, number | undefined>;
+
+/** All that waits for one user. */
+export interface Waiting {
+  entries: Entry[];
+  ids: ServerIds;
+}
+
+/** Services also hold what they only wanted to read: nothing is lost with that, and nobody needs to hear of it. */
+export const isUsersWork = ({ list, path }: Entry) =>
+  list !== 'get_requests' || path.endsWith('/delete');
+
+/** How long the device remembers temporary ids, and keeps the files of forms that were never saved. */
+export const KEEP_TIME = 30 * 24 * 3600_000;

@@ -1,0 +1,38 @@
+import type { Entry } from '../waiting-work';
+
+/** The first that fits a path gives the key of its text, and its icon. */
+const KINDS: [path: RegExp, kind: string, icon: string][] = [
+  [/upload$|^\/(paint|files)\/|hide_photo$/, 'a.libraryFile', 'paperclip'],
+  [/^\/tracker\//, 's.locTimeTracker', 'clock'],
+  [/task/, 'u.task', 'agenda'],
+  [/note/i, 'c.note', 'edit-note'],
+  [/Email$/, 'c.email', 'mail'],
+  [/^\/estimates\/confirm$/, 'c.signature', 'draw'],
+  [/^\/(clients|contacts)\//, 'c.client', 'user'],
+  [/^\/leads\//, 'c.lead', 'phone-incoming'],
+  [/^\/estimates/, 'c.estimate', 'clipboard'],
+  [/^\/workorder/, 'c.workorder', 'briefcase'],
+  [/^\/invoices\//, 'c.invoice', 'dollar-sign'],
+  [/^\/jobs\//, 'w.jobs', 'helmet'],
+];
+
+/** What the user has typed, and will know the entry by. */
+const TELLING = [
+  ...['new_client_name', 'client_name', 'cc_name', 'new_client_lead', 'lead_body'],
+  ...['description', 'subject', 'note', 'full_address'],
+];
+
+/** What an entry is about: the key of its kind, and some of its own words or its project's number. */
+export function labelOf({ list, item, path, body }: Entry) {
+  const [, kind, icon] = KINDS.find(([kind]) => kind.test(path)) ?? [path, 'x.change', 'pencil'];
+  const words = TELLING.map((member) => body[member]).find((it) => it && typeof it === 'string');
+  const project = /^\d{1,11}$/.test(String(body.lead_id)) ? body.lead_id : '';
+  const name = list === 'uploadRequests' ? item.files[0].name : (words ?? project);
+  return {
+    kind,
+    icon,
+    name: String(name)
+      .replace(/<[^>]*>/g, ' ')
+      .replace(/^(.{80}).+/su, '$1…'),
+  };
+}

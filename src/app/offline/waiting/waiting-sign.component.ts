@@ -1,0 +1,39 @@
+import { Component, computed, inject } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { ModalService } from '../../core/modal/modal.service';
+import { IconComponent } from '../../core/ui/icon.component';
+import { ReplayService } from '../replay/replay.service';
+
+/** In the top bar, while there is any: how much of the user's work the server doesn't have yet. */
+@Component({
+  selector: 'app-waiting-sign',
+  imports: [IconComponent, TranslatePipe],
+  host: { class: 'top-note _waiting', '[hidden]': '!replay.waiting().length' },
+  template: `<button type="button" id="usWaiting" aria-haspopup="dialog" (click)="open()">
+    @if (onItsWay(); as count) {
+      <span>
+        <app-icon [name]="replay.isSending() ? 'update' : 'clock'" />
+        {{ (replay.isSending() ? 'x.sending' : 'x.waitingToSend') | translate }}
+        <b class="num">{{ count }}</b>
+      </span>
+    }
+    @if (replay.refused().length; as count) {
+      <span class="_refused">
+        <app-icon name="alert-circle" />{{ 'x.notSaved' | translate }}
+        <b class="num">{{ count }}</b>
+      </span>
+    }
+    <app-icon name="chevron-right" [turn]="true" />
+  </button>`,
+})
+export class WaitingSignComponent {
+  private readonly modal = inject(ModalService);
+  protected readonly replay = inject(ReplayService);
+  protected readonly onItsWay = computed(
+    () => this.replay.waiting().length - this.replay.refused().length,
+  );
+
+  protected open(): void {
+    this.modal.show('waitingWork');
+  }
+}

@@ -1,0 +1,51 @@
+import { Component, computed, effect, inject, input, signal } from '@angular/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../core/alert/alert.service';
+import { NetworkService } from '../../core/network.service';
+import { IconComponent } from '../../core/ui/icon.component';
+import { DateFormatPipe } from '../../shell/format/date-format.pipe';
+import { ReplayService } from '../replay/replay.service';
+import type { Entry } from '../waiting-work';
+import { labelOf } from './entry-label';
+
+/** What the server doesn't have yet; first what it has refused, and why. */
+@Component({
+  selector: 'app-waiting-work',
+  imports: [DateFormatPipe, IconComponent, TranslatePipe],
+  templateUrl: './waiting-work.dialog.html',
+})
+export class WaitingWorkModalComponent {
+  readonly close = input.required<() => void>();
+
+  private readonly replay = inject(ReplayService);
+  private readonly alert = inject(AlertService);
+  private readonly translate = inject(TranslateService);
+  protected readonly online = inject(NetworkService).isOnline;
+  protected readonly isTrying = signal(false);
+
+  protected readonly rows = computed(() =>
+    [...new Set([...this.replay.refused(), ...this.replay.waiting()])].map((entry) => ({
+      ...labelOf(entry),
+      entry,
+      made: new Date(entry.note.at),
+    })),
+  );
+
+  constructor() {
+    effect(() => this.rows().length || this.close()());
+  }
+
+  protected async tryAgain(): Promise<void> {
+    if (this.isTrying()) return;
+    this.isTrying.set(true);
+    await this.replay.sync();
+    this.isTrying.set(false);
+  }
+
+  protected async discard(entry: Entry): Promise<void> {
+    const text = (key: string): string => this.translate.instant(key);
+    const yes = { text: text('c.delete'), class: '_danger' };
+    if (!(await this.alert.confirm(text('x.sureDiscard'), yes))) return;
+    await this.replay.discard(entry).catch(() => this.alert.error(text('a.somethingWrong')));
+  }
+}
