@@ -4,6 +4,8 @@ import { serveApp } from './web-server.ts';
 
 interface WorkerFixtures {
   server: Company;
+  /** Where the browser finds it. */
+  companyPort: number;
   appUrl: string;
 }
 
@@ -19,6 +21,7 @@ export const test = base.extend<{ company: Company }, WorkerFixtures>({
     },
     { scope: 'worker' },
   ],
+  companyPort: [({ server }, use) => use(server.port), { scope: 'worker' }],
   appUrl: [
     async ({}, use) => {
       const app = await serveApp('dist');
@@ -29,9 +32,9 @@ export const test = base.extend<{ company: Company }, WorkerFixtures>({
   ],
   // the build looks for companies at port 3000
   launchOptions: [
-    async ({ launchOptions, server }, use) => {
+    async ({ launchOptions, companyPort }, use) => {
       const rules = ['localhost:3000', '*.localhost:3000'].map(
-        (host) => `MAP ${host} 127.0.0.1:${server.port}`,
+        (host) => `MAP ${host} 127.0.0.1:${companyPort}`,
       );
       const args = [...(launchOptions.args ?? []), `--host-resolver-rules=${rules}`];
       await use({ ...launchOptions, args });

@@ -11,6 +11,7 @@ const pages: Record<string, () => Promise<{ default: Type<unknown> }>> = {
   forms: () => import('./forms.screen'),
   inputs: () => import('./inputs.screen'),
   money: () => import('./money.screen'),
+  offline: () => import('./offline.screen'),
   people: () => import('./people.screen'),
   photos: () => import('./photos.screen'),
   select: () => import('./select.screen'),

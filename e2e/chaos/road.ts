@@ -1,0 +1,125 @@
+import { createServer, type IncomingMessage, request, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { buffer } from 'node:stream/consumers';
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { Dice } from './dice.ts';
+
+const MISHAPS = {
+  none: 72,
+  'lost on the way': 4,
+  'gateway without server': 2,
+  refused: 6,
+  'answer lost': 10,
+  // the browser sends such a request again by itself
+  'connection broken': 2,
+  late: 4,
+};
+
+/** What a replay asks for, and nothing of what else the app does. */
+const REPLAYED =
+  /^POST \/app\/(sync|clients|contacts|leads|tasks|estimates|workorder|paint)|^GET \/(uploads\/|app\/\w+\/(fetch|details)\/|app\/token)/;
+
+/** A request that has reached the server. */
+export interface Passage {
+  user: number;
+  path: string;
+  /** A character a byte. */
+  body: string;
+  reply: string;
+  mishap: keyof typeof MISHAPS;
+}
+
+/** Lies between the browser and the company server, and lets things go wrong. */
+export class Road {
+  /** Without dice nothing goes wrong. */
+  dice?: Dice;
+  /** Awaited for each request of a replay, before the server gets it and before the browser gets the answer. */
+  onTheWay?: () => Promise<void>;
+  readonly passages: Passage[] = [];
+  readonly mishaps: Record<string, number> = {};
+
+  readonly #serverPort: number;
+  readonly #http = createServer((asked, answer) => {
+    this.#pass(asked, answer).catch(() => answer.destroy());
+  });
+
+  constructor(serverPort: number) {
+    this.#serverPort = serverPort;
+  }
+
+  /** Gives its port. */
+  async open(): Promise<number> {
+    await new Promise<void>((resolve) => this.#http.listen(0, '127.0.0.1', resolve));
+    return (this.#http.address() as AddressInfo).port;
+  }
+
+  close(): void {
+    this.#http.close();
+    this.#http.closeAllConnections();
+  }
+
+  async #pass(asked: IncomingMessage, answer: ServerResponse): Promise<void> {
+    const { method, url: path = '', headers } = asked;
+    let body = await buffer(asked);
+    const isReplayed = REPLAYED.test(`${method} ${path}`);
+    const mishap = (isReplayed && this.dice?.weighed(MISHAPS)) || 'none';
+    if (isReplayed) {
+      this.mishaps[mishap] = (this.mishaps[mishap] ?? 0) + 1;
+      await this.onTheWay?.();
+    }
+    const own = { 'access-control-allow-origin': '*', 'content-type': 'application/json' };
+    const breakOff = () =>
+      answer.writeHead(200, { ...own, 'content-length': 99 }).write('{', () => answer.destroy());
+    if (mishap === 'lost on the way') return void breakOff();
+    if (mishap === 'gateway without server') return void answer.writeHead(502, own).end();
+
+    // `/sync` refuses its entries one by one
+    let refused: { id: number } | undefined;
+    if (mishap === 'refused' && path === '/app/sync') {
+      const queue = JSON.parse(body.toString());
+      refused = queue.requests.pop();
+      body = Buffer.from(JSON.stringify(queue));
+    } else if (mishap === 'refused') {
+      const status = this.dice?.of([200, 409, 500]) ?? 500;
+      const reply = JSON.stringify({ status: false, message: 'Not now' });
+      return void answer.writeHead(method === 'GET' ? 500 : status, own).end(reply);
+    }
+
+    const reply = await new Promise<IncomingMessage>((resolve, reject) => {
+      const sent = { ...headers, 'content-length': body.length };
+      request({ host: '127.0.0.1', port: this.#serverPort, method, path, headers: sent }, resolve)
+        .on('error', reject)
+        .end(body);
+    });
+    let content = await buffer(reply);
+    if (refused && reply.statusCode === 200) {
+      const { data } = JSON.parse(content.toString());
+      const not_accepted = { ...data.not_accepted, [refused.id]: 'Not now' };
+      content = Buffer.from(JSON.stringify({ status: true, data: { not_accepted } }));
+    }
+    if (isReplayed) {
+      if (method === 'POST') {
+        const user = userOf(headers.authorization);
+        this.passages.push({
+          user,
+          path,
+          body: body.toString('latin1'),
+          reply: `${content}`,
+          mishap,
+        });
+      }
+      await this.onTheWay?.();
+    }
+    if (mishap === 'answer lost') return void breakOff();
+    if (mishap === 'connection broken') return void answer.destroy();
+    if (mishap === 'late') await sleep(400);
+    const { 'transfer-encoding': _, ...given } = reply.headers;
+    answer
+      .writeHead(reply.statusCode!, { ...given, 'content-length': content.length })
+      .end(content);
+  }
+}
+
+export function userOf(token = ''): number {
+  return JSON.parse(`${Buffer.from(token.split('.')[1] ?? '', 'base64url')}` || '{}').user_id;
+}

@@ -1,0 +1,47 @@
+/** What a test can have done on the page "offline", as plain data. */
+
+export interface Attachment {
+  uuid: string;
+  name: string;
+  /** Its bytes, a character each. */
+  content: string;
+  isShown: boolean;
+}
+
+export interface Project {
+  client: number;
+  lead: number;
+}
+
+export interface Line {
+  tempId: number;
+  text: string;
+  files: Attachment[];
+}
+
+export type Edit =
+  | ({ do: 'addClient'; name: string; text: string; files: Attachment[] } & Project)
+  | { do: 'renameClient'; client: number; name: string }
+  | { do: 'addContact'; client: number; name: string }
+  | ({ do: 'addLead'; text: string; files: Attachment[] } & Project)
+  | ({ do: 'changeLead'; text: string; estimator?: number } & Project)
+  | ({ do: 'assignLead'; estimator: number } & Project)
+  | ({ do: 'addTask'; text: string; end: string; isHeldCall: boolean } & Project)
+  | ({
+      do: 'saveEstimate';
+      estimate: number;
+      type: 'estimate' | 'workorder';
+      text: string;
+      lines: Line[];
+      files: Attachment[];
+    } & Project)
+  | ({ do: 'sign' | 'confirm'; estimate: number } & Project)
+  | ({ do: 'attach'; estimate?: number; file: Attachment } & Project)
+  | ({ do: 'drawOn'; file: Attachment; path?: string } & Project);
+
+/** The page's `window.bench`. */
+export interface OfflineBench {
+  play(edit: Edit): Promise<void>;
+  isOnline(): boolean;
+  tryAgain(): Promise<void>;
+}

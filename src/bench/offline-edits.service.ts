@@ -1,0 +1,282 @@
+import { inject, Service } from '@angular/core';
+import { newFileKey } from '../app/core/files';
+import type { MediaFile } from '../app/media/media-file';
+import { ChangesService } from '../app/offline/changes.service';
+import { FileService } from '../app/offline/files/file.service';
+import { ImageBackupService } from '../app/offline/files/image-backup.service';
+import { NextToSyncService } from '../app/offline/next-to-sync.service';
+import type { Payload } from '../app/offline/offline-request';
+import type { UploadRequest } from '../app/offline/sync-endpoints';
+import { SyncService } from '../app/offline/sync.service';
+import { isTemporaryId } from '../app/offline/temporary-ids';
+import { ConfigService } from '../app/signin/config.service';
+import { UserService } from '../app/signin/user.service';
+import type { Attachment, Edit, Project } from './offline-edit.model';
+
+type Of<Name> = Extract<Edit, { do: Name }>;
+
+const SIGNATURE =
+  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
+
+const upload = (requestUrl: string, requestPayload: Payload): UploadRequest => ({
+  requestUrl,
+  requestPayload,
+  filesAttachedAlias: 'files',
+  parseFilesSeparately: true,
+});
+
+/** Makes and changes records without network, with the calls that the screens of leads and estimates make. */
+@Service()
+export class OfflineEditsService {
+  private readonly config = inject(ConfigService);
+  private readonly users = inject(UserService);
+  private readonly sync = inject(SyncService);
+  private readonly chain = inject(NextToSyncService);
+  private readonly changes = inject(ChangesService);
+  private readonly files = inject(FileService);
+  private readonly backups = inject(ImageBackupService);
+
+  async play(edit: Edit): Promise<void> {
+    const { client } = edit;
+    switch (edit.do) {
+      case 'addClient':
+        return this.addClient(edit);
+      case 'renameClient':
+        return this.hold(`/clients/update/${client}`, {
+          client_id: client,
+          client_name: edit.name,
+        });
+      case 'addContact':
+        return this.addContact(edit);
+      case 'addLead':
+        return this.queue('/leads/create_lead', {
+          client_id: client,
+          tmp_lead_id: edit.lead,
+          new_client_lead: edit.text,
+          lead_call: 0,
+          pre_uploaded_files: await this.pickForLead(edit),
+        });
+      case 'changeLead':
+        return this.changeLead(edit);
+      case 'assignLead':
+        return this.hold('/leads/assign_lead', {
+          lead_id: edit.lead,
+          lead_estimator: edit.estimator,
+        });
+      case 'addTask':
+        return this.addTask(edit);
+      case 'saveEstimate':
+        return this.saveEstimate(edit);
+      case 'sign':
+        return this.sync.storeConfirmedEstPayloads({
+          data: SIGNATURE,
+          lead_id: edit.lead,
+          is_email: 0,
+        });
+      case 'confirm': {
+        const status_id = this.config.estimateStatuses().find(({ confirmed }) => confirmed)!.id;
+        const updateStatusPayload = { estimate_id: edit.estimate, status_id };
+        const hold = { clientId: client, leadId: edit.lead, projectId: edit.lead };
+        return this.sync.storeOfflineStatusPayload({ ...hold, updateStatusPayload });
+      }
+      case 'attach': {
+        const { lead, estimate } = edit;
+        const ids = { client_id: client, lead_id: lead };
+        const request = estimate
+          ? upload('/estimates/upload', { ...ids, estimate_id: estimate })
+          : upload('/leads/upload', ids);
+        return void (await this.pick(request, `project${lead}`, [edit.file]));
+      }
+      case 'drawOn':
+        return this.drawOn(edit);
+    }
+  }
+
+  private async addClient(edit: Of<'addClient'>): Promise<void> {
+    const files = await this.pickForLead(edit);
+    await this.queue('/clients/create', {
+      id: edit.client,
+      client_id: edit.client,
+      pending: true,
+      new_client_name: edit.name,
+      new_client_address: '12 Weir Cottages',
+      client_name: ['First contact'],
+      client_phone: ['7055550100'],
+      client_print: ['1'],
+      new_client_lead: edit.text,
+      lead_call: 0,
+      pre_uploaded_files: this.sync.removePreUploadedImages(files),
+    });
+    await this.sync.addHoldToClean(`lead_${edit.lead}`);
+  }
+
+  private async addContact({ client, name }: Of<'addContact'>): Promise<void> {
+    const creation = await this.creation('/clients/create', 'client_id', client);
+    const phone = '7055550101';
+    if (!creation) {
+      return this.hold('/contacts/create', {
+        cc_client_id: client,
+        cc_name: name,
+        cc_phone: phone,
+      });
+    }
+    const more = (key: string, value: string) => ({ [key]: [creation[key], value].flat() });
+    await this.queue('/clients/create', {
+      ...creation,
+      ...more('client_name', name),
+      ...more('client_phone', phone),
+      ...more('client_print', '0'),
+    });
+  }
+
+  private async changeLead({ lead, text, estimator }: Of<'changeLead'>): Promise<void> {
+    const creation = await this.creation('/leads/create_lead', 'tmp_lead_id', lead);
+    if (creation && !estimator) {
+      await this.sync.removeStoredUnit(lead, true);
+      return this.queue('/leads/create_lead', { ...creation, new_client_lead: text });
+    }
+    await this.queue('/leads/update_lead', {
+      lead_id: lead,
+      lead_body: text,
+      lead_estimator: estimator,
+    });
+  }
+
+  private addTask({ client, lead, text, end, isHeldCall }: Of<'addTask'>): Promise<void> {
+    const task = {
+      category: 1,
+      assigned_id: this.users.UserId(),
+      start_date: '2030-05-06',
+      start_time: '09:00',
+      end_time: end,
+      description: text,
+      client_id: client,
+      lead_id: lead,
+    };
+    return isHeldCall
+      ? this.hold('/tasks/create_task', task)
+      : this.queue('/tasks/create_task', task);
+  }
+
+  private async saveEstimate(edit: Of<'saveEstimate'>): Promise<void> {
+    const { client, lead, estimate, type } = edit;
+    const ids = { client_id: client, lead_id: lead };
+    const lines: Payload[] = [];
+    for (const { tempId, text, files } of edit.lines) {
+      const request = upload('/estimates/services/preupload', { ...ids, serviceId: tempId });
+      const { key, picked } = await this.pick(request, `service${tempId}`, files);
+      if (picked.length) {
+        await this.backups.storePreuploadBackupImagesKey(key, this.backups.determineLine(lead)!);
+      }
+      const line = {
+        tempId,
+        service_name: 'Pruning',
+        service_description: text,
+        service_price: 100,
+      };
+      lines.push({
+        ...line,
+        files: picked.map(({ storedUrl }) => storedUrl),
+        backupImagesKey: key,
+      });
+    }
+    const { key, picked } = await this.pick(
+      upload('/estimates/preupload', ids),
+      `estimate${lead}`,
+      edit.files,
+    );
+    if (picked.length) this.sync.backupKeysDelayedToNext.add(key);
+
+    const isNewLead = isTemporaryId(lead);
+    const payload = {
+      client_id: client,
+      lead_id: !isNewLead && lead,
+      tmp_client: true,
+      estimate_office_notes: edit.text,
+      estimates_service: lines,
+      pre_uploaded_client_files: picked.map(({ storedUrl }) => ({ filepath: storedUrl })),
+    };
+    const working = { _id: estimate, lead: { tmp_lead_id: isNewLead ? lead : undefined } };
+    const saved = await this.sync.processEstimateDraftSAveToSync(payload, working, type);
+    if (!saved) throw new Error('The estimate was not queued');
+    if (!saved.backupImagesKey) return;
+    await this.sync.processEstimateBackupImgKeyChanges(key, saved.tmpEstId, client, lead, type);
+  }
+
+  /** The screen has the server's address of a picture from the moment that it no longer waits. */
+  private async drawOn({ file, path, client, lead }: Of<'drawOn'>): Promise<void> {
+    while (this.sync.syncInProgress()) await new Promise((done) => setTimeout(done, 20));
+    const isHeld = (await this.files.uploadRequests()).some(
+      ({ files }) => files[0].uuid === file.uuid,
+    );
+    const request = upload('/leads/upload', { client_id: client, lead_id: lead });
+    const key = await this.openBranch(request, `project${lead}`);
+    const objects = { objects: { objects: [{ type: 'Path' }] } };
+    const onServer = {
+      uuid: newFileKey(),
+      serverUrl: this.config.url() + path,
+      notDownloaded: false,
+    };
+    await this.backups.saveTmpImageState(
+      { ...mediaFile(file), objects, ...(!isHeld && onServer) },
+      key,
+    );
+  }
+
+  private async pickForLead({ lead, files }: Project & { files: Attachment[] }) {
+    const { key, picked } = await this.pick(upload('/leads/preupload', {}), `lead${lead}`, files);
+    this.chain.setNextProperty(picked.length ? key : '', 'lead', 'backupImagesKey');
+    return picked.map(({ storedUrl, name, ext }) => ({ storedUrl, name, ext }));
+  }
+
+  /** As a photo picker: a picture passes through the editor first. */
+  private async pick(uploadRequest: UploadRequest, directory: string, files: Attachment[]) {
+    const picked = files.map(mediaFile);
+    if (!picked.length) return { key: '', picked };
+    const key = await this.openBranch(uploadRequest, directory);
+    for (const file of picked)
+      if (file.notDownloaded) await this.backups.saveTmpImageState(file, key);
+    await new Promise((cb, errorHandler) =>
+      this.files.addFiles({ files: picked, uploadRequest, directory, cb, errorHandler }),
+    );
+    return { key, picked };
+  }
+
+  private async openBranch(request: UploadRequest, directory: string): Promise<string> {
+    const key = this.backups.provideUniqBackupMapKey(request);
+    await this.backups.addNewOfflineStoredImagesNamesBranch(key, request, directory);
+    return key;
+  }
+
+  private async creation(path: string, member: string, id: number): Promise<Payload | undefined> {
+    const queued = await this.sync.getStoredRequestsByURL(path);
+    return queued?.find(({ obj }) => obj?.[member] === id)?.obj;
+  }
+
+  private async queue(path: string, body: Payload): Promise<void> {
+    if (!(await this.sync.storeRequestOffline(path, 'post', body)))
+      throw new Error(`Lost: ${path}`);
+  }
+
+  private async hold(path: string, body: Payload): Promise<void> {
+    if ((await this.changes.send(path, body)) === 'failed') throw new Error(`Lost: ${path}`);
+  }
+}
+
+function mediaFile({ uuid, name, content, isShown }: Attachment): MediaFile {
+  const [base, ext] = name.split('.');
+  const type = ext === 'png' ? 'image/png' : 'application/pdf';
+  const url = `data:${type};base64,${btoa(content)}`;
+  const file = {
+    uuid,
+    name,
+    ext,
+    type,
+    url,
+    fileName: `${base}${uuid}.${ext}`,
+    show_client: isShown,
+  };
+  return ext === 'png'
+    ? { ...file, editedUrl: url, notDownloaded: true, allowRewriteOrigin: true }
+    : file;
+}

@@ -1,0 +1,41 @@
+import { Component, inject } from '@angular/core';
+import { SyncService } from '../app/offline/sync.service';
+import type { OfflineBench } from './offline-edit.model';
+import { OfflineEditsService } from './offline-edits.service';
+
+/** To try by hand: flight mode, a lead made, the tab closed, network back. Tests make their edits by `window.bench`. */
+@Component({
+  selector: 'bench-offline',
+  template: `<div class="scroll-box">
+    <form class="pad form" (submit)="$event.preventDefault(); add(name, work)">
+      <label class="form-label">
+        <span>Client</span>
+        <input #name class="input" required />
+      </label>
+      <label class="form-label">
+        <span>What is to be done</span>
+        <input #work class="input" required />
+      </label>
+      <button class="btn">Create lead</button>
+    </form>
+  </div>`,
+})
+export default class OfflineScreen {
+  private readonly edits = inject(OfflineEditsService);
+
+  constructor() {
+    const sync = inject(SyncService);
+    const bench: OfflineBench = {
+      play: (edit) => this.edits.play(edit),
+      isOnline: sync.online,
+      tryAgain: () => sync.sync(),
+    };
+    Object.assign(window, { bench });
+  }
+
+  protected async add(name: HTMLInputElement, work: HTMLInputElement): Promise<void> {
+    const lead = { client: Date.now(), lead: Date.now(), name: name.value, text: work.value };
+    name.form?.reset();
+    await this.edits.play({ do: 'addClient', ...lead, files: [] });
+  }
+}
