@@ -8,7 +8,7 @@ import type { ClientModel } from '../signin/models/client.model';
 export class ClientDocumentsStore extends DocumentStore<
   ClientModel & { id: number; localId?: number }
 > {
-  protected override readonly limit = roomFor(60);
+  protected override readonly limit = roomFor(40);
 
   constructor() {
     super('client');

@@ -69,9 +69,9 @@ describe('ClientService', () => {
       await answer(`/clients/get/${page}`, { data, has_more_pages: true });
     }
     const kept = idsOf(stored('docs_oak_clients'));
-    expect([clients.clients().length, kept.length]).toEqual([800, 501]);
-    expect(kept).toEqual(expect.arrayContaining([2399, 1_700_000_000_000]));
-    expect(stored('clientDocuments')).toHaveLength(60);
+    expect([clients.clients().length, kept.length]).toEqual([800, 301]);
+    expect(kept).toEqual(expect.arrayContaining([2299, 1_700_000_000_000]));
+    expect(stored('clientDocuments')).toHaveLength(40);
   });
 
   it('answers fetches in a row with one request, but tries a failed one again', async () => {

@@ -12,7 +12,7 @@ import { ClientDocumentsStore } from './client-documents';
 import { clientListFilters, clientPasses } from './client-filters';
 import { ProjectCopy, projectCopy } from './project-copy';
 
-const KEPT_CLIENTS = roomFor(500);
+const KEPT_CLIENTS = roomFor(300);
 
 /** Milliseconds for which a client's details aren't asked for again. */
 const FRESH_TIME = 10_000;
@@ -23,8 +23,8 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
   private readonly ux = inject(UxService);
   private readonly leads = inject(LeadService);
   private readonly recent = inject(ClientDocumentsStore);
-  private readonly details = new RecordCopies<ClientModel>('client', roomFor(20), 'client_details');
-  private readonly projects = new RecordCopies<ProjectCopy>('project', roomFor(30));
+  private readonly details = new RecordCopies<ClientModel>('client', roomFor(10), 'client_details');
+  private readonly projects = new RecordCopies<ProjectCopy>('project', roomFor(20));
   private readonly fetches = new Map<number, Promise<ClientModel | null>>();
 
   readonly types = [

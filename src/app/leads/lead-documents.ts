@@ -9,7 +9,7 @@ import type { LeadModel } from '../signin/models/lead.model';
 export class FormattedLeadDocuments extends DocumentStore<
   LeadModel & { id: number; localId?: number }
 > {
-  protected override readonly limit = roomFor(60);
+  protected override readonly limit = roomFor(20);
 
   constructor() {
     super('formattedLead');
@@ -19,7 +19,7 @@ export class FormattedLeadDocuments extends DocumentStore<
 /** Where the listed leads are. */
 @Service()
 export class LeadDocuments extends DocumentStore<ReturnType<typeof leadDocument>> {
-  protected override readonly limit = roomFor(500);
+  protected override readonly limit = roomFor(200);
 
   constructor() {
     super('lead');

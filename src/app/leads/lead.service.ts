@@ -20,7 +20,7 @@ import { FormattedLeadDocuments, leadDocument, LeadDocuments } from './lead-docu
 import { leadListBody, leadPasses } from './lead-filters';
 import { withItemsByKind } from './lead-items';
 
-const KEPT_LEADS = roomFor(200);
+const KEPT_LEADS = roomFor(60);
 
 /** Milliseconds that a page waits for the positions of its leads. Those that come later serve the next time. */
 const POSITIONS_WAIT = 1500;
@@ -47,7 +47,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
   private readonly geocoding = inject(GeocodingService);
   private readonly formatted = inject(FormattedLeadDocuments);
   private readonly places = inject(LeadDocuments);
-  private readonly single = new RecordCopies<LeadModel>('lead', roomFor(50));
+  private readonly single = new RecordCopies<LeadModel>('lead', roomFor(20));
 
   /** The first is every new lead's. */
   readonly priorities = ['Regular', 'Priority', 'Emergency'];

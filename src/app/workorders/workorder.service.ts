@@ -18,7 +18,7 @@ const ALL = 9999;
 export class WorkorderService extends RecordListService<WorkorderModel, 'workorder'> {
   private readonly ux = inject(UxService);
   private readonly users = inject(UserService);
-  private readonly kept = new RecordCopies<WorkorderModel>('workorder', roomFor(60));
+  private readonly kept = new RecordCopies<WorkorderModel>('workorder', roomFor(30));
 
   private readonly all = new Pager<WorkorderModel, EntityFilters>({
     online: this.online,

@@ -57,12 +57,12 @@ describe('Pager', () => {
     const { pager, asked, ids } = start([1]);
     void pager.start('');
     await asked[0].answer(page([9], true));
-    void pager.start('elm');
+    void pager.more();
     await asked[1].answer(undefined);
     expect([ids(), pager.loading(), pager.failed()]).toEqual([[9], false, true]);
     void pager.more();
     await asked[2].answer(page([4]));
-    expect([asked[2].what, ids(), pager.failed()]).toEqual(['elm 1', [4], false]);
+    expect([asked[2].what, ids(), pager.failed()]).toEqual([' 2', [9, 4], false]);
   });
 
   it("shows the device's copies without network, and begins anew when it's back", async () => {
@@ -77,11 +77,15 @@ describe('Pager', () => {
     expect(asked[1].what).toBe(' 1');
   });
 
-  it("shows the device's copies when the server doesn't answer and there's nothing else", async () => {
+  it("shows the device's copies for a query that the server doesn't answer", async () => {
     const { pager, asked, ids } = start([2, 1]);
     void pager.start('');
-    await asked[0].answer(undefined);
+    await asked[0].answer(page([9], true));
+    void pager.start('elm');
+    await asked[1].answer(undefined);
     expect([ids(), pager.failed()]).toEqual([[2, 1], true]);
+    void pager.more();
+    expect(asked[2].what).toBe('elm 1');
   });
 });
 

@@ -1,4 +1,5 @@
 import { signal } from '@angular/core';
+import { deepEqual } from '../../core/records';
 
 export interface Listed {
   _id: number;
@@ -30,6 +31,8 @@ export class Pager<T extends Listed, Query> {
   /** The last page that was asked for didn't come: `more` asks for it again. */
   readonly failed = signal(false);
   readonly hasMore = signal(false);
+  /** The query that the rows belong to. */
+  readonly shownFor = signal<Query | undefined>(undefined);
 
   /** `next` is 1 as long as the rows aren't the server's answer to this query. */
   private run?: { query: Query; next: number; underWay?: Promise<boolean> };
@@ -56,6 +59,7 @@ export class Pager<T extends Listed, Query> {
   clear(): void {
     this.run = undefined;
     this.show({ rows: [], total: 0, hasMore: false });
+    this.shownFor.set(undefined);
     this.loading.set(false);
     this.failed.set(false);
   }
@@ -68,7 +72,8 @@ export class Pager<T extends Listed, Query> {
 
     const page = isOnline ? await this.source.page(run.query, run.next, isWanted) : undefined;
     // a network that is there in name only must not leave the user with less than none at all
-    const fromDevice = !page && (!isOnline || !this.rows().length);
+    const hasRows = this.rows().length > 0 && deepEqual(this.shownFor(), run.query);
+    const fromDevice = !page && (!isOnline || !hasRows);
     const stored = fromDevice ? await this.source.stored(run.query) : undefined;
     if (!isWanted()) return false;
 
@@ -79,6 +84,7 @@ export class Pager<T extends Listed, Query> {
       this.show({ rows: stored, total: stored.length, hasMore: false });
       run.next = 1;
     }
+    this.shownFor.set(run.query);
     this.failed.set(isOnline && !page);
     this.loading.set(false);
     return !this.failed();

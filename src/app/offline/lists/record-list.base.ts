@@ -31,7 +31,8 @@ export abstract class RecordListService<
     online: this.online,
     page: (filters, page, isWanted) =>
       this.askPage(this.request(filters, page), page, isWanted, page === 1 && !filters.search),
-    stored: (filters) => this.stored(filters),
+    // without network the list screens have no search box
+    stored: (filters) => this.stored(filters, this.online() ? filters.search : ''),
   });
   readonly loading = this.list.loading.asReadonly();
 
@@ -108,13 +109,18 @@ export abstract class RecordListService<
       online: this.online,
       page: (search, page, isWanted) =>
         this.askPage(this.request({ ...all, search }, page), page, isWanted),
-      stored: async (search) =>
-        (await this.stored(all)).filter((record) => hasAllWords(this.texts(record), search)),
+      stored: (search) => this.stored(all, search),
     });
   }
 
-  protected async stored(filters: Filters[Type]): Promise<T[]> {
-    return this.offlineFilter(await this.copies(), filters);
+  /** Whether a search for the text finds the record, as far as the device can tell. */
+  holds(record: T, search: string): boolean {
+    return hasAllWords(this.texts(record), search);
+  }
+
+  protected async stored(filters: Filters[Type], search = ''): Promise<T[]> {
+    const found = (await this.copies()).filter((record) => this.holds(record, search));
+    return this.offlineFilter(found, filters);
   }
 
   protected async askPage(
