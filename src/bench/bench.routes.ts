@@ -10,10 +10,12 @@ const pages: Record<string, () => Promise<{ default: Type<unknown> }>> = {
   dates: () => import('./dates.screen'),
   forms: () => import('./forms.screen'),
   inputs: () => import('./inputs.screen'),
+  lists: () => import('./lists.screen'),
   money: () => import('./money.screen'),
   offline: () => import('./offline.screen'),
   people: () => import('./people.screen'),
   photos: () => import('./photos.screen'),
+  records: () => import('./records.screen'),
   select: () => import('./select.screen'),
 };
 

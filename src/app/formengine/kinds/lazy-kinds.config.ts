@@ -10,6 +10,7 @@ export const lazyKinds: Record<string, () => Promise<Type<FieldKind>>> = {
   Assigned: async () => (await import('./people.component')).AssignedField,
   BusyTimes: async () => (await import('./busy-times.component')).BusyTimesField,
   Checkbox: async () => (await import('./checkbox.component')).CheckboxField,
+  Client: async () => (await import('./record-pickers.component')).ClientField,
   ClientCreateContacts: async () =>
     (await import('./client-contacts.component')).ClientContactsField,
   ClientLink: async () => (await import('./links.component')).ClientLinkField,
@@ -30,11 +31,13 @@ export const lazyKinds: Record<string, () => Promise<Type<FieldKind>>> = {
   SelectContact: async () => (await import('./people.component')).SelectContactField,
   SelectEmployee: async () => (await import('./people.component')).SelectEmployeeField,
   SelectEstimator: async () => (await import('./people.component')).SelectEstimatorField,
+  SelectLead: async () => (await import('./record-pickers.component')).SelectLeadField,
   Tags: async () => (await import('./lead-choices.component')).TagsField,
   Tax: async () => (await import('./tax.component')).TaxField,
   TextArea: async () => (await import('./text-area.component')).TextAreaField,
   TextBlock: async () => (await import('./text-block.component')).TextBlockField,
   Time: async () => (await import('./time.component')).TimeField,
   Users: async () => (await import('./users.component')).UsersField,
+  Workorder: async () => (await import('./record-pickers.component')).WorkorderField,
   wText: async () => (await import('./text-area.component')).WTextField,
 };

@@ -7,7 +7,7 @@ export abstract class Picker {
   /** The choice is wrong; a text says what to do about it. */
   readonly fault = input<string | boolean>(false);
 
-  private readonly select = viewChild(WSelectComponent);
+  protected readonly select = viewChild(WSelectComponent);
 
   focus(): void {
     this.select()?.focus();

@@ -55,6 +55,8 @@ export class SelectSheetComponent {
   /** The lines are short, and stand side by side. */
   readonly chips = input(false);
   readonly loading = input(false);
+  /** Lines didn't come: the sheet offers to ask again, by `nearEnd`. */
+  readonly failed = input(false);
   /** The key of what is said where there are no lines. */
   readonly nothing = input('c.notFound');
   readonly allAndNone = input(false);
@@ -99,7 +101,7 @@ export class SelectSheetComponent {
   private readonly isLong = computed(() => !this.chips() && this.lines().length > SHORT_LIST);
   private readonly window = injectVirtualizer<HTMLElement, HTMLElement>(() => ({
     scrollElement: this.list(),
-    count: this.isLong() ? this.lines().length : 0,
+    count: this.chips() ? 0 : this.lines().length,
     estimateSize: () => 48,
     overscan: 10,
     useAnimationFrameWithResizeObserver: true,
@@ -127,7 +129,8 @@ export class SelectSheetComponent {
     const destroyRef = inject(DestroyRef);
     destroyRef.onDestroy(dropSecondTap);
     afterRenderEffect(() => {
-      if (!this.isLong()) return;
+      if (this.chips()) return;
+      // of a short list too: when another page makes it a long one, the lines in view stay in their places
       const elements = this.elements();
       untracked(() => elements.forEach((line) => this.window.measureElement(line.nativeElement)));
     });

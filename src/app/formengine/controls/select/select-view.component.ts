@@ -43,7 +43,7 @@ export class SelectViewComponent {
         String(lead.zip || lead.lead_zip || '').replaceAll(' ', '\u00a0'),
         lead.additionalInfo || lead.lead_add_info,
       ),
-      isEstimated: this.config.leadStatus(lead.statusId).name === 'Estimated',
+      isEstimated: !!lead.statusId && this.config.leadStatus(lead.statusId).name === 'Estimated',
     };
   });
 }

@@ -91,6 +91,8 @@ export class WSelectComponent implements OnDestroy {
   /** The screen filters the items itself, on `search`. */
   readonly disableSearchPipe = input(false);
   readonly loading = input(false);
+  /** Items didn't come: the popup offers to ask again, by `loadMore`. */
+  readonly failed = input(false);
 
   /** The kind of `select-view` that draws the rows. */
   readonly templateDom = input('');
