@@ -236,9 +236,7 @@ export class OfflineEditsService {
     const key = await this.openBranch(uploadRequest, directory);
     for (const file of picked)
       if (file.notDownloaded) await this.backups.saveTmpImageState(file, key);
-    await new Promise((cb, errorHandler) =>
-      this.files.addFiles({ files: picked, uploadRequest, directory, cb, errorHandler }),
-    );
+    await this.files.addFiles({ files: picked, uploadRequest, directory });
     return { key, picked };
   }
 

@@ -21,6 +21,9 @@ import {
   snapshot,
   SyncStep,
 } from './offline-request';
+import { changeBetween } from './replay/later-changes';
+import { isChange } from './replay/order';
+import { Call, namesIn } from './temporary-ids';
 import { Draft, revised } from './waiting-work';
 import { WaitingWorkService } from './waiting-work.service';
 
@@ -34,8 +37,8 @@ export class RequestQueueService {
   private readonly translate = inject(TranslateService);
   private readonly work = inject(WaitingWorkService);
   private readonly chain = inject(NextToSyncService);
-  /** A request that is taken out and queued again keeps its step, and so its files. */
-  private readonly takenOut = new Map<number, SyncStep>();
+  /** A request that is taken out and queued again is the same one: it keeps its step, and so its files. */
+  private readonly takenOut = new Map<number, OfflineRequest>();
 
   /** Newest first. */
   async read(): Promise<OfflineRequest[]> {
@@ -93,7 +96,7 @@ export class RequestQueueService {
   removeStoredUnit(id: number | string, byLeadId = false): Promise<boolean> {
     const removed = this.work.remove('requests', ({ item }) => {
       const isGone = byLeadId ? isOfLead(item, Number(id)) : item.id === Number(id);
-      if (isGone && item.nextToSync) this.takenOut.set(item.id, item.nextToSync);
+      if (isGone) this.takenOut.set(item.id, item);
       return isGone;
     });
     return orFalse(removed, 'Error while removing object from sync requests: ');
@@ -110,12 +113,14 @@ export class RequestQueueService {
     // at once: the caller may start on the next chain before this request is stored
     const step = isChainable(path) ? this.chain.takeStep(path) : undefined;
 
+    let former: OfflineRequest | undefined;
     await this.work.edit('requests', (own, others) => {
       const older = own.find(({ item }) => isReplacedBy(item, path, obj));
       const taken = [...own, ...others].map(({ item }) => item.id);
       // a chain may name the older one by its id
       request.id = older?.item.id ?? freeId(taken, savedRecordId(path, obj));
-      const nextToSync = joinSteps(older?.item.nextToSync ?? this.takenOut.get(request.id), step);
+      former = older?.item ?? this.takenOut.get(request.id);
+      const nextToSync = joinSteps(former?.nextToSync, step);
       this.takenOut.delete(request.id);
       if (nextToSync) {
         request.nextToSync = { ...nextToSync, currentId: request.id };
@@ -129,6 +134,17 @@ export class RequestQueueService {
 
     const hold = projectHold(request);
     if (hold) await this.store.set(hold.key, hold.text);
+    const change = former?.obj && obj && changeBetween(path, former.obj, obj);
+    if (change) await this.keepLast(change);
+  }
+
+  /** A creation goes before the changes that wait for it: what the user has edited in it since must follow them. */
+  private async keepLast(change: Call): Promise<void> {
+    const [name] = namesIn(change);
+    const { entries } = await this.work.readAll();
+    if (!entries.some((entry) => isChange(entry.path) && namesIn(entry).includes(name))) return;
+    const item = snapshot({ url: change.path, doc: change.body });
+    await this.work.edit('post_requests', (own) => [...own, { item }]);
   }
 }
 

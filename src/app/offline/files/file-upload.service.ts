@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import { BehaviorSubject, filter, firstValueFrom, race, Subject, takeUntil } from 'rxjs';
+import { BehaviorSubject, filter, firstValueFrom, Subject, takeUntil } from 'rxjs';
 import { AlertService } from '../../core/alert/alert.service';
 import { stringIsObjectUrl } from '../../core/bytes';
 import { CoreService } from '../../core/core.service';
@@ -141,12 +141,7 @@ export class FileUploadService {
 
     void sent.then((stored) => stored.some(Boolean) && reply(stored.filter((file) => !!file)));
     this.ready$.next(true);
-    if (this.network.isOnline()) {
-      const gone = this.network.isOnline$.pipe(filter((online): online is false => !online));
-      const stored = await firstValueFrom(race(sent, gone));
-      if (stored && !stored.some(Boolean)) errorHandler?.(new Error('No files to upload!'));
-      if (stored) return;
-    }
+    if (this.network.isOnline()) return;
     reply(local);
     for (const { uuid, fileName, name, editedUrl, storedUrl = '' } of kept) {
       const notice = { url: '', editedUrl: editedUrl || storedUrl, uuid };

@@ -125,10 +125,9 @@ describe('held files', () => {
     const answer = server.waitWith('/leads/create_lead');
     const sending = device.online(true);
     await vi.waitFor(() => expect(server.paths).toEqual(['/leads/create_lead']));
-    const adding = add([pickedFile('a.pdf')], request('/leads/upload', { lead_id: L }));
-    await vi.waitFor(() => expect(stored('uploadRequests')).toHaveLength(1));
+    await add([pickedFile('a.pdf')], request('/leads/upload', { lead_id: L }));
     answer({ data: LEAD });
-    await Promise.all([sending, adding]);
+    await sending;
     expect(server.bodiesOf('/leads/upload')).toMatchObject([{ lead_id: '20001' }]);
     expect(cb.mock.calls).toMatchObject([[{ data: [{ filepath: 'uploads/a.pdf' }] }]]);
   });

@@ -1,7 +1,8 @@
 import type { Contact } from '../../../../server/records';
-import { isRecord } from '../../core/records';
+import { deepEqual, isRecord } from '../../core/records';
 import type { Payload } from '../offline-request';
 import { listIn } from '../save-body';
+import { SyncEndpoints } from '../sync-endpoints';
 import type { Call } from '../temporary-ids';
 
 // The server answers a creation that it knows with the first result, whatever it says now. What the user has changed
@@ -84,4 +85,23 @@ export function contactChanges(body: Payload, cc_client_id: number, has: Contact
   });
   const gone = ids.slice(rows.length).map((id) => ({ path: `/contacts/delete/${id}`, body: {} }));
   return rows.length ? [...rows, ...gone] : [];
+}
+
+/** What a newer version of a queued creation says otherwise, as a change of its record; nothing when that is nothing. */
+export function changeBetween(path: string, older: Payload, newer: Payload): Call | undefined {
+  const { clients, lead } = SyncEndpoints;
+  if (path !== lead.create && path !== clients.create) return undefined;
+  const [before, after] = [older, newer].map((body) =>
+    path === lead.create
+      ? leadChange(body, Number(body.tmp_lead_id))
+      : clientChange(body, Number(body.client_id)),
+  );
+  const changed = Object.entries(after.body).filter(
+    ([key, it]) => !deepEqual(it, before.body[key]),
+  );
+  if (!changed.length) return undefined;
+  return {
+    path: after.path,
+    body: { lead_id: after.body.lead_id, ...Object.fromEntries(changed) },
+  };
 }

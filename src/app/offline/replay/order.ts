@@ -20,7 +20,8 @@ const BATCH = 50;
 const SUBJECTS = ['contact', 'task', 'lead', 'estimate', 'workorder', 'invoice', 'job', 'client'];
 
 /** Calls that change their record; the others add something to it, such as a task, a note or a mail. */
-const CHANGES = /update|assign|change|delete|status|hide|confirm|timer|^\/jobs\//i;
+export const isChange = (path: string) =>
+  /update|assign|change|delete|status|hide|confirm|timer|^\/jobs\//i.test(path);
 
 /**
  * The one order: that in which the user has done things, but the making of a record before all that speaks of it. An
@@ -60,7 +61,7 @@ export function plan({ entries, ids }: Waiting): Step[] {
     const waitsFor = [...needed, lastChanges.get(subject)].filter(
       (other): other is Entry => !!other && steps.has(other),
     );
-    if (subject && (isChainable(entry.path) || CHANGES.test(entry.path))) {
+    if (subject && (isChainable(entry.path) || isChange(entry.path))) {
       lastChanges.set(subject, entry);
     }
     steps.set(entry, { entry, waitsFor, files: [] });

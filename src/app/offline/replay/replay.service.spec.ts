@@ -112,6 +112,24 @@ describe('the replay', () => {
     ]);
   });
 
+  it('lets the last edit of a new lead win over a change that was made before it', async () => {
+    const lead = { tmp_lead_id: L, new_client_lead: 'Fell it', lead_estimator: 1 };
+    await queue('/leads/create_lead', lead);
+    await hold('/leads/assign_lead', { lead_id: L, lead_estimator: 2 });
+    await queue('/leads/create_lead', { ...lead, lead_estimator: 3 });
+    await device.online(true);
+    expect(server.paths).toEqual([
+      '/leads/create_lead',
+      '/leads/assign_lead',
+      '/leads/update_lead',
+    ]);
+    expect(server.log[2][2]).toEqual({
+      lead_id: 20001,
+      lead_estimator: 3,
+      request_mark: expect.any(String),
+    });
+  });
+
   it("keeps a form's chain off every other request", async () => {
     TestBed.inject(NextToSyncService).setNextProperty('photos', 'lead', 'backupImagesKey');
     await queue('/tracker/timer', {});
