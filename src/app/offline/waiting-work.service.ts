@@ -192,8 +192,9 @@ export class WaitingWorkService {
     );
     const items = after.map(({ item }) => item);
     const stored = list === 'requests' ? { gmt: gmt(), requests: items } : items;
-    // a full device must still be able to let go of the last entry
-    if (items.length) await writeStored(this.store, notesKey(list), versions);
+    await writeStored(this.store, notesKey(list), versions).catch((error) => {
+      if (after.length >= before.length) throw error; // a full device must still be able to let go
+    });
     await writeStored(this.store, list, items.length ? stored : null);
     await writeStored(this.store, notesKey(list), items.length ? versions.slice(0, 1) : null);
   }

@@ -202,6 +202,17 @@ describe('the replay', () => {
     expect(device.replay.waiting()).toEqual([]);
   });
 
+  it('empties the queue of a device that has no room for one more letter', async () => {
+    for (const path of ['/a', '/b', '/c']) await hold(path);
+    const { setItem } = Storage.prototype;
+    vi.spyOn(Storage.prototype, 'setItem').mockImplementation(function (this: Storage, key, text) {
+      if (text.length > (this.getItem(key) ?? '').length) throw new Error('full');
+      setItem.call(this, key, text);
+    });
+    await device.online(true);
+    expect([server.paths, stored('post_requests')]).toEqual([['/a', '/b', '/c'], null]);
+  });
+
   it.each([1, 2, 3])(
     'knows whose each entry is when writing number %i of an edit fails',
     async (count) => {
