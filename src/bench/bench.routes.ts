@@ -11,12 +11,14 @@ const pages: Record<string, () => Promise<{ default: Type<unknown> }>> = {
   forms: () => import('./forms.screen'),
   inputs: () => import('./inputs.screen'),
   lists: () => import('./lists.screen'),
+  job: () => import('./job.screen'),
   money: () => import('./money.screen'),
   offline: () => import('./offline.screen'),
   people: () => import('./people.screen'),
   photos: () => import('./photos.screen'),
   records: () => import('./records.screen'),
   select: () => import('./select.screen'),
+  signature: () => import('./signature.screen'),
 };
 
 export const benchRoutes: Routes = [

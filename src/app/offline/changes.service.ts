@@ -18,10 +18,17 @@ export class ChangesService {
   private readonly translate = inject(TranslateService);
 
   /** Always ends. The user has been told of a change that waits or has failed. */
-  async send(path: string, body: unknown): Promise<ChangeOutcome> {
+  async send(
+    path: string,
+    body: unknown,
+    onTaken?: (reply: unknown) => void,
+  ): Promise<ChangeOutcome> {
     if (!(await this.work.isBehindWork(path, body))) {
       const answer = await this.ask.post(path, body);
-      if (!answer.failure) return 'taken';
+      if (!answer.failure) {
+        onTaken?.(answer.reply);
+        return 'taken';
+      }
       if (answer.failure !== 'offline') {
         if (answer.failure !== 'left') this.ask.tell(answer);
         return 'failed';

@@ -20,6 +20,8 @@ const modals: ModalConfig['modals'] = {
   changeEstimator: async () =>
     (await import('../formengine/controls/estimator/change-estimator.dialog'))
       .ChangeEstimatorModalComponent,
+  changeJobStatus: async () =>
+    (await import('../fieldwork/job-items/change-job-status.dialog')).ChangeJobStatusComponent,
   gallery: async () => (await import('../media/gallery/gallery.dialog')).GalleryComponent,
   lastEmail: async () =>
     (await import('../messaging/last-email/last-email.dialog')).LastEmailModalComponent,

@@ -49,6 +49,16 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
     return this.ux.getFormattedWorkorder(data);
   }
 
+  /** Status 0 is the company's first for finished work. False, and the user is told, when it wasn't changed. */
+  async changeStatus(id: number | string, statusId: number | string): Promise<boolean> {
+    const body = { workorder_id: id, workorder_status_id: statusId };
+    const { failure, message } = await this.ask.post('/workorders/update_status', body);
+    if (failure && failure !== 'left') {
+      this.ask.tell({ message: message || this.translate.instant('a.statusWasNotChanged') });
+    }
+    return !failure;
+  }
+
   storeWorkorders(workorders: WorkorderModel[]): Promise<void> {
     return this.kept.put(workorders, ({ _id }) => _id);
   }

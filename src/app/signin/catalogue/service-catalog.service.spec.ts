@@ -1,6 +1,7 @@
 import { HttpTestingController } from '@angular/common/http/testing';
 import { TestBed } from '@angular/core/testing';
 import type { CatalogueItem } from '../../../../server/records';
+import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { ConfigService } from '../config.service';
 import { COMPANY, signedIn, startApp } from '../session.testing';
@@ -193,17 +194,20 @@ describe('ServiceCatalogService', () => {
 
   it('tells whether the server took a line’s status', async () => {
     start(true, signedIn());
+    const error = vi.spyOn(TestBed.inject(AlertService), 'error').mockReturnValue();
     const url = COMPANY + '/estimatesservices/update_status';
     const body = { estimates_services_id: '5', estimates_services_status_id: '0' };
     for (const status of [200, 500]) {
       const taken = catalogue.changeStatus({ _id: 5, statusId: 0 });
-      const call = server.expectOne(url);
+      const call = await vi.waitFor(() => server.expectOne(url));
       expect(call.request.body).toMatchObject(body);
       call.flush({ status: true }, { status, statusText: 'Answer' });
-      expect(await taken).toBe(status === 200);
+      expect(!!(await taken)).toBe(status === 200);
     }
+    expect(error).toHaveBeenCalledOnce();
     start(false);
-    expect(await catalogue.changeStatus({ _id: 5, statusId: 2 })).toBe(true);
+    vi.spyOn(TestBed.inject(AlertService), 'info').mockReturnValue();
+    expect(await catalogue.changeStatus({ _id: 5, statusId: 2 })).toEqual({ isNothingLeft: false });
     await vi.waitFor(() => expect(localStorage['quorvin_post_requests']).toContain(url.slice(-13)));
   });
 });

@@ -1,13 +1,12 @@
 import { computed, inject, Service, signal } from '@angular/core';
-import { firstValueFrom } from 'rxjs';
 import type { CatalogueItem, CategoryNode, Crew, TransportRow } from '../../../../server/records';
 import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { HttpService, Reply } from '../../core/http.service';
 import { NetworkService } from '../../core/network.service';
-import { deepClone } from '../../core/records';
+import { deepClone, isRecord } from '../../core/records';
 import { EquipmentItem, TransportService } from '../../core/transport.service';
-import { EventsService } from '../../fieldwork/events.service';
+import { ChangesService } from '../../offline/changes.service';
 import { ownerOf } from '../../offline/own-records';
 import { ConfigService } from '../config.service';
 import type { ItemType } from '../configuration.model';
@@ -53,7 +52,7 @@ export class ServiceCatalogService {
   private readonly core = inject(CoreService);
   private readonly http = inject(HttpService);
   private readonly reader = inject(SessionReaderService);
-  private readonly events = inject(EventsService);
+  private readonly changes = inject(ChangesService);
   private readonly store = inject(DataStoreService);
   private readonly users = inject(UserService);
   private readonly ux = inject(UxService);
@@ -155,18 +154,23 @@ export class ServiceCatalogService {
 
   // ── a line's status ──
 
-  /** Sends the status that the line has now. False when the server didn't take it. */
-  async changeStatus(line: Pick<ServiceModel, '_id' | 'statusId'>): Promise<boolean> {
-    const answer = this.events.post<Reply>('/estimatesservices/update_status', {
+  /**
+   * Sends the status that the line has now, and tells whether that leaves no line of its work order to be done. Nothing,
+   * and the user is told, when the server didn't take it.
+   */
+  async changeStatus(
+    line: Pick<ServiceModel, '_id' | 'statusId'>,
+  ): Promise<{ isNothingLeft: boolean } | undefined> {
+    const body = {
       estimates_services_id: String(line._id),
       estimates_services_status_id: String(line.statusId),
       user_type: this.users.role(),
+    };
+    let isNothingLeft = false;
+    const outcome = await this.changes.send('/estimatesservices/update_status', body, (reply) => {
+      isNothingLeft = isRecord(reply) && !reply['exists_unfinished'];
     });
-    if (!answer) return true; // it waits for the network
-    return firstValueFrom(answer).then(
-      (reply) => !!reply.status,
-      () => false,
-    );
+    return outcome === 'failed' ? undefined : { isNothingLeft };
   }
 
   // ── loading ──

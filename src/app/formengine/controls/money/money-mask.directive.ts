@@ -46,6 +46,7 @@ export class MoneyMaskDirective {
         prefix: own?.prefix ?? `${symbol} `,
         suffix: own?.suffix ?? suffix,
         thousands: own?.thousands ?? separator,
+        isQuantity: own?.isQuantity,
       };
     },
     { equal: (a, b) => JSON.stringify(a) === JSON.stringify(b) },

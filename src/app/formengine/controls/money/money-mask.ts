@@ -8,6 +8,8 @@ export interface MoneyFormat {
   prefix: string;
   suffix: string;
   thousands: string;
+  /** Of a thing, not of money: up to eight decimals, and only those that it has. */
+  isQuantity?: boolean;
 }
 
 /** More than that can't be counted to the cent. */
@@ -16,7 +18,13 @@ const LARGEST = 999_999_999_999.99;
 /** The point is the decimal mark; in a field it can't part the thousands as well. */
 const separatorOf = ({ thousands }: MoneyFormat) => (thousands === '.' ? '\u00a0' : thousands);
 
+const mostDecimals = ({ isQuantity }: MoneyFormat) => (isQuantity ? 8 : 2);
+
 export function writeAmount(amount: number, format: MoneyFormat, decimals = 2): string {
+  if (format.isQuantity) {
+    const [, fraction = ''] = amount.toFixed(mostDecimals(format)).split('.');
+    decimals = fraction.replace(/0+$/, '').length;
+  }
   const currency = {
     template: '{currency}{amount}',
     symbol: format.prefix,
@@ -29,7 +37,7 @@ export function writeAmount(amount: number, format: MoneyFormat, decimals = 2): 
 export const readAmount = (text: string, { prefix, suffix }: MoneyFormat) =>
   parseAmount(text.replace(prefix, '').replace(suffix, ''));
 
-/** Amounts from zero up, with two decimals at most. */
+/** Amounts from zero up. */
 export function moneyMask(format: MoneyFormat): MaskitoOptions {
   const { prefix, suffix } = format;
   const number = maskitoNumber({
@@ -38,7 +46,7 @@ export function moneyMask(format: MoneyFormat): MaskitoOptions {
     thousandSeparator: separatorOf(format),
     decimalSeparator: '.',
     decimalPseudoSeparators: [],
-    maximumFractionDigits: 2,
+    maximumFractionDigits: mostDecimals(format),
     min: 0,
     max: LARGEST,
   });
@@ -56,7 +64,8 @@ export function moneyMask(format: MoneyFormat): MaskitoOptions {
  * Many keypads offer only a comma, so a comma is the decimal mark. Where the company parts its thousands by commas, a
  * third digit after it shows that it was one of those. A pasted text is read as a whole.
  */
-function readInsertion({ thousands, suffix }: MoneyFormat): MaskitoPreprocessor {
+function readInsertion(format: MoneyFormat): MaskitoPreprocessor {
+  const { thousands, suffix } = format;
   let isMarkAComma = false;
   return ({ elementState, data }, action) => {
     if (action !== 'insert') return { elementState, data };
@@ -65,7 +74,10 @@ function readInsertion({ thousands, suffix }: MoneyFormat): MaskitoPreprocessor 
       const amount = parseAmount(data, thousands);
       // digits alone may be a piece of the amount, such as the keypad's "00"
       if (/^\d+$/.test(data)) return { elementState, data };
-      return { elementState, data: amount === null ? '' : String(+amount.toFixed(2)) };
+      return {
+        elementState,
+        data: amount === null ? '' : String(+amount.toFixed(mostDecimals(format))),
+      };
     }
 
     const { value, selection } = elementState;

@@ -1,0 +1,84 @@
+import { Component, inject, input, linkedSignal, signal } from '@angular/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../core/alert/alert.service';
+import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
+import { ConfigService } from '../../signin/config.service';
+import { WorkorderService } from '../../workorders/workorder.service';
+import { type JobLine, type LinesJob, titleOf } from './job-line';
+import { LineStatusComponent } from './line-status.component';
+
+/** Changes the status of a job's line. After the last open one, it offers to finish the work order. */
+@Component({
+  selector: 'app-change-job-status',
+  imports: [LineStatusComponent, TranslatePipe],
+  template: `
+    <h2 class="modal-head">{{ titleOf(service()) }}</h2>
+    <div class="modal-scroll">
+      <div
+        class="choices line-statuses"
+        role="radiogroup"
+        [attr.aria-label]="'c.status' | translate"
+      >
+        @for (status of config.estimateServiceStatuses(); track status.id) {
+          <label class="check" [id]="'statusItem' + $index">
+            <input
+              type="radio"
+              name="lineStatus"
+              [checked]="+status.id === chosen()"
+              [disabled]="isBusy()"
+              (change)="chosen.set(+status.id)"
+            />
+            <app-line-status [status]="+status.id" />
+          </label>
+        }
+      </div>
+    </div>
+    <div class="modal-footer">
+      <button type="button" id="closeBtn" class="btn _light" (click)="close()()">
+        {{ 'c.cancel' | translate }}
+      </button>
+      <button type="button" id="applyBtn" class="btn" [class._busy]="isBusy()" (click)="apply()">
+        {{ 'c.apply' | translate }}
+      </button>
+    </div>
+  `,
+})
+export class ChangeJobStatusComponent {
+  private readonly alert = inject(AlertService);
+  private readonly catalogue = inject(ServiceCatalogService);
+  private readonly translate = inject(TranslateService);
+  private readonly workorders = inject(WorkorderService);
+  protected readonly config = inject(ConfigService);
+
+  readonly service = input.required<JobLine>();
+  readonly data = input<LinesJob>();
+  readonly status = input.required<number>();
+  /** Also when the dialog was closed before the server answered. */
+  readonly onChange = input.required<(status: number, lineId: number) => void>();
+  readonly close = input.required<() => void>();
+
+  protected readonly titleOf = titleOf;
+  protected readonly chosen = linkedSignal(() => Number(this.status()));
+  protected readonly isBusy = signal(false);
+
+  protected async apply(): Promise<void> {
+    if (this.isBusy()) return;
+    const { id } = this.service();
+    const statusId = this.chosen();
+    this.isBusy.set(true);
+    const taken = await this.catalogue.changeStatus({ _id: id, statusId });
+    this.isBusy.set(false);
+    if (!taken) return;
+    this.onChange()(statusId, id);
+    this.close()();
+    if (taken.isNothingLeft) await this.offerToFinish();
+  }
+
+  private async offerToFinish(): Promise<void> {
+    const woId = this.data()?.woId;
+    if (!woId || !Number(this.config.permissions().FWI)) return;
+    const question = this.translate.instant('a.allWorkorderServicesAreCompleted');
+    const yes = { text: this.translate.instant('c.yes'), class: '_danger' };
+    if (await this.alert.confirm(question, yes)) await this.workorders.changeStatus(woId, '0');
+  }
+}

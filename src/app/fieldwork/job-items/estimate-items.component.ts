@@ -1,0 +1,118 @@
+import { ChangeDetectorRef, Component, computed, inject, input, signal } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { ModalService } from '../../core/modal/modal.service';
+import { NetworkService } from '../../core/network.service';
+import { IconComponent } from '../../core/ui/icon.component';
+import { writeAmount } from '../../formengine/controls/money/money-mask';
+import { MoneyMaskDirective } from '../../formengine/controls/money/money-mask.directive';
+import { EditFontPipe } from '../../formengine/controls/textarea/edit-font.pipe';
+import { PhotosComponent } from '../../media/photos/photos.component';
+import { MoneyPipe } from '../../shell/format/money.pipe';
+import { ConfigService } from '../../signin/config.service';
+import {
+  descriptionOf,
+  hasPrice,
+  iconOf,
+  isBundle,
+  isProduct,
+  isSettled,
+  type JobLine,
+  type LinesJob,
+  lookOf,
+  setStatus,
+  titleOf,
+} from './job-line';
+import { LineStatusComponent } from './line-status.component';
+
+/**
+ * The lines of a job, as rows that unfold; the caller puts them into a card. A new status and what was used of an add-on
+ * are written into the lines that were given: the job's total and its summary read them there.
+ */
+@Component({
+  selector: 'app-estimate-items',
+  imports: [
+    EditFontPipe,
+    IconComponent,
+    LineStatusComponent,
+    MoneyMaskDirective,
+    MoneyPipe,
+    PhotosComponent,
+    TranslatePipe,
+  ],
+  templateUrl: './estimate-items.component.html',
+})
+export class EstimateItemsComponent {
+  private readonly config = inject(ConfigService);
+  private readonly modal = inject(ModalService);
+  private readonly online = inject(NetworkService).isOnline;
+  private readonly view = inject(ChangeDetectorRef);
+
+  readonly items = input<JobLine[]>();
+  readonly data = input<LinesJob>();
+  /** The user leads the crew. */
+  readonly changeStatus = input(true);
+  readonly showPrice = input(true);
+  /** Asks how much of each add-on was used. */
+  readonly isSummary = input(false);
+  readonly disabled = input(false);
+  /** These are the lines of a bundle, which have no status of their own. */
+  readonly bundle = input(false);
+
+  protected readonly rules = {
+    descriptionOf,
+    hasPrice,
+    iconOf,
+    isBundle,
+    isProduct,
+    lookOf,
+    titleOf,
+  };
+  /** By line id. What was unfolded once is only hidden from then on: its photos may be on their way. */
+  protected readonly unfolded = signal<Record<number, boolean | undefined>>({});
+  protected readonly quantityFormat = computed(() => ({
+    prefix: '',
+    suffix: '',
+    thousands: this.config.currency().separator,
+    isQuantity: true,
+  }));
+
+  private readonly mayChangeStatus = computed(
+    () =>
+      this.changeStatus() &&
+      !this.bundle() &&
+      !this.disabled() &&
+      this.online() &&
+      !!Number(this.config.permissions().FWSS),
+  );
+  private readonly areBooksClosed = computed(() => {
+    const created = this.data()?.estimate_creation_date;
+    return !!created && this.config.financialLocked(created);
+  });
+
+  protected toggle({ id }: JobLine): void {
+    this.unfolded.update((lines) => ({ ...lines, [id]: !lines[id] }));
+  }
+
+  protected quantity(amount: unknown): string {
+    return writeAmount(Number(amount) || 0, this.quantityFormat());
+  }
+
+  protected canChangeStatus(line: JobLine): boolean {
+    return this.mayChangeStatus() && !isSettled(line, this.areBooksClosed());
+  }
+
+  protected openStatus(line: JobLine): void {
+    this.modal.open({
+      component: 'changeJobStatus',
+      class: '_popup',
+      service: line,
+      data: this.data(),
+      status: line.service_status,
+      onChange: (status: number, lineId: number) => {
+        // the job may have been loaded anew meanwhile
+        for (const one of this.items() ?? []) if (one.id === lineId) setStatus(one, status);
+        this.view.markForCheck();
+      },
+    });
+  }
+}

@@ -1,0 +1,74 @@
+import type { Line, LineAddon } from '../../../../server/records';
+import type { GivenPhoto } from '../../media/photos/photo-list';
+import type { Raw } from '../../signin/models/raw';
+
+export const NEW = 0;
+export const DECLINED = 1;
+export const COMPLETED = 2;
+
+export type JobAddon = Raw<Pick<LineAddon, 'id' | 'name' | 'unit' | 'qty' | 'used' | 'addon'>>;
+
+/** A service, a product or a bundle of a job. */
+export interface JobLine extends Raw<
+  Pick<
+    Line,
+    | 'service_name'
+    | 'job_estimate_service_ti_title'
+    | 'estimate_service_ti_title'
+    | 'service_description'
+    | 'job_service_description'
+    | 'is_product'
+    | 'is_bundle'
+    | 'is_additional_work'
+    | 'quantity'
+    | 'service_price'
+    | 'invoice_id'
+  >
+> {
+  id: number;
+  service_status: number;
+  addons?: JobAddon[];
+  files?: GivenPhoto[];
+  /** A bundle's own lines. */
+  items?: JobLine[];
+}
+
+/** What the lines need to know of their job. */
+export interface LinesJob {
+  id: number;
+  woId?: number | null;
+  estimate_creation_date?: string | number | null;
+}
+
+const STATUS_LOOKS: Record<number, { colour: string; state: string } | undefined> = {
+  [NEW]: { colour: 'cl-orange', state: '_warning' },
+  [DECLINED]: { colour: 'cl-red', state: '_danger' },
+  [COMPLETED]: { colour: 'cl-green', state: '_ok' },
+};
+
+/** The classes of a status: for an icon, and for its word. */
+export const lookOf = (status: number) => STATUS_LOOKS[status];
+
+export const isBundle = (line: JobLine) => !!Number(line.is_bundle);
+export const isProduct = (line: JobLine) => !!Number(line.is_product);
+
+export const iconOf = (line: JobLine) =>
+  isBundle(line) ? 'layout' : isProduct(line) ? 'cart' : 'briefcase';
+
+export const titleOf = (line: JobLine) =>
+  line.job_estimate_service_ti_title || line.estimate_service_ti_title || line.service_name || '';
+
+export const descriptionOf = (line: JobLine) =>
+  line.service_description && (line.job_service_description || line.service_description);
+
+export const hasPrice = (line: JobLine) => parseFloat(String(line.service_price)) >= 0;
+
+/** What is invoiced, or was completed in books that are closed, stays as it is. */
+export const isSettled = (line: JobLine, areBooksClosed: boolean) =>
+  !!Number(line.invoice_id) || (areBooksClosed && Number(line.service_status) === COMPLETED);
+
+/** A bundle's lines go with it, as they do on the server. They are a new list then, so that they are drawn again. */
+export function setStatus(line: JobLine, status: number): void {
+  line.service_status = status;
+  line.items &&= line.items.map((item) => ({ ...item, service_status: status }));
+}

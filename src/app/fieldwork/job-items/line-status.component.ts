@@ -1,0 +1,25 @@
+import { Component, computed, inject, input } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { ConfigService } from '../../signin/config.service';
+import { lookOf } from './job-line';
+
+/** A line's status: its ring and its word. A name that the company has made up isn't translated. */
+@Component({
+  selector: 'app-line-status',
+  imports: [TranslatePipe],
+  template: `
+    @if (name(); as name) {
+      @let key = 'e.' + name.toLowerCase();
+      @let word = key | translate;
+      <span class="state" [class]="look()?.state">{{ word === key ? name : word }}</span>
+    }
+  `,
+})
+export class LineStatusComponent {
+  private readonly config = inject(ConfigService);
+
+  readonly status = input.required<number>();
+
+  protected readonly name = computed(() => this.config.estimateServiceStatus(this.status())?.name);
+  protected readonly look = computed(() => lookOf(this.status()));
+}
