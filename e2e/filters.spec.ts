@@ -1,0 +1,45 @@
+import { expect, signIn, test } from './fixtures.ts';
+
+test("filters chosen in pickers over the dialog narrow the server's leads, and are kept", async ({
+  page,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto('/bench/choosers');
+  const leads = page.locator('#leads button');
+  const filters = page.getByRole('dialog', { name: 'Filters' });
+  await expect(leads.first()).toContainText('Olivia Hart');
+
+  await page.getByRole('button', { name: 'Filter leads' }).click();
+  await filters.getByRole('button', { name: /^Services/ }).click();
+  await expect(page.getByRole('treeitem', { name: 'Crown cleaning' })).toBeVisible();
+  await page.keyboard.press('Escape');
+
+  // by the keyboard alone
+  await filters.getByRole('button', { name: 'Estimators 1 selected' }).press('Enter');
+  await expect(page.getByRole('option', { name: 'Olivia Hart', selected: true })).toBeVisible();
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('marc');
+  await expect(page.getByRole('option')).toHaveCount(1);
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Control+Enter');
+  await expect(filters.getByRole('button', { name: 'Estimators 1 selected' })).toBeFocused();
+
+  await filters.getByRole('combobox', { name: 'Priority' }).click();
+  await page.getByRole('option', { name: 'Regular' }).click();
+  await filters.getByRole('button', { name: 'Apply' }).click();
+  const expectNarrowed = async () => {
+    await expect(leads.first()).toContainText('Regular, Marcus Lind');
+    await expect(leads.filter({ hasNotText: 'Regular, Marcus Lind' })).toHaveCount(0);
+  };
+  await expectNarrowed();
+  await page.reload();
+  await expectNarrowed();
+
+  // the server has the new estimator: the lead no longer passes
+  const count = await leads.count();
+  await leads.first().click();
+  await page.getByRole('option', { name: 'Assign to me' }).click();
+  await expect(leads.first()).toContainText('Olivia Hart');
+  await page.reload();
+  await expect(leads).toHaveCount(count - 1);
+});
