@@ -17,16 +17,17 @@ test("filters chosen in pickers over the dialog narrow the server's leads, and a
   // by the keyboard alone
   await filters.getByRole('button', { name: 'Estimators 1 selected' }).press('Enter');
   await expect(page.getByRole('option', { name: 'Olivia Hart', selected: true })).toBeVisible();
-  await page.keyboard.press('Enter');
-  await page.keyboard.type('marc');
-  await expect(page.getByRole('option')).toHaveCount(1);
-  await page.keyboard.press('Enter');
+  for (const name of ['Olivia', 'Marcus']) {
+    await page.getByRole('combobox', { name: 'Search' }).fill(name);
+    await expect(page.getByRole('option')).toHaveText([new RegExp(name)]);
+    await page.keyboard.press('Enter');
+  }
   await page.keyboard.press('Control+Enter');
   await expect(filters.getByRole('button', { name: 'Estimators 1 selected' })).toBeFocused();
 
   await filters.getByRole('combobox', { name: 'Priority' }).click();
   await page.getByRole('option', { name: 'Regular' }).click();
-  await filters.getByRole('button', { name: 'Apply' }).click();
+  await filters.getByRole('button', { name: 'Apply' }).dblclick();
   const expectNarrowed = async () => {
     await expect(leads.first()).toContainText('Regular, Marcus Lind');
     await expect(leads.filter({ hasNotText: 'Regular, Marcus Lind' })).toHaveCount(0);

@@ -1,4 +1,12 @@
-import { afterNextRender, Component, ElementRef, inject, input, viewChild } from '@angular/core';
+import {
+  afterNextRender,
+  Component,
+  DestroyRef,
+  ElementRef,
+  inject,
+  input,
+  viewChild,
+} from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 
 const focusable = 'a[href], button, input, select, textarea, iframe, summary, [tabindex]';
@@ -32,6 +40,7 @@ export class ModalComponent {
   private readonly host: HTMLElement = inject(ElementRef).nativeElement;
 
   constructor() {
+    inject(DestroyRef).onDestroy(dropSecondTap);
     afterNextRender(() => {
       const content = this.content().nativeElement;
       const title = content.querySelector('.modal-head');
@@ -70,3 +79,13 @@ export class ModalComponent {
 }
 
 const visible = (element: HTMLElement) => element.checkVisibility?.() ?? true;
+
+/** The second half of a double tap isn't meant for what lay under the dialog. */
+function dropSecondTap(): void {
+  const drop = (event: MouseEvent) => {
+    if (event.detail < 2) return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  addEventListener('click', drop, { capture: true, once: true });
+}

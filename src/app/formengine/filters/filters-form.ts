@@ -1,3 +1,4 @@
+import { computed } from '@angular/core';
 import type { ListType } from '../../signin/filters/filters.model';
 import type { WFormConfig, WFormElementSpec } from '../wform/wform.model';
 import type { FilterFields } from './filter-fields';
@@ -9,11 +10,11 @@ export interface FiltersFormParts {
   text(key: string): string;
   online(): boolean;
   offersEstimators(): boolean;
-  taxes: string[];
+  taxes(): string[];
   clientTypes: string[];
-  priorities: string[];
-  brands: object[];
-  statuses: object[];
+  priorities(): string[];
+  brands(): object[];
+  statuses(): object[];
   disabledStatuses(): number[];
   clear(): void;
 }
@@ -29,75 +30,71 @@ const WORDS: Record<string, string> = {
   Emergency: 'x.emergency',
 };
 
+/** The members of an entry that follow signals. */
+type Live = { [Member in keyof WFormElementSpec]?: () => WFormElementSpec[Member] };
+
+/** The entry stays the same when texts or the configuration come: what the user has open or is typing into stays too. */
+function entry(fixed: WFormElementSpec, live: Live, isShown = () => true): WFormElementSpec {
+  for (const [member, read] of Object.entries({ ...live, hidden: () => !isShown() })) {
+    Object.defineProperty(fixed, member, { get: computed<unknown>(read) });
+  }
+  return fixed;
+}
+
 /** Every list has all controls, and shows those that suit it. */
 export function filtersForm(parts: FiltersFormParts): WFormConfig {
-  const { page, values, text, online, taxes } = parts;
-  const on = (...pages: ListType[]) => pages.includes(page);
-  const onlineOn = (only: ListType) => () => on(only) && online();
+  const { page, values, text, online, taxes, brands } = parts;
+  const on =
+    (...pages: ListType[]) =>
+    () =>
+      pages.includes(page);
+  const onlineOn = (only: ListType) => () => page === only && online();
   const named = (id: string, word: string) => ({ id, name: text(WORDS[word] ?? word) });
+  const clientTypes = () => parts.clientTypes.map((type, place) => named(String(place), type));
+  const priorities = () => parts.priorities().map((priority) => named(priority, priority));
 
-  const when = (isShown: () => boolean, entry: WFormElementSpec): WFormElementSpec =>
-    Object.defineProperty(entry, 'hidden', { get: () => !isShown() });
-  const field = (input: keyof FilterFields, label: string, more: WFormElementSpec) => ({
-    input,
-    label: text(label),
-    set: values[input],
-    ...more,
-  });
-  const select = (input: keyof FilterFields, label: string, more: WFormElementSpec) =>
-    field(input, label, { module: 'wselect', filtersClearBtn: true, ...more });
-  const checkbox = (input: keyof FilterFields, label: string) =>
-    field(input, label, { module: 'winput', type: 'checkbox' });
-
-  const several = { multiple: true, searchable: true };
-  const status = select('status_ids', 'c.status', { ...several, items: parts.statuses });
-  Object.defineProperty(status, 'disabledItems', { get: parts.disabledStatuses });
+  const slot = (custom: string, isShown?: () => boolean) => entry({ custom }, {}, isShown);
+  const control =
+    (kind: WFormElementSpec) =>
+    (input: keyof FilterFields, label: string, isShown: () => boolean, live: Live = {}) =>
+      entry({ ...kind, input, set: values[input] }, { ...live, label: () => text(label) }, isShown);
+  const select: WFormElementSpec = { module: 'wselect', filtersClearBtn: true };
+  const one = control(select);
+  const several = control({ ...select, multiple: true });
+  const searched = control({ ...select, multiple: true, searchable: true });
+  const checkbox = control({ module: 'winput', type: 'checkbox' });
+  const line = control({ module: 'winput' });
 
   const fields = [
-    when(() => !on('client') || online(), { custom: 'dateSelect' }),
-    when(
-      () => on('client'),
-      select('clientsTaxes', 'cl.clientTax', { multiple: true, items: taxes }),
-    ),
-    when(
-      () => on('invoice'),
-      select('leadsTaxes', 'cl.projectTax', { multiple: true, items: taxes }),
-    ),
-    when(
-      () => on('client'),
-      select('userType', 'cl.clientType', {
-        items: parts.clientTypes.map((type, place) => named(String(place), type)),
-      }),
-    ),
-    when(() => on('estimate') || (on('client') && online()), { custom: 'price' }),
-    when(parts.offersEstimators, { custom: 'estimator' }),
-    when(
-      () => on('lead'),
-      select('priority', 'c.priority', { items: parts.priorities.map((one) => named(one, one)) }),
-    ),
-    when(
-      () => parts.brands.length > 1,
-      select('brandsIds', 'c.brands', { ...several, items: parts.brands }),
-    ),
-    when(() => on('lead', 'estimate', 'workorder'), { custom: 'selectServices' }),
-    when(() => !on('client'), status),
-    { custom: 'selectTags' },
-    when(onlineOn('client'), checkbox('isConfirmed', 'l.onlyConfirmedEst')),
-    when(() => on('invoice'), checkbox('isOverpaid', 'l.onlyOverpaid')),
-    when(onlineOn('workorder'), checkbox('isScheduled', 'l.onlyScheduled')),
-    when(onlineOn('workorder'), { custom: 'suggestDateFrom' }),
-    when(onlineOn('workorder'), { custom: 'suggestDateTo' }),
-    when(
-      onlineOn('workorder'),
-      field('workorderDescription', 'x.serviceDescription', {
-        module: 'winput',
-        placeholder: text('x.searchForDescription'),
-      }),
-    ),
+    slot('dateSelect', () => page !== 'client' || online()),
+    several('clientsTaxes', 'cl.clientTax', on('client'), { items: taxes }),
+    several('leadsTaxes', 'cl.projectTax', on('invoice'), { items: taxes }),
+    one('userType', 'cl.clientType', on('client'), { items: clientTypes }),
+    slot('price', () => page === 'estimate' || (page === 'client' && online())),
+    slot('estimator', parts.offersEstimators),
+    one('priority', 'c.priority', on('lead'), { items: priorities }),
+    searched('brandsIds', 'c.brands', () => brands().length > 1, { items: brands }),
+    slot('selectServices', on('lead', 'estimate', 'workorder')),
+    searched('status_ids', 'c.status', () => page !== 'client', {
+      items: parts.statuses,
+      disabledItems: parts.disabledStatuses,
+    }),
+    slot('selectTags'),
+    checkbox('isConfirmed', 'l.onlyConfirmedEst', onlineOn('client')),
+    checkbox('isOverpaid', 'l.onlyOverpaid', on('invoice')),
+    checkbox('isScheduled', 'l.onlyScheduled', onlineOn('workorder')),
+    slot('suggestDateFrom', onlineOn('workorder')),
+    slot('suggestDateTo', onlineOn('workorder')),
+    line('workorderDescription', 'x.serviceDescription', onlineOn('workorder'), {
+      placeholder: () => text('x.searchForDescription'),
+    }),
   ];
-  const buttons: WFormElementSpec[] = [
-    { module: 'wbutton', type: 'light', label: text('c.clear'), click: parts.clear },
-    { module: 'wbutton', type: 'primary', label: text('c.apply') },
+  const buttons = [
+    entry(
+      { module: 'wbutton', type: 'light', click: parts.clear },
+      { label: () => text('c.clear') },
+    ),
+    entry({ module: 'wbutton', type: 'primary' }, { label: () => text('c.apply') }),
   ];
   return {
     components: [

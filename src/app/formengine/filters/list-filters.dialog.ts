@@ -106,12 +106,14 @@ export class ListFiltersModalComponent {
       text: (key) => this.translate.instant(key),
       online: company.online,
       offersEstimators: () => company.online() && this.mayChooseEstimators(),
-      taxes: this.taxes.titlesWith(page === 'client' ? values.clientsTaxes : values.leadsTaxes),
-      clientTypes: page === 'client' ? this.injector.get(ClientService).filterTypes : [],
-      priorities: company.leadPriorities(),
-      brands: company.notDeletedBrands(),
-      statuses: page === 'client' ? [] : company[`${page}Statuses`](),
-      disabledStatuses: computed(() => (this.onlyOverpaid() ? this.invoiceStatusIds(false) : [])),
+      taxes: () =>
+        this.taxes.titlesWith(page === 'client' ? values.clientsTaxes : values.leadsTaxes),
+      clientTypes:
+        page === 'client' ? untracked(() => this.injector.get(ClientService)).filterTypes : [],
+      priorities: company.leadPriorities,
+      brands: company.notDeletedBrands,
+      statuses: () => (page === 'client' ? [] : company[`${page}Statuses`]()),
+      disabledStatuses: () => (this.onlyOverpaid() ? this.invoiceStatusIds(false) : []),
       clear: () => this.clear(),
     });
   });

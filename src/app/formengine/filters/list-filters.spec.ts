@@ -193,6 +193,14 @@ it('"only overpaid" takes the overpaid statuses, and bars the others while it is
   expect(await apply()).toMatchObject({ isOverpaid: false, status_ids: [2, 1] });
 });
 
+it('leaves a picker open when the configuration comes anew, and offers what it brings', async () => {
+  const { config } = await show('client', {});
+  await open();
+  config.taxes.set([taxModel('GST', 5, 1.05)]);
+  await pass();
+  expect(lines()).toEqual(['GST (5%)']);
+});
+
 it('changes nothing when it is closed, and takes the picker over it along', async () => {
   const { calls, saved, server } = await show('lead', { status_ids: [1] });
   await press('c.clear');

@@ -127,7 +127,6 @@ export class SelectSheetComponent {
   constructor() {
     const injector = inject(Injector);
     const destroyRef = inject(DestroyRef);
-    destroyRef.onDestroy(dropSecondTap);
     afterRenderEffect(() => {
       if (this.chips()) return;
       // of a short list too: when another page makes it a long one, the lines in view stay in their places
@@ -248,14 +247,4 @@ export class SelectSheetComponent {
     const name = line.group === undefined ? this.choosing().nameOf(line.item) : line.title;
     return name.toLowerCase().startsWith(text.toLowerCase());
   }
-}
-
-/** The second half of a double tap isn't meant for what lay under the popup. */
-function dropSecondTap(): void {
-  const drop = (event: MouseEvent) => {
-    if (event.detail < 2) return;
-    event.preventDefault();
-    event.stopPropagation();
-  };
-  addEventListener('click', drop, { capture: true, once: true });
 }
