@@ -44,3 +44,13 @@ test("filters chosen in pickers over the dialog narrow the server's leads, and a
   await page.reload();
   await expect(leads).toHaveCount(count - 1);
 });
+
+test('Enter in the text applies the filters, and does not open them again', async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto('/bench/choosers');
+  await page.getByRole('button', { name: 'Filter workorders' }).press('Enter');
+  await page.getByLabel('Service description').fill('oak');
+  await page.keyboard.press('Enter');
+  await expect(page.locator('#reports li')).toContainText('"workorderDescription":"oak"');
+  await expect(page.locator('.modal')).toHaveCount(0);
+});

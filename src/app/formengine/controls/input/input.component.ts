@@ -135,6 +135,8 @@ export class WInputComponent extends TypedControl {
   protected pressEnter(event: Event): void {
     // that Enter only ends a word that is being composed
     if (!(event as KeyboardEvent).isComposing) this.wSubmit.emit(this.text());
+    // its dialog has closed: the key would press the button that opened it, which has the focus again
+    if (!this.host.isConnected) event.preventDefault();
   }
 
   protected markFocused(isFocused: boolean): void {

@@ -11,6 +11,15 @@ import { COMPANY, signedIn, startApp, tokenOf } from '../../../signin/session.te
 import { newUser } from '../../../signin/user.model';
 import { pass } from './select.testing';
 
+// ahead, so that it doesn't take the time of the first test
+await Promise.all([
+  import('../../../core/modal/modal.component'),
+  import('../../filters/list-filters.dialog'),
+  import('../catalogue/services-select.dialog'),
+  import('../estimator/change-estimator.dialog'),
+  import('../tags/tags.dialog'),
+]);
+
 /** On the faked clock: the app with its dialogs, for Zoë Łęcka with that access to records. Texts read as their keys. */
 export async function startDialogs(access: number | null = 1) {
   const online = signal(true);
