@@ -8,6 +8,7 @@ import {
   viewChild,
 } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
+import { keepAboveKeyboard } from '../ui/above-keyboard';
 
 const focusable = 'a[href], button, input, select, textarea, iframe, summary, [tabindex]';
 
@@ -40,7 +41,9 @@ export class ModalComponent {
   private readonly host: HTMLElement = inject(ElementRef).nativeElement;
 
   constructor() {
-    inject(DestroyRef).onDestroy(dropSecondTap);
+    const destroyRef = inject(DestroyRef);
+    destroyRef.onDestroy(dropSecondTap);
+    destroyRef.onDestroy(keepAboveKeyboard(this.host));
     afterNextRender(() => {
       const content = this.content().nativeElement;
       const title = content.querySelector('.modal-head');

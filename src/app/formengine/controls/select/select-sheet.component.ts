@@ -4,7 +4,6 @@ import {
   afterRenderEffect,
   Component,
   computed,
-  DestroyRef,
   ElementRef,
   inject,
   Injector,
@@ -19,7 +18,6 @@ import {
 } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { injectVirtualizer } from '@tanstack/angular-virtual';
-import { keepAboveKeyboard } from '../../../core/ui/above-keyboard';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { SwipeToCloseDirective } from '../../../core/ui/swipe-to-close.directive';
 import type { Choosing, SelectLine } from './select-items';
@@ -126,7 +124,6 @@ export class SelectSheetComponent {
 
   constructor() {
     const injector = inject(Injector);
-    const destroyRef = inject(DestroyRef);
     afterRenderEffect(() => {
       if (this.chips()) return;
       // of a short list too: when another page makes it a long one, the lines in view stay in their places
@@ -135,9 +132,7 @@ export class SelectSheetComponent {
     });
     afterNextRender(() => {
       this.sheet.set(this.list().nativeElement.closest<HTMLElement>('.modal-content'));
-      const cover = this.sheet()?.parentElement;
-      cover?.classList.add('w-select-popup');
-      if (cover) destroyRef.onDestroy(keepAboveKeyboard(cover));
+      this.sheet()?.parentElement?.classList.add('w-select-popup');
       this.usesKeys.set(!!this.sought() || !globalThis.matchMedia?.('(pointer: coarse)').matches);
       this.focus();
       // a long list has its height once its first lines are drawn
