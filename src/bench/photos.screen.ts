@@ -1,11 +1,14 @@
 import { Component, inject, signal } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
+import { DataStoreService } from '../app/core/data-store.service';
+import { HttpService } from '../app/core/http.service';
 import { FormComponent } from '../app/formengine/form.component';
 import { WFormService } from '../app/formengine/form.service';
 import { LeadService } from '../app/leads/lead.service';
 import { pathOnServer } from '../app/media/gallery/gallery-item';
 import type { MediaFile } from '../app/media/media-file';
 import { PhotosComponent } from '../app/media/photos/photos.component';
+import { ownerOf } from '../app/offline/own-records';
 import { getUploadRequest } from '../app/offline/sync-endpoints';
 import { AskService } from '../app/signin/ask.service';
 import { ConfigService } from '../app/signin/config.service';
@@ -58,6 +61,8 @@ const fields = (settings: object) =>
 export default class PhotosScreen {
   private readonly ask = inject(AskService);
   private readonly config = inject(ConfigService);
+  private readonly http = inject(HttpService);
+  private readonly store = inject(DataStoreService);
   private readonly leads = inject(LeadService);
 
   protected readonly upload = getUploadRequest('lead')!;
@@ -108,6 +113,8 @@ export default class PhotosScreen {
         : await this.leads.storeRequestOffline(path, 'post', { ...body, tmp_lead_id: Date.now() });
     reports.add('lead', isMade);
     this.form.clearSubmition();
-    if (isMade) Object.assign(this.values, { description: '', files: [] });
+    if (!isMade) return;
+    Object.assign(this.values, { description: '', files: [] });
+    await this.store.remove(`local_form_benchPhotos ${ownerOf(this.http)}`);
   }
 }

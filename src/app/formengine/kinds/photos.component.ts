@@ -25,10 +25,11 @@ const waiting = new WeakMap<FormConfig, { fields: Set<object>; own?: Flag }>();
   host: { class: 'photos-field' },
   template: `
     <photos
+      #strip
       [id]="'formPhotosBox_' + key()"
       [title]="label()"
       [required]="isRequired()"
-      [invalid]="isAtFault()"
+      [invalid]="isAtFault() && !strip.files().length"
       [disabled]="isDisabled()"
       [photos]="photos()"
       [upload]="setting('upload') ?? true"
@@ -46,7 +47,7 @@ const waiting = new WeakMap<FormConfig, { fields: Set<object>; own?: Flag }>();
       (onItemHide)="context().wChange()"
       (photosUploading)="wait($event)"
     />
-    @if (faultText(); as fault) {
+    @if (!strip.files().length && faultText(); as fault) {
       <span class="fault" role="alert">{{ fault }}</span>
     }
   `,

@@ -16,10 +16,25 @@ export function withTrueName(file: File): File {
   return new File([file], name, { type: file.type });
 }
 
-/** A picked file has these from its class: a copy of it, or a stored one, would be without them. */
-export function withOwnName<T extends File>(file: T): T {
+/**
+ * Screens copy and store their records. A copy of a picked file would lack what it has from its class; and its content,
+ * which would fill the store, is left out once the server or the device's folder has that.
+ */
+export function fitForCopies(file: File): File {
   const own = (value: unknown) => ({ value, enumerable: true, writable: true });
-  return Object.defineProperties(file, { name: own(file.name), size: own(file.size) });
+  return Object.defineProperties(file, {
+    name: own(file.name),
+    size: own(file.size),
+    toJSON: { value: withoutKeptContent, writable: true },
+  });
+}
+
+function withoutKeptContent(this: MediaFile): MediaFile {
+  const copy = { ...this };
+  for (const field of ['url', 'editedUrl'] as const) {
+    if (copy.serverUrl && copy[field]?.startsWith('data:')) copy[field] = '';
+  }
+  return copy;
 }
 
 /** Writes what the server says of a file onto it. Whether the client sees it stays the user's choice. */

@@ -2,12 +2,14 @@ import {
   Component,
   computed,
   DestroyRef,
+  effect,
   ElementRef,
   inject,
   input,
   output,
   OutputEmitterRef,
   signal,
+  untracked,
   viewChild,
 } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
@@ -15,10 +17,11 @@ import { AlertService } from '../../core/alert/alert.service';
 import { IconComponent } from '../../core/ui/icon.component';
 import { FileService } from '../../offline/files/file.service';
 import type { UploadReply } from '../../offline/files/upload.model';
+import { ReplayService } from '../../offline/replay/replay.service';
 import type { UploadRequest } from '../../offline/sync-endpoints';
 import { ConfigService } from '../../signin/config.service';
 import type { MediaFile } from '../media-file';
-import { applyReply, isAccepted, withOwnName, withTrueName } from './file-input-rules';
+import { applyReply, fitForCopies, isAccepted, withTrueName } from './file-input-rules';
 
 /** Takes files from the device, through the system's chooser, and uploads each by itself. */
 @Component({
@@ -86,6 +89,24 @@ export class FileInputComponent {
     () => this.disableWhenUploading() && this.isFilesUploading(),
   );
 
+  constructor() {
+    // held although there is network: it waits for its record, which may take for ever
+    const { waiting } = inject(ReplayService);
+    effect(() => {
+      const held = waiting().flatMap(({ list, item }) =>
+        list === 'uploadRequests' ? item.files[0] : [],
+      );
+      untracked(() => {
+        for (const file of this.uploading()) {
+          const { filepath } = held.find(({ uuid }) => uuid === file.uuid) ?? {};
+          if (!filepath) continue;
+          file.serverUrl ||= filepath;
+          this.end(file, this.filesUploaded);
+        }
+      });
+    });
+  }
+
   focus(): void {
     this.button().nativeElement.focus();
   }
@@ -97,7 +118,7 @@ export class FileInputComponent {
     // one after the other: a phone has no memory for twenty photos at their full size
     for (const file of picked) {
       await this.fileService
-        .processFileToImageConversion(withOwnName(withTrueName(file)), this.directory())
+        .processFileToImageConversion(fitForCopies(withTrueName(file)), this.directory())
         .then(
           (read) => files.push(read),
           () => this.alert.error(this.about('x.fileUnreadable', file)),
@@ -130,28 +151,32 @@ export class FileInputComponent {
     const request = this.upload() ? this.uploadRequest() : undefined;
     if (request) this.travelling.update((others) => [...others, ...files]);
     this.report(this.filesChange, { files, action: 'add' });
-    if (request) for (const file of files) void this.onUpload(file, request);
+    if (request) for (const file of files) this.onUpload(file, request);
   }
 
-  private async onUpload(file: MediaFile, uploadRequest: UploadRequest): Promise<void> {
-    const end = (event: OutputEmitterRef<MediaFile>) => {
-      this.report(event, file);
-      this.travelling.update((files) => files.filter((other) => other !== file));
-    };
+  private onUpload(file: MediaFile, uploadRequest: UploadRequest): void {
     const cb = ({ data, message }: UploadReply) => {
       const entry = data?.[0];
       if (!entry || entry.error) {
         this.alert.error(message || this.about('a.errorFileUploading', file));
-        return end(this.uploadError);
+        return this.end(file, this.uploadError);
       }
       applyReply(file, entry, this.config.url());
-      end(this.filesUploaded);
+      this.end(file, this.filesUploaded);
     };
-    const errorHandler = () => end(this.uploadError);
+    const errorHandler = () => this.end(file, this.uploadError);
     const directory = this.directory();
-    await this.fileService.addFiles({ files: [file], uploadRequest, directory, cb, errorHandler });
-    // held although there is network: it waits for its record
-    if (this.uploading().includes(file)) cb({ status: true, data: [{ filepath: file.storedUrl }] });
+    this.fileService
+      .addFiles({ files: [file], uploadRequest, directory, cb, errorHandler })
+      .catch((error) => {
+        console.error('Error while adding files', error);
+        cb({ status: false, data: [] });
+      });
+  }
+
+  private end(file: MediaFile, event: OutputEmitterRef<MediaFile>): void {
+    this.report(event, file);
+    this.travelling.update((files) => files.filter((other) => other !== file));
   }
 
   /** An upload goes on when its screen is left. */

@@ -1,22 +1,42 @@
 import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../core/alert/alert.service';
 import { ChangesService } from '../../offline/changes.service';
+import { FileService } from '../../offline/files/file.service';
 import { deleteCall, DeleteRequest, FileCall, FilesInfo, hideCall } from './file-calls';
 import type { GalleryItem } from './gallery-item';
 
-/** Hides and deletes files. Each gives false when nothing has changed; the user has been told why. */
+/** Hides and deletes files, on the server and among those that wait for it. Each gives false when nothing has changed; the user has been told why. */
 @Service()
 export class FileChangesService {
   private readonly changes = inject(ChangesService);
+  private readonly files = inject(FileService);
+  private readonly alert = inject(AlertService);
+  private readonly translate = inject(TranslateService);
 
   showClient(item: GalleryItem, show: boolean, info?: FilesInfo): Promise<boolean> {
-    return this.send(hideCall(item.filepath ?? '', show, info));
+    return this.change(item, hideCall(item.filepath ?? '', show, info), (uuid) =>
+      this.files.setHeldFileShown(uuid, show),
+    );
   }
 
   delete(item: GalleryItem, template?: DeleteRequest, fwId?: number): Promise<boolean> {
-    return this.send(deleteCall(item, template, fwId));
+    return this.change(item, deleteCall(item, template, fwId), this.files.removeHeldFile);
   }
 
-  private async send(call?: FileCall): Promise<boolean> {
-    return !call || (await this.changes.send(call.path, call.body)) !== 'failed';
+  private async change(
+    { uuid }: GalleryItem,
+    call: FileCall | undefined,
+    changeHeld: (uuid: string) => Promise<unknown>,
+  ): Promise<boolean> {
+    try {
+      if (call && (await this.changes.send(call.path, call.body)) === 'failed') return false;
+      if (uuid) await changeHeld(uuid);
+      return true;
+    } catch (error) {
+      console.error('Error while changing a held file: ', error);
+      this.alert.error(this.translate.instant('a.somethingWrong'));
+      return false;
+    }
   }
 }

@@ -12,9 +12,11 @@ import {
   untracked,
   viewChild,
 } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { TranslatePipe } from '@ngx-translate/core';
 import { ModalService } from '../../core/modal/modal.service';
 import { NetworkService } from '../../core/network.service';
+import { deepEqual } from '../../core/records';
 import type { UploadRequest } from '../../offline/sync-endpoints';
 import { ConfigService } from '../../signin/config.service';
 import { FileInputComponent } from '../file-input/file-input.component';
@@ -25,8 +27,10 @@ import {
   addressesOf,
   converseImageToGalleryItem,
   GalleryItem,
+  pathOnServer,
 } from '../gallery/gallery-item';
 import type { GalleryActions, MediaFile, ProjectStage } from '../media-file';
+import { HeldPhotosService } from './held-photos.service';
 import { acceptOf, AllowedFileTypes, GivenPhoto, isProtected, toPhotoList } from './photo-list';
 import { PhotoTileComponent, Tile } from './photo-tile.component';
 
@@ -34,6 +38,7 @@ import { PhotoTileComponent, Tile } from './photo-tile.component';
 @Component({
   selector: 'photos',
   imports: [FileInputComponent, PhotoTileComponent, TranslatePipe],
+  providers: [HeldPhotosService],
   templateUrl: './photos.component.html',
 })
 export class PhotosComponent {
@@ -73,12 +78,15 @@ export class PhotosComponent {
   /** Before their upload. */
   readonly filesAdded = output<MediaFile[]>();
   readonly photosUploading = output<boolean>();
+  /** Ties what is held from now on to the save of the screen's record. */
+  readonly backupImagesKey$ = output<string>();
   // eslint-disable-next-line @angular-eslint/no-output-on-prefix -- as the viewer's callback
   readonly onItemHide = output<{ index: number; state: boolean }>();
 
   private readonly config = inject(ConfigService);
   private readonly modal = inject(ModalService);
   private readonly changes = inject(FileChangesService);
+  private readonly held = inject(HeldPhotosService);
   private readonly isOnline = inject(NetworkService).isOnline;
   private readonly destroyRef = inject(DestroyRef);
   private readonly strip = viewChild.required<ElementRef<HTMLElement>>('strip');
@@ -91,10 +99,13 @@ export class PhotosComponent {
   protected readonly accept = computed(() =>
     this.isUploadMode() ? acceptOf(this.allowedFileTypes()) : '',
   );
-  protected readonly request = computed(() => {
-    const [request, requestPayload] = [this.uploadRequest(), this.requestPayload()];
-    return request && requestPayload ? { ...request, requestPayload } : request;
-  });
+  protected readonly request = computed(
+    () => {
+      const [request, requestPayload] = [this.uploadRequest(), this.requestPayload()];
+      return request && requestPayload ? { ...request, requestPayload } : request;
+    },
+    { equal: deepEqual },
+  );
 
   /** Its records change in place: `redraw` follows that. */
   private readonly list = linkedSignal<readonly GivenPhoto[] | null | undefined, MediaFile[]>({
@@ -105,20 +116,45 @@ export class PhotosComponent {
     },
   });
   private readonly uploading = computed(() => this.fileInput()?.uploading() ?? []);
-  /** What is shown. A file on its way is none of the list's yet: it outlasts a new list, and may still fail. */
+  /** What is shown. What the screen can't know of yet outlasts a new list: files on their way, and those held for its record. */
   readonly files = computed(() => {
     const [list, uploading] = [this.list(), this.uploading()];
     if (uploading.length && !this.multiple()) return uploading;
-    return [...list, ...uploading.filter((file) => !list.includes(file))];
+    const held = this.held.files().filter(() => !this.held.isOfForm);
+    const isListed = ({ uuid }: MediaFile) => list.some((file) => file.uuid === uuid);
+    return [...list, ...[...new Set([...held, ...uploading])].filter((file) => !isListed(file))];
   });
   protected readonly tiles = computed(() => this.files().map((file) => this.tileOf(file)));
   /** One for each picked file that is still being read. */
   protected readonly places = computed(() => Array(this.fileInput()?.reading() ?? 0));
 
+  readonly isUploading = computed(
+    () => this.upload() && (!!this.fileInput()?.isFilesUploading() || this.held.isSending()),
+  );
+
   constructor() {
+    effect(() => {
+      this.request();
+      this.directory();
+      untracked(() => this.setBackupImagesMapKey());
+    });
+    effect(() => {
+      this.request();
+      this.directory();
+      this.photos();
+      untracked(() => this.held.restore(this.list()).then(() => this.redraw(), console.error));
+    });
+    this.held.arrived$.pipe(takeUntilDestroyed()).subscribe((file) => {
+      // the server's list has it already when the app ended right after its upload
+      const isTwin = (other: MediaFile) =>
+        other !== file && pathOnServer(other) === pathOnServer(file);
+      if (!this.list().some(isTwin)) this.addToGallery(file);
+    });
+    this.held.removed$.pipe(takeUntilDestroyed()).subscribe(({ uuid }) => this.removePhoto(uuid));
+
     let wasUploading = false;
     effect(() => {
-      const isUploading = this.upload() && !!this.fileInput()?.isFilesUploading();
+      const isUploading = this.isUploading();
       if (isUploading !== wasUploading) this.photosUploading.emit((wasUploading = isUploading));
     });
     afterRenderEffect(() => {
@@ -133,9 +169,11 @@ export class PhotosComponent {
     else this.strip().nativeElement.querySelector<HTMLElement>('photo-tile button')?.focus();
   }
 
-  /** For a screen that starts anew. Nothing is reported. */
+  /** For a screen that starts anew: what is held stays with the record that it was picked for. */
   clear(): void {
+    if (!this.list().length) return;
     this.list.set([]);
+    this.setBackupImagesMapKey();
   }
 
   openGallery(index: number): void {
@@ -168,6 +206,7 @@ export class PhotosComponent {
     const file = this.find(uuid);
     if (!file || this.destroyRef.destroyed) return;
     this.list.update((list) => list.filter((other) => other !== file));
+    this.held.follow(file, false);
     const key = this.isOnline() ? uuid : file.fileName || file.name;
     const callback = this.fileDeletedCallback();
     if (callback) callback(key);
@@ -187,9 +226,13 @@ export class PhotosComponent {
     for (const file of files) if (!this.uploading().includes(file)) this.addToGallery(file);
   }
 
-  protected addToGallery(file: MediaFile): void {
+  private addToGallery(file: MediaFile): void {
     const others = this.multiple() ? this.list() : [];
-    this.list.set(others.includes(file) ? [...others] : [...others, file]);
+    for (const old of this.list())
+      if (old.uuid !== file.uuid && !others.includes(old)) this.held.drop(old);
+    this.held.follow(file, !!file.serverUrl && !pathOnServer(file));
+    const place = others.findIndex(({ uuid }) => uuid === file.uuid);
+    this.list.set(place < 0 ? [...others, file] : others.map((it, i) => (i === place ? file : it)));
     const [callback, serviceId] = [this.fileUploadedCallback(), this.info()?.serviceId];
     if (callback) callback(file, serviceId ? { serviceId } : undefined);
     else this.wChangePhotos.emit([file]);
@@ -199,6 +242,16 @@ export class PhotosComponent {
     const show = !item.show_client;
     this.setShown(item, show);
     if (!(await this.changes.showClient(item, show, this.info()))) this.setShown(item, !show);
+  }
+
+  /** A held file is heard of again, when the strip may have gone on to another record. */
+  protected uploaded(file: MediaFile): void {
+    if (this.find(file.uuid)) this.addToGallery(file);
+  }
+
+  private setBackupImagesMapKey(): void {
+    const key = this.held.open(this.request(), this.directory());
+    if (key) this.backupImagesKey$.emit(key);
   }
 
   /** Gives the file's place. */
@@ -228,7 +281,7 @@ export class PhotosComponent {
       stage: this.showProjectEntity() ? file.projectFileData?.entityType : undefined,
       canHide: actions.allowHide,
       isUploading: this.uploading().includes(file),
-      isHeld: !item.filepath && !!file.serverUrl && !file.serverUrl.startsWith('assets'),
+      isHeld: this.held.files().includes(file),
     };
   }
 }

@@ -20,6 +20,7 @@ export function leadFile(raw: RawFile): FileModel {
     name: raw.original_filename ?? '',
     ext: raw.extension ?? '',
     type: raw.mime_type ?? '',
+    show_client: raw.checked ?? undefined,
   };
 }
 

@@ -1,0 +1,174 @@
+import { computed, DestroyRef, inject, Injectable, signal } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { Subject } from 'rxjs';
+import { stringIsObjectUrl } from '../../core/bytes';
+import { extensionOfName, fileType } from '../../core/files';
+import { deepEqual } from '../../core/records';
+import { isPreUpload } from '../../offline/files/held-file';
+import { HeldFilesService } from '../../offline/files/held-files.service';
+import { ImageBackupService } from '../../offline/files/image-backup.service';
+import type { UploadedFile } from '../../offline/files/upload.model';
+import { NextToSyncService } from '../../offline/next-to-sync.service';
+import { snapshot } from '../../offline/offline-request';
+import { ReplayService } from '../../offline/replay/replay.service';
+import type { UploadRequest } from '../../offline/sync-endpoints';
+import type { HeldFile, HeldUploadRequest } from '../../offline/waiting-work';
+import { ConfigService } from '../../signin/config.service';
+import { applyReply } from '../file-input/file-input-rules';
+import { pathOnServer } from '../gallery/gallery-item';
+import type { MediaFile } from '../media-file';
+
+/** The files of one picker that wait on the device for the network. */
+@Injectable()
+export class HeldPhotosService {
+  private readonly config = inject(ConfigService);
+  private readonly held = inject(HeldFilesService);
+  private readonly backups = inject(ImageBackupService);
+  private readonly chain = inject(NextToSyncService);
+  private readonly replay = inject(ReplayService);
+  private readonly destroyRef = inject(DestroyRef);
+
+  private readonly waiting = signal<MediaFile[]>([]);
+  readonly files = this.waiting.asReadonly();
+  /** Only while one of them is really on its way: nobody waits for a server that is away, or has refused it. */
+  readonly isSending = computed(
+    () =>
+      this.replay.isSending() &&
+      this.replay
+        .waiting()
+        .some(
+          ({ list, item, note }) =>
+            list === 'uploadRequests' && note.refusal === undefined && this.find(item.files[0]),
+        ),
+  );
+  /** One that was held before this picker opened has reached the server. */
+  readonly arrived$ = new Subject<MediaFile>();
+  /** One has been deleted, maybe in the list of what waits. */
+  readonly removed$ = new Subject<MediaFile>();
+
+  private key = '';
+  private request?: UploadRequest;
+  private readonly restored = new Set<MediaFile>();
+  /** By `uuid`: a file may leave while it is being read. */
+  private readonly ends = new Map<string, UploadedFile | undefined>();
+
+  constructor() {
+    this.held.ended$.pipe(takeUntilDestroyed()).subscribe(({ file, stored }) => {
+      this.ends.set(file.uuid, stored);
+      this.end(file);
+    });
+    this.destroyRef.onDestroy(() => this.close());
+  }
+
+  /** Those of a form, which has no record yet, are shown only while the form lists them. */
+  get isOfForm(): boolean {
+    return isPreUpload(this.request?.requestUrl ?? '');
+  }
+
+  /** Gives the key of what is held from now on. */
+  open(request: UploadRequest | undefined, directory: string): string {
+    this.close();
+    this.request = request;
+    this.key = this.backups.provideUniqBackupMapKey(request);
+    // a record's key comes from its ids; that of a form is found again only through its branch
+    if (request && this.isOfForm) {
+      this.backups
+        .addNewOfflineStoredImagesNamesBranch(this.key, request, directory)
+        .catch(console.error);
+    }
+    return this.key;
+  }
+
+  /** While a form has held files, the request that is queued next learns their key. */
+  follow(file: MediaFile, isHeld: boolean): void {
+    const others = this.files().filter((other) => other !== file);
+    this.waiting.set(isHeld ? [...others, file] : others);
+    if (isHeld && this.isOfForm) this.chain.setNextProperty(this.key, 'lead', 'backupImagesKey');
+    if (!this.files().length) this.leaveChain();
+  }
+
+  /** For one that another has taken the place of: it would follow the form's record all the same. */
+  drop(file: MediaFile): void {
+    if (!this.isOfForm || !this.files().includes(file)) return;
+    this.follow(file, false);
+    this.held.removeHeldFile(file.uuid).catch(console.error);
+  }
+
+  /** Gives the listed files that are held their content again, and finds those that are held for the record. */
+  async restore(listed: MediaFile[]): Promise<void> {
+    const key = this.key;
+    const local = listed.filter((file) => !pathOnServer(file));
+    if (!local.length && (!this.request || this.isOfForm)) return;
+    const ahead: string[] = [];
+    for (const request of await this.held.uploadRequests()) {
+      const [held] = request.files;
+      const given = local.find((file) => isSameFile(file, held));
+      if (given ? this.files().includes(given) : this.find(held) || !this.isOwn(request)) continue;
+      const contents = await this.held.read(held);
+      if (this.destroyRef.destroyed || key !== this.key) return;
+      if (!contents) continue;
+      const known = this.find(held);
+      if (known) this.follow(known, false);
+      const file = this.show(given ?? recordOf(held), held, contents.bytes);
+      this.restored.add(file);
+      this.follow(file, true);
+      if (this.ends.has(held.uuid)) this.end(held);
+      else if (this.isOfForm) ahead.push(held.uuid);
+    }
+    // a form's files go ahead only for a screen that waits for them
+    for (const uuid of ahead) void this.held.whenSent(uuid);
+    if (ahead.length) void this.replay.sync();
+  }
+
+  private end(held: HeldFile): void {
+    const [file, stored] = [this.find(held), this.ends.get(held.uuid)];
+    if (!file) return;
+    if (!stored) this.removed$.next(file);
+    else if (this.restored.delete(file)) {
+      applyReply(file, stored, this.config.url());
+      this.arrived$.next(file);
+    }
+    this.follow(file, false);
+  }
+
+  private show(file: MediaFile, { uuid, filepath, show_client }: HeldFile, bytes: Blob): MediaFile {
+    const url = URL.createObjectURL(bytes);
+    const storedUrl = fileType(file.ext) === 'image' ? url : filepath;
+    if (stringIsObjectUrl(file.editedUrl)) file.editedUrl = url;
+    return Object.assign(file, { uuid, url, storedUrl, serverUrl: storedUrl, show_client });
+  }
+
+  private isOwn({ uploadRequest: { requestUrl, requestPayload } }: HeldUploadRequest): boolean {
+    return (
+      !this.isOfForm &&
+      requestUrl === this.request?.requestUrl &&
+      deepEqual(requestPayload, snapshot(this.request.requestPayload))
+    );
+  }
+
+  private find({ uuid }: HeldFile): MediaFile | undefined {
+    return this.files().find((file) => file.uuid === uuid);
+  }
+
+  private close(): void {
+    this.leaveChain();
+    this.waiting.set([]);
+    this.restored.clear();
+    if (this.isOfForm)
+      this.backups.removeEmptyOfflineStoredImagesNamesBranch(this.key).catch(console.error);
+  }
+
+  /** Or the next lead would get the photos of a form that was left. */
+  private leaveChain(): void {
+    if (!this.key || this.chain.nextToSync?.backupImagesKey !== this.key) return;
+    this.chain.setNextProperty('', 'lead', 'backupImagesKey');
+  }
+}
+
+/** Not by `name`: a phone calls all its photos the same. */
+const isSameFile = ({ uuid, fileName, storedUrl }: MediaFile, held: HeldFile) =>
+  uuid === held.uuid || fileName === held.fileName || storedUrl === held.filepath;
+
+function recordOf({ uuid, name, fileName, type, show_client }: HeldFile): MediaFile {
+  return { uuid, name, fileName, type, show_client, ext: extensionOfName(fileName) };
+}
