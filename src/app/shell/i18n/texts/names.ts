@@ -16,7 +16,7 @@ export const namesDictionary = {
   changePicture: { en: 'Change picture', sp: 'Cambiar foto', fr: 'Changer la photo', ar: 'تغيير الصورة' },
   choosePicture: { en: 'Choose a JPEG or PNG picture', sp: 'Elija una imagen JPEG o PNG', fr: 'Choisissez une image JPEG ou PNG', ar: 'اختر صورة بصيغة JPEG أو PNG' },
   commercial: { en: 'Commercial', sp: 'Comercial', fr: 'Commercial', ar: 'تجاري' },
-  contactNumber: { en: 'Contact #', sp: 'Contacto #', fr: 'Contact nº ', ar: 'جهة الاتصال رقم ' },
+  contactNumber: { en: 'Contact #', sp: 'Contacto #', fr: 'Contact n°', ar: 'جهة الاتصال #' },
   darkMode: { en: 'Dark mode', sp: 'Modo oscuro', fr: 'Mode sombre', ar: 'الوضع الداكن' },
   emergency: { en: 'Emergency', sp: 'Emergencia', fr: 'Urgence', ar: 'طارئة' },
   enterYourName: { en: 'Please enter your name', sp: 'Ingrese su nombre', fr: 'Entrez votre nom', ar: 'يرجى إدخال اسمك' },
