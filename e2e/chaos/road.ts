@@ -15,6 +15,12 @@ const MISHAPS = {
   late: 4,
 };
 
+/** Few requests go to these, and a short run must see what they are weakest against. */
+const SOONER: Record<string, Partial<typeof MISHAPS>> = {
+  '/app/sync': { none: 30, refused: 40 },
+  '/app/tasks/create_task': { none: 20, 'answer lost': 40 },
+};
+
 /** What a replay asks for, and nothing of what else the app does. */
 const REPLAYED =
   /^POST \/app\/(sync|clients|contacts|leads|tasks|estimates|workorder|paint)|^GET \/(uploads\/|app\/\w+\/(fetch|details)\/|app\/token)/;
@@ -62,7 +68,8 @@ export class Road {
     const { method, url: path = '', headers } = asked;
     let body = await buffer(asked);
     const isReplayed = REPLAYED.test(`${method} ${path}`);
-    const mishap = (isReplayed && this.dice?.weighed(MISHAPS)) || 'none';
+    const odds = { ...MISHAPS, ...SOONER[path] };
+    const mishap = (isReplayed && this.dice?.weighed(odds)) || 'none';
     if (isReplayed) {
       this.mishaps[mishap] = (this.mishaps[mishap] ?? 0) + 1;
       await this.onTheWay?.();

@@ -78,7 +78,8 @@ export class SyncService extends OfflineCrudService {
     if (!body.client_id || !(body.lead_id || body.tmp_lead_id)) return undefined;
     const [backupImagesKey] = this.backupKeysDelayedToNext;
 
-    const client = await this.getSyncUnitById(Number(body.client_id));
+    const clients = await this.getStoredRequestsByURL(SyncEndpoints.clients.create);
+    const client = clients?.find(({ obj }) => Number(obj?.client_id) === Number(body.client_id));
     if (client) await this.addToStep(client, { ...emptyStep('client'), currentId: client.id });
     const holds = [`${type}_${id}`, stepKey(id)];
     this.chain.nextToSync =

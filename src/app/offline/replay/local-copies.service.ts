@@ -71,7 +71,9 @@ export class LocalCopiesService {
       }
       if (note.owner === ownerOf(this.http)) await this.inDetails([lead.lead_id, hold.leadId], id);
     }
-    await writeStored(this.store, key, null);
+    // another user of the device may have confirmed the same estimate
+    const keys = (await readStored<string[]>(this.store, 'wo_update_status_payload_holds')) ?? [];
+    if (keys.filter((other) => other === key).length < 2) await writeStored(this.store, key, null);
   }
 
   private async inDetails(leadIds: unknown[], id: number): Promise<void> {

@@ -113,6 +113,16 @@ describe('the order of a replay', () => {
       [[1], [0]],
     ],
     [
+      'and takes no later save past an earlier one',
+      [
+        file('/estimates/preupload', { lead_id: L }),
+        save,
+        queued('/workorder/create_force', save[2]),
+      ],
+      [],
+      [[1], [2], [0]],
+    ],
+    [
       "a job's long id is no temporary one",
       [queued(`/jobs/stop_summary/${C}`, {}), client],
       [],
@@ -120,6 +130,12 @@ describe('the order of a replay', () => {
     ],
   ])('%s', (_, made, refused, calls) => {
     expect(replay(made, refused)).toEqual(calls);
+  });
+
+  it("takes no change for a chain's head because it has got that one's id", () => {
+    const all = entries([save, change(5), change(5)]);
+    Object.assign(all[0].item, { nextToSync: { prevId: 3 } });
+    expect(plan({ entries: all, ids: {} }).map(({ entry }) => entry)).toEqual(all);
   });
 
   it('knows a record by its temporary id and by the real one', () => {

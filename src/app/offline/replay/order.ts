@@ -40,6 +40,15 @@ export function plan({ entries, ids }: Waiting): Step[] {
     }
   }
 
+  // a form's file counts from its save on: it must not take that past an earlier save of the project
+  const savesOf = new Map<Entry, Entry | undefined>(
+    entries.map((entry) => [
+      entry,
+      entry.list === 'uploadRequests' ? saveOf(entry, requests, ids) : undefined,
+    ]),
+  );
+  const placeOf = (entry: Entry) => Math.max(entry.note.at, savesOf.get(entry)?.note.at ?? 0);
+
   const steps = new Map<Entry, Step>();
   const begun = new Set<Entry>();
   const lastChanges = new Map<string, Entry>();
@@ -47,11 +56,11 @@ export function plan({ entries, ids }: Waiting): Step[] {
     if (begun.has(entry)) return;
     begun.add(entry);
     const names = namesIn(entry);
-    const save = entry.list === 'uploadRequests' ? saveOf(entry, requests, ids) : undefined;
+    const save = savesOf.get(entry);
     const prevId = entry.list === 'requests' && entry.item.nextToSync?.prevId;
     const needed = [
       ...names.map((name) => makers.get(name)),
-      requests.find(({ item }) => item.id === prevId),
+      requests.find(({ item, path }) => item.id === prevId && isChainable(path)),
       save,
     ].filter((other) => !!other);
     needed.forEach(place);
@@ -66,7 +75,7 @@ export function plan({ entries, ids }: Waiting): Step[] {
     }
     steps.set(entry, { entry, waitsFor, files: [] });
   };
-  oldestFirst.forEach(place);
+  oldestFirst.sort((a, b) => placeOf(a) - placeOf(b)).forEach(place);
   return [...steps.values()];
 }
 

@@ -97,13 +97,11 @@ export class ReplayService {
 
   /** The user gives up an entry that the server doesn't take. */
   async discard(entry: Entry): Promise<void> {
+    if (entry.list === 'wo_update_status_payload_holds') await this.copies.afterStatus(entry);
     if (entry.list === 'uploadRequests') await this.dropFile(entry);
-    else if (await this.work.removeSent(entry)) {
-      if (entry.list === 'wo_update_status_payload_holds') await this.copies.afterStatus(entry);
-      if (entry.list === 'requests') {
-        const waiting = (await this.work.read('requests')).map(({ item }) => item);
-        await this.copies.clearAfterSync([entry.item], waiting);
-      }
+    else if ((await this.work.removeSent(entry)) && entry.list === 'requests') {
+      const waiting = (await this.work.read('requests')).map(({ item }) => item);
+      await this.copies.clearAfterSync([entry.item], waiting);
     }
     this.core.emit('sync', true);
     await this.start(false); // what has waited for it
