@@ -23,7 +23,7 @@ test('the catalogue stays on the device while the server is away, until the user
   const catalogue = await kept(page);
   const cleaning = {
     name: 'Crown cleaning',
-    crews: [{ name: 'Climbers', rate: 48 }, { name: 'Ground crew' }],
+    crews: [{ name: 'CL1', rate: 48 }, { name: 'GM' }],
     equipments: [
       { vehicle: { name: 'Chip truck', options: ['With winch'] }, trailer: { name: 'Chipper' } },
     ],

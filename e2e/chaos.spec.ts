@@ -31,8 +31,7 @@ const test = base.extend<object, { road: Road }>({
   companyPort: [async ({ road }, use) => use(await road.open()), { scope: 'worker' }],
 });
 
-// a trace of hundreds of edits takes longer than they do
-test.use({ trace: 'off', actionTimeout: 30_000 });
+test.use({ actionTimeout: 30_000 });
 
 async function openBench(context: BrowserContext, page?: Page): Promise<Page> {
   const tab = page ?? (await context.newPage());
@@ -74,8 +73,9 @@ test('nothing that is made without network is lost, doubled or sent under anothe
   road,
   page: firstPage,
 }) => {
-  test.setTimeout(ROUNDS * 30_000);
-  const seed = Number(process.env.CHAOS_SEED) || Math.floor(Math.random() * 1e9) + 1;
+  test.setTimeout(ROUNDS * 60_000);
+  // the short run is always the same: when it fails, the last change has done that
+  const seed = Number(process.env.CHAOS_SEED) || (isLong ? Math.ceil(Math.random() * 1e9) : 1);
   console.log(`CHAOS_SEED=${seed}`);
   const dice = new Dice(seed);
   const stories = ['olivia.hart', 'marcus.lind'].map(

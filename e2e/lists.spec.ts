@@ -85,8 +85,7 @@ test('a client is found among 10,000, whatever comes late, and again without net
   const search = page.locator('#selectSearch');
   await search.fill('a');
   await expect.poll(() => asked).toContain('1 a');
-  await search.fill('');
-  await search.pressSequentially('Town of Fernhollow');
+  await search.fill('Town of Fernhollow');
   await expect(options(page)).toHaveCount(1);
   const late = page.waitForResponse('**/clients/get/1');
   release();

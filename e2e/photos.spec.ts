@@ -109,6 +109,7 @@ test('the viewer steps through the files, and downloads, hides and deletes them'
   await page.keyboard.press('ArrowRight');
   await expect(viewer).toContainText('2 / 3');
 
+  await viewer.locator('img').tap(); // waits until the viewer has slid into its place
   const touch = await page.context().newCDPSession(page);
   for (const [type, x] of [
     ['touchStart', 300],
@@ -130,6 +131,7 @@ test('the viewer steps through the files, and downloads, hides and deletes them'
   const remove = async () => {
     await viewer.getByRole('button', { name: 'Delete' }).click();
     await page.getByRole('button', { name: 'Yes' }).click();
+    await expect(page.getByRole('button', { name: 'Yes' })).toHaveCount(0);
   };
   await remove();
   await expect(page.getByText('Not yours')).toBeVisible();
@@ -170,7 +172,7 @@ test('files picked without network outlast their tab, and reach their leads once
   page = await context.newPage();
   ({ form, lead } = await open(page));
   await expectDrawn(form.locator('img'));
-  await expect(tiles(lead).last()).toHaveAccessibleName(/^later.jpg.*Not uploaded yet/);
+  await expect(tiles(lead).last()).toHaveAccessibleName('later.jpg, Lead, Not uploaded yet');
   await tiles(form).nth(1).click();
   await page.getByRole('button', { name: 'Delete' }).click();
   await page.getByRole('button', { name: 'Yes' }).click();

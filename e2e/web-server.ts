@@ -18,6 +18,7 @@ const packed = new Set(['.css', '.html', '.js', '.json', '.svg']);
 
 /** Serves a built app as a web server would: compressed, and index.html for every address of the app's own. */
 export async function serveApp(folder: string): Promise<{ url: string; close(): void }> {
+  const zipped = new Map<string, Buffer>();
   const server = createServer((request, response) => {
     const { pathname } = new URL(request.url ?? '/', 'http://localhost');
     const asked = join(folder, normalize(decodeURIComponent(pathname)));
@@ -26,9 +27,9 @@ export async function serveApp(folder: string): Promise<{ url: string; close(): 
     const file = isFile ? asked : join(folder, 'index.html');
     const type = extname(file);
     response.setHeader('Content-Type', types[type] ?? 'application/octet-stream');
-    const content = readFileSync(file);
-    if (!packed.has(type)) return void response.end(content);
-    response.setHeader('Content-Encoding', 'gzip').end(gzipSync(content));
+    if (!packed.has(type)) return void response.end(readFileSync(file));
+    if (!zipped.has(file)) zipped.set(file, gzipSync(readFileSync(file)));
+    response.setHeader('Content-Encoding', 'gzip').end(zipped.get(file));
   });
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   return {

@@ -278,7 +278,10 @@ export class PhotosComponent {
     return {
       item,
       addresses: addressesOf(file, this.isOnline()),
-      stage: this.showProjectEntity() ? file.projectFileData?.entityType : undefined,
+      // what was held over a restart doesn't know its stage
+      stage: this.showProjectEntity()
+        ? (file.projectFileData?.entityType ?? this.entityType())
+        : undefined,
       canHide: actions.allowHide,
       isUploading: this.uploading().includes(file),
       isHeld: this.held.files().includes(file),
