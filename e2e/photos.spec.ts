@@ -193,6 +193,8 @@ test('files picked without network outlast their tab, and reach their leads once
   ({ form, lead } = await open(page));
   await expectNames(form, ['left.pdf']);
   await expect(page.getByRole('button', { name: /Not uploaded yet/ })).toHaveCount(0);
+  await made;
+  await expect(page.locator('#usWaiting')).toBeHidden();
   await page.reload();
   await expectNames(lead, [/^oak/, /^crack/, 'later.jpg, Lead']);
   await open(page, `?lead=${await made}`);

@@ -38,6 +38,7 @@ describe('uploads', () => {
     vi.useFakeTimers();
     vi.spyOn(console, 'error').mockImplementation(() => undefined);
     localStorage.clear();
+    uploadedFilesAmount.set(none); // other tests leave uploads unanswered
     const kept = { ...signedIn(), base_url: 'https://oak.example/' };
     server = startApp(kept, [playedUploads]);
     uploads = TestBed.inject(FileUploadService);
