@@ -2,14 +2,12 @@ import {
   Component,
   computed,
   DestroyRef,
-  effect,
   ElementRef,
   inject,
   input,
   output,
   OutputEmitterRef,
   signal,
-  untracked,
   viewChild,
 } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
@@ -17,7 +15,6 @@ import { AlertService } from '../../core/alert/alert.service';
 import { IconComponent } from '../../core/ui/icon.component';
 import { FileService } from '../../offline/files/file.service';
 import type { UploadReply } from '../../offline/files/upload.model';
-import { ReplayService } from '../../offline/replay/replay.service';
 import type { UploadRequest } from '../../offline/sync-endpoints';
 import { ConfigService } from '../../signin/config.service';
 import type { MediaFile } from '../media-file';
@@ -88,24 +85,6 @@ export class FileInputComponent {
   protected readonly hasToWait = computed(
     () => this.disableWhenUploading() && this.isFilesUploading(),
   );
-
-  constructor() {
-    // held although there is network: it waits for its record, which may take for ever
-    const { waiting } = inject(ReplayService);
-    effect(() => {
-      const held = waiting().flatMap(({ list, item }) =>
-        list === 'uploadRequests' ? item.files[0] : [],
-      );
-      untracked(() => {
-        for (const file of this.uploading()) {
-          const { filepath } = held.find(({ uuid }) => uuid === file.uuid) ?? {};
-          if (!filepath) continue;
-          file.serverUrl ||= filepath;
-          this.end(file, this.filesUploaded);
-        }
-      });
-    });
-  }
 
   focus(): void {
     this.button().nativeElement.focus();

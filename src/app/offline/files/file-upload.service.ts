@@ -108,7 +108,7 @@ export class FileUploadService {
   }
 
   /**
-   * Holds the files for the replay. Without network `cb` gets their addresses on the device at once; it gets the
+   * Holds the files for the replay. `cb` gets their addresses on the device at once; it gets the
    * server's when the files are there, if the app still runs.
    */
   private async handleOfflineFilesUpload<T>(
@@ -141,7 +141,6 @@ export class FileUploadService {
 
     void sent.then((stored) => stored.some(Boolean) && reply(stored.filter((file) => !!file)));
     this.ready$.next(true);
-    if (this.network.isOnline()) return;
     reply(local);
     for (const { uuid, fileName, name, editedUrl, storedUrl = '' } of kept) {
       const notice = { url: '', editedUrl: editedUrl || storedUrl, uuid };

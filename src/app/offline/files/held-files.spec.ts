@@ -126,6 +126,11 @@ describe('held files', () => {
     const sending = device.online(true);
     await vi.waitFor(() => expect(server.paths).toEqual(['/leads/create_lead']));
     await add([pickedFile('a.pdf')], request('/leads/upload', { lead_id: L }));
+    // the screen goes on: the record may never be made
+    expect(cb.mock.calls).toMatchObject([
+      [{ data: [{ filepath: 'quorvin/user_ann/lead/a.pdf' }] }],
+    ]);
+    cb.mockClear();
     answer({ data: LEAD });
     await sending;
     expect(server.bodiesOf('/leads/upload')).toMatchObject([{ lead_id: '20001' }]);
