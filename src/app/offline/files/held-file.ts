@@ -33,10 +33,24 @@ export function provideUniqBackupMapKey(request?: Partial<UploadRequest> | null)
 
 // ── files of records that are still to be saved ──
 
-const mentions = (value: unknown, { fileName, uuid }: HeldFile) =>
-  [`/${fileName}"`, `"${fileName}"`, `"${uuid}"`].some((text) =>
-    JSON.stringify(value ?? null).includes(text),
-  );
+const namesFound = new WeakMap<object, Set<string>>();
+
+/** The last parts of all texts in it. Each held file asks each queued creation, so that is gone through only once. */
+function fileNamesIn(value: object): Set<string> {
+  let names = namesFound.get(value);
+  if (!names) {
+    names = new Set();
+    JSON.stringify(value, (_, it) => {
+      if (typeof it === 'string') names!.add(it.slice(it.lastIndexOf('/') + 1));
+      return it;
+    });
+    namesFound.set(value, names);
+  }
+  return names;
+}
+
+const mentions = (value: object, { fileName, uuid }: HeldFile) =>
+  fileNamesIn(value).has(fileName) || fileNamesIn(value).has(uuid);
 
 const isLineOf = ({ body, note }: FileEntry, line: Payload) =>
   body.serviceId
@@ -46,7 +60,7 @@ const isLineOf = ({ body, note }: FileEntry, line: Payload) =>
 /** The queued request that makes the record of a file that was picked before it; `requests` are oldest first. */
 export function saveOf(file: FileEntry, requests: Save[], ids: ServerIds): Save | undefined {
   if (!isPreUpload(file.path)) return undefined;
-  const isNamedBy = ({ item }: Save) => mentions(item.obj, file.item.files[0]);
+  const isNamedBy = ({ body }: Save) => mentions(body, file.item.files[0]);
   const hasKey = ({ item }: Save) =>
     !!file.note.key && item.nextToSync?.backupImagesKey === file.note.key;
 
