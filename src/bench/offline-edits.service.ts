@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 import { newFileKey } from '../app/core/files';
+import { isTemporaryId } from '../app/core/records';
 import type { MediaFile } from '../app/media/media-file';
 import { ChangesService } from '../app/offline/changes.service';
 import { FileService } from '../app/offline/files/file.service';
@@ -8,7 +9,6 @@ import { NextToSyncService } from '../app/offline/next-to-sync.service';
 import type { Payload } from '../app/offline/offline-request';
 import type { UploadRequest } from '../app/offline/sync-endpoints';
 import { SyncService } from '../app/offline/sync.service';
-import { isTemporaryId } from '../app/offline/temporary-ids';
 import { ConfigService } from '../app/signin/config.service';
 import { UserService } from '../app/signin/user.service';
 import type { Attachment, Edit, Project } from './offline-edit.model';

@@ -3,6 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../core/alert/alert.service';
 import { AskService } from '../signin/ask.service';
 import { HeldCallsService } from './held-calls.service';
+import { isRefusal, reasonOf } from './replay/outcome';
 import { WaitingWorkService } from './waiting-work.service';
 
 /** The server has it; it waits on the device for the network; or nothing has changed. */
@@ -23,8 +24,10 @@ export class ChangesService {
     body: unknown,
     onTaken?: (reply: unknown) => void,
   ): Promise<ChangeOutcome> {
-    if (!(await this.work.isBehindWork(path, body))) {
-      const answer = await this.ask.post(path, body);
+    const call = await this.work.callForNow(path, body);
+    if (call) {
+      let answer = await this.ask.post(call.path, call.body);
+      if (isRefusal(answer.reply)) answer = { failure: 'refused', message: reasonOf(answer.reply) };
       if (!answer.failure) {
         onTaken?.(answer.reply);
         return 'taken';

@@ -1,8 +1,8 @@
 import { inject, Service } from '@angular/core';
 import { CoreService } from '../core/core.service';
 import { DataStoreService } from '../core/data-store.service';
+import { isTemporaryId } from '../core/records';
 import { emptyStep, snapshot, SyncStep } from './offline-request';
-import { isTemporaryId } from './temporary-ids';
 
 export type NextToSyncProperty = Exclude<keyof SyncStep, 'type'>;
 

@@ -177,6 +177,28 @@ describe('OfflineCrudService', () => {
       ]);
     });
 
+    it('are not overtaken by a change of their record that is made with network', async () => {
+      await device.online(false);
+      events.post('/workorders/update_notes', { workorder_id: 5, notes: 'old' });
+      const answer = server.waitWith('/workorders/update_notes');
+      const sending = device.online(true);
+      await vi.waitFor(() => expect(sent()).toHaveLength(1));
+
+      const heard = vi.fn();
+      events.post('/workorders/update_notes', { workorder_id: 5, notes: 'new' }, heard);
+      events.post('/workorders/get/1', { workorder_id: 5 }, heard);
+      events.post('/workorders/update_status', { workorder_id: 6 }, heard);
+      await vi.waitFor(() => expect(heard).toHaveBeenCalledTimes(2));
+      expect(server.bodiesOf('/workorders/update_notes')).toHaveLength(1);
+      answer({ status: true });
+      await sending;
+      await device.replay.sync();
+      expect(server.bodiesOf('/workorders/update_notes')).toMatchObject([
+        { notes: 'old' },
+        { notes: 'new' },
+      ]);
+    });
+
     it('go out all the same when the device must not or cannot keep them', async () => {
       online(false);
       server.answer = () => 0;
@@ -213,7 +235,11 @@ describe('OfflineCrudService', () => {
 
   describe('the queue', () => {
     const save = (client_id: number, tags = 'a') =>
-      events.storeRequestOffline('/estimates/save', 'post', { client_id, lead_id: 20001, tags });
+      events.storeRequestOffline('/estimates/save', 'post', {
+        client_id,
+        lead_id: client_id + 10000,
+        tags,
+      });
 
     beforeEach(() => device.online(false));
 
@@ -251,7 +277,7 @@ describe('OfflineCrudService', () => {
       await save(10001, 'b');
       expect(queued().map(({ id, obj }) => [id, obj?.tags])).toEqual([
         [1000120001, 'b'],
-        [1000220001, 'a'],
+        [1000220002, 'a'],
       ]);
       expect(queued()[0]).toMatchObject({ nextToSync, syncSeparately: true });
 
@@ -269,6 +295,8 @@ describe('OfflineCrudService', () => {
       await events.storeRequestOffline('/leads/update_lead', 'post', { ...lead, lead_id: 20001 });
       expect(await events.removeStoredUnit(1709629200000, true)).toBe(true);
       expect(queued().map(({ url }) => url)).toEqual(['https://oak.example/app/estimates/save']);
+      // who looks for the lead's creation, to queue it again, must not get the estimate
+      expect(await events.getStoredUnitById(1709629200000)).toBeUndefined();
     });
 
     it('shows and changes only what is the own of who is signed in', async () => {

@@ -1,18 +1,22 @@
 import { inject } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import { from, Observable, takeUntil } from 'rxjs';
+import { EMPTY, from, mergeAll, Observable, takeUntil } from 'rxjs';
 import { AlertService } from '../core/alert/alert.service';
 import { CoreService } from '../core/core.service';
 import { DataStoreService } from '../core/data-store.service';
 import { ErrorHook, HttpService, RequestOptions } from '../core/http.service';
 import { NetworkService } from '../core/network.service';
+import { isRecord } from '../core/records';
 import { CachedDocuments } from './cached-documents';
 import { DocumentReader, ReadOptions } from './document-reader';
 import { HeldCallsService } from './held-calls.service';
 import type { MergeMode } from './merge-documents';
-import { isSecret, OfflineRequest, Payload } from './offline-request';
+import { isProjectSave, isSecret, OfflineRequest, Payload, snapshot } from './offline-request';
 import { docsPrefix } from './own-records';
+import { isChange } from './replay/order';
 import { RequestQueueService } from './request-queue.service';
+import { isTemporaryName, namesIn } from './temporary-ids';
+import { WaitingWorkService } from './waiting-work.service';
 
 /**
  * Base of the services that cache lists and work without network. Each keeps the records of its module on the device;
@@ -25,6 +29,7 @@ export abstract class OfflineCrudService<T extends object = Record<string, unkno
   protected readonly alert = inject(AlertService);
   protected readonly translate = inject(TranslateService);
   private readonly calls = inject(HeldCallsService);
+  protected readonly work = inject(WaitingWorkService);
   private readonly queue = inject(RequestQueueService);
 
   readonly online = inject(NetworkService).isOnline;
@@ -114,7 +119,10 @@ export abstract class OfflineCrudService<T extends object = Record<string, unkno
     void this.calls.hold('get', { url: path });
   }
 
-  /** As `get`. What can't wait on the device goes out all the same, and its caller hears how that ends. */
+  /**
+   * As `get`. What can't wait on the device goes out all the same, and its caller hears how that ends. With network too a
+   * call waits behind earlier work on its record: then the user is told, and the stream ends without a reply.
+   */
   post<R>(
     path: string,
     body: unknown,
@@ -123,10 +131,21 @@ export abstract class OfflineCrudService<T extends object = Record<string, unkno
   ): Observable<R> | void {
     const canWait =
       this.http.header('authorization') && !isSecret(path) && !(body instanceof FormData);
-    if (this.online() || !canWait) {
+    const hold = (doc: unknown) =>
+      this.calls.hold('post', { url: path, doc }, this._module === 'clients');
+    if (canWait && !this.online()) return void hold(body);
+
+    const names = namesIn({ path, body: isRecord(body) ? body : {} });
+    if (!canWait || !(isChange(path) || isProjectSave(path) || names.some(isTemporaryName))) {
       return this.untilLogout(this.http.post(path, body, undefined, options), callback);
     }
-    void this.calls.hold('post', { url: path, doc: body }, this._module === 'clients');
+    const doc = snapshot(body);
+    const answer = this.work.callForNow(path, doc).then(async (call) => {
+      if (call) return this.http.post<R>(call.path, call.body, undefined, options);
+      if (await hold(doc)) this.alert.info(this.translate.instant('a.yourDataWillSynchronized'));
+      return EMPTY;
+    });
+    return this.untilLogout(from(answer).pipe(mergeAll()), callback);
   }
 
   /** Does nothing without network. */

@@ -11,6 +11,7 @@ import {
   isChainable,
   isOfLead,
   isPath,
+  isProjectSave,
   isReplacedBy,
   isSecret,
   joinSteps,
@@ -22,7 +23,7 @@ import {
   SyncStep,
 } from './offline-request';
 import { changeBetween } from './replay/later-changes';
-import { isChange } from './replay/order';
+import { isChange, isFollowed } from './replay/order';
 import { Call, namesIn } from './temporary-ids';
 import { Draft, revised } from './waiting-work';
 import { WaitingWorkService } from './waiting-work.service';
@@ -63,12 +64,12 @@ export class RequestQueueService {
     return true;
   }
 
-  /** By its id, or by the temporary id of the lead that it is about. */
+  /** By its id, or by the temporary id of the lead that it saves. */
   async getStoredUnitById(id: number | string): Promise<OfflineRequest | undefined> {
     const own = await this.read();
     return (
       own.find((queued) => queued.id === Number(id)) ??
-      own.find(({ obj }) => !!obj?.tmp_lead_id && Number(obj.tmp_lead_id) === Number(id))
+      own.find((queued) => isOfLead(queued, Number(id)))
     );
   }
 
@@ -114,8 +115,11 @@ export class RequestQueueService {
     const step = isChainable(path) ? this.chain.takeStep(path) : undefined;
 
     let former: OfflineRequest | undefined;
-    await this.work.edit('requests', (own, others) => {
-      const older = own.find(({ item }) => isReplacedBy(item, path, obj));
+    await this.work.edit('requests', async (own, others, readAll) => {
+      let older = own.find(({ item }) => isReplacedBy(item, path, obj));
+      // at the older one's place it would be undone by what the user has done in between; a refused one it mends
+      const mayStay = older && isProjectSave(path) && older.note.refusal === undefined;
+      if (mayStay && isFollowed(await readAll(), older!.note.at)) older = undefined;
       const taken = [...own, ...others].map(({ item }) => item.id);
       // a chain may name the older one by its id
       request.id = older?.item.id ?? freeId(taken, savedRecordId(path, obj));

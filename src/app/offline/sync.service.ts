@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 import { extensionOfName, imageExtensions } from '../core/files';
+import { isTemporaryId } from '../core/records';
 import { NextToSyncService, stepKey } from './next-to-sync.service';
 import { OfflineCrudService } from './offline-crud.service';
 import {
@@ -17,9 +18,7 @@ import { ReplayService } from './replay/replay.service';
 import { RequestQueueService } from './request-queue.service';
 import { writeStored } from './stored-work';
 import { SyncEndpoints } from './sync-endpoints';
-import { isTemporaryId } from './temporary-ids';
 import type { EstimateConfirmation, StatusChangeHold } from './waiting-work';
-import { WaitingWorkService } from './waiting-work.service';
 
 type Id = number | string;
 type SaveType = 'estimate' | 'workorder' | 'invoice';
@@ -35,7 +34,6 @@ export interface SavedEstimate {
 export class SyncService extends OfflineCrudService {
   private readonly requests = inject(RequestQueueService);
   private readonly chain = inject(NextToSyncService);
-  private readonly work = inject(WaitingWorkService);
   private readonly replay = inject(ReplayService);
 
   readonly syncInProgress = this.replay.isSending;
@@ -138,14 +136,23 @@ export class SyncService extends OfflineCrudService {
 
   async storeConfirmedEstPayloads(confirmation: EstimateConfirmation): Promise<void> {
     const item = snapshot(confirmation);
-    await this.work.edit('estimatesConfirmed', (own) => [...own, { item }]);
+    await this.work.edit('estimatesConfirmed', async (own, _, readAll) => {
+      // a new lead has no id to give: the queued save that bears this signature knows it
+      const signed = item.lead_id
+        ? undefined
+        : (await readAll()).entries.find(
+            ({ path, body }) => isProjectSave(path) && body.data === item.data,
+          );
+      if (signed) item.lead_id = Number(leadOf(signed.body));
+      return [...own, { item }];
+    });
   }
 
   async storeOfflineStatusPayload(hold: StatusChangeHold): Promise<void> {
     const key = `wo_update_status_payload_${hold.updateStatusPayload.estimate_id}`;
     await this.work.edit('wo_update_status_payload_holds', async (own) => {
       await writeStored(this.store, key, hold);
-      return [...own.filter(({ item }) => item !== key), { item: key }];
+      return [...own.filter(({ item }) => item !== key), { item: key, note: { hold } }];
     });
   }
 

@@ -6,11 +6,9 @@ import type { ServerIds } from './waiting-work';
 // A record is named by its kind and its id, "lead_20001". A temporary id is the time of the record's making, so a
 // client and his first lead may have the same: only the names differ.
 
-/** Of a client, lead, estimate, work order or invoice; a job's id is as long, and is the server's own. */
-export const isTemporaryId = (id: unknown) => /^\d{12,}$/.test(String(id));
-
 export const kindOf = (name: string) => name.split('_')[0];
 const idOf = (name: string) => name.split('_')[1];
+/** A job's id is as long as a temporary one, and is the server's own. */
 export const isTemporaryName = (name: string) =>
   /^(client|lead|estimate|workorder|invoice)_\d{12,}$/.test(name);
 
@@ -29,6 +27,7 @@ const MEMBER_KINDS: Record<string, string | undefined> = {
   estimate_id: 'estimate',
   workorder_id: 'workorder',
   invoice_id: 'invoice',
+  estimates_services_id: 'line',
   task_id: 'task',
 };
 

@@ -10,6 +10,7 @@ import { gmt, OfflineQueue, pathOf, Payload } from './offline-request';
 import { ownerOf } from './own-records';
 import { hasToWait } from './replay/order';
 import { readStored, writeStored } from './stored-work';
+import { withServerIds } from './temporary-ids';
 import { IDS_LIST, LAST_PLACE_KEY, notesKey, WORK_LISTS } from './waiting-lists';
 import type {
   Draft,
@@ -23,7 +24,11 @@ import type {
 } from './waiting-work';
 
 type List = keyof Items;
-type Change<T> = (own: Noted<T>[], others: Noted<T>[]) => Draft<T>[] | Promise<Draft<T>[]>;
+type Change<T> = (
+  own: Noted<T>[],
+  others: Noted<T>[],
+  readAll: () => Promise<Waiting>,
+) => Draft<T>[] | Promise<Draft<T>[]>;
 
 /** The notes of one version of a list, each with the digest of its entry. */
 type Notes = (Note & { of: string })[];
@@ -49,32 +54,26 @@ export class WaitingWorkService {
   }
 
   readAll(owner = ownerOf(this.http)): Promise<Waiting> {
-    return this.inTurn(async () => {
-      const entries: Entry[] = [];
-      for (const list of WORK_LISTS) {
-        for (const noted of await this.own(list, owner)) {
-          const entry = { ...noted, list } as Entry;
-          const [path, body] = await this.callOf(entry);
-          entries.push({ ...entry, path, body: isRecord(body) ? body : {} });
-        }
-      }
-      const known = await this.own(IDS_LIST, owner);
-      return { entries, ids: Object.fromEntries(known.map(({ item }) => [item.name, item.id])) };
-    });
+    return this.inTurn(() => this.all(owner));
   }
 
-  /** Whether a call would go past earlier work that it depends on. What can't be read holds nothing back. */
-  async isBehindWork(path: string, body: unknown = {}): Promise<boolean> {
+  /**
+   * A call as it may go to the server now, with the server's ids in the place of temporary ones. Nothing when it would go
+   * past earlier work that it depends on. What can't be read holds nothing back.
+   */
+  async callForNow(
+    path: string,
+    body?: unknown,
+  ): Promise<{ path: string; body: unknown } | undefined> {
+    const waiting = await this.readAll().catch(() => ({ entries: [], ids: {} }));
     const call = { path, body: isRecord(body) ? body : {} };
-    return this.readAll().then(
-      (waiting) => hasToWait(waiting, call),
-      () => false,
-    );
+    if (hasToWait(waiting, call)) return undefined;
+    return { ...withServerIds(call, waiting.ids), ...(!isRecord(body) && { body }) };
   }
 
   /**
    * Stores what `change` makes of the user's entries. The same list means no change, and gives false. All
-   * lists wait for `change`, so it can't ask this service for anything.
+   * lists wait for `change`, so it can't ask this service for anything: it gets a way to read them.
    */
   async edit<L extends List>(
     list: L,
@@ -85,7 +84,7 @@ export class WaitingWorkService {
       const all = await this.load(list, owner);
       const own = all.filter(({ note }) => note.owner === owner);
       const others = all.filter(({ note }) => note.owner !== owner);
-      const changed = await change(own, others);
+      const changed = await change(own, others, () => this.all(owner));
       if (changed === own) return null;
       await this.save(list, all, [...(await this.noted(changed, owner)), ...others]);
       return changed;
@@ -123,7 +122,20 @@ export class WaitingWorkService {
     return this.turn('waiting_work', job);
   }
 
-  private async callOf({ list, item }: Entry): Promise<[string, unknown]> {
+  private async all(owner: string): Promise<Waiting> {
+    const entries: Entry[] = [];
+    for (const list of WORK_LISTS) {
+      for (const noted of await this.own(list, owner)) {
+        const entry = { ...noted, list } as Entry;
+        const [path, body] = await this.callOf(entry);
+        entries.push({ ...entry, path, body: isRecord(body) ? body : {} });
+      }
+    }
+    const known = await this.own(IDS_LIST, owner);
+    return { entries, ids: Object.fromEntries(known.map(({ item }) => [item.name, item.id])) };
+  }
+
+  private async callOf({ list, item, note }: Entry): Promise<[string, unknown]> {
     switch (list) {
       case 'requests':
         return [pathOf(item.url), item.obj];
@@ -132,7 +144,7 @@ export class WaitingWorkService {
       case 'estimatesConfirmed':
         return ['/estimates/confirm', item];
       case 'wo_update_status_payload_holds': {
-        const hold = await readStored<StatusChangeHold>(this.store, item);
+        const hold = note.hold ?? (await readStored<StatusChangeHold>(this.store, item));
         const body: Payload = { ...hold?.updateStatusPayload, lead_id: hold?.leadId };
         return ['/estimates/update_status', body];
       }

@@ -80,6 +80,11 @@ export interface Note {
   /** It has failed without any answer, although the server was there. */
   unanswered?: boolean;
 
+  /** Of a signature: the save that it stands under was given up. It is never sent, for it would confirm another one. */
+  isVoid?: boolean;
+  /** Of a status: its own copy. Another user or company on the device may write under the same key. */
+  hold?: StatusChangeHold;
+
   /** Of a file: the key of its picker's branch of held images. */
   key?: string;
   /** Digest of the bytes that have left the device. */

@@ -210,7 +210,7 @@ export class TrackerService {
   }
 
   private async send(request: TimerRequest): Promise<void> {
-    if (await this.work.isBehindWork(TIMER)) return this.queue(request);
+    if (!(await this.work.callForNow(TIMER))) return this.queue(request);
     const answer = await this.server.post<TimerReply>(TIMER, request);
     if (answer.failure === 'left') return;
     // one whose answer was lost may have been carried out: the server doesn't do it twice

@@ -4,7 +4,7 @@ import { HttpService } from '../../core/http.service';
 import { NetworkService } from '../../core/network.service';
 import { DEVICE_FILES } from '../../core/platform/device-files';
 import { PLATFORM } from '../../core/platform/platform';
-import { deepEqual } from '../../core/records';
+import { deepEqual, isTemporaryId } from '../../core/records';
 import type { MediaFile } from '../../media/media-file';
 import { digest } from '../digest';
 import { IdbStoreService } from '../idb-store.service';
@@ -12,7 +12,6 @@ import { turns } from '../in-turn';
 import { snapshot } from '../offline-request';
 import { ownerOf } from '../own-records';
 import type { UploadRequest } from '../sync-endpoints';
-import { isTemporaryId } from '../temporary-ids';
 import { provideUniqBackupMapKey } from './held-file';
 import { contentsOf, Destination, HeldFilesService } from './held-files.service';
 

@@ -1,8 +1,10 @@
 import { HttpClient, HttpErrorResponse } from '@angular/common/http';
 import { inject, Service } from '@angular/core';
-import { catchError, firstValueFrom, Observable, of, throwError, timeout } from 'rxjs';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { catchError, firstValueFrom, fromEvent, Observable, of, throwError, timeout } from 'rxjs';
 import { HttpService, Reply } from '../../core/http.service';
 import { NetworkService } from '../../core/network.service';
+import { USER_ID_KEY } from '../../signin/user.service';
 import { LONGEST_SILENCE, UploadSenderService } from '../files/upload-sender.service';
 import { ownerOf } from '../own-records';
 import { failureOf, isRefusal, reasonOf, Refused, Unanswered } from './outcome';
@@ -18,16 +20,29 @@ export class CourierService {
   private readonly network = inject(NetworkService);
   private readonly uploads = inject(UploadSenderService);
 
+  /** Somebody has signed in or out in another tab. Until this one is loaded anew, its token isn't the stored user's. */
+  private isOutdated = false;
+
+  constructor() {
+    fromEvent<StorageEvent>(window, 'storage')
+      .pipe(takeUntilDestroyed())
+      .subscribe(({ key }) => (this.isOutdated ||= key === USER_ID_KEY));
+  }
+
   canSend(owner: string): boolean {
-    return !!owner && owner === ownerOf(this.http) && this.network.isOnline();
+    return !!owner && !this.isOutdated && owner === ownerOf(this.http) && this.network.isOnline();
   }
 
   get<R = Reply>(owner: string, path: string): Promise<R> {
-    return this.ask(owner, () => this.client.get<R>(this.http.url + path, this.options()));
+    return this.ask(owner, () => this.client.get<R>(this.http.url + path, this.options())).then(
+      fromServer,
+    );
   }
 
   post<R = Reply>(owner: string, path: string, body: unknown): Promise<R> {
-    return this.ask(owner, () => this.client.post<R>(this.http.url + path, body, this.options()));
+    return this.ask(owner, () =>
+      this.client.post<R>(this.http.url + path, body, this.options()),
+    ).then(fromServer);
   }
 
   async upload<T>(owner: string, path: string, form: FormData): Promise<T> {
@@ -69,4 +84,10 @@ export class CourierService {
     if (isRefusal(reply)) throw new Refused(reasonOf(reply));
     return reply;
   }
+}
+
+/** The server always says something: an empty yes is a public network's. */
+function fromServer<R>(reply: R): R {
+  if (!reply) throw new Unanswered();
+  return reply;
 }

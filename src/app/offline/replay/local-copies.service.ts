@@ -1,10 +1,11 @@
 import { inject, Service } from '@angular/core';
 import { DataStoreService } from '../../core/data-store.service';
 import { HttpService } from '../../core/http.service';
+import { isTemporaryId } from '../../core/records';
 import { OfflineRequest, projectHold } from '../offline-request';
 import { docsPrefix, ownerOf, readOwn, writeOwn } from '../own-records';
 import { readStored, writeStored } from '../stored-work';
-import { isTemporaryId, isTemporaryName, kindOf, namesMadeBy } from '../temporary-ids';
+import { isTemporaryName, kindOf, namesMadeBy } from '../temporary-ids';
 import type { Entry, StatusChangeHold } from '../waiting-work';
 import { ServerIdsService } from './server-ids.service';
 
@@ -58,7 +59,7 @@ export class LocalCopiesService {
     { item: key, note }: Entry<'wo_update_status_payload_holds'>,
     lead?: ConfirmedLead,
   ): Promise<void> {
-    const hold = await readStored<StatusChangeHold>(this.store, key);
+    const hold = note.hold ?? (await readStored<StatusChangeHold>(this.store, key));
     const id = lead?.estimate?.workorder?.id;
     if (hold && id) {
       const projectKey = `project_${hold.projectId}`;

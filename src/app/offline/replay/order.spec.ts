@@ -57,6 +57,8 @@ const save = queued('/estimates/save', {
 const status = held('/estimates/update_status', { estimate_id: E });
 const task = queued('/tasks/create_task', {});
 const change = (lead_id: number) => queued('/leads/update_lead', { lead_id });
+const lineStatus = (id: number) =>
+  held('/estimatesservices/update_status', { estimates_services_id: `${id}` });
 const timer = queued('/tracker/timer', {});
 
 describe('the order of a replay', () => {
@@ -96,6 +98,21 @@ describe('the order of a replay', () => {
     [
       'and never past a refused one',
       [change(5), held('/leads/assign_lead', { lead_id: 5 }), change(6)],
+      [0],
+      [[0], [2]],
+    ],
+    [
+      'nor does a change of an estimate go past its save',
+      [
+        queued('/estimates/save', { lead_id: 5, estimate_id: 7 }),
+        held('/estimates/hide_photo', { estimate_id: 7 }),
+      ],
+      [0],
+      [[0]],
+    ],
+    [
+      'nor a status of a line past its earlier one',
+      [lineStatus(1), lineStatus(1), lineStatus(2)],
       [0],
       [[0], [2]],
     ],

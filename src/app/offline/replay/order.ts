@@ -16,12 +16,22 @@ export interface Step {
 /** The most that go in one request. */
 const BATCH = 50;
 
-/** The narrowest first; a lead stands for all of its project. */
-const SUBJECTS = ['contact', 'task', 'lead', 'estimate', 'workorder', 'invoice', 'job', 'client'];
+/** The narrowest first. A project is known by any of its records. */
+const SUBJECTS = [
+  ['contact'],
+  ['task'],
+  ['lead', 'estimate', 'workorder', 'invoice'],
+  ['line'],
+  ['job'],
+  ['client'],
+];
 
 /** Calls that change their record; the others add something to it, such as a task, a note or a mail. */
 export const isChange = (path: string) =>
   /update|assign|change|delete|status|hide|confirm|timer|^\/jobs\//i.test(path);
+
+/** What comes later on its record must not go past it. */
+const isWriting = (path: string) => isChainable(path) || isChange(path);
 
 /**
  * The one order: that in which the user has done things, but the making of a record before all that speaks of it. An
@@ -66,13 +76,11 @@ export function plan({ entries, ids }: Waiting): Step[] {
     needed.forEach(place);
     if (save) steps.get(save)?.files.push(entry as Entry<'uploadRequests'>);
 
-    const subject = subjectOf(entry, names, ids);
-    const waitsFor = [...needed, lastChanges.get(subject)].filter(
+    const subjects = subjectsOf(entry, names, ids);
+    const waitsFor = [...needed, ...subjects.map((subject) => lastChanges.get(subject))].filter(
       (other): other is Entry => !!other && steps.has(other),
     );
-    if (subject && (isChainable(entry.path) || isChange(entry.path))) {
-      lastChanges.set(subject, entry);
-    }
+    if (isWriting(entry.path)) for (const subject of subjects) lastChanges.set(subject, entry);
     steps.set(entry, { entry, waitsFor, files: [] });
   };
   oldestFirst.sort((a, b) => placeOf(a) - placeOf(b)).forEach(place);
@@ -86,13 +94,32 @@ export function hasToWait({ entries, ids }: Waiting, call: Call): boolean {
   return !!plan({ entries: [...entries, entry], ids }).at(-1)?.waitsFor.length;
 }
 
+/** Whether a change of its record stands behind the entry that has this place. */
+export function isFollowed(waiting: Waiting, at: number): boolean {
+  return plan(waiting).some(
+    ({ entry, waitsFor }) => isWriting(entry.path) && waitsFor.some(({ note }) => note.at === at),
+  );
+}
+
+/** The signatures that were given under this save of a project. */
+export function signaturesOf(save: Entry, { entries, ids }: Waiting): Entry[] {
+  const leadOf = ({ body }: Entry) => serverName(`lead_${body.lead_id || body.tmp_lead_id}`, ids);
+  const later = entries.filter((it) => it.note.at > save.note.at && leadOf(it) === leadOf(save));
+  const saves = later.filter(({ path }) => isProjectSave(path));
+  return later.filter(
+    ({ list, note }) =>
+      list === 'estimatesConfirmed' && saves.every((next) => next.note.at > note.at),
+  );
+}
+
 /** A file neither waits for the changes of its record nor holds them back. */
-function subjectOf({ list, path, body }: Entry, names: string[], ids: ServerIds): string {
-  if (list === 'uploadRequests') return '';
-  if (path === SyncEndpoints.tracker.timer) return path;
-  if (path === SyncEndpoints.clients.create) return serverName(`client_${body.client_id}`, ids);
-  const [narrowest] = SUBJECTS.flatMap((kind) => names.filter((name) => kindOf(name) === kind));
-  return narrowest ? serverName(narrowest, ids) : '';
+function subjectsOf({ list, path, body }: Entry, names: string[], ids: ServerIds): string[] {
+  if (list === 'uploadRequests') return [];
+  if (path === SyncEndpoints.tracker.timer) return [path];
+  if (path === SyncEndpoints.clients.create) return [serverName(`client_${body.client_id}`, ids)];
+  const all = body.tmpEstId ? [...names, `estimate_${body.tmpEstId}`] : names;
+  const groups = SUBJECTS.map((kinds) => all.filter((name) => kinds.includes(kindOf(name))));
+  return (groups.find((group) => group.length) ?? []).map((name) => serverName(name, ids));
 }
 
 /** A file of a form that hasn't been saved: nobody can tell yet which record it belongs to. */
@@ -111,12 +138,17 @@ export function isPlain({ entry, files }: Step): boolean {
   return !isChained(entry.item) && !namesMadeBy(entry.item).length && !files.length;
 }
 
-/** What goes out next: the first step that may, and behind a plain request those that can go with it. */
+/**
+ * What goes out next: the first step that may, and behind a plain request those that can go with it. One that has failed
+ * goes alone: a whole call may have been turned down for its sake.
+ */
 export function nextSteps(steps: Step[], isDue: (step: Step) => boolean): Step[] {
   const mayGo = (step: Step) => !step.waitsFor.length && isDue(step);
   const first = steps.findIndex(mayGo);
   if (first < 0) return [];
   const run = steps.slice(first, first + BATCH);
-  const end = run.findIndex((step) => !isPlain(step) || !mayGo(step));
+  const end = run.findIndex(
+    (step) => !isPlain(step) || !mayGo(step) || step.entry.note.refusal !== undefined,
+  );
   return end < 0 ? run : run.slice(0, end || 1);
 }

@@ -202,15 +202,153 @@ describe('the replay', () => {
     expect(device.replay.waiting()).toEqual([]);
   });
 
+  const saveProject = (notes: string, type: 'estimate' | 'workorder' = 'estimate', _id = 30001) =>
+    sync().processEstimateDraftSAveToSync(
+      { client_id: 10001, lead_id: 20001, notes },
+      { _id },
+      type,
+    );
+  /** What has reached the server, in `/sync` or by itself. */
+  const notes = () =>
+    server.log
+      .flatMap(([, , body]) => body.requests?.map(({ obj }: Payload) => obj).reverse() ?? body)
+      .map((body) => body.notes ?? body.data);
+
+  it.each<[string, number, () => Promise<unknown>]>([
+    ['a save as a work order', E, () => saveProject('between', 'workorder', E)],
+    ['a signature', 30001, () => hold('/estimates/confirm', { lead_id: 20001, data: 'between' })],
+    [
+      'a change',
+      30001,
+      () => hold('/estimates/hide_photo', { estimate_id: 30001, notes: 'between' }),
+    ],
+    [
+      'a change of a new one',
+      E,
+      () => hold('/estimates/hide_photo', { estimate_id: E, notes: 'between' }),
+    ],
+  ])('takes no later save of an estimate past %s', async (_, id, between) => {
+    await saveProject('first', 'estimate', id);
+    await between();
+    await saveProject('replaced', 'estimate', id);
+    await saveProject('last', 'estimate', id);
+    await device.online(true);
+    expect(notes()).toEqual(['first', 'between', 'last']);
+  });
+
+  it('lets a mended save take the place of the refused one that others wait for', async () => {
+    await saveProject('faulty', 'estimate', E);
+    await hold('/estimates/confirm', { lead_id: 20001, data: 'signed' });
+    answer({ '/estimates/save': { status: false } });
+    await device.online(true);
+    await device.online(false);
+    await saveProject('mended', 'estimate', E);
+    answer({});
+    await device.online(true);
+    expect(notes()).toEqual(['faulty', 'mended', 'signed']);
+  });
+
+  it('never puts a signature under another estimate than the one that was signed', async () => {
+    await saveProject('own', 'estimate', E);
+    await sync().storeConfirmedEstPayloads({ data: 'signed', lead_id: 20001, is_email: 0 });
+    await sync().storeConfirmedEstPayloads({ data: 'elsewhere', lead_id: 20002, is_email: 0 });
+    answer({ '/estimates/save': { status: false, message: 'Estimate Already Exists' } });
+    await device.online(true);
+    await device.replay.discard(device.replay.refused()[0]);
+    await device.replay.sync();
+    expect(notes()).toEqual(['own', 'elsewhere']);
+    expect(device.replay.refused()).toMatchObject([{ body: { data: 'signed' } }]);
+  });
+
+  it('knows the lead of a signature that has none by the save that was signed', async () => {
+    await newClientWithEstimate();
+    const { obj } = (await sync().getStoredUnitById(E))!;
+    await sync().editRequest(E, { obj: { ...obj, data: 'signed' } });
+    await sync().storeConfirmedEstPayloads({ data: 'signed', is_email: 0 });
+    const estimate = { _id: E, lead: { tmp_lead_id: L } };
+    await sync().processEstimateDraftSAveToSync(
+      { client_id: C, notes: 'later' },
+      estimate,
+      'estimate',
+    );
+    await device.online(true);
+    expect(server.log.slice(1).map(([, ...call]) => call)).toMatchObject([
+      ['/estimates/save', { data: 'signed' }],
+      ['/estimates/confirm', { lead_id: 20001 }],
+      ['/estimates/save', { notes: 'later' }],
+    ]);
+  });
+
+  it("writes the server's ids into a change whose screen still has the temporary ones", async () => {
+    await newClientWithEstimate();
+    await device.online(true);
+    expect(await hold('/leads/assign_lead', { lead_id: L })).toBe('taken');
+    expect(server.bodiesOf('/leads/assign_lead')).toEqual([{ lead_id: 20001 }]);
+  });
+
+  it('takes no change for done that the server has answered with an error', async () => {
+    await device.online(true);
+    device.told = [];
+    answer({ '/leads/update_task': { status: 'error', errors: { end: ['Too late'] } } });
+    expect([await hold('/leads/update_task'), device.told]).toEqual(['failed', ['Too late']]);
+  });
+
+  it('keeps a call that a public network has answered with nothing', async () => {
+    await hold('/a');
+    server.answer = () => null!;
+    await device.online(true);
+    expect([device.replay.waiting().length, device.replay.refused()]).toEqual([1, []]);
+  });
+
+  it('finds the one request for which a whole call is turned down', async () => {
+    for (const notes of ['a', 'huge', 'c']) await queue('/templates/sendEmail', { notes });
+    server.answer = (_, body) => (JSON.stringify(body).includes('huge') ? 413 : made);
+    await device.online(true);
+    await device.replay.sync();
+    expect(device.replay.waiting().map(({ body }) => body.notes)).toEqual(['huge']);
+  });
+
+  it('sends each company its own status, although their estimates have one id', async () => {
+    const confirm = (status_id: number) =>
+      sync().storeOfflineStatusPayload({
+        ...{ clientId: 10001, leadId: 20001, projectId: 20001 },
+        updateStatusPayload: { estimate_id: 30001, status_id },
+      });
+    await confirm(6);
+    device.signOut();
+    device.signIn('bob', 'elm');
+    await confirm(9);
+    await device.online(true);
+    device.signOut();
+    device.signIn('ann');
+    await device.replay.sync();
+    expect(server.log.map(([user, , body]) => [user, body.status_id])).toEqual([
+      ['bob', 9],
+      ['ann', 6],
+    ]);
+  });
+
+  it('sends nothing with its own token for a user who has signed in in another tab', async () => {
+    device.signIn('bob');
+    await hold('/of-bob');
+    device.signIn('ann');
+    localStorage.setItem('quorv_user_id', 'bob');
+    dispatchEvent(new StorageEvent('storage', { key: 'quorv_user_id' }));
+    await device.online(true); // this tab runs on until its new page is there
+    expect(server.log).toEqual([]);
+  });
+
   it('empties the queue of a device that has no room for one more letter', async () => {
-    for (const path of ['/a', '/b', '/c']) await hold(path);
+    for (const path of ['/refused', '/a', '/b', '/c']) await hold(path);
+    answer({ '/refused': 409 });
     const { setItem } = Storage.prototype;
     vi.spyOn(Storage.prototype, 'setItem').mockImplementation(function (this: Storage, key, text) {
       if (text.length > (this.getItem(key) ?? '').length) throw new Error('full');
       setItem.call(this, key, text);
     });
     await device.online(true);
-    expect([server.paths, stored('post_requests')]).toEqual([['/a', '/b', '/c'], null]);
+    expect(server.paths).toEqual(['/refused', '/a', '/b', '/c']);
+    expect(stored('post_requests')).toMatchObject([{ url: '/refused' }]);
   });
 
   it.each([1, 2, 3])(

@@ -8,13 +8,14 @@ import { HttpService } from '../../core/http.service';
 import { HeldFilesService } from '../files/held-files.service';
 import { ImageBackupService } from '../files/image-backup.service';
 import { turns } from '../in-turn';
+import { isProjectSave } from '../offline-request';
 import { ownerOf } from '../own-records';
 import { notesKey, WORK_LISTS } from '../waiting-lists';
 import { Entry, isUsersWork, KEEP_TIME, ServerIds } from '../waiting-work';
 import { WaitingWorkService } from '../waiting-work.service';
 import { CourierService } from './courier.service';
 import { LocalCopiesService } from './local-copies.service';
-import { isLoose, isPlain, nextSteps, plan, Step } from './order';
+import { isLoose, isPlain, nextSteps, plan, signaturesOf, Step } from './order';
 import { Refused, Unanswered } from './outcome';
 import { RequestSenderService } from './request-sender.service';
 import { ServerIdsService } from './server-ids.service';
@@ -97,6 +98,7 @@ export class ReplayService {
 
   /** The user gives up an entry that the server doesn't take. */
   async discard(entry: Entry): Promise<void> {
+    if (isProjectSave(entry.path)) await this.voidSignatures(entry);
     if (entry.list === 'wo_update_status_payload_holds') await this.copies.afterStatus(entry);
     if (entry.list === 'uploadRequests') await this.dropFile(entry);
     else if ((await this.work.removeSent(entry)) && entry.list === 'requests') {
@@ -105,6 +107,16 @@ export class ReplayService {
     }
     this.core.emit('sync', true);
     await this.start(false); // what has waited for it
+  }
+
+  /** They stay, as not saved for the same reason, until he gives them up too. */
+  private async voidSignatures(save: Entry): Promise<void> {
+    const { owner, mark, refusal = '' } = save.note;
+    const waiting = await this.work.readAll(owner);
+    if (!waiting.entries.some(({ note }) => note.mark === mark)) return; // mended or sent meanwhile
+    for (const signature of signaturesOf(save, waiting)) {
+      await this.work.addNote(signature, { refusal, isVoid: true });
+    }
   }
 
   private start(withRefused: boolean): Promise<void> {
@@ -149,7 +161,9 @@ export class ReplayService {
   private async sendAll(owner: string, withRefused: boolean, tally: Tally): Promise<void> {
     const tried = new Set<string>();
     const isDue = ({ entry: { note } }: Step) =>
-      !tried.has(note.mark) && (withRefused || note.refusal === undefined || !!note.unanswered);
+      !tried.has(note.mark) &&
+      !note.isVoid &&
+      (withRefused || note.refusal === undefined || !!note.unanswered);
 
     for (let isServerThere = true; ;) {
       const { steps, loose, ids } = await this.look(owner);
@@ -207,7 +221,8 @@ export class ReplayService {
   private async refuse(entry: Entry, refusal: string, unanswered: boolean): Promise<void> {
     const { note } = entry;
     if (note.refusal === refusal && !!note.unanswered === unanswered) return;
-    await this.work.addNote(entry, { refusal, unanswered }, 'mark');
+    // a full device gets room only when the others go on
+    await this.work.addNote(entry, { refusal, unanswered }, 'mark').catch(console.error);
   }
 
   /** Reads what waits, and shows it. A file of an unsaved form goes only while its screen waits for that. */

@@ -20,7 +20,7 @@ import { ServerIdsService } from './server-ids.service';
 type Request = Entry<'requests'>;
 
 /** Refused are the requests whose ids are the names of `not_accepted`. */
-type SyncReply = Reply<{ not_accepted?: Record<number, unknown> }> | null;
+type SyncReply = Reply<{ not_accepted?: Record<number, unknown> }>;
 
 /**
  * Sends the entries of a step. Each leaves its list as the very last thing: whatever ends the app before that, the step
@@ -72,8 +72,7 @@ export class RequestSenderService {
       return { ...entry.item, url: entry.item.url.slice(0, -entry.path.length) + path, obj };
     });
     const queue = { gmt: gmt(), requests: requests.reverse() };
-    const refusals = (await this.courier.post<SyncReply>(owner, '/sync', queue))?.data
-      ?.not_accepted;
+    const refusals = (await this.courier.post<SyncReply>(owner, '/sync', queue)).data?.not_accepted;
     if (!refusals) throw new Unanswered();
 
     const isRefused = ({ item }: Request) => !Array.isArray(refusals) && item.id in refusals;
@@ -98,7 +97,7 @@ export class RequestSenderService {
       isCreation &&
       (await this.serverIds.isSentOtherwise(owner, names[0], digest(JSON.stringify(body))));
 
-    const made = (await this.courier.post<Reply<Payload> | null>(owner, path, body))?.data;
+    const made = (await this.courier.post<Reply<Payload | undefined>>(owner, path, body)).data;
     if (!made && (names.length || files.length)) throw new Refused();
     await this.serverIds.learn(owner, names, made ?? {});
     if (isChanged) await this.sendLaterChanges(owner, path, body, made!);
