@@ -1,3 +1,6 @@
+// its dates extend `Date`: loaded first under a faked clock, they would ignore their zone from then on
+import '@date-fns/tz';
+
 // jsdom has none, and the phone masks ask it as they load
 globalThis.matchMedia ??= () => ({ matches: false }) as MediaQueryList;
 
@@ -6,3 +9,9 @@ vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
 const { waitFor, waitUntil } = vi;
 vi.waitFor = (check, options = 15_000) => waitFor(check, options);
 vi.waitUntil = (check, options = 15_000) => waitUntil(check, options);
+
+// the files of tests share one window: what one has left there is gone for the next
+beforeAll(() => {
+  localStorage.clear();
+  document.body.className = '';
+});

@@ -23,11 +23,13 @@ it('a required address counts until it is cleared, and only the clearing is a ch
       },
     ],
   });
+  await TestBed.inject(WFormService).loadKinds(form.components);
   const fixture = TestBed.createComponent(FormComponent);
   fixture.componentRef.setInput('config', form);
   fixture.componentRef.setInput('submition', values);
   const find = (id: string) => document.getElementById(id) as HTMLInputElement;
-  await vi.waitFor(() => expect(find('googlePlaceInput').value).toBe('1 Elm, Ayr'));
+  await fixture.whenStable();
+  expect(find('googlePlaceInput').value).toBe('1 Elm, Ayr');
   expect(form.valid?.()).toBe(true);
 
   officeTask.next(true);
