@@ -24,6 +24,18 @@ test('a mask writes what is given without a word, and reports what is typed, pas
   await page.keyboard.type('41x6٥٥٥12345', { delay: 20 });
   await expect(reports.last()).toHaveText('phone "(416) 555-1234"');
 
+  // a digit before its like counts where there is room, and only there
+  const typeAt = async (caret: number, digit: string) => {
+    await phone.evaluate((box: HTMLInputElement, at) => box.setSelectionRange(at, at), caret);
+    await page.keyboard.type(digit);
+  };
+  await typeAt(6, '5');
+  await expect(phone).toHaveValue('(416) 555-1234');
+  await page.keyboard.press('End');
+  await page.keyboard.press('Backspace');
+  await typeAt(10, '1');
+  await expect(reports.last()).toHaveText('phone "(416) 555-1123"');
+
   await phone.selectText();
   await phone.evaluate((box) => {
     const clipboardData = new DataTransfer();

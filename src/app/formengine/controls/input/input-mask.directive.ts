@@ -12,6 +12,9 @@ import type { Masked } from 'inputmask';
 import { latinDigits } from '../../../core/text';
 import { loadMaskLibrary, maskLibrary, MaskOptions } from './mask-library';
 
+/** How many letters and digits it has: what stands between them is the mask's. */
+const signsOf = (text: string) => text.replace(/[^\p{L}\d]/gu, '').length;
+
 /**
  * Keeps the text of an input, through a mask if there is one: `<input [appMask]="options" [(text)]="phone" />`.
  * `textChange` tells only what the user did, and the text as the mask has written it.
@@ -20,7 +23,10 @@ import { loadMaskLibrary, maskLibrary, MaskOptions } from './mask-library';
   selector: 'input[appMask]',
   exportAs: 'appMask',
   // listens before the library does
-  host: { '(input)': 'readDigits()', '(beforeinput)': 'deleteSelection($event)' },
+  host: {
+    '(input)': 'readDigits()',
+    '(beforeinput)': 'deleteSelection($event); insertTwin($event)',
+  },
 })
 export class InputMaskDirective {
   readonly appMask = input<MaskOptions | null>();
@@ -91,6 +97,26 @@ export class InputMaskDirective {
     if (isDeletion) event.preventDefault();
     this.enter(value.slice(0, from) + value.slice(to));
     if (this.shown) this.box.setSelectionRange(from, from);
+  }
+
+  /** By the same guess it takes a sign that is typed before its like for no edit at all. */
+  protected insertTwin(event: InputEvent): void {
+    const { selectionStart: at, value } = this.box;
+    const sign = latinDigits(event.data ?? '');
+    if (!this.masked || !event.cancelable || event.defaultPrevented) return;
+    if (event.inputType !== 'insertText' || at === null || value[at] !== sign) return;
+    if (!signsOf(sign)) return;
+    event.preventDefault();
+    const head = value.slice(0, at) + sign;
+    this.write(head + value.slice(at));
+    // a mask that is full would drop its last sign
+    const hasRoom = signsOf(this.shown) > signsOf(value);
+    if (hasRoom) this.textChange.emit(this.shown);
+    else this.write(value);
+    let caret = 0;
+    while (caret < this.shown.length && signsOf(this.shown.slice(0, caret)) < signsOf(head))
+      caret++;
+    this.box.setSelectionRange(caret, caret);
   }
 
   protected readDigits(): void {
