@@ -10,12 +10,13 @@ test("filters chosen in pickers over the dialog narrow the server's leads, and a
   await expect(leads.first()).toContainText('Olivia Hart');
 
   await page.getByRole('button', { name: 'Filter leads' }).click();
-  await filters.getByRole('button', { name: /^Services/ }).click();
+  await filters.getByRole('combobox', { name: /^Services/ }).click();
   await expect(page.getByRole('treeitem', { name: 'Crown cleaning' })).toBeVisible();
   await page.keyboard.press('Escape');
 
   // by the keyboard alone
-  await filters.getByRole('button', { name: 'Estimators 1 selected' }).press('Enter');
+  const estimators = filters.getByRole('combobox', { name: 'Estimators' });
+  await estimators.press('Enter');
   await expect(page.getByRole('option', { name: 'Olivia Hart', selected: true })).toBeVisible();
   for (const name of ['Olivia', 'Marcus']) {
     await page.getByRole('combobox', { name: 'Search' }).fill(name);
@@ -23,7 +24,8 @@ test("filters chosen in pickers over the dialog narrow the server's leads, and a
     await page.keyboard.press('Enter');
   }
   await page.keyboard.press('Control+Enter');
-  await expect(filters.getByRole('button', { name: 'Estimators 1 selected' })).toBeFocused();
+  await expect(estimators).toBeFocused();
+  await expect(estimators).toHaveText('1 selected');
 
   await filters.getByRole('combobox', { name: 'Priority' }).click();
   await page.getByRole('option', { name: 'Regular' }).click();

@@ -4,12 +4,14 @@ import { WInputComponent } from '../app/formengine/controls/input/input.componen
 import { RadioInputComponent } from '../app/formengine/controls/radio/radio-input.component';
 import { EditFontPipe } from '../app/formengine/controls/textarea/edit-font.pipe';
 import { WTextareaComponent } from '../app/formengine/controls/textarea/textarea.component';
+import { FaultComponent } from '../app/formengine/fault.component';
 import { ReportsComponent } from './reports.component';
 
 @Component({
   selector: 'bench-inputs',
   imports: [
     EditFontPipe,
+    FaultComponent,
     RadioInputComponent,
     ReportsComponent,
     WButtonComponent,
@@ -56,7 +58,7 @@ import { ReportsComponent } from './reports.component';
         <winput label="Crew" name="crew" set="Climbers" [disabled]="true" />
       </div>
       <winput label="Email" name="email" type="email" set="p.ostrander@mail" wClass="_error">
-        <span class="fault">Please enter a valid email address</span>
+        <app-fault text="Please enter a valid email address" />
       </winput>
       <winput
         label="Send SMS"

@@ -17,7 +17,7 @@ import { ReportsComponent } from './reports.component';
           [value]="price() ?? 0"
           (valueChange)="price.set($event); reports.add('price', $event)"
         />
-        <select-money label="Cost" [value]="1866.5" [disabled]="true" />
+        <select-money label="Cost" inputId="cost" [value]="1866.5" [disabled]="true" />
       </div>
       <label class="form-label">
         <span>Abroad</span>

@@ -26,7 +26,7 @@ export function allComponents(components: FormComponentSpec[]): FormComponentSpe
 
 /** What is shown is checked; what is hidden, or stands in something hidden, isn't. */
 export function isInvalid(component: FormComponentSpec, submition: Submission): boolean {
-  const { components, hidden, key, required, valid } = component;
+  const { components, hidden, key, required, isFilled, valid = isFilled } = component;
   if (isOn(hidden)) return false;
   if (components?.some((inner) => isInvalid(inner, submition))) return true;
   return !!required && !!key && !(valid ? valid() : submition[key]);
@@ -37,7 +37,8 @@ export function focusInvalid(components: FormComponentSpec[], submition: Submiss
   return components.some((component) => {
     if (isOn(component.hidden)) return false;
     if (focusInvalid(component.components ?? [], submition)) return true;
-    if (!component.focus || !isInvalid(component, submition)) return false;
+    if (!component.focus || isOn(component.disabled)) return false;
+    if (!isInvalid(component, submition)) return false;
     component.focus();
     return true;
   });

@@ -144,6 +144,14 @@ describe('the stored copy', () => {
     expect(reports).toEqual(['loaded']);
   });
 
+  it('comes back over a first value that is late', async () => {
+    await TestBed.inject(DataStoreService).setJson('local_form_lead', { city: 'Toronto' });
+    const { submition } = await show(config());
+    submition['city'] = 'Ottawa';
+    await wait(200);
+    expect(submition['city']).toBe('Toronto');
+  });
+
   it.each([
     ['at once', 200],
     ['before the copy is back', 0],

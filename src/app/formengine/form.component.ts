@@ -37,6 +37,7 @@ const RESTORE_DELAY = 200;
       [id]="form.config.formId"
       novalidate
       (submit)="$event.preventDefault(); submit()"
+      (keydown.enter)="holdEnter($event)"
       (input)="keep()"
       (change)="keep()"
     >
@@ -144,8 +145,10 @@ export class FormComponent {
     const isGone = this.destroyRef.destroyed;
     const values = isGone ? { ...submition } : this.form().submition;
     if (isRecord(stored)) {
-      // what was typed meanwhile counts
-      const untouched = Object.entries(stored).filter(([key]) => submition[key] === drawn[key]);
+      // what was typed meanwhile counts; a field's own first value doesn't, however late it came
+      const untouched = Object.entries(stored).filter(
+        ([key]) => !this.hasInput || submition[key] === drawn[key],
+      );
       // a record there, such as the company's tax, may be shared; a new one is drawn too
       for (const [key] of untouched) if (isRecord(values[key])) values[key] = { ...values[key] };
       copy(Object.fromEntries(untouched), values);
@@ -180,6 +183,11 @@ export class FormComponent {
       if (config.isSubmitted) this.wSubmit.emit(submition);
       else focusInvalid(config.components, submition);
     });
+  }
+
+  /** The browser would submit from any input, also from a half-typed address. A kind that submits on Enter says so. */
+  protected holdEnter(event: Event): void {
+    if (event.target instanceof HTMLInputElement) event.preventDefault();
   }
 
   private schedule(delay: number, work: () => void): void {

@@ -33,6 +33,8 @@ export interface FormComponentSpec {
 
   // added by the engine
   focus?: () => void;
+  /** In place of "any value", from a kind for which an emptied list or record is none. */
+  isFilled?: () => boolean;
   getField?: (name: string) => FormFieldSetting | undefined;
   setField?: (name: string, setting: Partial<FormFieldSetting>) => void;
 }

@@ -1,26 +1,18 @@
-import {
-  afterNextRender,
-  Component,
-  computed,
-  DestroyRef,
-  effect,
-  inject,
-  OnInit,
-  signal,
-  viewChild,
-} from '@angular/core';
+import { Component, computed, effect, OnInit, signal } from '@angular/core';
 import { from, type ObservableInput, of } from 'rxjs';
 import type { AddressInfo } from '../../maps/address.model';
 import type { ClientAddress } from '../../signin/models/client.model';
 import { type GivenAddress, readAddress } from '../controls/address/address-rules';
 import { SelectorAddressComponent } from '../controls/address/selector-address.component';
+import { FaultComponent } from '../fault.component';
 import { ControlKind } from './control-kind';
 
 @Component({
   selector: 'form-address',
-  imports: [SelectorAddressComponent],
+  imports: [FaultComponent, SelectorAddressComponent],
   template: `
     <selector-address
+      #control
       [id]="'formAddressBox_' + key()"
       [attr.title]="label() || null"
       [address]="address()"
@@ -34,16 +26,11 @@ import { ControlKind } from './control-kind';
       (wChangeAddress)="change($event)"
       (mapPickerOpened)="call('onMapPickerOpened')"
     >
-      @if (faultText(); as fault) {
-        <span class="fault" role="alert">{{ fault }}</span>
-      }
+      <app-fault [text]="faultText()" />
     </selector-address>
   `,
 })
 export class AddressField extends ControlKind implements OnInit {
-  private readonly box = viewChild.required(SelectorAddressComponent);
-  private readonly destroyRef = inject(DestroyRef);
-
   /** A record of its own each time, so that one changed in place is drawn too. */
   protected readonly address = computed(() =>
     readAddress(this.stored<GivenAddress | string>() || this.setting<GivenAddress>('addressInfo')),
@@ -60,17 +47,16 @@ export class AddressField extends ControlKind implements OnInit {
       const subscription = values.subscribe((value) => this.isOfficeTask.set(!!value));
       onCleanup(() => subscription.unsubscribe());
     });
-    afterNextRender(() => this.component().focused && this.box().focus());
   }
 
   ngOnInit(): void {
-    const component = this.component();
-    if (component.set !== undefined) this.write(component.set);
-    component.focus = () => this.box().focus();
-    if (component.valid) return;
-    // a cleared address is still a record
-    component.valid = () => !!readAddress(this.stored<GivenAddress | string>()).address.trim();
-    this.destroyRef.onDestroy(() => delete component.valid);
+    const { set } = this.component();
+    if (set !== undefined) this.write(set);
+  }
+
+  /** A cleared address is still a record. */
+  protected override isFilled(): boolean {
+    return !!readAddress(this.stored<GivenAddress | string>()).address.trim();
   }
 
   protected change(address: AddressInfo): void {

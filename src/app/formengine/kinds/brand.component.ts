@@ -12,6 +12,7 @@ import { PickerKind } from './picker-kind';
     [id]="'formSelectBrand_' + key()"
     [selected]="$any(stored())"
     [requiredIcon]="isRequired()"
+    [disabled]="isDisabled()"
     [fault]="fault()"
     (wChange)="write($event)"
   />`,

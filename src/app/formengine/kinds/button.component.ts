@@ -24,7 +24,7 @@ export class ButtonField extends FieldKind {
   protected readonly onClick = computed(
     () => this.context().field['onClick'] as (() => void) | undefined,
   );
-  protected readonly isDisabled = computed(() =>
+  protected override readonly isDisabled = computed(() =>
     isButtonDisabled(this.component(), this.context().config),
   );
   /** What was submitted is under way. */

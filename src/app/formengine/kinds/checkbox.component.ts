@@ -1,9 +1,11 @@
-import { afterRenderEffect, Component, ElementRef, OnInit, viewChild } from '@angular/core';
+import { afterRenderEffect, Component, ElementRef, viewChild } from '@angular/core';
+import { FaultComponent } from '../fault.component';
 import { ControlKind } from './control-kind';
 
 /** Shows `set` while the submission has no value, and doesn't write it. */
 @Component({
   selector: 'form-checkbox',
+  imports: [FaultComponent],
   template: `
     <div>
       <label class="check" [class._disabled]="isDisabled()" [id]="'formCheckboxLabel_' + key()">
@@ -12,21 +14,21 @@ import { ControlKind } from './control-kind';
           [id]="'formCheckbox_' + key()"
           [name]="label() || 'name'"
           [disabled]="isDisabled()"
+          [attr.aria-label]="label() || null"
+          [attr.aria-required]="isRequired()"
           [attr.aria-invalid]="isAtFault()"
-          (change)="toggle(box.checked)"
+          (change)="toggle(control.checked)"
           (focus)="component().onFocus?.(); context().wFocus()"
-          #box
+          #control
         />
-        {{ label() }}
+        <span [class.is-req]="label() && isRequired()">{{ label() }}</span>
       </label>
-      @if (faultText()) {
-        <span class="fault" role="alert">{{ faultText() }}</span>
-      }
+      <app-fault [text]="faultText()" />
     </div>
   `,
 })
-export class CheckboxField extends ControlKind implements OnInit {
-  private readonly box = viewChild.required<ElementRef<HTMLInputElement>>('box');
+export class CheckboxField extends ControlKind {
+  private readonly box = viewChild.required<ElementRef<HTMLInputElement>>('control');
 
   constructor() {
     super();
@@ -34,10 +36,6 @@ export class CheckboxField extends ControlKind implements OnInit {
     afterRenderEffect(() => {
       this.box().nativeElement.checked = !!(this.stored() ?? this.component().set);
     });
-  }
-
-  ngOnInit(): void {
-    this.component().focus = () => this.box().nativeElement.focus();
   }
 
   protected toggle(isTicked: boolean): void {

@@ -1,17 +1,18 @@
-import { computed, Directive } from '@angular/core';
-import { isInvalid, isOn } from '../form-rules';
-import type { Flag } from '../form.model';
+import { afterNextRender, computed, Directive, effect, ElementRef, viewChild } from '@angular/core';
+import { isInvalid } from '../form-rules';
 import { FieldKind } from './field-kind';
 
-/** Base of the kinds that put a control into a form: they hand it their settings, and write what it reports. */
+/**
+ * Base of the kinds that put a control into a form: they hand it their settings, and write what it reports.
+ * What their template calls `#control` takes the focus.
+ */
 @Directive()
 export abstract class ControlKind extends FieldKind {
+  private readonly control = viewChild<{ focus(): void } | ElementRef<HTMLElement>>('control');
+
   protected readonly key = computed(() => this.component().key ?? '');
   protected readonly isRequired = computed(
     () => !!this.component().required || this.setting('required') === true,
-  );
-  protected readonly isDisabled = computed(
-    () => isOn(this.setting<Flag>('disabled')) || isOn(this.component().disabled),
   );
   /** A submit was refused, and this field is a reason. */
   protected readonly isAtFault = computed(() => {
@@ -20,6 +21,27 @@ export abstract class ControlKind extends FieldKind {
   });
   /** The setting `Fault` then says what to do. */
   protected readonly faultText = computed(() => (this.isAtFault() ? this.text('Fault') : ''));
+
+  constructor() {
+    super();
+    effect(() => {
+      const component = this.component();
+      component.focus = () => this.focus();
+      component.isFilled = () => this.isFilled();
+    });
+    afterNextRender(() => this.component().focused && this.focus());
+  }
+
+  protected focus(): void {
+    const control = this.control();
+    (control instanceof ElementRef ? control.nativeElement : control)?.focus();
+  }
+
+  /** What `required` asks for. */
+  protected isFilled(): boolean {
+    const value = this.stored();
+    return Array.isArray(value) ? value.length > 0 : !!value;
+  }
 
   /** What the submission holds for this field. */
   protected stored<T>(): T | undefined {

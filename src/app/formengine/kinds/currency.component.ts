@@ -1,18 +1,19 @@
-import { Component, ElementRef, OnInit, viewChild } from '@angular/core';
+import { Component } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { MoneyMaskDirective } from '../controls/money/money-mask.directive';
+import { FaultComponent } from '../fault.component';
 import { ControlKind } from './control-kind';
 
 /** An amount of money, or null. Without the setting `InputMask` it is written in the company's way. */
 @Component({
   selector: 'form-currency',
-  imports: [MoneyMaskDirective, TranslatePipe],
+  imports: [FaultComponent, MoneyMaskDirective, TranslatePipe],
   template: `<label class="form-label" [class.is-req]="label() && isRequired()">
     @if (label()) {
       <span>{{ label() }}</span>
     }
     <input
-      #box
+      #control
       [id]="'formCurrencyInput_' + key()"
       [class._error]="isAtFault()"
       [attr.aria-label]="label() || ('c.amount' | translate)"
@@ -23,20 +24,11 @@ import { ControlKind } from './control-kind';
       [currencyMask]="setting('InputMask')"
       [amount]="stored()"
       (amountChange)="edit($event)"
-      (keydown.enter)="$event.preventDefault()"
     />
-    @if (faultText(); as fault) {
-      <span class="fault" role="alert">{{ fault }}</span>
-    }
+    <app-fault [text]="faultText()" />
   </label>`,
 })
-export class CurrencyField extends ControlKind implements OnInit {
-  private readonly box = viewChild.required<ElementRef<HTMLElement>>('box');
-
-  ngOnInit(): void {
-    this.component().focus = () => this.box().nativeElement.focus();
-  }
-
+export class CurrencyField extends ControlKind {
   protected edit(amount: number | null): void {
     this.write(amount);
     this.call('onChange', amount);

@@ -1,49 +1,43 @@
-import {
-  Component,
-  computed,
-  effect,
-  inject,
-  linkedSignal,
-  OnInit,
-  viewChild,
-} from '@angular/core';
+import { Component, computed, effect, inject, untracked } from '@angular/core';
 import { DateTz } from '../../core/dates';
 import { ConfigService } from '../../signin/config.service';
 import { Day } from '../controls/date/calendar';
 import { DatePickerComponent } from '../controls/date/date-picker.component';
+import { FaultComponent } from '../fault.component';
 import { ControlKind } from './control-kind';
 
-/** A day, as a list of one. A form that has none takes today. */
+const listed = (days?: Day[] | Day | null) => [days ?? []].flat().filter(Boolean);
+
+/** A day, as a list of one: the setting `selectedDates` whenever it changes. A form that has none takes today. */
 @Component({
   selector: 'form-date',
-  imports: [DatePickerComponent],
+  imports: [DatePickerComponent, FaultComponent],
   template: `<div class="form-label">
     <date-picker
+      #control
       [id]="'formDatepicker_' + key()"
       [label]="label()"
       [required]="isRequired()"
       [disabled]="isDisabled()"
+      [invalid]="isAtFault()"
       [selectedDates]="days()"
       (selectedDatesChange)="choose($event)"
     />
-    @if (faultText(); as fault) {
-      <span class="fault" role="alert">{{ fault }}</span>
-    }
+    <app-fault [text]="faultText()" />
   </div>`,
 })
-export class DateField extends ControlKind implements OnInit {
-  private readonly picker = viewChild.required(DatePickerComponent);
+export class DateField extends ControlKind {
   private readonly timezone = inject(ConfigService).timezone;
 
-  private readonly given = computed(() => this.setting<Day[]>('selectedDates'));
-  /** The setting counts until the user has chosen. */
-  private readonly preset = linkedSignal(this.given);
-  protected readonly days = computed(() =>
-    [this.preset() ?? this.stored<Day[] | Day>() ?? []].flat().filter(Boolean),
-  );
+  protected readonly days = computed(() => listed(this.stored()));
 
   constructor() {
     super();
+    const given = computed(() => this.setting<Day[]>('selectedDates'));
+    effect(() => {
+      const days = given();
+      if (days) untracked(() => this.write(listed(days)));
+    });
     // what the field shows is what the form sends
     effect(() => {
       const days = this.days().length ? this.days() : [DateTz.getDateInTz(this.timezone())];
@@ -51,12 +45,7 @@ export class DateField extends ControlKind implements OnInit {
     });
   }
 
-  ngOnInit(): void {
-    this.component().focus = () => this.picker().focus();
-  }
-
   protected choose(days: Day[]): void {
-    this.preset.set(undefined);
     this.write(days);
     if (!this.call('onChange', days)) this.context().wChange();
   }

@@ -1,5 +1,6 @@
 import { computed, Directive, input } from '@angular/core';
-import type { FieldContext } from '../form.model';
+import { isOn } from '../form-rules';
+import type { FieldContext, Flag } from '../form.model';
 
 /** Base of the field kinds. Each writes its value into the submission itself and then reports the change. */
 @Directive()
@@ -8,6 +9,9 @@ export abstract class FieldKind {
 
   protected readonly component = computed(() => this.context().component);
   protected readonly label = computed(() => this.text('Label'));
+  protected readonly isDisabled = computed(
+    () => isOn(this.context().field['disabled'] as Flag) || isOn(this.component().disabled),
+  );
 
   protected text(setting: string): string {
     return String(this.context().field[setting] ?? '');

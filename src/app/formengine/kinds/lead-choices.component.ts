@@ -1,13 +1,4 @@
-import {
-  Component,
-  computed,
-  DestroyRef,
-  Directive,
-  effect,
-  inject,
-  OnInit,
-  untracked,
-} from '@angular/core';
+import { Component, computed, Directive, effect, untracked } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { deepEqual } from '../../core/records';
 import type { TagModel } from '../../signin/models/tag.model';
@@ -18,10 +9,7 @@ import { PickerKind } from './picker-kind';
 
 /** Base of the kinds whose value is a list. The setting `selected` goes into the submission, and again when it changes. */
 @Directive()
-abstract class ListKind extends PickerKind implements OnInit {
-  private readonly destroyRef = inject(DestroyRef);
-  private readonly isFilled = () => !!this.stored<unknown[]>()?.length;
-
+abstract class ListKind extends PickerKind {
   constructor() {
     super();
     const given = computed(() => this.given(), { equal: deepEqual });
@@ -32,15 +20,6 @@ abstract class ListKind extends PickerKind implements OnInit {
       untracked(() => list && !(isStart && this.isFilled()) && this.write(list));
       isStart = false;
     });
-  }
-
-  override ngOnInit(): void {
-    super.ngOnInit();
-    const component = this.component();
-    if (component.valid) return;
-    // an empty list is no answer
-    component.valid = this.isFilled;
-    this.destroyRef.onDestroy(() => delete component.valid);
   }
 
   protected abstract given(): unknown[] | undefined;
@@ -55,6 +34,7 @@ abstract class ListKind extends PickerKind implements OnInit {
     [label]="'c.tags' | translate"
     [selected]="stored()"
     [requiredIcon]="isRequired()"
+    [disabled]="isDisabled()"
     [fault]="fault()"
     (selectedChange)="write($event)"
   />`,
@@ -82,6 +62,7 @@ const CATALOGUE_KINDS = {
     [label]="'c.' + type() | translate"
     [selected]="stored()"
     [requiredIcon]="isRequired()"
+    [disabled]="isDisabled()"
     [fault]="fault()"
     (selectedChange)="write($event)"
   />`,

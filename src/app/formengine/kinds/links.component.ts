@@ -25,6 +25,7 @@ export class ClientLinkField extends ControlKind {}
     class="ibtn"
     [id]="'formAddLead_' + key()"
     [attr.aria-label]="'s.newLead' | translate"
+    [disabled]="isDisabled()"
     (click)="call('click')"
   >
     <app-icon name="plus" />

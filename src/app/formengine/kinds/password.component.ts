@@ -18,6 +18,7 @@ import { TextBox } from './text-box.component';
         class="ibtn"
         [id]="'formPasswordInputShowIcon_' + (component().key ?? '')"
         [attr.aria-label]="(shown() ? 'x.hidePassword' : 'x.showPassword') | translate"
+        [disabled]="isDisabled()"
         (click)="shown.set(!shown())"
       >
         <app-icon [name]="shown() ? 'eye-off' : 'eye'" />

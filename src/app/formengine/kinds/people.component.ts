@@ -17,6 +17,7 @@ import { PickerKind } from './picker-kind';
     [contacts]="$any(setting('items'))"
     [selected]="stored() || setting('selected')"
     [required]="isRequired()"
+    [disabled]="isDisabled()"
     [fault]="fault()"
     (selectedChange)="call('onChange', $event)"
   />`,
@@ -49,6 +50,7 @@ export class SelectEstimatorField extends PickerKind {}
     [selected]="stored()"
     [returnType]="returnType()"
     [requiredIcon]="isRequired()"
+    [disabled]="isDisabled()"
     [fault]="fault()"
     (wChange)="write($event)"
   />`,

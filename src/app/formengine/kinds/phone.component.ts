@@ -1,34 +1,43 @@
-import { Component, effect, OnInit, signal, viewChild } from '@angular/core';
+import { Component, computed, effect, viewChild } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
-import type { Country } from '../controls/country/countries';
+import { Country, countryDialCodeTable } from '../controls/country/countries';
 import { SelectCountryComponent } from '../controls/country/select-country.component';
+import { FaultComponent } from '../fault.component';
 import { FocusDirective } from '../focus.directive';
+import { watch } from '../watch';
 import { readPhone } from './phone-input';
 import { TypedKind } from './typed-kind';
 
 /** A number and its country, which goes into the submission under "country_" and the key. */
 @Component({
   selector: 'form-phone',
-  imports: [FocusDirective, SelectCountryComponent, TranslatePipe],
+  imports: [FaultComponent, FocusDirective, SelectCountryComponent, TranslatePipe],
   templateUrl: './phone.component.html',
 })
-export class PhoneField extends TypedKind implements OnInit {
+export class PhoneField extends TypedKind {
   private readonly picker = viewChild.required(SelectCountryComponent);
 
-  /** None until the user has chosen one or typed a number: so long the picker may guess. */
-  protected readonly code = signal<string | undefined>(undefined);
+  private readonly countryKey = computed(() => 'country_' + this.component().key);
+  /** What the picker showed unasked, as it stands in the submission. */
+  private guessed?: Partial<Country>;
+  /** None until there is a choice or a typed number: so long the picker may guess. */
+  protected readonly code = computed(() => {
+    const key = this.countryKey();
+    const country = watch(this.context().submition, [key])[key] as Country | undefined;
+    return country === this.guessed ? undefined : country?.code;
+  });
 
   constructor() {
     super();
     effect(() => {
-      const { component, submition } = this.context();
-      submition['country_' + component.key] = { ...this.picker().country() };
+      const [{ submition }, key] = [this.context(), this.countryKey()];
+      if (!this.code()) submition[key] = this.guessed = { ...this.picker().country() };
     });
   }
 
-  ngOnInit(): void {
-    const { component, submition } = this.context();
-    this.code.set((submition['country_' + component.key] as Country | undefined)?.code);
+  protected choose(code: string): void {
+    const country = countryDialCodeTable.find((one) => one.code === code);
+    this.context().submition[this.countryKey()] = { ...country };
   }
 
   protected type(box: HTMLInputElement): void {
@@ -39,7 +48,7 @@ export class PhoneField extends TypedKind implements OnInit {
       box.value = number;
       box.setSelectionRange(caret, caret);
     }
-    this.code.set(country);
+    this.choose(country);
     this.edit(number);
   }
 }

@@ -1,5 +1,4 @@
 import {
-  afterNextRender,
   Component,
   computed,
   DestroyRef,
@@ -13,6 +12,7 @@ import {
 import type { MediaFile } from '../../media/media-file';
 import type { GivenPhoto } from '../../media/photos/photo-list';
 import { PhotosComponent } from '../../media/photos/photos.component';
+import { FaultComponent } from '../fault.component';
 import type { Flag, FormConfig } from '../form.model';
 import { ControlKind } from './control-kind';
 
@@ -21,15 +21,15 @@ const waiting = new WeakMap<FormConfig, { fields: Set<object>; own?: Flag }>();
 
 @Component({
   selector: 'form-photos',
-  imports: [PhotosComponent],
+  imports: [FaultComponent, PhotosComponent],
   host: { class: 'photos-field' },
   template: `
     <photos
-      #strip
+      #control
       [id]="'formPhotosBox_' + key()"
       [title]="label()"
       [required]="isRequired()"
-      [invalid]="isAtFault() && !strip.files().length"
+      [invalid]="isAtFault() && !control.files().length"
       [disabled]="isDisabled()"
       [photos]="photos()"
       [upload]="setting('upload') ?? true"
@@ -47,9 +47,7 @@ const waiting = new WeakMap<FormConfig, { fields: Set<object>; own?: Flag }>();
       (onItemHide)="context().wChange()"
       (photosUploading)="wait($event)"
     />
-    @if (!strip.files().length && faultText(); as fault) {
-      <span class="fault" role="alert">{{ fault }}</span>
-    }
+    <app-fault [text]="!control.files().length && faultText()" />
   `,
 })
 export class PhotosField extends ControlKind implements OnInit {
@@ -71,18 +69,11 @@ export class PhotosField extends ControlKind implements OnInit {
   constructor() {
     super();
     effect(() => this.photos().length || untracked(() => this.picker().clear()));
-    afterNextRender(() => this.component().focused && this.picker().focus());
     this.destroyRef.onDestroy(() => this.wait(false));
   }
 
   ngOnInit(): void {
-    const component = this.component();
-    this.write(component.set ?? this.stored() ?? []);
-    component.focus = () => this.picker().focus();
-    if (component.valid) return;
-    // an emptied list is still a list
-    component.valid = () => !!this.stored<MediaFile[]>()?.length;
-    this.destroyRef.onDestroy(() => delete component.valid);
+    this.write(this.component().set ?? this.stored() ?? []);
   }
 
   protected add(files: MediaFile[]): void {

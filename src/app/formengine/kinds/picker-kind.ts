@@ -1,31 +1,10 @@
-import {
-  afterNextRender,
-  computed,
-  Directive,
-  effect,
-  OnInit,
-  untracked,
-  viewChild,
-} from '@angular/core';
+import { computed, Directive, effect, untracked } from '@angular/core';
 import { ControlKind } from './control-kind';
 
-/** Base of the kinds that host a select, which their template calls `#control`. */
+/** Base of the kinds that host a select. */
 @Directive()
-export abstract class PickerKind extends ControlKind implements OnInit {
-  private readonly control = viewChild.required<{ focus(): void }>('control');
-
+export abstract class PickerKind extends ControlKind {
   protected readonly fault = computed(() => this.faultText() || this.isAtFault());
-
-  constructor() {
-    super();
-    afterNextRender(() => {
-      if (this.component().focused) this.control().focus();
-    });
-  }
-
-  ngOnInit(): void {
-    this.component().focus = () => this.control().focus();
-  }
 
   /**
    * What the field shows unasked goes into the submission as soon as it is known, and follows the screen's setting. It

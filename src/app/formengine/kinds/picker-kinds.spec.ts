@@ -250,6 +250,13 @@ describe('Phone', () => {
     expect([shown(), submition['country_key']]).toEqual([[country.dial_code], country]);
   });
 
+  it('a stored form brings the chosen country back', async () => {
+    await show({ name: 'Phone' }, {}, {}, true);
+    await pick();
+    const { submition } = await show({ name: 'Phone' }, {}, {}, true);
+    expect([shown().at(-1), submition['country_key']]).toMatchObject(['+235', { code: 'TD' }]);
+  });
+
   it('nobody is asked for his position', async () => {
     geolocation.isAllowed.mockResolvedValue(false);
     await show({ name: 'Phone' }, {});

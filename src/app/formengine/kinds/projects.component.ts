@@ -1,7 +1,8 @@
-import { Component, computed, ElementRef, inject, OnInit } from '@angular/core';
+import { Component, computed } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { MoneyPipe } from '../../shell/format/money.pipe';
 import { MoneyMaskDirective } from '../controls/money/money-mask.directive';
+import { FaultComponent } from '../fault.component';
 import { Later, latest } from '../latest';
 import { watch } from '../watch';
 import { ControlKind } from './control-kind';
@@ -17,21 +18,15 @@ export interface PayableProject {
 /** What a payment is for. It changes the projects of its setting in place, and leaves the sums to the screen. */
 @Component({
   selector: 'form-projects',
-  imports: [MoneyMaskDirective, MoneyPipe, TranslatePipe],
+  imports: [FaultComponent, MoneyMaskDirective, MoneyPipe, TranslatePipe],
   templateUrl: './projects.component.html',
 })
-export class ProjectsField extends ControlKind implements OnInit {
-  private readonly host: HTMLElement = inject(ElementRef).nativeElement;
-
+export class ProjectsField extends ControlKind {
   private readonly given = latest(() => this.setting<Later<PayableProject[]>>('projects'));
   /** The screen, too, ticks them and spreads amounts over them in place. */
   protected readonly projects = computed(() =>
     (this.given() ?? []).map((project) => watch(project, ['selected', 'amount'])),
   );
-
-  ngOnInit(): void {
-    this.component().focus = () => this.host.querySelector('input')?.focus();
-  }
 
   protected tick(project: PayableProject, selected: boolean): void {
     project.selected = selected;

@@ -1,31 +1,26 @@
-import { Component, ElementRef, inject, OnInit } from '@angular/core';
+import { Component } from '@angular/core';
 import { RadioInputComponent } from '../controls/radio/radio-input.component';
+import { FaultComponent } from '../fault.component';
 import { ControlKind } from './control-kind';
 
 /** One of a few `items`, of which only `onChange` hears. */
 @Component({
   selector: 'form-radio',
-  imports: [RadioInputComponent],
+  imports: [FaultComponent, RadioInputComponent],
   template: `
     <radio-input
+      #control
       [id]="'formRadioBox_' + key()"
       [label]="label()"
       [items]="setting('items')"
       [required]="isRequired()"
       [disabled]="isDisabled()"
+      [invalid]="isAtFault()"
       [selected]="stored()"
       (selectedChange)="write($event); call('onChange', $event)"
     >
-      @if (faultText()) {
-        <span class="fault" role="alert">{{ faultText() }}</span>
-      }
+      <app-fault [text]="faultText()" />
     </radio-input>
   `,
 })
-export class RadioField extends ControlKind implements OnInit {
-  private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
-
-  ngOnInit(): void {
-    this.component().focus = () => this.host.querySelector('input')?.focus();
-  }
-}
+export class RadioField extends ControlKind {}

@@ -41,8 +41,7 @@ export class SelectField extends PickerKind implements OnInit {
   protected readonly items = latest<SelectItem[]>(() => this.setting('items'));
   protected readonly valueField = computed(() => this.text('value') || 'id');
 
-  override ngOnInit(): void {
-    super.ngOnInit();
+  ngOnInit(): void {
     const { set } = this.component();
     if (set !== undefined) this.write(set);
   }

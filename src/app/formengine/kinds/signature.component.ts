@@ -1,35 +1,34 @@
-import { Component, OnInit, viewChild } from '@angular/core';
+import { Component } from '@angular/core';
 import { SignatureComponent } from '../../media/signature/signature.component';
+import { FaultComponent } from '../fault.component';
 import { ControlKind } from './control-kind';
 
 @Component({
   selector: 'form-signature',
-  imports: [SignatureComponent],
+  imports: [FaultComponent, SignatureComponent],
   template: `
-    <div class="form-label" [class.is-req]="label() && isRequired()">
+    <fieldset
+      class="form-label"
+      role="none"
+      [disabled]="isDisabled()"
+      [class.is-req]="label() && isRequired()"
+    >
       @if (label()) {
         <span>{{ label() }}</span>
       }
       <signature
+        #control
         [id]="'formSignature_' + key()"
         [label]="label()"
         [value]="stored()"
         [invalid]="isAtFault()"
         (wChange)="change($event)"
       />
-      @if (faultText(); as fault) {
-        <span class="fault" role="alert">{{ fault }}</span>
-      }
-    </div>
+      <app-fault [text]="faultText()" />
+    </fieldset>
   `,
 })
-export class SignatureField extends ControlKind implements OnInit {
-  private readonly pad = viewChild.required(SignatureComponent);
-
-  ngOnInit(): void {
-    this.component().focus = () => this.pad().focus();
-  }
-
+export class SignatureField extends ControlKind {
   protected change(picture: string): void {
     this.write(picture);
     this.call('onChange', picture);

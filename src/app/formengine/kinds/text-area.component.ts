@@ -1,6 +1,7 @@
-import { Component, computed, OnInit, viewChild } from '@angular/core';
+import { Component, computed } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { WTextareaComponent } from '../controls/textarea/textarea.component';
+import { FaultComponent } from '../fault.component';
 import { FocusDirective } from '../focus.directive';
 import { ControlKind } from './control-kind';
 import { cutToLimit, serverLength } from './text-limit';
@@ -9,7 +10,7 @@ import { TypedKind } from './typed-kind';
 /** Lines to type into, up to `MaxLength`. */
 @Component({
   selector: 'form-text-area',
-  imports: [FocusDirective, TranslatePipe, WTextareaComponent],
+  imports: [FaultComponent, FocusDirective, TranslatePipe, WTextareaComponent],
   template: `
     <wtextarea
       [focus]="context()"
@@ -18,6 +19,7 @@ import { TypedKind } from './typed-kind';
       [name]="label() || 'name'"
       [placeholder]="text('Placeholder')"
       [requiredIcon]="!!component().required"
+      [disabled]="isDisabled()"
       [wClass]="fault() && '_error'"
       [set]="value()"
       (wChangeTextarea)="type($event, box)"
@@ -33,9 +35,7 @@ import { TypedKind } from './typed-kind';
           {{ 's.remaining' | translate }})
         </span>
       }
-      @if (fault()) {
-        <span class="fault" role="alert">{{ fault() }}</span>
-      }
+      <app-fault [text]="fault()" />
     </wtextarea>
   `,
 })
@@ -53,27 +53,21 @@ export class TextAreaField extends TypedKind {
 /** Lines to type into, of which only `onChange` hears. */
 @Component({
   selector: 'form-wtext',
-  imports: [WTextareaComponent],
+  imports: [FaultComponent, WTextareaComponent],
   template: `
     <wtextarea
+      #control
       [id]="'formWTextarea_' + key()"
       [label]="label()"
       [placeholder]="text('Placeholder')"
       [requiredIcon]="isRequired()"
+      [disabled]="isDisabled()"
       [wClass]="isAtFault() ? '_error' : ''"
       [set]="stored()"
       (wChangeTextarea)="write($event); call('onChange', $event)"
     >
-      @if (faultText()) {
-        <span class="fault" role="alert">{{ faultText() }}</span>
-      }
+      <app-fault [text]="faultText()" />
     </wtextarea>
   `,
 })
-export class WTextField extends ControlKind implements OnInit {
-  private readonly box = viewChild.required(WTextareaComponent);
-
-  ngOnInit(): void {
-    this.component().focus = () => this.box().focus();
-  }
-}
+export class WTextField extends ControlKind {}

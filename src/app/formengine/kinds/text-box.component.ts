@@ -1,13 +1,14 @@
 import { Component, input } from '@angular/core';
 import { IconComponent } from '../../core/ui/icon.component';
 import { AutoCapitalizeDirective } from '../auto-capitalize.directive';
+import { FaultComponent } from '../fault.component';
 import { FocusDirective } from '../focus.directive';
 import { TypedKind } from './typed-kind';
 
 /** One line to type into, with its label: what the kinds for texts share. What stands inside it follows the text. */
 @Component({
   selector: 'form-text-box',
-  imports: [AutoCapitalizeDirective, FocusDirective, IconComponent],
+  imports: [AutoCapitalizeDirective, FaultComponent, FocusDirective, IconComponent],
   template: `
     <label class="form-label" [class.is-req]="label() && component().required">
       @if (label()) {
@@ -30,6 +31,7 @@ import { TypedKind } from './typed-kind';
           [attr.autocomplete]="text('Autocomplete') || null"
           [attr.autocapitalize]="text('Autocomplete') ? 'none' : null"
           [attr.spellcheck]="text('Autocomplete') ? false : null"
+          [disabled]="isDisabled()"
           [value]="value()"
           (input)="edit(box.value)"
           (keydown.enter)="submit($event)"
@@ -42,9 +44,7 @@ import { TypedKind } from './typed-kind';
           <app-icon [name]="icon" />
         }
       </span>
-      @if (fault()) {
-        <span class="fault" role="alert">{{ fault() }}</span>
-      }
+      <app-fault [text]="fault()" />
     </label>
   `,
 })

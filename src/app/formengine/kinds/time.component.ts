@@ -1,13 +1,13 @@
-import { Component, computed } from '@angular/core';
+import { Component } from '@angular/core';
 import { WInputComponent } from '../controls/input/input.component';
+import { FaultComponent } from '../fault.component';
 import { FocusDirective } from '../focus.directive';
-import { isOn } from '../form-rules';
 import { TypedKind } from './typed-kind';
 
 /** A time of day as "HH:MM". Enter doesn't submit. */
 @Component({
   selector: 'form-time',
-  imports: [FocusDirective, WInputComponent],
+  imports: [FaultComponent, FocusDirective, WInputComponent],
   template: `
     <winput
       type="time"
@@ -22,14 +22,9 @@ import { TypedKind } from './typed-kind';
       [set]="value()"
       (wChangeInput)="edit($event)"
       (isFocused)="$event ? enter() : leave()"
-      (keydown.enter)="$event.preventDefault()"
     >
-      @if (fault()) {
-        <span class="fault" role="alert">{{ fault() }}</span>
-      }
+      <app-fault [text]="fault()" />
     </winput>
   `,
 })
-export class TimeField extends TypedKind {
-  protected readonly isDisabled = computed(() => isOn(this.component().disabled));
-}
+export class TimeField extends TypedKind {}

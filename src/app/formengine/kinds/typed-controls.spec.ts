@@ -50,7 +50,26 @@ async function show(components: FormComponentSpec[], submition: Submission) {
   };
 }
 
+it('the fee follows an amount for which the form has no field', async () => {
+  const submition: Submission = {};
+  const form = await show([{ name: 'Fee' }], submition);
+  TestBed.inject(ConfigService).cc_extra_fee.set(3);
+  await form.settle();
+  submition['amount'] = 100;
+  await form.settle();
+  expect(form.all('.sums')[0].textContent).toContain('103.00');
+});
+
 describe('Date', () => {
+  it('shows a day that comes later over its setting', async () => {
+    const submition: Submission = {};
+    const form = await show([field('Date', 'date', { selectedDates: ['2025-03-14'] })], submition);
+    submition['date'] = ['2025-03-20'];
+    await form.settle();
+    expect(submition['date']).toEqual(['2025-03-20']);
+    expect(form.all('date-picker')[0].textContent).toContain('20');
+  });
+
   it('starts on today without reporting a change', async () => {
     const submition: Submission = {};
     const { changed } = await show([field('Date', 'date')], submition);

@@ -1,11 +1,4 @@
-import {
-  ChangeDetectorRef,
-  Component,
-  computed,
-  inject,
-  OnInit,
-  viewChildren,
-} from '@angular/core';
+import { ChangeDetectorRef, Component, computed, inject, viewChildren } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { areIdsEqual } from '../../core/records';
 import { AskService } from '../../signin/ask.service';
@@ -28,6 +21,7 @@ type ByUser = Record<number, number | undefined>;
         [innerLabel]="'f.workClassification' | translate"
         [placeholder]="'f.workClassificationIsNotSelected' | translate"
         [requiredIcon]="true"
+        [disabled]="isDisabled()"
         [items]="classifications()"
         [set]="recorded()[user.id ?? 0]"
         (modelChange)="choose(user.id ?? 0, $event, select)"
@@ -35,7 +29,7 @@ type ByUser = Record<number, number | undefined>;
     }
   </div>`,
 })
-export class UsersField extends ControlKind implements OnInit {
+export class UsersField extends ControlKind {
   private readonly ask = inject(AskService);
   private readonly users = inject(UserService).users;
   private readonly view = inject(ChangeDetectorRef);
@@ -54,11 +48,9 @@ export class UsersField extends ControlKind implements OnInit {
   /** By user: the change that is under way. It gives what the server holds after it. */
   private readonly sending = new Map<number, Promise<number | undefined>>();
 
-  ngOnInit(): void {
-    this.component().focus = () => {
-      const selects = this.selects();
-      (selects.find((select) => !select.chosen().length) ?? selects[0])?.focus();
-    };
+  protected override focus(): void {
+    const selects = this.selects();
+    (selects.find((select) => !select.chosen().length) ?? selects[0])?.focus();
   }
 
   protected async choose(user: number, chosen: number, select: WSelectComponent): Promise<void> {

@@ -17,6 +17,7 @@ import { WSelectComponent } from '../select/wselect.component';
     [searchable]="true"
     [placeholder]="placeholder()"
     [requiredIcon]="requiredIcon()"
+    [disabled]="disabled()"
     [fault]="fault()"
     (modelChange)="chosen.set($event); wChange.emit($event)"
   />`,

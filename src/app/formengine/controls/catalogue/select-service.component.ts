@@ -15,6 +15,7 @@ import { CatalogueType, GivenItems, idsOf } from './catalogue-choice';
     [isEmpty]="!ids().length"
     [allowClear]="allowClear()"
     [requiredIcon]="requiredIcon()"
+    [disabled]="disabled()"
     [fault]="fault()"
     (tapped)="open()"
     (cleared)="choose([])"
@@ -29,6 +30,7 @@ export class SelectServiceComponent {
   readonly selected = input<GivenItems | null>();
   readonly showDisableServicesToggle = input(false);
   readonly allowClear = input(false);
+  readonly disabled = input(false);
   readonly requiredIcon = input(false);
   readonly fault = input<string | boolean>(false);
 

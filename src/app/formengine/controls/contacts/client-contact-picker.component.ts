@@ -13,6 +13,7 @@ import {
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { isEmail } from '../../../core/value-checks';
+import { FaultComponent } from '../../fault.component';
 import { WInputComponent } from '../input/input.component';
 import { SelectPhoneComponent } from '../phone/select-phone.component';
 
@@ -32,8 +33,8 @@ const isSecondTap = ({ detail }: MouseEvent) => detail > 1;
 /** Edits the contacts of a new client. It marks what is missing or wrong; the form around it decides what follows. */
 @Component({
   selector: 'app-client-contact-picker',
-  imports: [IconComponent, SelectPhoneComponent, TranslatePipe, WInputComponent],
-  host: { class: 'contact-editor', '(keydown.enter)': 'keepFromForm($event)' },
+  imports: [FaultComponent, IconComponent, SelectPhoneComponent, TranslatePipe, WInputComponent],
+  host: { class: 'contact-editor' },
   templateUrl: './client-contact-picker.component.html',
 })
 export class ClientContactPickerComponent implements OnChanges {
@@ -45,6 +46,7 @@ export class ClientContactPickerComponent implements OnChanges {
   readonly contacts = input<ContactEntry[] | null | undefined>([]);
   /** The first contact is called so, until the user names it. */
   readonly clientName = input<string | null>();
+  readonly disabled = input(false);
   readonly contactsChange = output<ContactEntry[]>();
 
   protected readonly entries = signal<ContactEntry[]>([], { equal: () => false });
@@ -102,11 +104,6 @@ export class ClientContactPickerComponent implements OnChanges {
     return !!email && !isEmail(email);
   }
 
-  /** Enter in a contact doesn't send the form. */
-  protected keepFromForm(event: Event): void {
-    if (event.target instanceof HTMLInputElement) event.preventDefault();
-  }
-
   private newEntry(position: number): ContactEntry {
     return { title: this.translate.instant('x.contactNumber') + position, phoneFormat: 'regional' };
   }
@@ -114,6 +111,8 @@ export class ClientContactPickerComponent implements OnChanges {
   private report(): void {
     this.entries.set(this.entries());
     this.contactsChange.emit(this.entries());
+    // as from any input: a form around it keeps its stored copy by this
+    this.host.dispatchEvent(new Event('change', { bubbles: true }));
   }
 
   private focusLater(selector: string): void {

@@ -34,6 +34,7 @@ import { flagOf } from './flag';
       [searchable]="true"
       [searchBy]="['local', 'plain', 'name', 'dial_code']"
       [placeholder]="placeholder()"
+      [disabled]="disabled()"
       [view]="closed"
       (modelChange)="choose($event)"
     />
@@ -53,6 +54,7 @@ export class SelectCountryComponent implements OnInit {
   /** The country's code. While there is none: where the device stands, or else Canada. */
   readonly selected = input<string>();
   readonly placeholder = input<string>();
+  readonly disabled = input(false);
   readonly wChange = output<Country>();
 
   private readonly chosen = linkedSignal(this.selected);

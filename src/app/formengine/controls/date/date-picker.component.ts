@@ -33,6 +33,7 @@ const looks = { input: 'input _input', button: 'btn _light _button', link: 'link
   templateUrl: './date-picker.component.html',
 })
 export class DatePickerComponent implements OnChanges, OnInit {
+  private readonly host: HTMLElement = inject(ElementRef).nativeElement;
   private readonly config = inject(ConfigService);
   private readonly modal = inject(ModalService);
   private readonly translate = inject(TranslateService);
@@ -40,6 +41,7 @@ export class DatePickerComponent implements OnChanges, OnInit {
   readonly type = input<keyof typeof looks>('input');
   readonly label = input('');
   readonly required = input(false);
+  readonly invalid = input(false);
   readonly disabled = input(false);
 
   readonly selectedDates = input<readonly Day[] | null | undefined>([]);
@@ -143,6 +145,8 @@ export class DatePickerComponent implements OnChanges, OnInit {
     const [first, second] = days;
     this.days.set(days);
     this.selectedDatesChange.emit(days);
+    // as from any input: a form around it keeps its stored copy by this
+    this.host.dispatchEvent(new Event('change', { bubbles: true }));
     if (!this.isRange()) return this.dateChange.emit(first);
     this.dateFromChange.emit(first);
     this.dateToChange.emit(second ?? first);

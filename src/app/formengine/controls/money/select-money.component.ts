@@ -12,7 +12,7 @@ import { MoneyMaskDirective } from './money-mask.directive';
       <span>{{ label() }}</span>
     }
     <input
-      id="servOverhead"
+      [id]="inputId()"
       [attr.aria-label]="label() || ('c.amount' | translate)"
       [placeholder]="0 | money"
       [disabled]="disabled()"
@@ -23,6 +23,8 @@ import { MoneyMaskDirective } from './money-mask.directive';
 })
 export class SelectMoneyComponent {
   readonly label = input('');
+  /** For a screen that has more than one. */
+  readonly inputId = input('servOverhead');
   readonly value = input<number | string | null>();
   readonly disabled = input(false);
   /** Null for an emptied field. */

@@ -38,7 +38,6 @@ export class SelectAssignedToComponent extends Picker {
   readonly notAssignedOption = input(false);
   /** Who hasn't full access to clients and leads can choose only himself. */
   readonly usePermission = input(false);
-  readonly disabled = input(false);
   readonly requiredIcon = input(false);
   readonly placeholder = input<string>();
   readonly placeholderName = input('');

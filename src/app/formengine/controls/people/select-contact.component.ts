@@ -18,6 +18,7 @@ type Contacts = readonly Partial<ContactModel>[];
     [items]="offered()"
     [set]="selected()"
     [requiredIcon]="required()"
+    [disabled]="disabled()"
     [fault]="fault()"
     (modelChange)="selectedChange.emit($event)"
   />`,

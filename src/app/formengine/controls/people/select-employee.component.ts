@@ -19,6 +19,7 @@ import { WSelectComponent } from '../select/wselect.component';
     [placeholder]="placeholder()"
     [requiredIcon]="requiredIcon()"
     [wrapperClass]="class()"
+    [disabled]="disabled()"
     [fault]="fault()"
     (modelChange)="wChange.emit($event)"
   />`,

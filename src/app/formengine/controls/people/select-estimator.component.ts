@@ -50,7 +50,6 @@ export class SelectEstimatorComponent extends Picker {
   readonly selected = input<unknown>(0);
   readonly returnType = input<'id' | 'object'>('id');
   readonly required = input(false);
-  readonly disabled = input(false);
   readonly selectedChange = output<EstimatorOption | number | null>();
 
   protected readonly nobody = NOT_ASSIGNED;

@@ -17,6 +17,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../../core/alert/alert.service';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { ConfigService } from '../../../signin/config.service';
+import { FaultComponent } from '../../fault.component';
 import { InputMaskDirective } from '../input/input-mask.directive';
 import { RecipientsComponent } from '../recipients/recipients.component';
 import {
@@ -36,6 +37,7 @@ import { PhoneComponent } from './phone.component';
 @Component({
   selector: 'select-phone',
   imports: [
+    FaultComponent,
     IconComponent,
     InputMaskDirective,
     NgTemplateOutlet,

@@ -29,11 +29,12 @@ let groups = 0;
       [class.is-req]="label() && required()"
       [attr.aria-label]="label() || null"
       [attr.aria-required]="required()"
+      [attr.aria-invalid]="invalid()"
     >
       @if (label()) {
         <span>{{ label() }}</span>
       }
-      <div class="choices" [class.pick]="isShort()">
+      <div class="choices" [class.pick]="isShort()" [class._error]="invalid()">
         @for (choice of choices(); track $index) {
           @let isDisabled = disabled() || disabledItems().includes(choice.value);
           <label
@@ -65,6 +66,7 @@ export class RadioInputComponent {
   readonly selected = input<unknown>();
   readonly label = input<string | undefined>('');
   readonly required = input(false);
+  readonly invalid = input(false);
   readonly disabled = input(false);
   readonly disabledItems = input<readonly unknown[]>([]);
   /** Of the ids of the buttons and of their labels; the position follows. */
@@ -97,6 +99,11 @@ export class RadioInputComponent {
       const chosen = this.choices().findIndex(({ value }) => value === this.selected());
       this.buttons().forEach(({ nativeElement }, at) => (nativeElement.checked = at === chosen));
     });
+  }
+
+  focus(): void {
+    const enabled = this.buttons().flatMap(({ nativeElement: one }) => (one.disabled ? [] : one));
+    (enabled.find(({ checked }) => checked) ?? enabled[0])?.focus();
   }
 
   protected pick({ value }: RadioItem): void {

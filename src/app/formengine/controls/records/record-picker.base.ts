@@ -12,7 +12,6 @@ export abstract class RecordPicker<T extends Listed> extends Picker {
   readonly title = input<string>();
   readonly placeholder = input<string>();
   readonly requiredIcon = input(false);
-  readonly disabled = input(false);
   readonly clearable = input(false);
 
   protected abstract readonly records: { holds(record: T, search: string): boolean };

@@ -1,14 +1,24 @@
-import { Component, ElementRef, inject, input, OnDestroy, output, viewChild } from '@angular/core';
+import {
+  Component,
+  ElementRef,
+  inject,
+  input,
+  OnDestroy,
+  output,
+  signal,
+  viewChild,
+} from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { ModalOptions, ModalService } from '../../../core/modal/modal.service';
 import { IconComponent } from '../../../core/ui/icon.component';
+import { FaultComponent } from '../../fault.component';
 
 let count = 0;
 
 /** A field that looks like a select's and whose choice is made in a dialog. Its content shows what is chosen. */
 @Component({
   selector: 'dialog-field',
-  imports: [IconComponent, TranslatePipe],
+  imports: [FaultComponent, IconComponent, TranslatePipe],
   host: { class: 'form-label', '[class.is-req]': 'requiredIcon() && label()' },
   templateUrl: './dialog-field.component.html',
 })
@@ -19,6 +29,7 @@ export class DialogFieldComponent implements OnDestroy {
   readonly label = input('');
   readonly isEmpty = input.required<boolean>();
   readonly allowClear = input(false);
+  readonly disabled = input(false);
   readonly requiredIcon = input(false);
   /** The choice is wrong; a text says what to do about it. */
   readonly fault = input<string | boolean>(false);
@@ -29,6 +40,7 @@ export class DialogFieldComponent implements OnDestroy {
   private readonly field = viewChild.required<ElementRef<HTMLElement>>('field');
 
   protected readonly uid = `dialogField${++count}`;
+  protected readonly isOpen = signal(false);
   private dialog?: ModalOptions;
 
   ngOnDestroy(): void {
@@ -44,7 +56,15 @@ export class DialogFieldComponent implements OnDestroy {
     this.dialog?.close?.();
     // Safari gives no focus to a button that is tapped, and the dialog returns it to where it was
     this.focus();
-    this.modal.show((this.dialog = dialog));
+    this.dialog = {
+      ...dialog,
+      onClose: () => {
+        this.isOpen.set(false);
+        dialog.onClose?.();
+      },
+    };
+    this.modal.show(this.dialog)!.id = this.uid + 'Dialog';
+    this.isOpen.set(true);
   }
 
   /** As any input does: a form around it keeps its stored copy by this. */

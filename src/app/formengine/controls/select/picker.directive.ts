@@ -4,6 +4,7 @@ import { WSelectComponent } from './wselect.component';
 /** Base of the controls that are one `wselect` over a list of their own. */
 @Directive()
 export abstract class Picker {
+  readonly disabled = input(false);
   /** The choice is wrong; a text says what to do about it. */
   readonly fault = input<string | boolean>(false);
 

@@ -18,6 +18,7 @@ import { ModalOptions, ModalService } from '../../../core/modal/modal.service';
 import { deepEqual } from '../../../core/records';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { removeSpace } from '../../../core/value-checks';
+import { FaultComponent } from '../../fault.component';
 import { SelectItemDirective } from './select-item.directive';
 import {
   countingTitle,
@@ -41,7 +42,7 @@ let count = 0;
 /** A field that shows what is chosen, and a popup to choose in. It reports only what the user did. */
 @Component({
   selector: 'wselect',
-  imports: [IconComponent, NgTemplateOutlet, TranslatePipe],
+  imports: [FaultComponent, IconComponent, NgTemplateOutlet, TranslatePipe],
   host: { class: 'form-label', '[class.is-req]': 'requiredIcon() && label()' },
   templateUrl: './wselect.component.html',
 })

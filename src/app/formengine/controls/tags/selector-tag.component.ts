@@ -11,6 +11,7 @@ import { DialogFieldComponent } from '../select/dialog-field.component';
     [isEmpty]="!tags().length"
     [allowClear]="allowClear()"
     [requiredIcon]="requiredIcon()"
+    [disabled]="disabled()"
     [fault]="fault()"
     (tapped)="open()"
     (cleared)="choose([])"
@@ -30,6 +31,7 @@ export class SelectorTagComponent {
   readonly allowCreate = input(true);
   readonly allowClear = input(true);
   readonly label = input('');
+  readonly disabled = input(false);
   readonly requiredIcon = input(false);
   readonly fault = input<string | boolean>(false);
 

@@ -68,4 +68,5 @@ export const namesDictionary = {
   waitingTitle: { en: 'Only on this device', sp: 'Solo en este dispositivo', fr: 'Seulement sur cet appareil', ar: 'على هذا الجهاز فقط' },
   waitingToSend: { en: 'Waiting to be sent', sp: 'Por enviar', fr: 'À envoyer', ar: 'بانتظار الإرسال' },
   yourAccount: { en: 'Your account', sp: 'Su cuenta', fr: 'Votre compte', ar: 'حسابك' },
+  yourPhoneNumber: { en: 'Your phone number', sp: 'Su número de teléfono', fr: 'Votre numéro de téléphone', ar: 'رقم هاتفك' },
 };

@@ -1,0 +1,14 @@
+import { Component, input } from '@angular/core';
+import { IconComponent } from '../core/ui/icon.component';
+
+/** The sentence under a wrong field that says what to do; nothing without a text. */
+@Component({
+  selector: 'app-fault',
+  imports: [IconComponent],
+  template: `@if (text()) {
+    <span class="fault" role="alert"><app-icon name="alert-circle" />{{ text() }}</span>
+  }`,
+})
+export class FaultComponent {
+  readonly text = input.required<string | boolean>();
+}
