@@ -41,7 +41,9 @@ export class PhoneField extends TypedKind {
   }
 
   protected type(box: HTMLInputElement): void {
-    const { number, country } = readPhone(box.value, this.picker().country()?.code ?? '');
+    // the picker hears of a new code only with the next frame, and fingers may be quicker
+    const known = this.code() ?? this.picker().country()?.code ?? '';
+    const { number, country } = readPhone(box.value, known);
     if (number !== box.value) {
       const behindCaret = box.value.length - (box.selectionEnd ?? 0);
       const caret = Math.max(0, number.length - behindCaret);

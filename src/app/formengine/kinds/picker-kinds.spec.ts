@@ -257,6 +257,18 @@ describe('Phone', () => {
     expect([shown().at(-1), submition['country_key']]).toMatchObject(['+235', { code: 'TD' }]);
   });
 
+  it('a typed calling code holds, although the next digit comes before the next frame', async () => {
+    geolocation.isAllowed.mockResolvedValue(false);
+    const { submition } = await show({ name: 'Phone' }, {});
+    const box = document.querySelector<HTMLInputElement>('#phoneAddNumber')!;
+    for (const sign of '+336') {
+      box.value += sign;
+      box.dispatchEvent(new Event('input'));
+    }
+    await pass();
+    expect(submition).toMatchObject({ key: '6', country_key: { code: 'FR' } });
+  });
+
   it('nobody is asked for his position', async () => {
     geolocation.isAllowed.mockResolvedValue(false);
     await show({ name: 'Phone' }, {});
