@@ -47,6 +47,9 @@ test('while the server is away nothing typed is lost, and the same button works 
   await company.stop();
   await submitSignIn(page, 'olivia.hart');
   await expect(page.getByText("Sorry, we didn't recognise this company name")).toBeVisible();
+  // leaving the field has said that; the button's own try comes a moment later
+  await page.waitForTimeout(500);
+  await expect(page.getByRole('button', { name: 'Sign in' })).toBeEnabled();
   await company.restart();
   await page.getByRole('button', { name: 'Sign in' }).click();
   await expectSignedIn(page);

@@ -8,9 +8,9 @@ import { delimiter, join } from 'node:path';
 export function findBrowser(): string | undefined {
   const { CHROME_BIN, PATH = '' } = process.env;
   if (CHROME_BIN) return CHROME_BIN;
-  const onPath = ['chromium', 'google-chrome', 'google-chrome-stable'].flatMap((name) =>
-    PATH.split(delimiter).map((folder) => join(folder, name)),
-  );
+  // the shell is the quickest: it draws no toolbar for each window
+  const names = ['chromium-headless-shell', 'chromium', 'google-chrome', 'google-chrome-stable'];
+  const onPath = names.flatMap((name) => PATH.split(delimiter).map((folder) => join(folder, name)));
   return [...onPath, chromium.executablePath()].find((path) => existsSync(path));
 }
 
@@ -39,7 +39,11 @@ function run(command: string, args: string[], seconds: number): Promise<Outcome>
 async function fromDebian(): Promise<Outcome> {
   const update = await run('apt-get', ['update'], 120);
   if (!update.ok) return update;
-  return run('apt-get', ['install', '--yes', '--no-install-recommends', 'chromium'], 600);
+  return run(
+    'apt-get',
+    ['install', '--yes', '--no-install-recommends', 'chromium-headless-shell'],
+    600,
+  );
 }
 
 function fromPlaywright(asRoot: boolean): Promise<Outcome> {
