@@ -1,6 +1,8 @@
 // its dates extend `Date`: loaded first under a faked clock, they would ignore their zone from then on
 import '@date-fns/tz';
 
+const realTimeout = setTimeout;
+
 // jsdom has none, and the phone masks ask it as they load
 globalThis.matchMedia ??= () => ({ matches: false }) as MediaQueryList;
 
@@ -15,3 +17,6 @@ beforeAll(() => {
   localStorage.clear();
   document.body.className = '';
 });
+
+// what a test's app has begun to write is written before the next test empties the storage
+afterEach(() => new Promise<void>((resolve) => realTimeout(resolve)));
