@@ -2,6 +2,7 @@
  * Two users make random edits without network on one device, while all goes wrong that can. `npm run chaos` is the long
  * run. CHAOS_SEED repeats a run's edits and mishaps; only the machine's timing differs.
  */
+import { writeFileSync } from 'node:fs';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { BrowserContext, Page } from '@playwright/test';
 import type { Edit, OfflineBench } from '../src/bench/offline-edit.model.ts';
@@ -166,6 +167,11 @@ test('nothing that is made without network is lost, doubled or sent under anothe
     }
   }
   console.log(`${ROUNDS * EDITS_A_ROUND} edits; requests: ${JSON.stringify(road.mishaps)}`);
+
+  // for whoever has to find out why it failed
+  const device = await page.evaluate(() => ({ ...localStorage }));
+  const record = JSON.stringify({ seed, passages: road.passages, device }, null, 1);
+  writeFileSync(test.info().outputPath('record.json'), record);
 
   const office = await new Office(company.port, 'olivia.hart').signIn();
   for (const { tag, expected } of stories) {

@@ -3,6 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { firstValueFrom } from 'rxjs';
 import { CoreService } from '../core/core.service';
 import { EventsService } from '../fieldwork/events.service';
+import { NextToSyncService } from './next-to-sync.service';
 import { OfflineCrudService } from './offline-crud.service';
 import { emptyStep, OfflineQueue } from './offline-request';
 import { Answer, Device, Server, stored } from './offline.testing';
@@ -297,6 +298,19 @@ describe('OfflineCrudService', () => {
       expect(queued().map(({ url }) => url)).toEqual(['https://oak.example/app/estimates/save']);
       // who looks for the lead's creation, to queue it again, must not get the estimate
       expect(await events.getStoredUnitById(1709629200000)).toBeUndefined();
+    });
+
+    it('keeps the files of a lead that is taken out and queued again, whatever id it has got', async () => {
+      const id = 1709629200000;
+      const create = () =>
+        events.storeRequestOffline('/leads/create_lead', 'post', { tmp_lead_id: id });
+      await events.storeRequestOffline('/clients/create', 'post', { id, client_id: id });
+      TestBed.inject(NextToSyncService).setNextProperty('its files', 'lead', 'backupImagesKey');
+      await create();
+      vi.setSystemTime(Date.now() + 60_000);
+      await events.removeStoredUnit(id, true);
+      await create();
+      expect(queued()[0].nextToSync).toMatchObject({ backupImagesKey: 'its files' });
     });
 
     it('shows and changes only what is the own of who is signed in', async () => {

@@ -22,10 +22,11 @@ import {
   snapshot,
   SyncStep,
 } from './offline-request';
+import { ownerOf } from './own-records';
 import { changeBetween } from './replay/later-changes';
 import { isChange, isFollowed } from './replay/order';
 import { Call, namesIn } from './temporary-ids';
-import { Draft, revised } from './waiting-work';
+import { Draft, Noted, revised } from './waiting-work';
 import { WaitingWorkService } from './waiting-work.service';
 
 /** The signed-in user's requests that wait for the network. */
@@ -39,7 +40,7 @@ export class RequestQueueService {
   private readonly work = inject(WaitingWorkService);
   private readonly chain = inject(NextToSyncService);
   /** A request that is taken out and queued again is the same one: it keeps its step, and so its files. */
-  private readonly takenOut = new Map<number, OfflineRequest>();
+  private readonly takenOut = new Set<Noted<OfflineRequest>>();
 
   /** Newest first. */
   async read(): Promise<OfflineRequest[]> {
@@ -95,9 +96,9 @@ export class RequestQueueService {
   }
 
   removeStoredUnit(id: number | string, byLeadId = false): Promise<boolean> {
-    const removed = this.work.remove('requests', ({ item }) => {
-      const isGone = byLeadId ? isOfLead(item, Number(id)) : item.id === Number(id);
-      if (isGone) this.takenOut.set(item.id, item);
+    const removed = this.work.remove('requests', (queued) => {
+      const isGone = byLeadId ? isOfLead(queued.item, Number(id)) : queued.item.id === Number(id);
+      if (isGone) this.takenOut.add(queued);
       return isGone;
     });
     return orFalse(removed, 'Error while removing object from sync requests: ');
@@ -114,6 +115,10 @@ export class RequestQueueService {
     // at once: the caller may start on the next chain before this request is stored
     const step = isChainable(path) ? this.chain.takeStep(path) : undefined;
 
+    // found by its record: its id is just the time, when another request has the record's
+    const takenOut = [...this.takenOut].filter(
+      ({ item, note }) => note.owner === ownerOf(this.http) && isReplacedBy(item, path, obj),
+    );
     let former: OfflineRequest | undefined;
     await this.work.edit('requests', async (own, others, readAll) => {
       let older = own.find(({ item }) => isReplacedBy(item, path, obj));
@@ -123,9 +128,8 @@ export class RequestQueueService {
       const taken = [...own, ...others].map(({ item }) => item.id);
       // a chain may name the older one by its id
       request.id = older?.item.id ?? freeId(taken, savedRecordId(path, obj));
-      former = older?.item ?? this.takenOut.get(request.id);
+      former = older?.item ?? takenOut.at(-1)?.item;
       const nextToSync = joinSteps(former?.nextToSync, step);
-      this.takenOut.delete(request.id);
       if (nextToSync) {
         request.nextToSync = { ...nextToSync, currentId: request.id };
         request.syncSeparately = true;
@@ -135,6 +139,8 @@ export class RequestQueueService {
       const draft = older && isChainable(path) ? revised(older, request) : { item: request };
       return [draft, ...kept.map((queued) => linked(queued, request.nextToSync))];
     });
+
+    takenOut.forEach((queued) => this.takenOut.delete(queued));
 
     const hold = projectHold(request);
     if (hold) await this.store.set(hold.key, hold.text);
