@@ -20,3 +20,9 @@ beforeAll(() => {
 
 // what a test's app has begun to write is written before the next test empties the storage
 afterEach(() => new Promise<void>((resolve) => realTimeout(resolve)));
+
+// a script that a test's app has asked for must not arrive when its file is over
+afterAll(async () => {
+  vi.useRealTimers();
+  await vi.dynamicImportSettled();
+});

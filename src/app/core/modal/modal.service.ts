@@ -140,9 +140,8 @@ export class ModalService {
 
   /** So that they open at once, and without network too. */
   private async fetchAll(): Promise<void> {
-    for (const load of Object.values(this.config.modals)) {
-      await load().catch(() => undefined); // its opening tries again
-    }
+    // one that fails is tried again when it opens
+    await Promise.allSettled(Object.values(this.config.modals).map((load) => load()));
   }
 
   private sized(modal: ModalOptions | string | Type<unknown>, size: string): void {
