@@ -102,10 +102,6 @@ export function filesOf(store: Store, { kind, id }: Owner): StoredFile[] {
   return store.list(files, { ownerKind: kind, ownerId: id });
 }
 
-export function belongsTo(file: StoredFile, { kind, id }: Owner): boolean {
-  return file.ownerKind === kind && file.ownerId === id;
-}
-
 /**
  * Gives the user's own pre-uploaded files to a record. `named` is a request's list, see `pathOf`;
  * what is unknown, another's or has a record already is passed over.
