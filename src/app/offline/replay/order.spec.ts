@@ -180,3 +180,10 @@ describe("the server's ids", () => {
     expect(withServerIds({ path, body }, ids)).toEqual({ path: sentPath, body: sentBody });
   });
 });
+
+it("a change of a client's first lead waits until his creation has left, also when its ids are known", () => {
+  // the creation's later edits follow it as changes, of the lead too
+  const creation = queued('/clients/create', { client_id: C }, [`lead_${L}`]);
+  const ids = { [`client_${C}`]: 10001, [`lead_${L}`]: 20001 };
+  expect(replay([creation, change(L), change(20001)], [0], ids)).toEqual([[0]]);
+});

@@ -113,10 +113,14 @@ export function signaturesOf(save: Entry, { entries, ids }: Waiting): Entry[] {
 }
 
 /** A file neither waits for the changes of its record nor holds them back. */
-function subjectsOf({ list, path, body }: Entry, names: string[], ids: ServerIds): string[] {
+function subjectsOf({ list, item, path, body }: Entry, names: string[], ids: ServerIds): string[] {
   if (list === 'uploadRequests') return [];
   if (path === SyncEndpoints.tracker.timer) return [path];
-  if (path === SyncEndpoints.clients.create) return [serverName(`client_${body.client_id}`, ids)];
+  if (path === SyncEndpoints.clients.create) {
+    // it writes his first lead too
+    const made = list === 'requests' ? namesMadeBy(item) : [];
+    return [`client_${body.client_id}`, ...made].map((name) => serverName(name, ids));
+  }
   const all = body.tmpEstId ? [...names, `estimate_${body.tmpEstId}`] : names;
   const groups = SUBJECTS.map((kinds) => all.filter((name) => kinds.includes(kindOf(name))));
   return (groups.find((group) => group.length) ?? []).map((name) => serverName(name, ids));
