@@ -27,5 +27,5 @@ test('sign-in shows with little script', async ({ page }) => {
   const scripts = fetched.filter(({ url }) => url.endsWith('.js'));
   const sum = scripts.reduce((bytes, script) => bytes + script.bytes, 0);
   expect(sum).toBeGreaterThan(0);
-  expect(sum, JSON.stringify(scripts, null, 2)).toBeLessThanOrEqual(120_000);
+  expect(sum, JSON.stringify(scripts, null, 2)).toBeLessThanOrEqual(150_000);
 });

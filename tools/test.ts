@@ -68,10 +68,7 @@ const ng = '@angular/cli/bin/ng.js';
 if (!existsSync('src/assets/build-info.json')) writeBuildInfo();
 
 const browser = findBrowser() ? true : step('browser', installBrowser);
-const built = step('build', async () => {
-  const { ok, output } = await run(`node_modules/${ng}`, ['build', '-c', 'production,bench']);
-  return ok ? run('tools/minify.ts', []) : { ok, output };
-});
+const built = check('build', ng, 'build', '-c', 'production,bench');
 await Promise.all([
   check(
     'lint',
