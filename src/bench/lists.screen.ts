@@ -8,7 +8,7 @@ import { ListComponent } from '../app/formengine/controls/list/list.component';
 import { PullToRefreshDirective } from '../app/formengine/controls/list/pull-to-refresh.directive';
 import { PhonePipe } from '../app/formengine/controls/phone/phone.pipe';
 import { LeadService } from '../app/leads/lead.service';
-import { DateFormatPipe } from '../app/shell/format/date-format.pipe';
+import { DateFormatPipe } from '../app/signin/format/date-format.pipe';
 import { getDefaultFiltersForType } from '../app/signin/filters/filters.model';
 import type { LeadModel } from '../app/signin/models/lead.model';
 

@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { newFileKey } from '../app/core/files';
 import { isTemporaryId } from '../app/core/records';
-import type { MediaFile } from '../app/media/media-file';
+import type { MediaFile } from '../app/core/media-file';
 import { ChangesService } from '../app/offline/changes.service';
 import { FileService } from '../app/offline/files/file.service';
 import { ImageBackupService } from '../app/offline/files/image-backup.service';

@@ -6,7 +6,7 @@ import { FormComponent } from '../app/formengine/form.component';
 import { WFormService } from '../app/formengine/form.service';
 import { LeadService } from '../app/leads/lead.service';
 import { pathOnServer } from '../app/media/gallery/gallery-item';
-import type { MediaFile } from '../app/media/media-file';
+import type { MediaFile } from '../app/core/media-file';
 import { PhotosComponent } from '../app/media/photos/photos.component';
 import { ownerOf } from '../app/offline/own-records';
 import { getUploadRequest } from '../app/offline/sync-endpoints';

@@ -1,7 +1,7 @@
 import { applyReply, fitForCopies, isAccepted, withTrueName } from './file-input/file-input-rules';
 import { deleteCall, DeleteRequest, FilesInfo, hideCall } from './gallery/file-calls';
 import { actionsOf, converseImageToGalleryItem, GalleryItem } from './gallery/gallery-item';
-import type { MediaFile } from './media-file';
+import type { MediaFile } from '../core/media-file';
 import { acceptOf, GivenPhoto, toPhotoList } from './photos/photo-list';
 
 const WEB = 'https://oak.example/';

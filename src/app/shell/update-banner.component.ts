@@ -4,7 +4,7 @@ import { environment } from '../core/environment';
 import { PLATFORM } from '../core/platform/platform';
 import { IconComponent } from '../core/ui/icon.component';
 import { ConfigService } from '../signin/config.service';
-import { OverlayDirective } from './overlay.directive';
+import { OverlayDirective } from '../core/ui/overlay.directive';
 
 /** Covers everything, and stays: the company's server needs a newer app. */
 @Component({

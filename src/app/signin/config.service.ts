@@ -14,7 +14,7 @@ import { isNative, platformName } from '../core/platform/platform';
 import { convertAddress } from '../core/text';
 import { UiService } from '../core/ui/ui.service';
 import type { Position } from '../maps/address.model';
-import type { MenuItem } from '../shell/action-menu/menu-actions';
+import type { MenuItem } from '../core/ui/menu-actions';
 import { TextsService } from '../shell/i18n/texts.service';
 import { ConfigurationLookups } from './configuration-lookups';
 import { configurationDefaults } from './configuration.model';

@@ -2,7 +2,7 @@ import { Component, computed, inject } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { parseDate } from '../../core/dates';
 import { IconComponent } from '../../core/ui/icon.component';
-import { DateFormatPipe } from '../../shell/format/date-format.pipe';
+import { DateFormatPipe } from '../../signin/format/date-format.pipe';
 import { TrackerService } from './tracker.service';
 
 /** Seconds of work that close the ring. */

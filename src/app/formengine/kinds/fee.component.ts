@@ -1,6 +1,6 @@
 import { Component, computed, inject } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
-import { MoneyPipe } from '../../shell/format/money.pipe';
+import { MoneyPipe } from '../../signin/format/money.pipe';
 import { ConfigService } from '../../signin/config.service';
 import { watch } from '../watch';
 import { FieldKind } from './field-kind';

@@ -4,7 +4,7 @@ import { By } from '@angular/platform-browser';
 import 'fake-indexeddb/auto';
 import { AlertService } from '../../core/alert/alert.service';
 import { NetworkService } from '../../core/network.service';
-import type { MediaFile } from '../../media/media-file';
+import type { MediaFile } from '../../core/media-file';
 import { PhotosComponent } from '../../media/photos/photos.component';
 import { playedUploads } from '../../offline/files/uploads.testing';
 import { getUploadRequest } from '../../offline/sync-endpoints';

@@ -9,7 +9,7 @@ import {
   untracked,
   viewChild,
 } from '@angular/core';
-import type { MediaFile } from '../../media/media-file';
+import type { MediaFile } from '../../core/media-file';
 import type { GivenPhoto } from '../../media/photos/photo-list';
 import { PhotosComponent } from '../../media/photos/photos.component';
 import { FaultComponent } from '../fault.component';

@@ -1,7 +1,7 @@
 import { extensionOfName } from '../../core/files';
 import type { UploadedFile } from '../../offline/files/upload.model';
 import { fullAddress } from '../../signin/models/server-image';
-import type { MediaFile } from '../media-file';
+import type { MediaFile } from '../../core/media-file';
 
 /** For the system's chooser the list is only a proposal. An empty one takes everything. */
 export function isAccepted({ name, type }: Pick<File, 'name' | 'type'>, accept: string): boolean {

@@ -17,7 +17,7 @@ import { FileService } from '../../offline/files/file.service';
 import type { UploadReply } from '../../offline/files/upload.model';
 import type { UploadRequest } from '../../offline/sync-endpoints';
 import { ConfigService } from '../../signin/config.service';
-import type { MediaFile } from '../media-file';
+import type { MediaFile } from '../../core/media-file';
 import { applyReply, fitForCopies, isAccepted, withTrueName } from './file-input-rules';
 
 /** Takes files from the device, through the system's chooser, and uploads each by itself. */

@@ -1,5 +1,6 @@
-import type { ProjectStage } from '../media-file';
 import type { GalleryItem } from './gallery-item';
+
+export type ProjectStage = 'lead' | 'estimate' | 'workorder' | 'invoice';
 
 /** Whose files they are: a record's, or those of an estimate's line. */
 export interface FilesInfo {

@@ -1,6 +1,6 @@
 import { cutUrlToServerPath, FileKind, fileType } from '../../core/files';
 import { withoutQuery } from '../../offline/files/image-names';
-import type { GalleryActions, MediaFile } from '../media-file';
+import type { GalleryActions, MediaFile } from '../../core/media-file';
 
 /** What the viewer needs of a file. */
 export interface GalleryItem {

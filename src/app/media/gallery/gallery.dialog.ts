@@ -17,7 +17,7 @@ import { IconComponent } from '../../core/ui/icon.component';
 import { FileService } from '../../offline/files/file.service';
 import { ConfigService } from '../../signin/config.service';
 import { fullAddress } from '../../signin/models/server-image';
-import type { GalleryActions } from '../media-file';
+import type { GalleryActions } from '../../core/media-file';
 import type { DeleteRequest, FilesInfo } from './file-calls';
 import { FileChangesService } from './file-changes.service';
 import { actionsOf, GalleryItem, pathOnServer } from './gallery-item';

@@ -16,7 +16,7 @@ import type { HeldFile, HeldUploadRequest } from '../../offline/waiting-work';
 import { ConfigService } from '../../signin/config.service';
 import { applyReply } from '../file-input/file-input-rules';
 import { pathOnServer } from '../gallery/gallery-item';
-import type { MediaFile } from '../media-file';
+import type { MediaFile } from '../../core/media-file';
 
 /** The files of one picker that wait on the device for the network. */
 @Injectable()

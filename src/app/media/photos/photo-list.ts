@@ -4,7 +4,7 @@ import { withoutQuery } from '../../offline/files/image-names';
 import { getFileExt } from '../../offline/files/picked-file';
 import type { FileModel } from '../../signin/models/file.model';
 import { fullAddress } from '../../signin/models/server-image';
-import type { MediaFile } from '../media-file';
+import type { MediaFile } from '../../core/media-file';
 
 /** One of the app's records, or one of the server's: with `file`, or a client's file with `full_path`. */
 type GivenRecord = FileModel & { group?: string; full_path?: string; extension?: string };

@@ -20,7 +20,7 @@ import { deepEqual } from '../../core/records';
 import type { UploadRequest } from '../../offline/sync-endpoints';
 import { ConfigService } from '../../signin/config.service';
 import { FileInputComponent } from '../file-input/file-input.component';
-import type { DeleteRequest, FilesInfo } from '../gallery/file-calls';
+import type { DeleteRequest, FilesInfo, ProjectStage } from '../gallery/file-calls';
 import { FileChangesService } from '../gallery/file-changes.service';
 import {
   actionsOf,
@@ -29,7 +29,7 @@ import {
   GalleryItem,
   pathOnServer,
 } from '../gallery/gallery-item';
-import type { GalleryActions, MediaFile, ProjectStage } from '../media-file';
+import type { GalleryActions, MediaFile } from '../../core/media-file';
 import { HeldPhotosService } from './held-photos.service';
 import { acceptOf, AllowedFileTypes, GivenPhoto, isProtected, toPhotoList } from './photo-list';
 import { PhotoTileComponent, Tile } from './photo-tile.component';

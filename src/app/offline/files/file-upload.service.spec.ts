@@ -5,7 +5,7 @@ import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { FileUploadProgressService } from '../../core/file-upload-progress.service';
 import { NetworkService } from '../../core/network.service';
-import type { MediaFile } from '../../media/media-file';
+import type { MediaFile } from '../../core/media-file';
 import { COMPANY, signedIn, startApp, tokenOf } from '../../signin/session.testing';
 import { getUploadRequest } from '../sync-endpoints';
 import { setUploadedFilesAmount, uploadedFilesAmount } from '../upload-amount';

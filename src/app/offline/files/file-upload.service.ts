@@ -8,7 +8,7 @@ import { FileUploadProgressService } from '../../core/file-upload-progress.servi
 import { imageExtensions } from '../../core/files';
 import { HttpService } from '../../core/http.service';
 import { NetworkService } from '../../core/network.service';
-import type { MediaFile } from '../../media/media-file';
+import type { MediaFile } from '../../core/media-file';
 import { ConfigService } from '../../signin/config.service';
 import { fullAddress } from '../../signin/models/server-image';
 import { ownerOf } from '../own-records';

@@ -9,7 +9,7 @@ import {
   stringIsObjectUrl,
 } from '../../core/bytes';
 import { ModalService } from '../../core/modal/modal.service';
-import type { MediaFile, SerializedCanvas } from '../../media/media-file';
+import type { MediaFile, SerializedCanvas } from '../../core/media-file';
 import { ConfigService } from '../../signin/config.service';
 import { fullAddress } from '../../signin/models/server-image';
 import { UserService } from '../../signin/user.service';

@@ -4,7 +4,7 @@ import { asyncUrlToBlob } from '../../core/bytes';
 import { CoreService } from '../../core/core.service';
 import { HttpService } from '../../core/http.service';
 import { DEVICE_FILES } from '../../core/platform/device-files';
-import type { MediaFile } from '../../media/media-file';
+import type { MediaFile } from '../../core/media-file';
 import { UserService } from '../../signin/user.service';
 import { digest } from '../digest';
 import { snapshot } from '../offline-request';

@@ -1,5 +1,5 @@
 import { TestBed } from '@angular/core/testing';
-import type { MediaFile } from '../../media/media-file';
+import type { MediaFile } from '../../core/media-file';
 import { ClearCacheService } from '../../signin/sign-in/clear-cache.service';
 import { NextToSyncService } from '../next-to-sync.service';
 import type { Payload } from '../offline-request';

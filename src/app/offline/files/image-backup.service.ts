@@ -5,7 +5,7 @@ import { NetworkService } from '../../core/network.service';
 import { DEVICE_FILES } from '../../core/platform/device-files';
 import { PLATFORM } from '../../core/platform/platform';
 import { deepEqual, isTemporaryId } from '../../core/records';
-import type { MediaFile } from '../../media/media-file';
+import type { MediaFile } from '../../core/media-file';
 import { digest } from '../digest';
 import { IdbStoreService } from '../idb-store.service';
 import { turns } from '../in-turn';

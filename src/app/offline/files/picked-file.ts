@@ -1,6 +1,6 @@
 import { readFileAsDataURL } from '../../core/bytes';
 import { extensionOfName, imageExtensions, newFileKey } from '../../core/files';
-import type { MediaFile } from '../../media/media-file';
+import type { MediaFile } from '../../core/media-file';
 import { resizeDataURL } from './pictures';
 
 /** Pixels of a photo's longer side. */

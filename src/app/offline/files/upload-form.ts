@@ -1,5 +1,5 @@
 import { asyncUrlToBlob } from '../../core/bytes';
-import type { MediaFile } from '../../media/media-file';
+import type { MediaFile } from '../../core/media-file';
 import type { UploadRequest } from '../sync-endpoints';
 
 /** The payload's fields, then the files as "alias[0]", "alias[1]" … */

@@ -2,7 +2,7 @@ import type { HttpErrorResponse } from '@angular/common/http';
 import type { Observer } from 'rxjs';
 import type { FileRow } from '../../../../server/records';
 import type { Reply } from '../../core/http.service';
-import type { MediaFile } from '../../media/media-file';
+import type { MediaFile } from '../../core/media-file';
 import type { UploadRequest } from '../sync-endpoints';
 
 /** What the server says of one file. One that it refused has `error`, and no `id`. */

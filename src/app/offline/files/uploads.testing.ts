@@ -1,6 +1,6 @@
 import { HttpBackend, HttpHandlerFn } from '@angular/common/http';
 import { inject } from '@angular/core';
-import type { MediaFile } from '../../media/media-file';
+import type { MediaFile } from '../../core/media-file';
 import { UPLOAD_BACKEND } from './upload-backend';
 
 /** A provider: uploads go to the server that the test plays, like all other requests. */

@@ -3,7 +3,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import { NetworkService } from '../../core/network.service';
 import { IconComponent } from '../../core/ui/icon.component';
-import { DateFormatPipe } from '../../shell/format/date-format.pipe';
+import { DateFormatPipe } from '../../signin/format/date-format.pipe';
 import { ReplayService } from '../replay/replay.service';
 import type { Entry } from '../waiting-work';
 import { labelOf } from './entry-label';

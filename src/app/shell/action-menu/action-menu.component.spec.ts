@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { ConfigService } from '../../signin/config.service';
 import { startApp } from '../../signin/session.testing';
 import { ActionMenuComponent } from './action-menu.component';
-import { MenuItem } from './menu-actions';
+import { MenuItem } from '../../core/ui/menu-actions';
 
 let config: ConfigService;
 

@@ -2,9 +2,9 @@ import { ChangeDetectorRef, Component, computed, inject } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { IconComponent } from '../../core/ui/icon.component';
 import { ConfigService } from '../../signin/config.service';
-import { DateFormatPipe } from '../format/date-format.pipe';
-import { PopmenuComponent } from '../popmenu.component';
-import { MenuAction, menuActions, MenuItem } from './menu-actions';
+import { DateFormatPipe } from '../../signin/format/date-format.pipe';
+import { PopmenuComponent } from '../../core/ui/popmenu.component';
+import { MenuAction, menuActions, MenuItem } from '../../core/ui/menu-actions';
 
 /** What can be done with a record. A screen opens it by giving `ConfigService.menu` its items. */
 @Component({

@@ -14,7 +14,7 @@ import { PhoneViewService } from '../../formengine/controls/phone/phone-view.ser
 import { PhoneComponent } from '../../formengine/controls/phone/phone.component';
 import { ConfigService } from '../../signin/config.service';
 import { ScreenStateService } from '../../signin/screen-state.service';
-import { PopmenuComponent } from '../popmenu.component';
+import { PopmenuComponent } from '../../core/ui/popmenu.component';
 
 const kinds = {
   '': { icon: '', label: 'x.menu' },

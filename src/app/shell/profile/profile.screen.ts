@@ -10,7 +10,7 @@ import { AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import { UserService } from '../../signin/user.service';
 import { UxService } from '../../signin/ux.service';
-import { DateFormatPipe } from '../format/date-format.pipe';
+import { DateFormatPipe } from '../../signin/format/date-format.pipe';
 import { PICTURE_TYPES } from './picture';
 import { PictureService } from './picture.service';
 import { TrackerChartComponent } from './tracker-chart.component';

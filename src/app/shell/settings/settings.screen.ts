@@ -24,7 +24,7 @@ import { ConfigService, Language } from '../../signin/config.service';
 import { ClearCacheService } from '../../signin/sign-in/clear-cache.service';
 import { UserService } from '../../signin/user.service';
 import { BuildInfoService } from '../build-info.service';
-import { TimezonePipe } from '../format/timezone.pipe';
+import { TimezonePipe } from '../../signin/format/timezone.pipe';
 import { TextsService } from '../i18n/texts.service';
 import { GoogleOAuth2Service } from './google-oauth2.service';
 import { GuideComponent } from './guide.component';

@@ -26,7 +26,7 @@ import { UserService } from '../../signin/user.service';
 import { UxService } from '../../signin/ux.service';
 import { homeUrl } from '../home-url';
 import { TextsService } from '../i18n/texts.service';
-import { OverlayDirective } from '../overlay.directive';
+import { OverlayDirective } from '../../core/ui/overlay.directive';
 import { Audience, menusFor } from './menu';
 import { SideMenuComponent } from './side-menu.component';
 import { TrackButtonComponent } from './track-button.component';
@@ -89,7 +89,7 @@ export class UserLayoutComponent {
   constructor() {
     inject(ReplayService); // sends what waits for the network
     const companyData = injectAsync(
-      async () => (await import('../../signin/company-data.service')).CompanyDataService,
+      async () => (await import('../company-data.service')).CompanyDataService,
     );
     whenIdle().then(companyData).catch(console.error);
     const phones = inject(PhoneViewService);

@@ -6,7 +6,7 @@ import { taxModel } from '../configuration';
 import type { TaxModel } from '../configuration.model';
 import type { TagModel } from './tag.model';
 import { DiscountModel, isScheme, RawEstimate } from './estimate.model';
-import type { GalleryActions } from '../../media/media-file';
+import type { GalleryActions } from '../../core/media-file';
 import { estimateFile, FileModel } from './file.model';
 import type { Formatters } from './formatters.service';
 import { isGiven, isOne, Raw, Renamed, renamed } from './raw';

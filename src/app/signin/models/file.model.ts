@@ -1,6 +1,6 @@
 import type { FileRow } from '../../../../server/records';
 import { extensionOfName, newFileKey } from '../../core/files';
-import type { MediaFile } from '../../media/media-file';
+import type { MediaFile } from '../../core/media-file';
 import type { Raw } from './raw';
 
 /** A file of the company's server, as lists and the gallery show it. */

@@ -1,6 +1,6 @@
 import type { FileRow } from '../../../../server/records';
 import { newFileKey } from '../../core/files';
-import type { MediaFile } from '../../media/media-file';
+import type { MediaFile } from '../../core/media-file';
 import type { Raw } from './raw';
 
 /** A server's path is completed by the company's address; any other stays. */

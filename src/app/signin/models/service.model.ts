@@ -1,7 +1,7 @@
 import type { CatalogueItem, Crew, FileRow, Line, LineAddon } from '../../../../server/records';
 import { newFileKey } from '../../core/files';
 import { isRecord } from '../../core/records';
-import type { MediaFile } from '../../media/media-file';
+import type { MediaFile } from '../../core/media-file';
 import type { ItemType } from '../configuration.model';
 import { CrewModel, getFormattedCrew } from './crew.model';
 import { clearUndefined, isOne, listOf, parseList, Raw } from './raw';

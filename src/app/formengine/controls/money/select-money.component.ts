@@ -1,6 +1,6 @@
 import { Component, input, output } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
-import { MoneyPipe } from '../../../shell/format/money.pipe';
+import { MoneyPipe } from '../../../signin/format/money.pipe';
 import { MoneyMaskDirective } from './money-mask.directive';
 
 /** An amount of the company's money, from zero up, with its label. */

@@ -1,5 +1,5 @@
 import { inject, Pipe, PipeTransform } from '@angular/core';
-import { follow } from '../../../shell/format/follow';
+import { follow } from '../../../core/memoized-transform';
 import { PhoneInput } from './phone-text';
 import { PhoneViewService } from './phone-view.service';
 

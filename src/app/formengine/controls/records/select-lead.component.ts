@@ -3,7 +3,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { areIdsEqual } from '../../../core/records';
 import { convertAddress } from '../../../core/text';
 import { LeadService } from '../../../leads/lead.service';
-import { DateFormatPipe } from '../../../shell/format/date-format.pipe';
+import { DateFormatPipe } from '../../../signin/format/date-format.pipe';
 import type { LeadModel } from '../../../signin/models/lead.model';
 import { SelectItemDirective } from '../select/select-item.directive';
 import { SelectRowComponent } from '../select/select-row.component';

@@ -5,7 +5,7 @@ import { convertAddress } from '../../../core/text';
 import { AvatarComponent } from '../../../core/ui/avatar.component';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { removeSpace } from '../../../core/value-checks';
-import { MoneyPipe } from '../../../shell/format/money.pipe';
+import { MoneyPipe } from '../../../signin/format/money.pipe';
 import { ConfigService } from '../../../signin/config.service';
 import { flagOf } from '../country/flag';
 import { PhoneComponent } from '../phone/phone.component';

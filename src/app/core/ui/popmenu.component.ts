@@ -1,6 +1,6 @@
 import { Component, ElementRef, input, output, viewChild } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
-import { SwipeToCloseDirective } from '../core/ui/swipe-to-close.directive';
+import { SwipeToCloseDirective } from './swipe-to-close.directive';
 import { OverlayDirective } from './overlay.directive';
 
 /** The frame around rows to choose from: a sheet at the foot of a phone, a card in the middle of a wide screen. */

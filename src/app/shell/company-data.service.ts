@@ -3,9 +3,9 @@ import { loadMaskLibrary } from '../formengine/controls/input/mask-library';
 import { ClientService } from '../clients/client.service';
 import { WFormService } from '../formengine/form.service';
 import { WorkorderService } from '../workorders/workorder.service';
-import { ServiceCatalogService } from './catalogue/service-catalog.service';
-import { TagsService } from './catalogue/tags.service';
-import { FiltersService } from './filters/filters.service';
+import { ServiceCatalogService } from '../signin/catalogue/service-catalog.service';
+import { TagsService } from '../signin/catalogue/tags.service';
+import { FiltersService } from '../signin/filters/filters.service';
 
 /** What must be on the device before the network goes. Each of them loads itself with the company's configuration. */
 @Service()

@@ -1,4 +1,4 @@
-import type { DateInput } from '../../core/dates';
+import type { DateInput } from '../dates';
 
 export interface MenuAction {
   icon: string;

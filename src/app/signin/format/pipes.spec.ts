@@ -1,8 +1,8 @@
 import { Component, signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
-import { ConfigService } from '../../signin/config.service';
+import { ConfigService } from '../config.service';
 import { DateFormatPipe } from './date-format.pipe';
-import { follow } from './follow';
+import { follow } from '../../core/memoized-transform';
 import { MomentDatePipe } from './moment-date.pipe';
 import { MoneyPipe } from './money.pipe';
 import { TimezonePipe } from './timezone.pipe';

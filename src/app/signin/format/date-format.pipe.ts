@@ -1,7 +1,7 @@
 import { inject, Pipe, PipeTransform } from '@angular/core';
 import { DateInput, DateMode, formatDate } from '../../core/dates';
-import { ConfigService } from '../../signin/config.service';
-import { follow } from './follow';
+import { ConfigService } from '../config.service';
+import { follow } from '../../core/memoized-transform';
 
 /** A record's date or time as the company writes it. */
 @Pipe({ name: 'dateFormat', pure: false })

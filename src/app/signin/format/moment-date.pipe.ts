@@ -1,7 +1,7 @@
 import { inject, Pipe, PipeTransform } from '@angular/core';
 import { DateInput, format, readDate } from '../../core/dates';
-import { ConfigService } from '../../signin/config.service';
-import { follow } from './follow';
+import { ConfigService } from '../config.service';
+import { follow } from '../../core/memoized-transform';
 
 /** A date by a pattern, or by the company's. Without a value it is now; numbers are milliseconds. */
 @Pipe({ name: 'momentDate', pure: false })

@@ -59,8 +59,6 @@ export interface MediaFile {
   steps?: { url: string; deg: number }[];
 }
 
-export type ProjectStage = 'lead' | 'estimate' | 'workorder' | 'invoice';
-
 /** What a file belongs to: "lead", "estimate" … */
 export interface ProjectFileData {
   entityType: string;

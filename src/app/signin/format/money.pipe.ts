@@ -1,7 +1,7 @@
 import { inject, Pipe, PipeTransform } from '@angular/core';
 import { formatCurrency } from '../../core/money';
-import { ConfigService } from '../../signin/config.service';
-import { follow } from './follow';
+import { ConfigService } from '../config.service';
+import { follow } from '../../core/memoized-transform';
 
 /** An amount as the company writes it. */
 @Pipe({ name: 'money', pure: false })

@@ -1,5 +1,5 @@
 import { afterRenderEffect, Directive, ElementRef, inject, input, output } from '@angular/core';
-import { closeOnBack } from '../core/platform/close-on-back';
+import { closeOnBack } from '../platform/close-on-back';
 
 /**
  * Something that lies over the screen: a veil and, with the role "dialog", what stands on it. While it is open the
