@@ -2,7 +2,7 @@
 import { bootstrapApplication } from '@angular/platform-browser';
 import { AppRootComponent } from '../app/shell/app-root.component';
 import { appConfig } from '../app/shell/app.config';
-import { userScreens } from '../app/shell/app.routes';
+import { userScreens } from '../app/shell/routes/app.routes';
 import { failStart } from '../app/shell/start';
 
 userScreens.push({

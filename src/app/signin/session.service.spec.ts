@@ -52,7 +52,7 @@ describe('SessionService', () => {
       quorvin_token_expire: '4000000000',
     });
     expect(login).toHaveBeenCalledExactlyOnceWith(true);
-    expect(TestBed.inject(Router).url).toBe('/profile');
+    expect(TestBed.inject(Router).url).toBe('/fieldworker/dashboard');
     for (const path of ['/configurations?app=plus', '/allUsers']) {
       await vi.waitFor(() => server.expectOne(COMPANY + path));
     }

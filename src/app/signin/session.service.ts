@@ -4,7 +4,7 @@ import { CoreService } from '../core/core.service';
 import { DataStoreService } from '../core/data-store.service';
 import { HttpService } from '../core/http.service';
 import { LocalStorageService } from '../core/local-storage.service';
-import { homeUrl } from '../shell/home-url';
+import { homeUrl } from './home-url';
 import { injectPush } from '../shell/optional-services';
 import { ConfigService } from './config.service';
 import { DeviceRegistrationService } from './device-registration.service';
@@ -54,7 +54,7 @@ export class SessionService {
 
     const lastPage = localStorage.getItem(LAST_PAGE_KEY);
     localStorage.removeItem(LAST_PAGE_KEY);
-    await this.router.navigateByUrl(lastPage ?? homeUrl(user, this.router));
+    await this.router.navigateByUrl(lastPage ?? homeUrl(user));
     return true;
   }
 

@@ -10,7 +10,12 @@ import { EventsService } from '../../fieldwork/events.service';
 import { SessionService } from '../../signin/session.service';
 import { COMPANY, signedIn, startApp, tokenOf } from '../../signin/session.testing';
 import { AppRootComponent } from '../app-root.component';
-import { AuthorizedGuard, EstimatorGuard, FieldworkerGuard, GuestGuard } from '../app.guards';
+import {
+  AuthorizedGuard,
+  EstimatorGuard,
+  FieldworkerGuard,
+  GuestGuard,
+} from '../routes/app.guards';
 import { PushNotificationsService } from './push-notifications.service';
 
 const area = (path: string, guard: CanActivateFn) => ({

@@ -1,22 +1,26 @@
-import type { Route } from '@angular/router';
+import { TestBed } from '@angular/core/testing';
+import { provideRouter, Route } from '@angular/router';
+import { ScreensService } from '../../core/screens.service';
 import { Audience, menusFor } from './menu';
 
 const loadChildren = async () => [];
 
+const screen = (path: string): Route => ({ path, loadComponent: async () => class {} });
+
 const routes: Route[] = [
-  { path: '', children: [{ path: '' }] },
+  { path: '', children: [screen('')] },
   {
     path: 'estimator',
-    children: [
-      { path: '', redirectTo: '/profile' },
-      { path: 'client/profile/:id' },
-      { path: 'client/list' },
+    loadChildren: async () => [
+      { path: '', pathMatch: 'full', redirectTo: '/profile' },
+      screen('client/profile/:id'),
+      screen('client/list'),
       { path: 'lead/create', loadChildren },
       { path: 'fill/:type', loadChildren },
     ],
   },
-  { path: 'fieldworker', children: [{ path: 'dashboard' }] },
-  { path: '', children: [{ path: 'messenger' }, { path: 'forms' }] },
+  { path: 'fieldworker', loadChildren: async () => [screen('dashboard')] },
+  { path: '', children: [screen('messenger'), screen('forms')] },
   { path: '**', redirectTo: 'profile' },
 ];
 
@@ -34,8 +38,11 @@ it.each<[who: string, Audience[], Record<string, string[]>]>([
     ['everybody', 'fieldworker'],
     { foot: ['usDashboard', 'usChat', 'usForms'], side: ['usForms'] },
   ],
-])('%s is led to the screens and dialogs that exist for him', (_, audiences, expected) => {
-  const menus = menusFor(audiences, routes, { payment: loadChildren });
+])('%s is led to the screens and dialogs that exist for them', async (_, audiences, expected) => {
+  TestBed.configureTestingModule({ providers: [provideRouter(routes)] });
+  const screens = TestBed.inject(ScreensService);
+  await screens.load();
+  const menus = menusFor(audiences, (path) => screens.hasScreen(path), { payment: loadChildren });
   const ids = Object.entries(menus).map(([place, entries]) => [place, entries.map(({ id }) => id)]);
   const none = { search: [], foot: [], side: [], settings: [], plus: [] };
   expect(Object.fromEntries(ids)).toEqual({ ...none, ...expected });

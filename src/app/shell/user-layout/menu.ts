@@ -1,5 +1,3 @@
-import type { Route } from '@angular/router';
-
 /** Whose entry it is. "office" is an estimator who may also see the company's clients and sales. */
 export type Audience = 'everybody' | 'estimator' | 'office' | 'fieldworker';
 
@@ -59,25 +57,12 @@ export type Menus = Record<keyof typeof entries, MenuEntry[]>;
 /** The entries that lead somewhere and are meant for this audience. */
 export function menusFor(
   audiences: Audience[],
-  routes: Route[],
+  hasScreen: (path: string) => boolean,
   dialogs: Record<string, unknown> = {},
 ): Menus {
   const shows = ({ url, dialog, for: audience }: MenuEntry) =>
-    audiences.includes(audience) &&
-    (dialog ? Object.hasOwn(dialogs, dialog) : hasScreen(routes, url!.split('/').slice(1)));
+    audiences.includes(audience) && (dialog ? Object.hasOwn(dialogs, dialog) : hasScreen(url!));
   return Object.fromEntries(
     Object.entries(entries).map(([place, list]) => [place, list.filter(shows)]),
   ) as Menus;
-}
-
-/** Whether a route shows a screen at the address, given by its parts. */
-export function hasScreen(routes: Route[], address: string[]): boolean {
-  return routes.some(({ path = '', redirectTo, children, loadChildren }) => {
-    if (path === '**' || redirectTo !== undefined) return false;
-    const own = path.split('/').filter(Boolean);
-    const fits = own.every((part, i) => part === address[i] || (part[0] === ':' && address[i]));
-    if (!fits) return false;
-    const rest = address.slice(own.length);
-    return children ? hasScreen(children, rest) : !!loadChildren || !rest.length;
-  });
 }

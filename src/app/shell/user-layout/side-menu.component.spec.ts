@@ -18,7 +18,10 @@ async function open(roles: object) {
   TestBed.inject(Router).resetConfig(dashboards);
   await TestBed.inject(UserService).restored;
   const menu = TestBed.createComponent(SideMenuComponent);
-  menu.componentRef.setInput('menus', menusFor([], []));
+  menu.componentRef.setInput(
+    'menus',
+    menusFor([], () => false),
+  );
   await menu.whenStable();
   const element: HTMLElement = menu.nativeElement;
   return {

@@ -11,8 +11,8 @@ import { PhoneViewService } from '../../formengine/controls/phone/phone-view.ser
 import { PhoneComponent } from '../../formengine/controls/phone/phone.component';
 import { ConfigService } from '../../signin/config.service';
 import { UserService } from '../../signin/user.service';
-import { ChosenRole, injectRole } from '../app.guards';
-import { homeUrl } from '../home-url';
+import { ChosenRole, injectRole } from '../routes/app.guards';
+import { homeUrl } from '../../signin/home-url';
 import type { Menus } from './menu';
 
 const MODE = 'mode';
@@ -70,7 +70,7 @@ export class SideMenuComponent {
     this.dismiss.emit();
     this.useRole(role);
     const user = { isEstimator: role === 'estimator', isFieldworker: role === 'fieldworker' };
-    await this.router.navigateByUrl(homeUrl(user, this.router));
+    await this.router.navigateByUrl(homeUrl(user));
   }
 
   protected set(mode = ''): void {

@@ -15,6 +15,7 @@ import { whenIdle } from '../../core/idle';
 import { MODAL_CONFIG } from '../../core/modal/modal-config';
 import { ModalService } from '../../core/modal/modal.service';
 import { isNative } from '../../core/platform/platform';
+import { ScreensService } from '../../core/screens.service';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
 import { PhoneViewService } from '../../formengine/controls/phone/phone-view.service';
@@ -24,7 +25,7 @@ import { WaitingSignComponent } from '../../offline/waiting/waiting-sign.compone
 import { ConfigService } from '../../signin/config.service';
 import { UserService } from '../../signin/user.service';
 import { UxService } from '../../signin/ux.service';
-import { homeUrl } from '../home-url';
+import { homeUrl } from '../../signin/home-url';
 import { TextsService } from '../i18n/texts.service';
 import { OverlayDirective } from '../../core/ui/overlay.directive';
 import { Audience, menusFor } from './menu';
@@ -55,6 +56,7 @@ export class UserLayoutComponent {
   private readonly router = inject(Router);
   private readonly modal = inject(ModalService);
   private readonly dialogs = inject(MODAL_CONFIG).modals;
+  private readonly screens = inject(ScreensService);
   private readonly users = inject(UserService);
   protected readonly config = inject(ConfigService);
   protected readonly ui = inject(UiService);
@@ -75,7 +77,8 @@ export class UserLayoutComponent {
   protected readonly isHome = computed(() => {
     const role = this.users.role();
     const user = { isEstimator: role === 'estimator', isFieldworker: role === 'fieldworker' };
-    return this.url().split('?')[0] === homeUrl(user, this.router);
+    const home = homeUrl(user);
+    return this.url().split('?')[0] === (this.screens.hasScreen(home) ? home : '/profile');
   });
 
   protected readonly menus = computed(() => {
@@ -83,7 +86,7 @@ export class UserLayoutComponent {
     const audiences: Audience[] = ['everybody'];
     if (role) audiences.push(role);
     if (role === 'estimator' && this.config.permissions().CL) audiences.push('office');
-    return menusFor(audiences, this.router.config, this.dialogs);
+    return menusFor(audiences, (path) => this.screens.hasScreen(path), this.dialogs);
   });
 
   constructor() {

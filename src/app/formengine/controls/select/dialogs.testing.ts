@@ -1,4 +1,4 @@
-import { Provider, signal, Type } from '@angular/core';
+import { signal, Type } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { TranslateService } from '@ngx-translate/core';
 import { NEVER } from 'rxjs';
@@ -6,7 +6,7 @@ import { AlertService } from '../../../core/alert/alert.service';
 import { MODAL_CONFIG } from '../../../core/modal/modal-config';
 import { ModalOptions, ModalService } from '../../../core/modal/modal.service';
 import { NetworkService } from '../../../core/network.service';
-import { appConfig } from '../../../shell/app.config';
+import { dialogRegistry } from '../../../shell/dialog-registry';
 import { COMPANY, signedIn, startApp, tokenOf } from '../../../signin/session.testing';
 import { newUser } from '../../../signin/user.model';
 import { pass } from './select.testing';
@@ -30,9 +30,7 @@ export async function startDialogs(access: number | null = 1) {
   localStorage.clear();
   vi.useFakeTimers();
   const server = startApp(signedIn(tokenOf(), me), [
-    (appConfig.providers as Provider[]).find(
-      (one) => 'provide' in one && one.provide === MODAL_CONFIG,
-    ),
+    { provide: MODAL_CONFIG, useValue: { modals: dialogRegistry } },
     { provide: NetworkService, useValue: { isOnline: online, isOnline$: NEVER } },
     { provide: AlertService, useValue: { error: tell, info: tell } },
   ]);

@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { CanActivateFn, Route, Router } from '@angular/router';
-import { HttpService } from '../core/http.service';
-import { signedIn, startApp } from '../signin/session.testing';
+import { HttpService } from '../../core/http.service';
+import { signedIn, startApp } from '../../signin/session.testing';
 import { AuthorizedGuard, EstimatorGuard, FieldworkerGuard, GuestGuard } from './app.guards';
 
 const area = (path: string, guard: CanActivateFn, screen: string): Route => ({

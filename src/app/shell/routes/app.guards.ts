@@ -1,16 +1,16 @@
 import { inject } from '@angular/core';
 import { CanActivateFn, Router } from '@angular/router';
-import { CoreService } from '../core/core.service';
-import { HttpService } from '../core/http.service';
-import type { UserModel } from '../signin/user.model';
-import { Role, UserService } from '../signin/user.service';
-import { homeUrl } from './home-url';
+import { CoreService } from '../../core/core.service';
+import { HttpService } from '../../core/http.service';
+import type { UserModel } from '../../signin/user.model';
+import { Role, UserService } from '../../signin/user.service';
+import { homeUrl } from '../../signin/home-url';
 
 /** The sign-in screens: closed to who is signed in. */
 export const GuestGuard: CanActivateFn = async () => {
   const router = inject(Router);
   const user = await signedInUser();
-  return user ? router.parseUrl(homeUrl(user, router)) : true;
+  return user ? router.parseUrl(homeUrl(user)) : true;
 };
 
 /** The screens of everybody who is signed in. */
@@ -26,7 +26,7 @@ export const EstimatorGuard: CanActivateFn = async () => {
   const user = await signedInUser();
   if (!user) return router.parseUrl('/');
   if (user.isEstimator) return useRole('estimator');
-  if (user.isFieldworker) return router.parseUrl(homeUrl(user, router));
+  if (user.isFieldworker) return router.parseUrl(homeUrl(user));
   core.emit('logout');
   return false;
 };
@@ -37,7 +37,7 @@ export const FieldworkerGuard: CanActivateFn = async () => {
   const user = await signedInUser();
   if (!user) return router.parseUrl('/');
   if (user.isFieldworker) return useRole('fieldworker');
-  return router.parseUrl(user.isEstimator ? homeUrl(user, router) : '/profile');
+  return router.parseUrl(homeUrl(user));
 };
 
 async function signedInUser(): Promise<UserModel | null> {

@@ -1,0 +1,25 @@
+import type { ModalConfig } from '../core/modal/modal-config';
+
+/** Dialogs by the keys that open them; each is loaded on first use. */
+export const dialogRegistry: ModalConfig['modals'] = {
+  calendar: async () =>
+    (await import('../formengine/controls/date/calendar.dialog')).DatePickerCalendarComponent,
+  changeEstimator: async () =>
+    (await import('../formengine/controls/estimator/change-estimator.dialog'))
+      .ChangeEstimatorModalComponent,
+  changeJobStatus: async () =>
+    (await import('../fieldwork/job-items/change-job-status.dialog')).ChangeJobStatusComponent,
+  gallery: async () => (await import('../media/gallery/gallery.dialog')).GalleryComponent,
+  lastEmail: async () =>
+    (await import('../messaging/last-email/last-email.dialog')).LastEmailModalComponent,
+  listFilters: async () =>
+    (await import('../formengine/filters/list-filters.dialog')).ListFiltersModalComponent,
+  servicesSelect: async () =>
+    (await import('../formengine/controls/catalogue/services-select.dialog'))
+      .ServicesSelectComponent,
+  tagsSelect: async () =>
+    (await import('../formengine/controls/tags/tags.dialog')).TagsSelectModalComponent,
+  waitingWork: async () =>
+    (await import('../offline/waiting/waiting-work.dialog')).WaitingWorkModalComponent,
+  wform: async () => (await import('../formengine/wform/wform.dialog')).WFormModalComponent,
+};

@@ -1,0 +1,73 @@
+import { inject, Type } from '@angular/core';
+import { Routes } from '@angular/router';
+import { ScreensService } from '../../core/screens.service';
+import { resolveWelcome } from '../../signin/onboarding/welcome.resolver';
+import { SignInComponent } from '../../signin/sign-in/sign-in.screen';
+import { GuestLayoutComponent } from '../guest-layout.component';
+import { TextsService } from '../i18n/texts.service';
+import { AuthorizedGuard, EstimatorGuard, FieldworkerGuard, GuestGuard } from './app.guards';
+import { screen } from './route-helpers';
+
+/** Loads a screen together with all texts. */
+const withTexts = (load: () => Promise<Type<unknown>>) => async () =>
+  (await Promise.all([load(), inject(TextsService).load()]))[0];
+
+/** The frame around the screens of a signed-in user. Its menus need to know the screens of both areas. */
+const loadFrame = withTexts(async () => {
+  const [frame] = await Promise.all([
+    import('../user-layout/user-layout.component'),
+    inject(ScreensService).load(),
+  ]);
+  return frame.UserLayoutComponent;
+});
+
+/** For whoever is signed in, in either role or in none. */
+export const userScreens: Routes = [
+  screen('profile', 'My Profile', {
+    loadComponent: async () => (await import('../profile/profile.screen')).ProfilePageComponent,
+  }),
+  screen('settings', 'Settings', {
+    loadComponent: async () => (await import('../settings/settings.screen')).SettingsComponent,
+  }),
+];
+
+export const appRoutes: Routes = [
+  {
+    path: '',
+    canActivate: [GuestGuard],
+    component: GuestLayoutComponent,
+    children: [
+      screen('', 'Sign', { component: SignInComponent, resolve: { welcome: resolveWelcome } }),
+      screen('request-id', 'Request', {
+        loadComponent: withTexts(
+          async () =>
+            (await import('../../signin/request-id/request-id.screen')).RequestIdComponent,
+        ),
+      }),
+      screen('complete', 'Complete', {
+        loadComponent: withTexts(
+          async () => (await import('../../signin/request-id/complete.screen')).CompleteComponent,
+        ),
+      }),
+    ],
+  },
+  {
+    path: 'fieldworker',
+    canActivate: [FieldworkerGuard],
+    loadComponent: loadFrame,
+    loadChildren: async () => (await import('./fieldworker.routes')).fieldworkerRoutes,
+  },
+  {
+    path: 'estimator',
+    canActivate: [EstimatorGuard],
+    loadComponent: loadFrame,
+    loadChildren: async () => (await import('./estimator.routes')).estimatorRoutes,
+  },
+  {
+    path: '',
+    canActivate: [AuthorizedGuard],
+    loadComponent: loadFrame,
+    children: userScreens,
+  },
+  { path: '**', redirectTo: 'profile' },
+];

@@ -1,0 +1,13 @@
+import { Route } from '@angular/router';
+import { MetaGuard } from '../../core/meta/meta.guard';
+
+/** The route of a screen, with the title that the browser's tab shows. */
+export const screen = (path: string, title: string, route: Route): Route => ({
+  path,
+  canActivate: [MetaGuard],
+  data: { meta: { title } },
+  ...route,
+});
+
+/** An area's own address shows no screen. */
+export const areaStart: Route = { path: '', pathMatch: 'full', redirectTo: '/profile' };
