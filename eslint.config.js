@@ -3,8 +3,9 @@ import angular from 'angular-eslint';
 import { defineConfig, includeIgnoreFile } from 'eslint/config';
 import { join } from 'node:path';
 import tseslint from 'typescript-eslint';
+import { floorsRule } from './tools/floors.ts';
 
-// What a file may not import. `lazy` holds for `import()` too, `types` for `import type` too.
+// What a file may not import. `lazy` holds for `import()` too; `import type` is always allowed.
 const plugins = {
   regex: '^(@capacitor|@capawesome|capacitor-|mixpanel-)',
   message: 'The phone and analytics are reached through core/platform/ only.',
@@ -12,7 +13,7 @@ const plugins = {
 };
 const server = {
   regex: '/server/',
-  message: 'The app takes types from server/records, and nothing else from the server.',
+  message: 'The app takes record types from the server, by `import type`, and nothing else.',
   lazy: true,
 };
 const screens = {
@@ -29,19 +30,10 @@ const services = {
   regex: '\\.service$',
   message: 'Rules are plain functions: services ask them, not the other way round.',
 };
-const outOfCore = (depth) => ({
-  regex: `^(\\.\\./){${depth}}(?!\\.\\./)`,
-  message: 'core/ stands by itself: it imports nothing from the other folders.',
-  lazy: true,
-  types: true,
-});
 
 const folders = {
   'src/app/**/': [plugins, server],
-  'src/app/core/': [plugins, server, outOfCore(1)],
-  'src/app/core/*/': [plugins, server, outOfCore(2)],
-  'src/app/core/*/*/': [plugins, server, outOfCore(3)],
-  'src/app/core/platform/': [server, outOfCore(2)],
+  'src/app/core/platform/': [server],
 };
 const kinds = {
   '*.ts': [screens, components, services],
@@ -60,10 +52,10 @@ const arrows = Object.entries(folders).flatMap(([folder, here]) =>
         'no-restricted-imports': [
           'error',
           {
-            patterns: bans.map(({ regex, message, types = false }) => ({
+            patterns: bans.map(({ regex, message }) => ({
               regex,
               message,
-              allowTypeImports: !types,
+              allowTypeImports: true,
             })),
           },
         ],
@@ -111,6 +103,11 @@ export default defineConfig(
     ignores: ['src/index.html'],
     extends: [angular.configs.templateRecommended, angular.configs.templateAccessibility],
     rules: { '@angular-eslint/template/prefer-control-flow': 'error' },
+  },
+  {
+    files: ['src/app/**/*.ts'],
+    plugins: { quorvin: { rules: { floors: floorsRule } } },
+    rules: { 'quorvin/floors': 'error' },
   },
   ...arrows,
 );
