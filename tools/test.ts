@@ -1,13 +1,29 @@
 /**
- * `npm test`: everything that must hold, side by side; then the browser tests against the build. One line a step, the
- * whole output of a step that failed, and at last the sum of all tests.
+ * `npm test` runs all checks side by side, and then the browser tests against the build. It prints a line for each
+ * step, the whole output of a step that failed, and the sum of all tests.
+ *
+ * `npm test -- leads` runs only the unit, server and browser tests in the folders of that name.
  */
 import { spawn } from 'node:child_process';
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, globSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { join, sep } from 'node:path';
 import { findBrowser, installBrowser } from './browser.ts';
 import { writeBuildInfo } from './build-info.ts';
+
+/** Where each kind of test stands. */
+const testsIn = (folder: string) => ({
+  unit: `src/app/${folder}/**/*.spec.ts`,
+  server: `server/${folder}/**/*.test.ts`,
+  browser: `e2e/${folder}/**/*.spec.ts`,
+});
+
+const subjects = process.argv.slice(2);
+for (const subject of subjects) {
+  if (globSync(Object.values(testsIn(subject))).length) continue;
+  console.error(`No folder named "${subject}" holds tests in src/app/, server/ or e2e/.`);
+  process.exit(1);
+}
 
 const reports = mkdtempSync(join(tmpdir(), 'quorvin-test-'));
 const sum = { passed: 0, failed: 0 };
@@ -67,19 +83,23 @@ const cache = 'node_modules/.cache';
 const ng = '@angular/cli/bin/ng.js';
 if (!existsSync('src/assets/build-info.json')) writeBuildInfo();
 
-const browser = findBrowser() ? true : step('browser', installBrowser);
-const built = check('build', ng, 'build', '-c', 'production,bench');
-await Promise.all([
-  check(
-    'lint',
-    'eslint/bin/eslint.js',
-    '--max-warnings=0',
-    '--cache',
-    `--cache-location=${cache}/eslint/`,
-  ),
-  check('import circles', 'oxlint/bin/oxlint'),
-  check('format', 'prettier/bin/prettier.cjs', '--check', '--cache', '.'),
-  check('types', 'typescript/bin/tsc', '--project', 'tsconfig.node.json'),
+const staticChecks = () =>
+  Promise.all([
+    check(
+      'lint',
+      'eslint/bin/eslint.js',
+      '--max-warnings=0',
+      '--cache',
+      `--cache-location=${cache}/eslint/`,
+    ),
+    check('import circles', 'oxlint/bin/oxlint'),
+    check('format', 'prettier/bin/prettier.cjs', '--check', '--cache', '.'),
+    check('types', 'typescript/bin/tsc', '--project', 'tsconfig.node.json'),
+  ]);
+
+// Without files, each of these three runs all tests of its kind.
+
+const unitTests = (files: string[] = []) =>
   tests('unit tests', (report) => [
     `node_modules/${ng}`,
     [
@@ -88,25 +108,46 @@ await Promise.all([
       '--reporters=default',
       '--reporters=junit',
       `--output-file=${report}`,
+      ...files.map((file) => `--include=${file}`),
     ],
-  ]),
+  ]);
+
+const serverTests = (files = ['{server,tools}/**/*.test.ts']) =>
   tests('server tests', (report) => [
     '',
     [
       ...['--test', '--test-reporter=spec', '--test-reporter-destination=stdout'],
       ...['--test-reporter=junit', `--test-reporter-destination=${report}`],
-      '{server,tools}/**/*.test.ts',
+      ...files,
     ],
-  ]),
-  (async () => {
-    if (!(await built) || !(await browser)) return;
-    await tests('browser tests', (report) => [
-      'node_modules/@playwright/test/cli.js',
-      ['test', '--reporter=list,junit'],
-      { PLAYWRIGHT_JUNIT_OUTPUT_FILE: report },
-    ]);
-  })(),
-]);
+  ]);
+
+async function browserTests(files: string[] = []): Promise<boolean> {
+  const ready = await Promise.all([
+    !!findBrowser() || step('browser', installBrowser),
+    check('build', ng, 'build', '-c', 'production,bench'),
+  ]);
+  if (ready.includes(false)) return false;
+  return tests('browser tests', (report) => [
+    'node_modules/@playwright/test/cli.js',
+    ['test', '--reporter=list,junit', ...files],
+    { PLAYWRIGHT_JUNIT_OUTPUT_FILE: report },
+  ]);
+}
+
+const runners = { browser: browserTests, unit: unitTests, server: serverTests };
+
+/** Skips a kind of test that the subjects don't have. */
+async function subjectTests(kind: keyof typeof runners): Promise<void> {
+  const files = globSync(subjects.map((subject) => testsIn(subject)[kind]));
+  if (files.length) await runners[kind](files.map((file) => file.replaceAll(sep, '/')));
+}
+
+await Promise.all(
+  subjects.length
+    ? [subjectTests('browser'), subjectTests('unit'), subjectTests('server')]
+    : [browserTests(), staticChecks(), unitTests(), serverTests()],
+);
 
 rmSync(reports, { recursive: true });
 console.log(`\n${sum.passed} passed, ${sum.failed} failed`);

@@ -1,0 +1,16 @@
+/** What benchmarks share. A benchmark is a browser test that calls `record` and never asserts a time. */
+import { type Page, test } from '@playwright/test';
+import { type Figure, FIGURE } from './figures.ts';
+
+/** Records the figure of this run. `npm run speed` prints the median of all runs beside the goal. */
+export function record(name: string, value: number, goal: Figure['goal']): void {
+  if (!Number.isFinite(value)) throw new Error(`"${name}" was not measured: ${value}`);
+  const figure: Figure = { name, value, goal };
+  test.info().annotations.push({ type: FIGURE, description: JSON.stringify(figure) });
+}
+
+/** Slows the page's processor down, to stand in for a phone. */
+export async function slowDown(page: Page, rate = 4): Promise<void> {
+  const session = await page.context().newCDPSession(page);
+  await session.send('Emulation.setCPUThrottlingRate', { rate });
+}
