@@ -37,6 +37,12 @@ it.each([
   expect([boxes[0].value, reports]).toEqual([shown, [reported]]);
 });
 
+it('is empty for the very next key after its clear button', async () => {
+  const { boxes, reports } = await show({ set: 'oak', clearable: true });
+  boxes[0].parentElement!.querySelector('button')!.click();
+  expect([boxes[0].value, reports]).toEqual(['', ['']]);
+});
+
 it('shows what it is given, by `set` or by its form control, and reports none of it', async () => {
   const formControl = new FormControl('oak');
   const { boxes, reports, give, type } = await show({ formControl });

@@ -117,6 +117,8 @@ export class WInputComponent extends TypedControl {
   }
 
   clearInput(): void {
+    // Empty the box now: a key that arrives before the next render would be typed into the old text.
+    this.line()?.show('');
     this.enter('');
   }
 
