@@ -3,8 +3,8 @@
  * → invoices; contacts and tasks beside it. A lead is a project, and its id numbers all that follows.
  * Each row points up the chain. Nothing is kept twice: sums, numbers and counts are computed.
  */
+import { type Row, table } from './core/store.ts';
 import type { Clock, DateTime, Day, Html, Line, Priority, Tax } from './records.ts';
-import { type Row, table } from './store.ts';
 
 export interface Place {
   address: string;

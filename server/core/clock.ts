@@ -1,0 +1,44 @@
+/** The company's clock: its days and times, wherever the server stands. */
+import type { DateTime, Day } from '../records.ts';
+
+export const timezone = 'America/Toronto';
+
+// Swedish writes dates as the records do: "2026-03-05 09:07:00"
+const format = new Intl.DateTimeFormat('sv-SE', {
+  timeZone: timezone,
+  dateStyle: 'short',
+  timeStyle: 'medium',
+});
+
+let pretended: DateTime | undefined;
+
+export function now(): DateTime {
+  return pretended ?? format.format(new Date());
+}
+
+/** Does the work as if it were that time: the seed has a past. */
+export function at<R>(time: DateTime, work: () => R): R {
+  const before = pretended;
+  pretended = time;
+  try {
+    return work();
+  } finally {
+    pretended = before;
+  }
+}
+
+export function today(): Day {
+  return now().slice(0, 10);
+}
+
+/** Whole days of the calendar. */
+export function daysSince(time: DateTime): number {
+  return (Date.parse(today()) - Date.parse(time.slice(0, 10))) / (24 * 3600_000);
+}
+
+/** The day that comes so many days later. */
+export function addDays(day: Day, count: number): Day {
+  const date = new Date(day);
+  date.setUTCDate(date.getUTCDate() + count);
+  return date.toISOString().slice(0, 10);
+}

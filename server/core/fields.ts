@@ -1,0 +1,47 @@
+/** Reads the members of a request, which may be anything: ids and numbers may come as texts. */
+import type { Day } from '../records.ts';
+import { type Body, text } from './domain.ts';
+
+/** 0 for what is no number. */
+export function numberOf(value: unknown): number {
+  const number = Number(text(value));
+  return Number.isFinite(number) ? number : 0;
+}
+
+/** 0, which no record has, for what is no id. */
+export function idOf(value: unknown): number {
+  const number = numberOf(value);
+  return Number.isSafeInteger(number) && number > 0 ? number : 0;
+}
+
+/** "", null and [] say nothing. */
+export const isGiven = (value: unknown): boolean => listOf(value).length > 0;
+
+export const isOn = (value: unknown): boolean => ['true', '1'].includes(String(value));
+
+export const objectOf = (value: unknown): Body =>
+  value && typeof value === 'object' ? (value as Body) : {};
+
+/** A single value counts as a list of one; empty entries are left out. */
+export function listOf(value: unknown): unknown[] {
+  return [value].flat().filter((entry) => entry != null && entry !== '');
+}
+
+/** From a list, or from a text that joins them by "|" or ",". */
+export function idsOf(value: unknown): number[] {
+  return listOf(value)
+    .flatMap((entry) => text(entry).split(/[|,]/))
+    .map(idOf)
+    .filter(Boolean);
+}
+
+/** "" for what is no day of the calendar. Some filters send a list of one. */
+export function dayOf(value: unknown): Day | '' {
+  const day = text(listOf(value)[0]).slice(0, 10);
+  return /^\d{4}-\d\d-\d\d$/.test(day) && new Date(day).toJSON()?.startsWith(day) ? day : '';
+}
+
+/** For a change: what was sent as `read` makes it, and `undefined` for what wasn't. */
+export function ifSent<T>(value: unknown, read: (value: unknown) => T): T | undefined {
+  return value === undefined ? undefined : read(value);
+}
