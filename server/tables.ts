@@ -3,8 +3,11 @@
  * → invoices; contacts and tasks beside it. A lead is a project, and its id numbers all that follows.
  * Each row points up the chain. Nothing is kept twice: sums, numbers and counts are computed.
  */
+import type { Clock, DateTime, Day, Html } from './core/records.ts';
 import { type Row, table } from './core/store.ts';
-import type { Clock, DateTime, Day, Html, Line, Priority, Tax } from './records.ts';
+import type { Line } from './estimates/records.ts';
+import type { Priority } from './leads/records.ts';
+import type { Tax } from './signin/company/records.ts';
 
 export interface Place {
   address: string;

@@ -5,8 +5,8 @@ import { folded } from '../core/listing.ts';
 import { type Row, type Store, table } from '../core/store.ts';
 import { leadNo } from '../leads/project.ts';
 import { fullAddress } from '../maps/places.ts';
-import type { ClientAddress } from '../records.ts';
 import { clients, leads, type Place, type StoredClient } from '../tables.ts';
+import type { ClientAddress } from './records.ts';
 
 /** Gives a place the id and the name that stay, whichever leads stand there. */
 const addresses = table<Row & { client: number; key: string; name: string }>('addresses', {

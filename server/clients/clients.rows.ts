@@ -3,7 +3,6 @@ import { flag } from '../core/domain.ts';
 import type { Store } from '../core/store.ts';
 import { cents, estimateSums, invoiceSums, sumOf } from '../estimates/sums.ts';
 import { estimatesOfClient } from '../leads/project.ts';
-import type { Client, Contact } from '../records.ts';
 import { estimateStatuses } from '../signin/company/statuses.ts';
 import { tagRows } from '../signin/company/tags.ts';
 import {
@@ -14,6 +13,7 @@ import {
   type StoredEstimate,
   workorders,
 } from '../tables.ts';
+import type { Client, Contact } from './records.ts';
 
 export const digitsOf = (phone: string): string => phone.replace(/\D/g, '');
 

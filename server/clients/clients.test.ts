@@ -1,7 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { Client, ClientAddress, Contact } from '../records.ts';
 import { start } from '../testing.ts';
+import type { Client, ClientAddress, Contact } from './records.ts';
 
 const names = (found: Client[]) => found.map(({ name }) => name);
 

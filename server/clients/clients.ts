@@ -32,10 +32,10 @@ import {
   sentReferral,
 } from '../leads/leads.changes.ts';
 import { chainReply, estimatesOfClient } from '../leads/project.ts';
+import type { ChainReply } from '../leads/records.ts';
 import { sentPlace } from '../maps/places.ts';
 import { claimFiles } from '../media/files.ts';
 import { recall, remember } from '../offline/temporary-ids.ts';
-import type { ChainReply } from '../records.ts';
 import { estimateStatuses } from '../signin/company/statuses.ts';
 import { tagsFor, tagsNamed } from '../signin/company/tags.ts';
 import { sentTax } from '../signin/company/taxes.ts';

@@ -1,5 +1,5 @@
 /** The company's clock: its days and times, wherever the server stands. */
-import type { DateTime, Day } from '../records.ts';
+import type { DateTime, Day } from './records.ts';
 
 export const timezone = 'America/Toronto';
 

@@ -2,8 +2,8 @@
 import { createHash } from 'node:crypto';
 import type { Context, Hono } from 'hono';
 import type { ContentfulStatusCode } from 'hono/utils/http-status';
-import type { Flag, TextFlag } from '../records.ts';
 import type { User } from '../signin/users.ts';
+import type { Flag, TextFlag } from './records.ts';
 import type { Store } from './store.ts';
 
 export interface Domain {

@@ -1,6 +1,6 @@
 /** Reads the members of a request, which may be anything: ids and numbers may come as texts. */
-import type { Day } from '../records.ts';
 import { type Body, text } from './domain.ts';
+import type { Day } from './records.ts';
 
 /** 0 for what is no number. */
 export function numberOf(value: unknown): number {

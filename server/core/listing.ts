@@ -1,8 +1,8 @@
 /** What the lists have in common: who may see them, filters, search and pages. */
-import type { DateTime } from '../records.ts';
 import type { User } from '../signin/users.ts';
 import { type CallRequest, Refusal, Reply, text } from './domain.ts';
 import { dayOf, idOf, isGiven, numberOf } from './fields.ts';
+import type { DateTime } from './records.ts';
 
 /** The client book is for those with the right to it. */
 export function checkBookAccess(user: User): void {

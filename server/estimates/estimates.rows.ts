@@ -4,7 +4,6 @@ import { flag, type Reader, textFlag } from '../core/domain.ts';
 import type { Store } from '../core/store.ts';
 import { contactOf, estimateNo, invoiceNo, workorderNo } from '../leads/project.ts';
 import { fileRows } from '../media/files.ts';
-import type { Discount, Estimate, Invoice, Workorder } from '../records.ts';
 import {
   estimateStatuses,
   invoiceStatuses,
@@ -22,7 +21,10 @@ import {
   type StoredWorkorder,
   workorders,
 } from '../tables.ts';
+import type { Workorder } from '../workorders/records.ts';
+import type { Invoice } from './invoices/records.ts';
 import { flatLines, lineRows, shownPaths, someLines } from './lines.rows.ts';
+import type { Discount, Estimate } from './records.ts';
 import { estimateSums, freeDiscount, invoiceSums } from './sums.ts';
 
 const discountRow = ({ amount, percent, comment }: StoredDiscount): Discount => ({

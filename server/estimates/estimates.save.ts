@@ -8,10 +8,10 @@ import { idOf, ifSent, isGiven, isOn, listOf, numberOf, objectOf } from '../core
 import { type Row, type Store, table } from '../core/store.ts';
 import { addLead, sentContact, setLeadStatus } from '../leads/leads.changes.ts';
 import { chainReply, estimateNo } from '../leads/project.ts';
+import type { ChainReply } from '../leads/records.ts';
 import { claimFiles, fileAt, removeFile, showFile, type StoredFile } from '../media/files.ts';
 import { sendEmail } from '../messaging/outbox.ts';
 import { ownId, realId, recall, remember } from '../offline/temporary-ids.ts';
-import type { ChainReply } from '../records.ts';
 import { company } from '../signin/company/company.ts';
 import { estimateStatuses, leadStatuses, workorderStatuses } from '../signin/company/statuses.ts';
 import { tagsFor } from '../signin/company/tags.ts';

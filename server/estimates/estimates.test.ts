@@ -1,9 +1,10 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { addDays, today } from '../core/clock.ts';
-import type { Estimate, Line, Workorder } from '../records.ts';
 import { png } from '../seeding.ts';
 import { start } from '../testing.ts';
+import type { Workorder } from '../workorders/records.ts';
+import type { Estimate, Line } from './records.ts';
 
 const lead_id = 20068; // without an estimate
 const [tmpClient, tmp_lead_id, tmpEstId] = [1766750000001, 1766750000002, 1766750000003];

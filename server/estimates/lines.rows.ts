@@ -1,11 +1,13 @@
 /** The lines of an estimate as they go out, the same in every record that shows them. */
 import { flag, type Reader } from '../core/domain.ts';
+import type { Path } from '../core/records.ts';
 import type { Store } from '../core/store.ts';
 import { invoiceNo } from '../leads/project.ts';
 import { fileRows } from '../media/files.ts';
-import type { ClassNode, Equipment, FileRow, Line, Path } from '../records.ts';
+import type { FileRow } from '../media/records.ts';
 import { crewRow, crewTypes, transport, transportRow } from '../signin/company/catalogue.ts';
 import { company } from '../signin/company/company.ts';
+import type { ClassNode } from '../signin/company/records.ts';
 import {
   type EquipmentSet,
   invoices,
@@ -14,6 +16,7 @@ import {
   type StoredEstimate,
   type StoredLine,
 } from '../tables.ts';
+import type { Equipment, Line } from './records.ts';
 
 export const shownPaths = (files: FileRow[]): Path[] =>
   files.filter(({ checked }) => checked).map(({ filepath }) => filepath);

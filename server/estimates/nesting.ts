@@ -1,9 +1,10 @@
 /** Records within records. Those in *.rows.ts stand alone; what a reply hangs on them is said here. */
 import { clientRow } from '../clients/clients.rows.ts';
+import type { Client } from '../clients/records.ts';
 import type { Reader } from '../core/domain.ts';
 import { taskRow } from '../estimatorhome/tasks.rows.ts';
 import { leadRow } from '../leads/leads.rows.ts';
-import type { Client, Estimate, Lead, Workorder } from '../records.ts';
+import type { Lead } from '../leads/records.ts';
 import {
   clients,
   estimates,
@@ -16,6 +17,7 @@ import {
   tasks,
   workorders,
 } from '../tables.ts';
+import type { Workorder } from '../workorders/records.ts';
 import {
   briefEstimate,
   type BriefEstimate,
@@ -23,6 +25,7 @@ import {
   invoiceRow,
   workorderRow,
 } from './estimates.rows.ts';
+import type { Estimate } from './records.ts';
 
 /** For lists and maps: with its client, and a word on its estimate. */
 export function listedLead(

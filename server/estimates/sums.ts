@@ -1,6 +1,5 @@
 /** What lines add up to, for estimates and invoices alike. */
 import type { Store } from '../core/store.ts';
-import type { Calculate } from '../records.ts';
 import {
   invoices,
   lines,
@@ -10,6 +9,7 @@ import {
   type StoredInvoice,
   type StoredLine,
 } from '../tables.ts';
+import type { Calculate } from './records.ts';
 
 /** Half a cent goes up, also where the binary fraction lies just below it (1.005). */
 export const cents = (amount: number): number =>

@@ -2,11 +2,11 @@
 import { contactRow } from '../clients/clients.rows.ts';
 import { type Reader, textFlag } from '../core/domain.ts';
 import { leadRow } from '../leads/leads.rows.ts';
-import type { Task } from '../records.ts';
 import { company } from '../signin/company/company.ts';
 import { estimateStatuses } from '../signin/company/statuses.ts';
 import { users } from '../signin/users.ts';
 import { clients, contacts, estimates, leads, type StoredTask } from '../tables.ts';
+import type { Task } from './records.ts';
 
 export function taskRow(reader: Reader, task: StoredTask): Task {
   const { store } = reader;

@@ -11,10 +11,10 @@ import {
   text,
 } from '../core/domain.ts';
 import { dayOf, idOf, ifSent, isGiven, isOn, numberOf } from '../core/fields.ts';
+import type { Clock } from '../core/records.ts';
 import type { Store } from '../core/store.ts';
 import { nowhere, sentPlace } from '../maps/places.ts';
 import { realId, recall, remember } from '../offline/temporary-ids.ts';
-import type { Clock } from '../records.ts';
 import { company } from '../signin/company/company.ts';
 import { users } from '../signin/users.ts';
 import { clients, leads, type Place, type StoredTask, tasks } from '../tables.ts';

@@ -1,8 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { addDays, today } from '../core/clock.ts';
-import type { TrackerData } from '../records.ts';
 import { start } from '../testing.ts';
+import type { TrackerData } from './records.ts';
 
 test('the week around any date shows who worked when, and today who is at work', async () => {
   const { get, tokenOf } = await start();

@@ -1,9 +1,10 @@
 /** When people worked: their clocking in and out, and what it adds up to in a week. */
 import { addDays, now, today } from '../core/clock.ts';
 import { type CallRequest, type Domain, Refusal, text } from '../core/domain.ts';
+import type { DateTime, Day } from '../core/records.ts';
 import { type Row, type Store, table } from '../core/store.ts';
-import type { DateTime, Day, TimerReply, TrackerData } from '../records.ts';
 import { type User, users } from '../signin/users.ts';
+import type { TimerReply, TrackerData } from './records.ts';
 
 /** From a clocking in to the clocking out; somebody may have several in a day, and one may last over midnight. */
 interface Shift extends Row {

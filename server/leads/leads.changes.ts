@@ -6,7 +6,6 @@ import { idOf, idsOf } from '../core/fields.ts';
 import type { Store } from '../core/store.ts';
 import { noteOnProject } from '../messaging/notes.ts';
 import { ownId, recall } from '../offline/temporary-ids.ts';
-import type { Priority } from '../records.ts';
 import { items } from '../signin/company/catalogue.ts';
 import { company } from '../signin/company/company.ts';
 import { leadStatuses } from '../signin/company/statuses.ts';
@@ -20,6 +19,7 @@ import {
   type StoredLead,
 } from '../tables.ts';
 import { leadNo } from './project.ts';
+import type { Priority } from './records.ts';
 import { removeEstimateOf } from './removal.ts';
 
 export type LeadDetails = Partial<Omit<StoredLead, 'id' | 'client' | 'status' | 'created'>>;

@@ -2,13 +2,13 @@
 import { contactRow } from '../clients/clients.rows.ts';
 import { flag, type Reader } from '../core/domain.ts';
 import { fileRows } from '../media/files.ts';
-import type { CatalogueLink, Lead } from '../records.ts';
 import { catalogueItem, type Item, items } from '../signin/company/catalogue.ts';
 import { leadStatuses } from '../signin/company/statuses.ts';
 import { tagRows } from '../signin/company/tags.ts';
 import { personRow, users } from '../signin/users.ts';
 import { clients, estimates, type StoredLead } from '../tables.ts';
 import { contactOf, leadNo } from './project.ts';
+import type { CatalogueLink, Lead } from './records.ts';
 
 /** Without its client and its estimate. */
 export function leadRow(reader: Reader, lead: StoredLead): Lead {

@@ -1,8 +1,9 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
 import { addDays, today } from '../core/clock.ts';
-import type { Lead, Task } from '../records.ts';
+import type { Task } from '../estimatorhome/records.ts';
 import { start } from '../testing.ts';
+import type { Lead } from './records.ts';
 
 test('leads are filtered, and who may only see his own gets no others', async () => {
   const server = await start();

@@ -30,7 +30,6 @@ import { taskRow } from '../estimatorhome/tasks.rows.ts';
 import { sentPlace } from '../maps/places.ts';
 import { claimFiles } from '../media/files.ts';
 import { realId, recall, remember } from '../offline/temporary-ids.ts';
-import type { ChainReply } from '../records.ts';
 import { type Item, items } from '../signin/company/catalogue.ts';
 import { leadStatuses } from '../signin/company/statuses.ts';
 import { tagsFor } from '../signin/company/tags.ts';
@@ -49,6 +48,7 @@ import {
   setLeadStatus,
 } from './leads.changes.ts';
 import { chainReply, leadNo } from './project.ts';
+import type { ChainReply } from './records.ts';
 import { removeLead } from './removal.ts';
 
 /** What a search finds a project by. */

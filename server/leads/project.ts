@@ -1,6 +1,5 @@
 /** The way from one record of a project to the others, and their numbers. */
 import type { Store } from '../core/store.ts';
-import type { ChainReply } from '../records.ts';
 import {
   contacts,
   estimates,
@@ -11,6 +10,7 @@ import {
   type StoredLead,
   workorders,
 } from '../tables.ts';
+import type { ChainReply } from './records.ts';
 
 export const leadNo = (lead: number) => `${lead}-L`;
 export const estimateNo = (lead: number) => `${lead}-E`;

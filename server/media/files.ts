@@ -2,9 +2,10 @@
 import { etag, RETAINED_304_HEADERS } from 'hono/etag';
 import { now } from '../core/clock.ts';
 import { type Domain, Refusal, text } from '../core/domain.ts';
+import type { DateTime, JsonText, Path } from '../core/records.ts';
 import { type Row, type Store, table } from '../core/store.ts';
-import type { DateTime, FileRow, JsonText, Path } from '../records.ts';
 import { kindOf } from './file-kinds.ts';
+import type { FileRow } from './records.ts';
 
 /** The record that a file belongs to: `{ kind: 'lead', id: 20001 }`. */
 export interface Owner {

@@ -2,7 +2,6 @@
 import { addDays, today } from '../core/clock.ts';
 import { type CallRequest, Refusal, type SentFile, sentFiles } from '../core/domain.ts';
 import type { Store } from '../core/store.ts';
-import type { FileRow } from '../records.ts';
 import { company } from '../signin/company/company.ts';
 import {
   addFile,
@@ -13,6 +12,7 @@ import {
   removeFile,
   type StoredFile,
 } from './files.ts';
+import type { FileRow } from './records.ts';
 
 /** Days that a file may wait for its record. */
 const UNCLAIMED_DAYS = 30;

@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type { Estimate, FileRow } from '../records.ts';
+import type { Estimate } from '../estimates/records.ts';
 import { start } from '../testing.ts';
+import type { FileRow } from './records.ts';
 
 const bytes = (content: string) => Buffer.from(content, 'latin1');
 const jpeg = (content = '') => bytes(`\xff\xd8\xff\xe0\0${content}`);

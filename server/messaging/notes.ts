@@ -1,9 +1,10 @@
 /** What is noted on a client; the server itself notes what happens to a project. */
 import { now } from '../core/clock.ts';
 import type { Actor } from '../core/domain.ts';
+import type { DateTime, Html } from '../core/records.ts';
 import { type Row, table } from '../core/store.ts';
-import type { DateTime, Html, Note } from '../records.ts';
 import type { StoredLead } from '../tables.ts';
+import type { Note } from './records.ts';
 
 export interface StoredNote extends Row {
   client: number;

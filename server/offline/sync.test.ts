@@ -1,7 +1,8 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
+import type { Client } from '../clients/records.ts';
 import { today } from '../core/clock.ts';
-import type { Client, Lead } from '../records.ts';
+import type { Lead } from '../leads/records.ts';
 import { start } from '../testing.ts';
 
 const [client_id, tmp_lead_id] = [1766750000001, 1766750000002];

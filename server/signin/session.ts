@@ -5,8 +5,8 @@ import type { Context } from 'hono';
 import { bodyOf, type Domain, type Env, Refusal, text } from '../core/domain.ts';
 import { type Row, type Store, table } from '../core/store.ts';
 import { sendEmail } from '../messaging/outbox.ts';
-import type { TokenClaims } from '../records.ts';
 import { spendAnswer } from './captcha.ts';
+import type { TokenClaims } from './records.ts';
 import { readToken, signToken } from './tokens.ts';
 import { hasPassword, type User, userRow, users } from './users.ts';
 

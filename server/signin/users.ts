@@ -1,10 +1,11 @@
 /** The people of the company: who they are, what they may do, their passwords. */
 import { randomBytes, randomUUID, scryptSync, timingSafeEqual } from 'node:crypto';
 import { type Domain, type Reader, text } from '../core/domain.ts';
+import type { Clock, Path } from '../core/records.ts';
 import { type Row, type Store, table } from '../core/store.ts';
 import { kindOf } from '../media/file-kinds.ts';
-import type { Clock, Path, Permissions, Person, UserRow } from '../records.ts';
 import { company } from './company/company.ts';
+import type { Permissions, Person, UserRow } from './records.ts';
 
 export interface User extends Row {
   firstname: string;

@@ -1,8 +1,8 @@
 /** The catalogue that a new company starts with. */
 import { flag } from '../../core/domain.ts';
 import type { Store } from '../../core/store.ts';
-import type { Addon } from '../../records.ts';
 import { addonTypes, categories, crewTypes, type Item, items, transport } from './catalogue.ts';
+import type { Addon } from './records.ts';
 
 /** What an item differs in from a plain one. */
 type Rest = Partial<Omit<Item, 'id'>>;

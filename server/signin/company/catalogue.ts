@@ -1,16 +1,10 @@
 /** What the company sells, and the crews and machines that it works with. */
 import { type Domain, textFlag } from '../../core/domain.ts';
+import type { Flag } from '../../core/records.ts';
 import { type Row, type Store, table } from '../../core/store.ts';
+import type { LineAddon } from '../../estimates/records.ts';
 import { cents } from '../../estimates/sums.ts';
-import type {
-  Addon,
-  CatalogueItem,
-  CategoryNode,
-  Crew,
-  Flag,
-  LineAddon,
-  TransportRow,
-} from '../../records.ts';
+import type { Addon, CatalogueItem, CategoryNode, Crew, TransportRow } from './records.ts';
 
 interface Category extends Row {
   name: string;

@@ -1,13 +1,7 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import type {
-  CatalogueItem,
-  CategoryNode,
-  Configuration,
-  Crew,
-  TransportRow,
-} from '../../records.ts';
 import { start } from '../../testing.ts';
+import type { CatalogueItem, CategoryNode, Configuration, Crew, TransportRow } from './records.ts';
 
 type Named = CatalogueItem | CategoryNode;
 const isCategory = (entry: Named): entry is CategoryNode => 'text' in entry;

@@ -1,9 +1,10 @@
 /** The company itself: its settings, brands, taxes, and the lists that its records choose from. */
 import { timezone, today } from '../../core/clock.ts';
 import { type Domain, flag, Reply, textFlag } from '../../core/domain.ts';
+import type { Html } from '../../core/records.ts';
 import { type Row, type Store, table, type View } from '../../core/store.ts';
-import type { Configuration, Html, Reason } from '../../records.ts';
 import { addons, crewTypes, favourites } from './catalogue.ts';
+import type { Configuration, Reason } from './records.ts';
 import { tax } from './taxes.ts';
 
 /** The configuration without what is kept elsewhere. The logos are paths here. */

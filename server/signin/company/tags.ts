@@ -2,7 +2,7 @@
 import { type Domain, text } from '../../core/domain.ts';
 import { listOf, objectOf } from '../../core/fields.ts';
 import { type Row, type Store, table } from '../../core/store.ts';
-import type { Tag } from '../../records.ts';
+import type { Tag } from './records.ts';
 
 const tags = table<Row & { name: string }>('tags');
 

@@ -1,7 +1,7 @@
 /** Sales taxes: what a place asks for. */
 import { type Domain, text } from '../../core/domain.ts';
 import { numberOf } from '../../core/fields.ts';
-import type { Tax } from '../../records.ts';
+import type { Tax } from './records.ts';
 
 export const tax = (name: string, value: number): Tax => ({ name, value, rate: 1 + value / 100 });
 
