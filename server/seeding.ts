@@ -4,11 +4,11 @@ import { addDays, now, today } from './core/clock.ts';
 import { type Actor, existing } from './core/domain.ts';
 import type { DateTime } from './core/records.ts';
 import type { Store } from './core/store.ts';
+import type { Place } from './maps/places.ts';
 import { house } from './maps/town.ts';
 import { addFile, type Owner, type StoredFile } from './media/files.ts';
 import { type Item, items } from './signin/company/catalogue.ts';
 import { users } from './signin/users.ts';
-import type { Place } from './tables.ts';
 
 export const [olivia, marcus, sana, ines] = [1, 2, 3, 10];
 

@@ -4,9 +4,10 @@ import { idOf } from '../core/fields.ts';
 import { folded } from '../core/listing.ts';
 import { type Row, type Store, table } from '../core/store.ts';
 import { leadNo } from '../leads/project.ts';
-import { fullAddress } from '../maps/places.ts';
-import { clients, leads, type Place, type StoredClient } from '../tables.ts';
+import { leads } from '../leads/tables.ts';
+import { fullAddress, type Place } from '../maps/places.ts';
 import type { ClientAddress } from './records.ts';
+import { clients, type StoredClient } from './tables.ts';
 
 /** Gives a place the id and the name that stay, whichever leads stand there. */
 const addresses = table<Row & { client: number; key: string; name: string }>('addresses', {

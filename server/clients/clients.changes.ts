@@ -7,8 +7,8 @@ import { nowhere, sentPlace } from '../maps/places.ts';
 import { company } from '../signin/company/company.ts';
 import { tagsFor } from '../signin/company/tags.ts';
 import { sentTax } from '../signin/company/taxes.ts';
-import { clients, type StoredClient } from '../tables.ts';
 import { noteAddress } from './addresses.ts';
+import { clients, type StoredClient } from './tables.ts';
 
 export type ClientDetails = Partial<Omit<StoredClient, 'id' | 'created' | 'firstLead'>>;
 

@@ -1,19 +1,15 @@
 /** Clients and their contacts as they go out. */
 import { flag } from '../core/domain.ts';
 import type { Store } from '../core/store.ts';
+import { invoices } from '../estimates/invoices/tables.ts';
 import { cents, estimateSums, invoiceSums, sumOf } from '../estimates/sums.ts';
+import type { StoredEstimate } from '../estimates/tables.ts';
 import { estimatesOfClient } from '../leads/project.ts';
 import { estimateStatuses } from '../signin/company/statuses.ts';
 import { tagRows } from '../signin/company/tags.ts';
-import {
-  contacts,
-  invoices,
-  type StoredClient,
-  type StoredContact,
-  type StoredEstimate,
-  workorders,
-} from '../tables.ts';
+import { workorders } from '../workorders/tables.ts';
 import type { Client, Contact } from './records.ts';
+import { contacts, type StoredClient, type StoredContact } from './tables.ts';
 
 export const digitsOf = (phone: string): string => phone.replace(/\D/g, '');
 

@@ -33,17 +33,18 @@ import {
 } from '../leads/leads.changes.ts';
 import { chainReply, estimatesOfClient } from '../leads/project.ts';
 import type { ChainReply } from '../leads/records.ts';
+import { leads, type StoredLead } from '../leads/tables.ts';
 import { sentPlace } from '../maps/places.ts';
 import { claimFiles } from '../media/files.ts';
 import { recall, remember } from '../offline/temporary-ids.ts';
 import { estimateStatuses } from '../signin/company/statuses.ts';
 import { tagsFor, tagsNamed } from '../signin/company/tags.ts';
 import { sentTax } from '../signin/company/taxes.ts';
-import { clients, contacts, leads, type StoredClient, type StoredLead } from '../tables.ts';
 import { noteAddress } from './addresses.ts';
 import { addClient, sentBrand, sentClient, sentType } from './clients.changes.ts';
 import { clientRow, estimatesTotals } from './clients.rows.ts';
 import { addContact, contactTexts } from './contacts.ts';
+import { clients, contacts, type StoredClient } from './tables.ts';
 
 /** All clients, each with what a search finds him by: a large book is searched at every key stroke. */
 const book: View<(StoredClient & { words: string })[]> = {

@@ -2,8 +2,9 @@
 import { type Body, type Domain, existing, Refusal, text } from '../core/domain.ts';
 import { idOf, ifSent, isOn } from '../core/fields.ts';
 import type { Store } from '../core/store.ts';
-import { clients, contacts, leads, type StoredContact } from '../tables.ts';
+import { leads } from '../leads/tables.ts';
 import { contactRow, digitsOf } from './clients.rows.ts';
+import { clients, contacts, type StoredContact } from './tables.ts';
 
 export type ContactDetails = Pick<StoredContact, 'title' | 'name' | 'email' | 'phone'>;
 

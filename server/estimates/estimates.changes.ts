@@ -2,12 +2,14 @@
 import { type Actor, digestOf, Refusal, text } from '../core/domain.ts';
 import { estimateNo } from '../leads/project.ts';
 import { removeWorkorderOf } from '../leads/removal.ts';
+import { leads } from '../leads/tables.ts';
 import { kindOf } from '../media/file-kinds.ts';
 import { addFile } from '../media/files.ts';
 import { noteOnProject } from '../messaging/notes.ts';
 import { estimateStatuses } from '../signin/company/statuses.ts';
-import { estimates, invoices, leads, type StoredEstimate } from '../tables.ts';
 import { workorderFor } from '../workorders/workorders.changes.ts';
+import { invoices } from './invoices/tables.ts';
+import { estimates, type StoredEstimate } from './tables.ts';
 
 export function noteOnEstimate(actor: Actor, { id, lead }: StoredEstimate, words: string): void {
   noteOnProject(actor, actor.store.need(leads, lead), `Estimate ${estimateNo(lead)} ${words}`, {

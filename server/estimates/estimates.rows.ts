@@ -3,6 +3,7 @@ import { daysSince } from '../core/clock.ts';
 import { flag, type Reader, textFlag } from '../core/domain.ts';
 import type { Store } from '../core/store.ts';
 import { contactOf, estimateNo, invoiceNo, workorderNo } from '../leads/project.ts';
+import { leads } from '../leads/tables.ts';
 import { fileRows } from '../media/files.ts';
 import {
   estimateStatuses,
@@ -11,21 +12,14 @@ import {
   workorderStatuses,
 } from '../signin/company/statuses.ts';
 import { personRow } from '../signin/users.ts';
-import {
-  estimates,
-  invoices,
-  leads,
-  type StoredDiscount,
-  type StoredEstimate,
-  type StoredInvoice,
-  type StoredWorkorder,
-  workorders,
-} from '../tables.ts';
 import type { Workorder } from '../workorders/records.ts';
+import { type StoredWorkorder, workorders } from '../workorders/tables.ts';
 import type { Invoice } from './invoices/records.ts';
+import { invoices, type StoredInvoice } from './invoices/tables.ts';
 import { flatLines, lineRows, shownPaths, someLines } from './lines.rows.ts';
 import type { Discount, Estimate } from './records.ts';
 import { estimateSums, freeDiscount, invoiceSums } from './sums.ts';
+import { estimates, type StoredDiscount, type StoredEstimate } from './tables.ts';
 
 const discountRow = ({ amount, percent, comment }: StoredDiscount): Discount => ({
   discount_amount: amount,

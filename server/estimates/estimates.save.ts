@@ -2,6 +2,7 @@
 import { randomUUID } from 'node:crypto';
 import { isDeepStrictEqual } from 'node:util';
 import { sentBrand } from '../clients/clients.changes.ts';
+import { clients } from '../clients/tables.ts';
 import { now } from '../core/clock.ts';
 import { type Actor, type Body, digestOf, existing, Refusal, text } from '../core/domain.ts';
 import { idOf, ifSent, isGiven, isOn, listOf, numberOf, objectOf } from '../core/fields.ts';
@@ -9,6 +10,7 @@ import { type Row, type Store, table } from '../core/store.ts';
 import { addLead, sentContact, setLeadStatus } from '../leads/leads.changes.ts';
 import { chainReply, estimateNo } from '../leads/project.ts';
 import type { ChainReply } from '../leads/records.ts';
+import { leads, type StoredLead } from '../leads/tables.ts';
 import { claimFiles, fileAt, removeFile, showFile, type StoredFile } from '../media/files.ts';
 import { sendEmail } from '../messaging/outbox.ts';
 import { ownId, realId, recall, remember } from '../offline/temporary-ids.ts';
@@ -16,19 +18,11 @@ import { company } from '../signin/company/company.ts';
 import { estimateStatuses, leadStatuses, workorderStatuses } from '../signin/company/statuses.ts';
 import { tagsFor } from '../signin/company/tags.ts';
 import { tax } from '../signin/company/taxes.ts';
-import {
-  clients,
-  estimates,
-  invoices,
-  leads,
-  lines,
-  type StoredDiscount,
-  type StoredEstimate,
-  type StoredLead,
-} from '../tables.ts';
 import { setWorkorderStatus, workorderFor } from '../workorders/workorders.changes.ts';
 import { confirmEstimate, noteOnEstimate, signEstimate } from './estimates.changes.ts';
+import { invoices } from './invoices/tables.ts';
 import { allSentLines, saveLines } from './lines.changes.ts';
+import { estimates, lines, type StoredDiscount, type StoredEstimate } from './tables.ts';
 
 export type Goal = 'estimate' | 'workorder' | 'invoice';
 

@@ -2,11 +2,12 @@
 import { addDays, at, daysSince, today } from '../core/clock.ts';
 import type { Actor, Body } from '../core/domain.ts';
 import type { Store } from '../core/store.ts';
+import { leads, type StoredLead } from '../leads/tables.ts';
 import { showFile } from '../media/files.ts';
 import { acting, addPhoto, daysAgo, itemNamed, olivia, png } from '../seeding.ts';
 import { catalogueItem, crewTypes, type Item, items } from '../signin/company/catalogue.ts';
 import { leadStatuses } from '../signin/company/statuses.ts';
-import { estimates, invoices, leads, lines, type StoredLead, workorders } from '../tables.ts';
+import { workorders } from '../workorders/tables.ts';
 import {
   addInvoice,
   billableLines,
@@ -15,7 +16,9 @@ import {
 } from '../workorders/workorders.changes.ts';
 import { setEstimateStatus, signEstimate } from './estimates.changes.ts';
 import { saveEstimate } from './estimates.save.ts';
+import { invoices } from './invoices/tables.ts';
 import { cents, sumOf } from './sums.ts';
+import { estimates, lines } from './tables.ts';
 
 const confirmed = 6;
 const finished = 5;

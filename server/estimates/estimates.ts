@@ -1,5 +1,6 @@
 /** Estimates: what the work of a lead is to cost. */
 import { clientRow } from '../clients/clients.rows.ts';
+import { clients } from '../clients/tables.ts';
 import {
   type CallRequest,
   digestOf,
@@ -13,14 +14,15 @@ import {
 import { idOf, isGiven } from '../core/fields.ts';
 import { nameOfEstimator, sentEstimator } from '../leads/leads.changes.ts';
 import { leadRow } from '../leads/leads.rows.ts';
+import { leads } from '../leads/tables.ts';
 import { ownId, recall } from '../offline/temporary-ids.ts';
 import { localTax } from '../signin/company/taxes.ts';
-import { clients, estimates, leads, lines, lineStatus } from '../tables.ts';
 import { noteOnEstimate, setEstimateStatus, signEstimate } from './estimates.changes.ts';
 import { type Goal, saveEstimate } from './estimates.save.ts';
 import { sentLineStatus, setLineStatus } from './lines.changes.ts';
 import { wholeClient, wholeEstimate, wholeLead } from './nesting.ts';
 import { counts } from './sums.ts';
+import { estimates, lines, lineStatus } from './tables.ts';
 
 const save = (goal: Goal) =>
   making(['client', 'lead', 'estimate', 'workorder', 'invoice'], (request) =>

@@ -4,9 +4,9 @@ import { dayOf, idOf, isOn, listOf, numberOf, objectOf } from '../core/fields.ts
 import type { Store } from '../core/store.ts';
 import { removeLine } from '../leads/removal.ts';
 import { claimFiles, fileAt, files } from '../media/files.ts';
-import { type EquipmentSet, lines, lineStatus, type StoredLine } from '../tables.ts';
 import type { Line, LineAddon } from './records.ts';
 import { cents } from './sums.ts';
+import { type EquipmentSet, lines, lineStatus, type StoredLine } from './tables.ts';
 
 const recordsOf = (sent: unknown): Body[] => listOf(sent).map(objectOf);
 const textsOf = (sent: unknown): string[] => listOf(sent).map(text);

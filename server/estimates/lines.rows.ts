@@ -8,15 +8,15 @@ import type { FileRow } from '../media/records.ts';
 import { crewRow, crewTypes, transport, transportRow } from '../signin/company/catalogue.ts';
 import { company } from '../signin/company/company.ts';
 import type { ClassNode } from '../signin/company/records.ts';
+import { invoices } from './invoices/tables.ts';
+import type { Equipment, Line } from './records.ts';
 import {
   type EquipmentSet,
-  invoices,
   lines,
   lineStatus,
   type StoredEstimate,
   type StoredLine,
-} from '../tables.ts';
-import type { Equipment, Line } from './records.ts';
+} from './tables.ts';
 
 export const shownPaths = (files: FileRow[]): Path[] =>
   files.filter(({ checked }) => checked).map(({ filepath }) => filepath);

@@ -1,23 +1,15 @@
 /** Records within records. Those in *.rows.ts stand alone; what a reply hangs on them is said here. */
 import { clientRow } from '../clients/clients.rows.ts';
 import type { Client } from '../clients/records.ts';
+import { clients, type StoredClient } from '../clients/tables.ts';
 import type { Reader } from '../core/domain.ts';
+import { tasks } from '../estimatorhome/tables.ts';
 import { taskRow } from '../estimatorhome/tasks.rows.ts';
 import { leadRow } from '../leads/leads.rows.ts';
 import type { Lead } from '../leads/records.ts';
-import {
-  clients,
-  estimates,
-  invoices,
-  leads,
-  type StoredClient,
-  type StoredEstimate,
-  type StoredLead,
-  type StoredWorkorder,
-  tasks,
-  workorders,
-} from '../tables.ts';
+import { leads, type StoredLead } from '../leads/tables.ts';
 import type { Workorder } from '../workorders/records.ts';
+import { type StoredWorkorder, workorders } from '../workorders/tables.ts';
 import {
   briefEstimate,
   type BriefEstimate,
@@ -25,7 +17,9 @@ import {
   invoiceRow,
   workorderRow,
 } from './estimates.rows.ts';
+import { invoices } from './invoices/tables.ts';
 import type { Estimate } from './records.ts';
+import { estimates, type StoredEstimate } from './tables.ts';
 
 /** For lists and maps: with its client, and a word on its estimate. */
 export function listedLead(

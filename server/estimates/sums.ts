@@ -1,15 +1,14 @@
 /** What lines add up to, for estimates and invoices alike. */
 import type { Store } from '../core/store.ts';
+import { invoices, type StoredInvoice } from './invoices/tables.ts';
+import type { Calculate } from './records.ts';
 import {
-  invoices,
   lines,
   lineStatus,
   type StoredDiscount,
   type StoredEstimate,
-  type StoredInvoice,
   type StoredLine,
-} from '../tables.ts';
-import type { Calculate } from './records.ts';
+} from './tables.ts';
 
 /** Half a cent goes up, also where the binary fraction lies just below it (1.005). */
 export const cents = (amount: number): number =>

@@ -1,12 +1,15 @@
 /** Tasks as they go out: one flat record with their people, client and lead. */
 import { contactRow } from '../clients/clients.rows.ts';
+import { clients, contacts } from '../clients/tables.ts';
 import { type Reader, textFlag } from '../core/domain.ts';
+import { estimates } from '../estimates/tables.ts';
 import { leadRow } from '../leads/leads.rows.ts';
+import { leads } from '../leads/tables.ts';
 import { company } from '../signin/company/company.ts';
 import { estimateStatuses } from '../signin/company/statuses.ts';
 import { users } from '../signin/users.ts';
-import { clients, contacts, estimates, leads, type StoredTask } from '../tables.ts';
 import type { Task } from './records.ts';
+import type { StoredTask } from './tables.ts';
 
 export function taskRow(reader: Reader, task: StoredTask): Task {
   const { store } = reader;

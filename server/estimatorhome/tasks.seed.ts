@@ -1,9 +1,10 @@
 /** The tasks that a new company starts with, around today. */
 import { addDays, at, today } from '../core/clock.ts';
 import type { Store } from '../core/store.ts';
+import { leads } from '../leads/tables.ts';
 import { nowhere } from '../maps/places.ts';
 import { acting, daysAgo, marcus, olivia, placeAt, sana } from '../seeding.ts';
-import { leads, type StoredTask, tasks } from '../tables.ts';
+import { type StoredTask, tasks } from './tables.ts';
 import { addTask, office } from './tasks.ts';
 
 const [busy, appointment, callBack, siteCheck, officeWork] = [0, 1, 2, 3, 4];

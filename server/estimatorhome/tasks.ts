@@ -1,4 +1,5 @@
 /** Appointments and other things to do at a time; a busy block only keeps the time free. */
+import { clients } from '../clients/tables.ts';
 import { now } from '../core/clock.ts';
 import {
   type Actor,
@@ -13,11 +14,12 @@ import {
 import { dayOf, idOf, ifSent, isGiven, isOn, numberOf } from '../core/fields.ts';
 import type { Clock } from '../core/records.ts';
 import type { Store } from '../core/store.ts';
-import { nowhere, sentPlace } from '../maps/places.ts';
+import { leads } from '../leads/tables.ts';
+import { nowhere, type Place, sentPlace } from '../maps/places.ts';
 import { realId, recall, remember } from '../offline/temporary-ids.ts';
 import { company } from '../signin/company/company.ts';
 import { users } from '../signin/users.ts';
-import { clients, leads, type Place, type StoredTask, tasks } from '../tables.ts';
+import { type StoredTask, tasks } from './tables.ts';
 import { taskRow } from './tasks.rows.ts';
 
 export type TaskDetails = Omit<StoredTask, 'id' | 'status' | 'creator' | 'created'>;

@@ -1,26 +1,21 @@
 /** What can happen to a lead, by whichever call. */
 import { noteAddress } from '../clients/addresses.ts';
+import { clients, contacts, type StoredClient } from '../clients/tables.ts';
 import { now } from '../core/clock.ts';
 import { type Actor, Refusal, text } from '../core/domain.ts';
 import { idOf, idsOf } from '../core/fields.ts';
 import type { Store } from '../core/store.ts';
+import { estimates } from '../estimates/tables.ts';
 import { noteOnProject } from '../messaging/notes.ts';
 import { ownId, recall } from '../offline/temporary-ids.ts';
 import { items } from '../signin/company/catalogue.ts';
 import { company } from '../signin/company/company.ts';
 import { leadStatuses } from '../signin/company/statuses.ts';
 import { users } from '../signin/users.ts';
-import {
-  clients,
-  contacts,
-  estimates,
-  leads,
-  type StoredClient,
-  type StoredLead,
-} from '../tables.ts';
 import { leadNo } from './project.ts';
 import type { Priority } from './records.ts';
 import { removeEstimateOf } from './removal.ts';
+import { leads, type StoredLead } from './tables.ts';
 
 export type LeadDetails = Partial<Omit<StoredLead, 'id' | 'client' | 'status' | 'created'>>;
 

@@ -1,14 +1,16 @@
 /** Leads as they go out. */
 import { contactRow } from '../clients/clients.rows.ts';
+import { clients } from '../clients/tables.ts';
 import { flag, type Reader } from '../core/domain.ts';
+import { estimates } from '../estimates/tables.ts';
 import { fileRows } from '../media/files.ts';
 import { catalogueItem, type Item, items } from '../signin/company/catalogue.ts';
 import { leadStatuses } from '../signin/company/statuses.ts';
 import { tagRows } from '../signin/company/tags.ts';
 import { personRow, users } from '../signin/users.ts';
-import { clients, estimates, type StoredLead } from '../tables.ts';
 import { contactOf, leadNo } from './project.ts';
 import type { CatalogueLink, Lead } from './records.ts';
+import type { StoredLead } from './tables.ts';
 
 /** Without its client and its estimate. */
 export function leadRow(reader: Reader, lead: StoredLead): Lead {

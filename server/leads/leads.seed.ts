@@ -1,4 +1,5 @@
 /** The leads that a new company starts with: 47 from the last months, then 25 of the last weeks. */
+import { clients } from '../clients/tables.ts';
 import { at } from '../core/clock.ts';
 import type { Store } from '../core/store.ts';
 import {
@@ -14,7 +15,6 @@ import {
 } from '../seeding.ts';
 import { tagsFor } from '../signin/company/tags.ts';
 import { tax } from '../signin/company/taxes.ts';
-import { clients } from '../tables.ts';
 import { addLead, type LeadDetails, setLeadStatus } from './leads.changes.ts';
 
 // prettier-ignore

@@ -3,6 +3,7 @@ import { noteAddress } from '../clients/addresses.ts';
 import { addClient, sentClient } from '../clients/clients.changes.ts';
 import { clientRow } from '../clients/clients.rows.ts';
 import { contactTexts } from '../clients/contacts.ts';
+import { clients, contacts } from '../clients/tables.ts';
 import { addDays, today } from '../core/clock.ts';
 import {
   type CallRequest,
@@ -26,6 +27,7 @@ import {
 } from '../core/listing.ts';
 import type { Store } from '../core/store.ts';
 import { listedLead, wholeLead } from '../estimates/nesting.ts';
+import { tasks } from '../estimatorhome/tables.ts';
 import { taskRow } from '../estimatorhome/tasks.rows.ts';
 import { sentPlace } from '../maps/places.ts';
 import { claimFiles } from '../media/files.ts';
@@ -34,7 +36,6 @@ import { type Item, items } from '../signin/company/catalogue.ts';
 import { leadStatuses } from '../signin/company/statuses.ts';
 import { tagsFor } from '../signin/company/tags.ts';
 import { localTax, sentTax } from '../signin/company/taxes.ts';
-import { clients, contacts, leads, type StoredLead, tasks } from '../tables.ts';
 import {
   addLead,
   assignLead,
@@ -50,6 +51,7 @@ import {
 import { chainReply, leadNo } from './project.ts';
 import type { ChainReply } from './records.ts';
 import { removeLead } from './removal.ts';
+import { leads, type StoredLead } from './tables.ts';
 
 /** What a search finds a project by. */
 export function leadTexts(store: Store, { id, client, place, description }: StoredLead): string[] {

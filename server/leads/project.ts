@@ -1,16 +1,11 @@
 /** The way from one record of a project to the others, and their numbers. */
+import { contacts, type StoredContact } from '../clients/tables.ts';
 import type { Store } from '../core/store.ts';
-import {
-  contacts,
-  estimates,
-  invoices,
-  leads,
-  type StoredContact,
-  type StoredEstimate,
-  type StoredLead,
-  workorders,
-} from '../tables.ts';
+import { invoices } from '../estimates/invoices/tables.ts';
+import { estimates, type StoredEstimate } from '../estimates/tables.ts';
+import { workorders } from '../workorders/tables.ts';
 import type { ChainReply } from './records.ts';
+import { leads, type StoredLead } from './tables.ts';
 
 export const leadNo = (lead: number) => `${lead}-L`;
 export const estimateNo = (lead: number) => `${lead}-E`;

@@ -1,18 +1,14 @@
 /** A record of a project is deleted with all that hangs on it. */
 import type { Actor } from '../core/domain.ts';
 import type { Store } from '../core/store.ts';
+import { invoices } from '../estimates/invoices/tables.ts';
+import { estimates, lines } from '../estimates/tables.ts';
+import { tasks } from '../estimatorhome/tables.ts';
 import { removeFilesOf } from '../media/files.ts';
 import { noteOnProject } from '../messaging/notes.ts';
-import {
-  estimates,
-  invoices,
-  leads,
-  lines,
-  type StoredLead,
-  tasks,
-  workorders,
-} from '../tables.ts';
+import { workorders } from '../workorders/tables.ts';
 import { estimateNo, leadNo, workorderNo } from './project.ts';
+import { leads, type StoredLead } from './tables.ts';
 
 export function removeLine(store: Store, id: number): void {
   removeFilesOf(store, { kind: 'line', id });

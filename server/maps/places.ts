@@ -1,7 +1,19 @@
 /** Where a client lives, a lead stands or a task takes place. */
 import { type Body, text } from '../core/domain.ts';
 import { numberOf } from '../core/fields.ts';
-import type { Place } from '../tables.ts';
+
+export interface Place {
+  address: string;
+  city: string;
+  state: string;
+  zip: string;
+  country: string;
+  /** How to find it. */
+  info: string;
+  /** Both 0 without a position. */
+  lat: number;
+  lng: number;
+}
 
 export const nowhere: Place = {
   address: '',

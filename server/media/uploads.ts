@@ -9,17 +9,12 @@ import {
 } from '../core/domain.ts';
 import { idOf, isOn } from '../core/fields.ts';
 import type { Row, Store, Table } from '../core/store.ts';
+import { invoices } from '../estimates/invoices/tables.ts';
+import { estimates, lines, type StoredLine } from '../estimates/tables.ts';
+import { leads, type StoredLead } from '../leads/tables.ts';
 import { noteOnProject } from '../messaging/notes.ts';
 import { isTemporary, ownId, realId } from '../offline/temporary-ids.ts';
-import {
-  estimates,
-  invoices,
-  leads,
-  lines,
-  type StoredLead,
-  type StoredLine,
-  workorders,
-} from '../tables.ts';
+import { workorders } from '../workorders/tables.ts';
 import { fileAt, files, filesOf, type Owner, removeFile, showFile } from './files.ts';
 import { isRepeat, takeFiles } from './sent-files.ts';
 

@@ -3,7 +3,7 @@ import { now } from '../core/clock.ts';
 import type { Actor } from '../core/domain.ts';
 import type { DateTime, Html } from '../core/records.ts';
 import { type Row, table } from '../core/store.ts';
-import type { StoredLead } from '../tables.ts';
+import type { StoredLead } from '../leads/tables.ts';
 import type { Note } from './records.ts';
 
 export interface StoredNote extends Row {

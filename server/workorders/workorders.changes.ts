@@ -3,23 +3,21 @@ import { randomUUID } from 'node:crypto';
 import { addDays, now, today } from '../core/clock.ts';
 import { type Actor, Refusal } from '../core/domain.ts';
 import type { Store } from '../core/store.ts';
+import { invoices, type StoredInvoice } from '../estimates/invoices/tables.ts';
 import { followContents } from '../estimates/lines.changes.ts';
 import { counts, freeDiscount, sumOf } from '../estimates/sums.ts';
-import { invoiceNo, workorderNo } from '../leads/project.ts';
-import { noteOnProject } from '../messaging/notes.ts';
-import { invoiceStatuses, workorderStatuses } from '../signin/company/statuses.ts';
 import {
   estimates,
-  invoices,
-  leads,
   lines,
   lineStatus,
   type StoredEstimate,
-  type StoredInvoice,
   type StoredLine,
-  type StoredWorkorder,
-  workorders,
-} from '../tables.ts';
+} from '../estimates/tables.ts';
+import { invoiceNo, workorderNo } from '../leads/project.ts';
+import { leads } from '../leads/tables.ts';
+import { noteOnProject } from '../messaging/notes.ts';
+import { invoiceStatuses, workorderStatuses } from '../signin/company/statuses.ts';
+import { type StoredWorkorder, workorders } from './tables.ts';
 
 /** The estimate's work order; it is made when there is none. */
 export function workorderFor(actor: Actor, estimate: StoredEstimate): StoredWorkorder {

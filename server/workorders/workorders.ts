@@ -4,10 +4,12 @@ import { idOf, idsOf, isGiven, objectOf } from '../core/fields.ts';
 import { anyOf, folded, inDays, inRange, narrow, paged, saying } from '../core/listing.ts';
 import { wholeWorkorder } from '../estimates/nesting.ts';
 import { estimateSums } from '../estimates/sums.ts';
+import { estimates, lines, lineStatus } from '../estimates/tables.ts';
 import { leadTexts } from '../leads/leads.ts';
 import { workorderNo } from '../leads/project.ts';
+import { leads } from '../leads/tables.ts';
 import { workorderStatuses } from '../signin/company/statuses.ts';
-import { estimates, leads, lines, lineStatus, workorders } from '../tables.ts';
+import { workorders } from './tables.ts';
 import { setWorkorderStatus } from './workorders.changes.ts';
 
 /** How a filter says that nobody is the estimator. */

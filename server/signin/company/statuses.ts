@@ -1,7 +1,7 @@
 /** The company names its statuses as it likes; what they mean is told by their flags. */
 import { today } from '../../core/clock.ts';
 import type { Store } from '../../core/store.ts';
-import type { StoredInvoice } from '../../tables.ts';
+import type { StoredInvoice } from '../../estimates/invoices/tables.ts';
 import { company } from './company.ts';
 
 interface Status<Meaning> {
