@@ -21,7 +21,6 @@ import {
   saying,
 } from '../core/listing.ts';
 import type { Store, View } from '../core/store.ts';
-import { listedLead, wholeClient } from '../estimates/nesting.ts';
 import {
   addLead,
   sentCall,
@@ -31,6 +30,7 @@ import {
   sentPriority,
   sentReferral,
 } from '../leads/leads.changes.ts';
+import { listedLead } from '../leads/leads.nesting.ts';
 import { chainReply, estimatesOfClient } from '../leads/project.ts';
 import type { ChainReply } from '../leads/records.ts';
 import { leads, type StoredLead } from '../leads/tables.ts';
@@ -42,6 +42,7 @@ import { tagsFor, tagsNamed } from '../signin/company/tags.ts';
 import { sentTax } from '../signin/company/taxes.ts';
 import { noteAddress } from './addresses.ts';
 import { addClient, sentBrand, sentClient, sentType } from './clients.changes.ts';
+import { wholeClient } from './clients.nesting.ts';
 import { clientRow, estimatesTotals } from './clients.rows.ts';
 import { addContact, contactTexts } from './contacts.ts';
 import { clients, contacts, type StoredClient } from './tables.ts';

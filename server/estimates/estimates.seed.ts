@@ -8,14 +8,10 @@ import { acting, addPhoto, daysAgo, itemNamed, olivia, png } from '../seeding.ts
 import { catalogueItem, crewTypes, type Item, items } from '../signin/company/catalogue.ts';
 import { leadStatuses } from '../signin/company/statuses.ts';
 import { workorders } from '../workorders/tables.ts';
-import {
-  addInvoice,
-  billableLines,
-  setWorkorderStatus,
-  workorderFor,
-} from '../workorders/workorders.changes.ts';
+import { setWorkorderStatus, workorderFor } from '../workorders/workorders.changes.ts';
 import { setEstimateStatus, signEstimate } from './estimates.changes.ts';
 import { saveEstimate } from './estimates.save.ts';
+import { addInvoice, billableLines } from './invoices/invoices.changes.ts';
 import { invoices } from './invoices/tables.ts';
 import { cents, sumOf } from './sums.ts';
 import { estimates, lines } from './tables.ts';

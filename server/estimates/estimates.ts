@@ -1,4 +1,5 @@
 /** Estimates: what the work of a lead is to cost. */
+import { wholeClient } from '../clients/clients.nesting.ts';
 import { clientRow } from '../clients/clients.rows.ts';
 import { clients } from '../clients/tables.ts';
 import {
@@ -13,14 +14,15 @@ import {
 } from '../core/domain.ts';
 import { idOf, isGiven } from '../core/fields.ts';
 import { nameOfEstimator, sentEstimator } from '../leads/leads.changes.ts';
+import { wholeLead } from '../leads/leads.nesting.ts';
 import { leadRow } from '../leads/leads.rows.ts';
 import { leads } from '../leads/tables.ts';
 import { ownId, recall } from '../offline/temporary-ids.ts';
 import { localTax } from '../signin/company/taxes.ts';
 import { noteOnEstimate, setEstimateStatus, signEstimate } from './estimates.changes.ts';
+import { wholeEstimate } from './estimates.nesting.ts';
 import { type Goal, saveEstimate } from './estimates.save.ts';
 import { sentLineStatus, setLineStatus } from './lines.changes.ts';
-import { wholeClient, wholeEstimate, wholeLead } from './nesting.ts';
 import { counts } from './sums.ts';
 import { estimates, lines, lineStatus } from './tables.ts';
 

@@ -26,7 +26,6 @@ import {
   saying,
 } from '../core/listing.ts';
 import type { Store } from '../core/store.ts';
-import { listedLead, wholeLead } from '../estimates/nesting.ts';
 import { tasks } from '../estimatorhome/tables.ts';
 import { taskRow } from '../estimatorhome/tasks.rows.ts';
 import { sentPlace } from '../maps/places.ts';
@@ -48,6 +47,7 @@ import {
   sentReferral,
   setLeadStatus,
 } from './leads.changes.ts';
+import { listedLead, wholeLead } from './leads.nesting.ts';
 import { chainReply, leadNo } from './project.ts';
 import type { ChainReply } from './records.ts';
 import { removeLead } from './removal.ts';

@@ -1,22 +1,14 @@
-/** What can happen to a work order, and the invoices that come of it, by whichever call. */
-import { randomUUID } from 'node:crypto';
-import { addDays, now, today } from '../core/clock.ts';
+/** What can happen to a work order, by whichever call. */
+import { now } from '../core/clock.ts';
 import { type Actor, Refusal } from '../core/domain.ts';
-import type { Store } from '../core/store.ts';
-import { invoices, type StoredInvoice } from '../estimates/invoices/tables.ts';
-import { followContents } from '../estimates/lines.changes.ts';
-import { counts, freeDiscount, sumOf } from '../estimates/sums.ts';
-import {
-  estimates,
-  lines,
-  lineStatus,
-  type StoredEstimate,
-  type StoredLine,
-} from '../estimates/tables.ts';
-import { invoiceNo, workorderNo } from '../leads/project.ts';
+import { addInvoice, billableLines } from '../estimates/invoices/invoices.changes.ts';
+import type { StoredInvoice } from '../estimates/invoices/tables.ts';
+import { freeDiscount, sumOf } from '../estimates/sums.ts';
+import { estimates, type StoredEstimate } from '../estimates/tables.ts';
+import { workorderNo } from '../leads/project.ts';
 import { leads } from '../leads/tables.ts';
 import { noteOnProject } from '../messaging/notes.ts';
-import { invoiceStatuses, workorderStatuses } from '../signin/company/statuses.ts';
+import { workorderStatuses } from '../signin/company/statuses.ts';
 import { type StoredWorkorder, workorders } from './tables.ts';
 
 /** The estimate's work order; it is made when there is none. */
@@ -41,51 +33,6 @@ function noteOnWorkorder(actor: Actor, { id, estimate }: StoredWorkorder, words:
     type: 'Workorder',
     id,
   });
-}
-
-/** Neither declined nor invoiced. */
-export const billableLines = (store: Store, estimate: number): StoredLine[] =>
-  store.list(lines, { estimate, invoice: null }).filter(counts);
-
-/** Over some of the billable lines. It takes a percentage along, or `discount` of the money. */
-export function addInvoice(
-  actor: Actor,
-  estimate: StoredEstimate,
-  billed: StoredLine[],
-  discount: number,
-): StoredInvoice {
-  const { store } = actor;
-  const own = { estimate: estimate.id };
-  const parts = store.list(invoices, own).map(({ part }) => part);
-  const isWhole = !parts.length && billed.length === billableLines(store, estimate.id).length;
-  const part = isWhole ? 0 : [1, 2, 3, 4, 5, 6, 7, 8, 9].find((part) => !parts.includes(part));
-  if (part === undefined) throw new Refusal(200, 'A project cannot have more than nine parts');
-
-  const invoice = store.add(invoices, {
-    ...own,
-    part,
-    status: invoiceStatuses(store).first('default'),
-    discount: { ...estimate.discount, ...(!estimate.discount.percent && { amount: discount }) },
-    due: addDays(today(), 30),
-    portalCode: randomUUID(),
-    created: now(),
-  });
-  for (const { id } of billed) {
-    store.change(lines, id, { invoice: invoice.id, status: lineStatus.completed });
-  }
-  // a bundle is invoiced with the last of its lines
-  const left = billableLines(store, estimate.id);
-  for (const id of new Set(billed.flatMap(({ bundle }) => bundle ?? []))) {
-    const isDone = !left.some(({ bundle }) => bundle === id);
-    followContents(store, store.change(lines, id, { invoice: isDone ? invoice.id : null }));
-  }
-
-  const lead = store.need(leads, estimate.lead);
-  noteOnProject(actor, lead, `Invoice ${invoiceNo(lead.id, part)} was created`, {
-    type: 'Invoice',
-    id: invoice.id,
-  });
-  return invoice;
 }
 
 /** A finished one invoices whatever is left, each time that it is set; that invoice is given. */

@@ -2,7 +2,6 @@
 import { type CallRequest, type Domain, existing, reading, Reply } from '../core/domain.ts';
 import { idOf, idsOf, isGiven, objectOf } from '../core/fields.ts';
 import { anyOf, folded, inDays, inRange, narrow, paged, saying } from '../core/listing.ts';
-import { wholeWorkorder } from '../estimates/nesting.ts';
 import { estimateSums } from '../estimates/sums.ts';
 import { estimates, lines, lineStatus } from '../estimates/tables.ts';
 import { leadTexts } from '../leads/leads.ts';
@@ -11,6 +10,7 @@ import { leads } from '../leads/tables.ts';
 import { workorderStatuses } from '../signin/company/statuses.ts';
 import { workorders } from './tables.ts';
 import { setWorkorderStatus } from './workorders.changes.ts';
+import { wholeWorkorder } from './workorders.nesting.ts';
 
 /** How a filter says that nobody is the estimator. */
 const nobody = 9999;
