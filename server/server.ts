@@ -3,65 +3,35 @@ import type { AddressInfo } from 'node:net';
 import { createAdaptorServer } from '@hono/node-server';
 import { Hono } from 'hono';
 import { cors } from 'hono/cors';
-import { addressesDomain } from './clients/addresses.ts';
-import { seedClients } from './clients/clients.seed.ts';
-import { clientsDomain } from './clients/clients.ts';
-import { contactsDomain } from './clients/contacts.ts';
+import { clientsDomains } from './clients/domains.ts';
 import { bodyOf, type Domain, type Env, Refusal, refusalOf, type Server } from './core/domain.ts';
 import { Store } from './core/store.ts';
 import { devDomain } from './dev/dev.ts';
-import { seedEstimates } from './estimates/estimates.seed.ts';
-import { estimatesDomain } from './estimates/estimates.ts';
-import { seedTasks } from './estimatorhome/tasks.seed.ts';
-import { tasksDomain } from './estimatorhome/tasks.ts';
-import { trackerDomain } from './fieldwork/tracker.ts';
-import { seedLeads } from './leads/leads.seed.ts';
-import { leadsDomain } from './leads/leads.ts';
-import { mapsDomain } from './maps/maps.ts';
-import { filesDomain } from './media/files.ts';
-import { paintDomain } from './media/paint.ts';
-import { uploadsDomain } from './media/uploads.ts';
+import { estimatesDomains } from './estimates/domains.ts';
+import { estimatorHomeDomains } from './estimatorhome/domains.ts';
+import { fieldworkDomains } from './fieldwork/domains.ts';
+import { leadsDomains } from './leads/domains.ts';
+import { mapsDomains } from './maps/domains.ts';
+import { mediaDomains } from './media/domains.ts';
 import { answer } from './offline/answer.ts';
 import { once } from './offline/marks.ts';
 import { syncDomain } from './offline/sync.ts';
-import { calendarDomain } from './signin/calendar.ts';
-import { captchaDomain } from './signin/captcha.ts';
-import { seedCatalogue } from './signin/company/catalogue.seed.ts';
-import { catalogueDomain } from './signin/company/catalogue.ts';
-import { companyDomain } from './signin/company/company.ts';
-import { tagsDomain } from './signin/company/tags.ts';
-import { taxesDomain } from './signin/company/taxes.ts';
-import { passwordDomain } from './signin/password.ts';
-import { sessionDomain, signedIn } from './signin/session.ts';
-import { siteDomain } from './signin/site.ts';
-import { usersDomain } from './signin/users.ts';
-import { workordersDomain } from './workorders/workorders.ts';
+import { signinDomains } from './signin/domains.ts';
+import { signedIn } from './signin/session.ts';
+import { workordersDomains } from './workorders/domains.ts';
 
-/** In the order in which their seeds build on one another. */
+/** The subjects, in the order in which their seeds build on one another. */
 const domains: Domain[] = [
-  companyDomain,
-  taxesDomain,
-  usersDomain,
-  trackerDomain,
-  { ...catalogueDomain, seed: seedCatalogue },
-  tagsDomain,
-  filesDomain,
-  { ...clientsDomain, seed: seedClients },
-  contactsDomain,
-  addressesDomain,
-  { ...leadsDomain, seed: seedLeads },
-  { ...estimatesDomain, seed: seedEstimates },
-  workordersDomain,
-  { ...tasksDomain, seed: seedTasks },
-  uploadsDomain,
-  paintDomain,
+  ...signinDomains,
+  ...mediaDomains,
+  ...mapsDomains,
+  ...clientsDomains,
+  ...leadsDomains,
+  ...estimatesDomains,
+  ...workordersDomains,
+  ...fieldworkDomains,
+  ...estimatorHomeDomains,
   syncDomain(() => domains),
-  sessionDomain,
-  passwordDomain,
-  captchaDomain,
-  calendarDomain,
-  mapsDomain,
-  siteDomain,
   devDomain,
 ];
 

@@ -1,4 +1,4 @@
-/** What the server's domains (users, tags, leads …) are made of; server.ts lists them. */
+/** What the server's domains (users, tags, leads …) are made of; each subject lists its own in domains.ts. */
 import { createHash } from 'node:crypto';
 import type { Context, Hono } from 'hono';
 import type { ContentfulStatusCode } from 'hono/utils/http-status';
@@ -18,7 +18,7 @@ export interface Domain {
   seed?(store: Store): void;
 }
 
-/** The records that the app can make without network, under an id of its own: see temporary-ids.ts. */
+/** The records that the app can make without network, under an id of its own: see offline/temporary-ids.ts. */
 export type Temporary = 'client' | 'lead' | 'estimate' | 'workorder' | 'invoice' | 'task';
 
 export interface Call {
