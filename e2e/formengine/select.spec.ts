@@ -1,4 +1,4 @@
-import { expect, signIn, test } from './fixtures.ts';
+import { expect, signIn, test } from '../fixtures.ts';
 
 test.beforeEach(async ({ page }) => {
   await signIn(page, 'olivia.hart');

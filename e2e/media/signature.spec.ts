@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, signIn, test } from './fixtures.ts';
+import { expect, signIn, test } from '../fixtures.ts';
 
 test.use({ viewport: { width: 390, height: 500 }, hasTouch: true });
 

@@ -5,12 +5,19 @@
 import { writeFileSync } from 'node:fs';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { BrowserContext, Page } from '@playwright/test';
-import type { Edit, OfflineBench } from '../src/bench/offline-edit.model.ts';
+import type { Edit, OfflineBench } from '../../src/bench/offline-edit.model.ts';
 import { Dice } from './chaos/dice.ts';
 import { Office } from './chaos/office.ts';
 import { type Passage, Road, userOf } from './chaos/road.ts';
 import { type ClientState, Story } from './chaos/story.ts';
-import { expect, expectSignedIn, signIn, signOut, submitSignIn, test as base } from './fixtures.ts';
+import {
+  expect,
+  expectSignedIn,
+  signIn,
+  signOut,
+  submitSignIn,
+  test as base,
+} from '../fixtures.ts';
 
 declare const bench: OfflineBench;
 

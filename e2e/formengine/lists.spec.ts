@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, signIn, test } from './fixtures.ts';
+import { expect, signIn, test } from '../fixtures.ts';
 
 const rows = (page: Page) => page.locator('wlist').getByRole('listitem');
 const options = (page: Page) => page.getByRole('option');

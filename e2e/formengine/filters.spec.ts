@@ -1,4 +1,4 @@
-import { expect, signIn, test } from './fixtures.ts';
+import { expect, signIn, test } from '../fixtures.ts';
 
 test("filters chosen in pickers over the dialog narrow the server's leads, and are kept", async ({
   page,

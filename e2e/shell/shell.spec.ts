@@ -1,4 +1,4 @@
-import { expect, signIn, submitSignIn, test } from './fixtures.ts';
+import { expect, signIn, submitSignIn, test } from '../fixtures.ts';
 
 test('a start that fails can be tried again', async ({ page }) => {
   await page.route('**/main-*.js', (route) => route.abort());

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, expectSignedIn, signIn, signOut, submitSignIn, test } from './fixtures.ts';
+import { expect, expectSignedIn, signIn, signOut, submitSignIn, test } from '../fixtures.ts';
 
 /** Everything that this browser keeps for the app. */
 function kept(page: Page): Promise<Record<string, unknown>> {

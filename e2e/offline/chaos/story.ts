@@ -1,4 +1,4 @@
-import type { Attachment, Edit, Line } from '../../src/bench/offline-edit.model.ts';
+import type { Attachment, Edit, Line } from '../../../src/bench/offline-edit.model.ts';
 import type { Dice } from './dice.ts';
 
 export type StoredFile = Pick<Attachment, 'name' | 'content' | 'isShown'>;

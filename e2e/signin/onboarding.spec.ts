@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, expectSignedIn, submitSignIn, test } from './fixtures.ts';
+import { expect, expectSignedIn, submitSignIn, test } from '../fixtures.ts';
 
 test.use({ storageState: { cookies: [], origins: [] } });
 

@@ -1,5 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
-import { expect, signIn, signOut, test } from './fixtures.ts';
+import { expect, signIn, signOut, test } from '../fixtures.ts';
 
 /** The picture of a phone held upright: stored on its side, red then blue, with a note that turns red to the top. */
 async function photo(page: Page) {

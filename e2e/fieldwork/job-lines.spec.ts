@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, signIn, test } from './fixtures.ts';
+import { expect, signIn, test } from '../fixtures.ts';
 
 async function openJob(page: Page): Promise<void> {
   await signIn(page, 'diego.ramos');

@@ -1,4 +1,4 @@
-import { expect, signIn, test } from './fixtures.ts';
+import { expect, signIn, test } from '../fixtures.ts';
 
 test('a form keeps what was typed, and Enter submits only what the button would', async ({
   page,

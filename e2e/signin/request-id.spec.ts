@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, test } from './fixtures.ts';
+import { expect, test } from '../fixtures.ts';
 
 async function fillRequest(page: Page, phone: string): Promise<void> {
   await page.goto('/');

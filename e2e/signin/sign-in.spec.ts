@@ -1,4 +1,4 @@
-import { expect, expectSignedIn, signIn, submitSignIn, test } from './fixtures.ts';
+import { expect, expectSignedIn, signIn, submitSignIn, test } from '../fixtures.ts';
 
 const people = [
   { username: 'olivia.hart', name: 'Olivia Hart' },

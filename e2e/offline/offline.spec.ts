@@ -1,4 +1,4 @@
-import { expect, signIn, test } from './fixtures.ts';
+import { expect, signIn, test } from '../fixtures.ts';
 
 const path = '/clients/get_us_autotax';
 

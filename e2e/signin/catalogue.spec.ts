@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, signIn, signOut, test } from './fixtures.ts';
+import { expect, signIn, signOut, test } from '../fixtures.ts';
 
 const parts = ['servicesMap', 'services', 'products', 'bundles', 'crew', 'tools', 'transport'];
 

@@ -1,7 +1,7 @@
-import type { Client } from '../../server/clients/records.ts';
-import type { Estimate } from '../../server/estimates/records.ts';
-import type { Lead } from '../../server/leads/records.ts';
-import type { FileRow } from '../../server/media/records.ts';
+import type { Client } from '../../../server/clients/records.ts';
+import type { Estimate } from '../../../server/estimates/records.ts';
+import type { Lead } from '../../../server/leads/records.ts';
+import type { FileRow } from '../../../server/media/records.ts';
 import type { ClientState, LeadState, StoredFile } from './story.ts';
 
 /** Somebody at a desk, who asks the company server directly. */

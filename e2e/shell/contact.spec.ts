@@ -1,4 +1,4 @@
-import { expect, signIn, test } from './fixtures.ts';
+import { expect, signIn, test } from '../fixtures.ts';
 
 test('the browser’s back button closes the sheet, and only the next time leaves the screen', async ({
   page,
