@@ -1,7 +1,7 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { Message } from '../server/outbox.ts';
+import type { Message } from '../server/messaging/outbox.ts';
 import { startServer } from '../server/server.ts';
 
 /** A company server for tests, with data of its own that outlast a restart. */

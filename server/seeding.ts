@@ -1,14 +1,14 @@
 /** What the seeds of the company's records share. */
 import { crc32, deflateSync } from 'node:zlib';
-import { type Item, items } from './catalogue.ts';
-import { addDays, now, today } from './clock.ts';
-import { type Actor, existing } from './domain.ts';
-import { addFile, type Owner, type StoredFile } from './files.ts';
-import type { DateTime } from './records.ts';
-import type { Store } from './store.ts';
-import type { Place } from './tables.ts';
-import { house } from './town.ts';
-import { users } from './users.ts';
+import { addDays, now, today } from './core/clock.ts';
+import { type Actor, existing } from './core/domain.ts';
+import type { DateTime } from './core/records.ts';
+import type { Store } from './core/store.ts';
+import type { Place } from './maps/places.ts';
+import { house } from './maps/town.ts';
+import { addFile, type Owner, type StoredFile } from './media/files.ts';
+import { type Item, items } from './signin/company/catalogue.ts';
+import { users } from './signin/users.ts';
 
 export const [olivia, marcus, sana, ines] = [1, 2, 3, 10];
 

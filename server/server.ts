@@ -3,65 +3,35 @@ import type { AddressInfo } from 'node:net';
 import { createAdaptorServer } from '@hono/node-server';
 import { Hono } from 'hono';
 import { cors } from 'hono/cors';
-import { addressesDomain } from './addresses.ts';
-import { answer } from './answer.ts';
-import { calendarDomain } from './calendar.ts';
-import { captchaDomain } from './captcha.ts';
-import { seedCatalogue } from './catalogue.seed.ts';
-import { catalogueDomain } from './catalogue.ts';
-import { seedClients } from './clients.seed.ts';
-import { clientsDomain } from './clients.ts';
-import { companyDomain } from './company.ts';
-import { contactsDomain } from './contacts.ts';
-import { devDomain } from './dev.ts';
-import { bodyOf, type Domain, type Env, Refusal, refusalOf, type Server } from './domain.ts';
-import { seedEstimates } from './estimates.seed.ts';
-import { estimatesDomain } from './estimates.ts';
-import { filesDomain } from './files.ts';
-import { mapsDomain } from './maps.ts';
-import { seedLeads } from './leads.seed.ts';
-import { leadsDomain } from './leads.ts';
-import { paintDomain } from './paint.ts';
-import { once } from './marks.ts';
-import { passwordDomain } from './password.ts';
-import { sessionDomain, signedIn } from './session.ts';
-import { siteDomain } from './site.ts';
-import { Store } from './store.ts';
-import { syncDomain } from './sync.ts';
-import { tagsDomain } from './tags.ts';
-import { seedTasks } from './tasks.seed.ts';
-import { tasksDomain } from './tasks.ts';
-import { taxesDomain } from './taxes.ts';
-import { trackerDomain } from './tracker.ts';
-import { uploadsDomain } from './uploads.ts';
-import { usersDomain } from './users.ts';
-import { workordersDomain } from './workorders.ts';
+import { clientsDomains } from './clients/domains.ts';
+import { bodyOf, type Domain, type Env, Refusal, refusalOf, type Server } from './core/domain.ts';
+import { Store } from './core/store.ts';
+import { devDomain } from './dev/dev.ts';
+import { estimatesDomains } from './estimates/domains.ts';
+import { estimatorHomeDomains } from './estimatorhome/domains.ts';
+import { fieldworkDomains } from './fieldwork/domains.ts';
+import { leadsDomains } from './leads/domains.ts';
+import { mapsDomains } from './maps/domains.ts';
+import { mediaDomains } from './media/domains.ts';
+import { answer } from './offline/answer.ts';
+import { once } from './offline/marks.ts';
+import { syncDomain } from './offline/sync.ts';
+import { signinDomains } from './signin/domains.ts';
+import { signedIn } from './signin/session.ts';
+import { workordersDomains } from './workorders/domains.ts';
 
-/** In the order in which their seeds build on one another. */
+/** The subjects, in the order in which their seeds build on one another. */
 const domains: Domain[] = [
-  companyDomain,
-  taxesDomain,
-  usersDomain,
-  trackerDomain,
-  { ...catalogueDomain, seed: seedCatalogue },
-  tagsDomain,
-  filesDomain,
-  { ...clientsDomain, seed: seedClients },
-  contactsDomain,
-  addressesDomain,
-  { ...leadsDomain, seed: seedLeads },
-  { ...estimatesDomain, seed: seedEstimates },
-  workordersDomain,
-  { ...tasksDomain, seed: seedTasks },
-  uploadsDomain,
-  paintDomain,
+  ...signinDomains,
+  ...mediaDomains,
+  ...mapsDomains,
+  ...clientsDomains,
+  ...leadsDomains,
+  ...estimatesDomains,
+  ...workordersDomains,
+  ...fieldworkDomains,
+  ...estimatorHomeDomains,
   syncDomain(() => domains),
-  sessionDomain,
-  passwordDomain,
-  captchaDomain,
-  calendarDomain,
-  mapsDomain,
-  siteDomain,
   devDomain,
 ];
 

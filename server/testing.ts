@@ -3,7 +3,7 @@ import assert from 'node:assert/strict';
 import { request } from 'node:http';
 import { text } from 'node:stream/consumers';
 import { after } from 'node:test';
-import type { Message } from './outbox.ts';
+import type { Message } from './messaging/outbox.ts';
 import { type ServerOptions, startServer } from './server.ts';
 
 export async function start(options: ServerOptions = {}) {

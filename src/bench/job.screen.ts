@@ -1,5 +1,5 @@
 import { Component, computed, inject, signal } from '@angular/core';
-import type { Workorder } from '../../server/records';
+import type { Workorder } from '../../server/workorders/records';
 import { EstimateItemsComponent } from '../app/fieldwork/job-items/estimate-items.component';
 import { RadioInputComponent } from '../app/formengine/controls/radio/radio-input.component';
 import { FormComponent } from '../app/formengine/form.component';

@@ -1,5 +1,5 @@
 import { Service } from '@angular/core';
-import type { AgendaEntry } from '../../../server/records';
+import type { AgendaEntry } from '../../../server/fieldwork/records';
 import type { UserModel } from '../signin/user.model';
 import { DocumentStore } from './document-store.base';
 

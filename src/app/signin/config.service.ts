@@ -2,7 +2,7 @@ import { computed, inject, injectAsync, Service, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { Router } from '@angular/router';
 import { filter, firstValueFrom } from 'rxjs';
-import type { Configuration } from '../../../server/records';
+import type { Configuration } from '../../../server/signin/company/records';
 import { CoreService } from '../core/core.service';
 import { DataStoreService } from '../core/data-store.service';
 import type { Coordinate } from '../core/directions.service';

@@ -1,4 +1,5 @@
-import type { Addon, CatalogueItem, Flag } from '../../../server/records';
+import type { Flag } from '../../../server/core/records';
+import type { Addon, CatalogueItem } from '../../../server/signin/company/records';
 import { PermissionCodes } from './user.model';
 
 export interface Named {

@@ -1,4 +1,4 @@
-import type { Configuration } from '../../../server/records';
+import type { Configuration } from '../../../server/signin/company/records';
 import { readConfiguration } from './configuration';
 import { ConfigurationLookups } from './configuration-lookups';
 

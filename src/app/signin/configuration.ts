@@ -1,4 +1,9 @@
-import type { CatalogueItem, ClassNode, Configuration, Reason } from '../../../server/records';
+import type {
+  CatalogueItem,
+  ClassNode,
+  Configuration,
+  Reason,
+} from '../../../server/signin/company/records';
 import {
   BrandModel,
   CatalogueEntry,

@@ -3,7 +3,7 @@ import { HttpTestingController, provideHttpClientTesting } from '@angular/common
 import { TestBed } from '@angular/core/testing';
 import { provideRouter } from '@angular/router';
 import { provideTranslateService } from '@ngx-translate/core';
-import type { TokenClaims, UserRow } from '../../../server/records';
+import type { TokenClaims, UserRow } from '../../../server/signin/records';
 import { DataStoreService } from '../core/data-store.service';
 import { authRefreshInterceptor } from './auth-refresh.interceptor';
 

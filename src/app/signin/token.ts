@@ -1,4 +1,4 @@
-import type { TokenClaims } from '../../../server/records';
+import type { TokenClaims } from '../../../server/signin/records';
 
 /** What the access token says of its user; null when the text isn't such a token. */
 export function readClaims(token: string): TokenClaims | null {

@@ -1,4 +1,5 @@
-import type { Clock, Flag, TokenClaims, UserRow } from '../../../server/records';
+import type { Clock, Flag } from '../../../server/core/records';
+import type { TokenClaims, UserRow } from '../../../server/signin/records';
 
 export type PermissionCode =
   | 'CL'

@@ -10,7 +10,7 @@ import {
   shareReplay,
   switchMap,
 } from 'rxjs';
-import type { UserRow } from '../../../server/records';
+import type { UserRow } from '../../../server/signin/records';
 import { CoreService } from '../core/core.service';
 import { DataStoreService } from '../core/data-store.service';
 import { HttpService, Reply } from '../core/http.service';

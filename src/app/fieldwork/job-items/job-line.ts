@@ -1,4 +1,4 @@
-import type { Line, LineAddon } from '../../../../server/records';
+import type { Line, LineAddon } from '../../../../server/estimates/records';
 import type { GivenPhoto } from '../../media/photos/photo-list';
 import type { Raw } from '../../signin/models/raw';
 

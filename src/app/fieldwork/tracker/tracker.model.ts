@@ -1,4 +1,5 @@
-import type { Clock, Day, TimerReply, TrackerData } from '../../../../server/records';
+import type { Clock, Day } from '../../../../server/core/records';
+import type { TimerReply, TrackerData } from '../../../../server/fieldwork/records';
 import { format, parseDate, readDate, toTzDate } from '../../core/dates';
 import type { UserModel } from '../../signin/user.model';
 

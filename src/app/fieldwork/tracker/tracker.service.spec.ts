@@ -1,6 +1,6 @@
 import { HttpTestingController } from '@angular/common/http/testing';
 import { TestBed } from '@angular/core/testing';
-import type { TrackerData } from '../../../../server/records';
+import type { TrackerData } from '../../../../server/fieldwork/records';
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { PlatformService } from '../../core/platform.service';

@@ -2,7 +2,8 @@ import { computed, effect, inject, Service, Signal, signal, untracked } from '@a
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { TranslateService } from '@ngx-translate/core';
 import { filter, skip } from 'rxjs';
-import type { Day, TimerReply, TrackerData } from '../../../../server/records';
+import type { Day } from '../../../../server/core/records';
+import type { TimerReply, TrackerData } from '../../../../server/fieldwork/records';
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';

@@ -1,4 +1,4 @@
-import type { TrackerData } from '../../../../server/records';
+import type { TrackerData } from '../../../../server/fieldwork/records';
 import { addDays } from './tracker.model';
 
 /** Wednesday, 19 March 2025, with the week from `monday` on: its days have 1 to 7 hours. */

@@ -1,4 +1,5 @@
-import type { Estimate, FileRow } from '../../../../server/records';
+import type { Estimate } from '../../../../server/estimates/records';
+import type { FileRow } from '../../../../server/media/records';
 import { isProjectSave, Payload } from '../offline-request';
 import { linesOf, listIn, mapLines, serverPathOf } from '../save-body';
 import { getUploadRequest, SyncEndpoints, UploadRequest } from '../sync-endpoints';

@@ -1,6 +1,6 @@
 import type { HttpErrorResponse } from '@angular/common/http';
 import type { Observer } from 'rxjs';
-import type { FileRow } from '../../../../server/records';
+import type { FileRow } from '../../../../server/media/records';
 import type { Reply } from '../../core/http.service';
 import type { MediaFile } from '../../core/media-file';
 import type { UploadRequest } from '../sync-endpoints';

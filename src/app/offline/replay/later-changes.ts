@@ -1,4 +1,4 @@
-import type { Contact } from '../../../../server/records';
+import type { Contact } from '../../../../server/clients/records';
 import { deepEqual, isRecord } from '../../core/records';
 import type { Payload } from '../offline-request';
 import { listIn } from '../save-body';

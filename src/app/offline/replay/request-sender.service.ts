@@ -1,5 +1,5 @@
 import { inject, Service } from '@angular/core';
-import type { Client } from '../../../../server/records';
+import type { Client } from '../../../../server/clients/records';
 import type { Reply } from '../../core/http.service';
 import { isRecord } from '../../core/records';
 import { digest } from '../digest';

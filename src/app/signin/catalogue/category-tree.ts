@@ -1,4 +1,4 @@
-import type { CategoryNode } from '../../../../server/records';
+import type { CategoryNode } from '../../../../server/signin/company/records';
 import type { Raw } from '../models/raw';
 import type { RawService, ServiceModel } from '../models/service.model';
 

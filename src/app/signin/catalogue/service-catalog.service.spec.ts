@@ -1,6 +1,6 @@
 import { HttpTestingController } from '@angular/common/http/testing';
 import { TestBed } from '@angular/core/testing';
-import type { CatalogueItem } from '../../../../server/records';
+import type { CatalogueItem } from '../../../../server/signin/company/records';
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { ConfigService } from '../config.service';

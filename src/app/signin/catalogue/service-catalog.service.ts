@@ -1,5 +1,10 @@
 import { computed, inject, Service, signal } from '@angular/core';
-import type { CatalogueItem, CategoryNode, Crew, TransportRow } from '../../../../server/records';
+import type {
+  CatalogueItem,
+  CategoryNode,
+  Crew,
+  TransportRow,
+} from '../../../../server/signin/company/records';
 import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { HttpService, Reply } from '../../core/http.service';

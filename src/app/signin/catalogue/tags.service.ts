@@ -1,5 +1,5 @@
 import { inject, Service, signal } from '@angular/core';
-import type { Tag } from '../../../../server/records';
+import type { Tag } from '../../../../server/signin/company/records';
 import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { HttpService, Reply } from '../../core/http.service';

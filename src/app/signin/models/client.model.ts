@@ -1,4 +1,5 @@
-import type { Client, ClientAddress as RawAddress, Tag } from '../../../../server/records';
+import type { Client, ClientAddress as RawAddress } from '../../../../server/clients/records';
+import type { Tag } from '../../../../server/signin/company/records';
 import { taxModel } from '../configuration';
 import type { TaxModel } from '../configuration.model';
 import { ContactModel, getFormattedContact, getListedContact, RawContact } from './contact.model';

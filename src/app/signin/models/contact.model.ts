@@ -1,4 +1,4 @@
-import type { Contact } from '../../../../server/records';
+import type { Contact } from '../../../../server/clients/records';
 import { Raw, Renamed, renamed } from './raw';
 
 const listedNames = {

@@ -1,4 +1,4 @@
-import type { Crew } from '../../../../server/records';
+import type { Crew } from '../../../../server/signin/company/records';
 import type { Raw } from './raw';
 
 /** A kind of crew with its price per hour. */

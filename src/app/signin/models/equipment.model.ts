@@ -1,4 +1,4 @@
-import type { EquipmentItem } from '../../../../server/records';
+import type { EquipmentItem } from '../../../../server/workorders/records';
 import { isUnusable, Raw, Renamed, renamed, without } from './raw';
 
 const equipmentNames = {

@@ -1,4 +1,5 @@
-import type { Path, Tag } from '../../../../server/records';
+import type { Path } from '../../../../server/core/records';
+import type { Tag } from '../../../../server/signin/company/records';
 import { newDate } from '../../core/dates';
 import { newFileKey } from '../../core/files';
 import { isRecord } from '../../core/records';

@@ -1,4 +1,5 @@
-import type { Calculate, Estimate, Path, Url } from '../../../../server/records';
+import type { Path, Url } from '../../../../server/core/records';
+import type { Calculate, Estimate } from '../../../../server/estimates/records';
 import { DateTz } from '../../core/dates';
 import { newFileKey } from '../../core/files';
 import type { ClientModel, RawClient } from './client.model';

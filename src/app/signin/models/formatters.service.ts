@@ -1,6 +1,6 @@
 import { inject } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import type { FileRow } from '../../../../server/records';
+import type { FileRow } from '../../../../server/media/records';
 import { TransportService } from '../../core/transport.service';
 import { ConfigService } from '../config.service';
 import {

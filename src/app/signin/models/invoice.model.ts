@@ -1,4 +1,6 @@
-import type { Email, Invoice, Path, Url } from '../../../../server/records';
+import type { Path, Url } from '../../../../server/core/records';
+import type { Invoice } from '../../../../server/estimates/invoices/records';
+import type { Email } from '../../../../server/messaging/records';
 import type { ClientModel } from './client.model';
 import {
   CalculationModel,

@@ -1,4 +1,5 @@
-import type { Lead, Path } from '../../../../server/records';
+import type { Path } from '../../../../server/core/records';
+import type { Lead } from '../../../../server/leads/records';
 import { DateTz } from '../../core/dates';
 import { getActualFileName } from '../../core/files';
 import { taxModel } from '../configuration';

@@ -1,4 +1,4 @@
-import type { Employee, Member } from '../../../../server/records';
+import type { Employee, Member } from '../../../../server/workorders/records';
 import { isUnusable, isOne, Raw, Renamed, renamed, without } from './raw';
 
 const employeeNames = {

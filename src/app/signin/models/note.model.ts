@@ -1,4 +1,6 @@
-import type { FileRow, Note, Person } from '../../../../server/records';
+import type { FileRow } from '../../../../server/media/records';
+import type { Note } from '../../../../server/messaging/records';
+import type { Person } from '../../../../server/signin/records';
 import { FileKind, fileType } from '../../core/files';
 import { listOf, Raw, Renamed, renamed } from './raw';
 

@@ -1,4 +1,4 @@
-import type { Person } from '../../../../server/records';
+import type { Person } from '../../../../server/signin/records';
 import type { Formatters } from './formatters.service';
 import type { Raw } from './raw';
 

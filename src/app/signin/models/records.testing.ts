@@ -1,7 +1,22 @@
 /** One project of the seed company, from the client to the payment, as the server sends it. */
-import type * as Server from '../../../../server/records';
+import type { Client, ClientAddress, Contact } from '../../../../server/clients/records';
+import type { Invoice, Payment } from '../../../../server/estimates/invoices/records';
+import type { Calculate, Discount, Estimate, Line } from '../../../../server/estimates/records';
+import type { Task } from '../../../../server/estimatorhome/records';
+import type { CatalogueLink, Lead } from '../../../../server/leads/records';
+import type { FileRow } from '../../../../server/media/records';
+import type { Note } from '../../../../server/messaging/records';
+import type { Crew, Tag, TransportRow } from '../../../../server/signin/company/records';
+import type { Person } from '../../../../server/signin/records';
+import type {
+  EquipmentItem,
+  Member,
+  ScheduleEvent,
+  Team,
+  Workorder,
+} from '../../../../server/workorders/records';
 
-export const olivia: Server.Person = {
+export const olivia: Person = {
   id: 1,
   firstname: 'Olivia',
   lastname: 'Hart',
@@ -11,7 +26,7 @@ export const olivia: Server.Person = {
   picture: '',
 };
 
-export const crew = (crew_id: number, crew_name: string): Server.Crew => ({
+export const crew = (crew_id: number, crew_name: string): Crew => ({
   crew_id,
   crew_name,
   crew_full_name: crew_name,
@@ -25,7 +40,7 @@ export const crew = (crew_id: number, crew_name: string): Server.Crew => ({
 });
 export const climbers = crew(1, 'Climbers');
 
-export function file(id: number, name: string, checked = true): Server.FileRow {
+export function file(id: number, name: string, checked = true): FileRow {
   const path = `uploads/10001/${name}`;
   const url = `https://company.test/${path}`;
   return {
@@ -56,9 +71,9 @@ export const photo = file(80001, 'Oak.north.jpg');
 export const hiddenPhoto = file(80002, 'gate.jpg', false);
 export const scheme = file(80003, 'scheme.jpg');
 
-const tag: Server.Tag = { tag_id: 3, id: 3, name: 'Storm', text: 'Storm' };
+const tag: Tag = { tag_id: 3, id: 3, name: 'Storm', text: 'Storm' };
 
-export const contact: Server.Contact = {
+export const contact: Contact = {
   cc_id: 15001,
   cc_client_id: 10001,
   cc_title: 'Owner',
@@ -71,7 +86,7 @@ export const contact: Server.Contact = {
   cc_email_check: 1,
   cc_email_manual_approve: 0,
 };
-export const tenant: Server.Contact = {
+export const tenant: Contact = {
   ...contact,
   cc_id: 15002,
   cc_title: 'Tenant',
@@ -81,7 +96,7 @@ export const tenant: Server.Contact = {
   cc_print: 0,
 };
 
-export const client: Server.Client = {
+export const client: Client = {
   id: 10001,
   client_id: 10001,
   name: 'O’Neill & Sons',
@@ -116,7 +131,7 @@ export const client: Server.Client = {
   sales_totals: { total: 197.55, paid: 50, inprogress: 147.55, paid_percent: 25 },
 };
 
-export const address: Server.ClientAddress = {
+export const address: ClientAddress = {
   id: 7,
   client_id: 10001,
   name: 'Cottage',
@@ -131,7 +146,7 @@ export const address: Server.ClientAddress = {
   leads: [{ lead_id: 20001, lead_no: '20001-L' }],
 };
 
-export const item: Server.CatalogueLink = {
+export const item: CatalogueLink = {
   id: 101,
   service_id: 101,
   service_name: 'Crown cleaning',
@@ -166,7 +181,7 @@ export const item: Server.CatalogueLink = {
   service_last_integration_time_log: null,
 };
 
-export const lead: Server.Lead = {
+export const lead: Lead = {
   id: 20001,
   lead_id: 20001,
   no: '20001-L',
@@ -224,7 +239,7 @@ export const lead: Server.Lead = {
   estimate_id: 30001,
 };
 
-const truck: Server.TransportRow = {
+const truck: TransportRow = {
   vehicle_id: 1,
   vehicle_name: 'Bucket truck',
   vehicle_disabled: 0,
@@ -234,7 +249,7 @@ const truck: Server.TransportRow = {
   vehicle_options: ['55 ft', '75 ft'],
 };
 
-export const line: Server.Line = {
+export const line: Line = {
   id: 40001,
   estimate_id: 30001,
   service_id: 101,
@@ -306,7 +321,7 @@ export const line: Server.Line = {
   invoice_no: null,
 };
 
-export const treeLine: Server.Line = {
+export const treeLine: Line = {
   ...line,
   id: 40002,
   estimate_service_ti_title: 'Tree 4, red oak',
@@ -323,7 +338,7 @@ export const treeLine: Server.Line = {
   },
 };
 
-export const bundle = (...lines: Server.Line[]): Server.Line => ({
+export const bundle = (...lines: Line[]): Line => ({
   ...line,
   id: 40003,
   service: { ...line.service, is_bundle: 1 },
@@ -332,13 +347,13 @@ export const bundle = (...lines: Server.Line[]): Server.Line => ({
   items: lines,
 });
 
-const discount: Server.Discount = {
+const discount: Discount = {
   discount_amount: 10,
   discount_percents: 1,
   discount_comment: 'Spring',
 };
 
-export const calculate: Server.Calculate = {
+export const calculate: Calculate = {
   sum_taxable: 150,
   sum_non_taxable: 50,
   discount_total: 20,
@@ -353,7 +368,7 @@ export const calculate: Server.Calculate = {
   total_due: 147.55,
 };
 
-export const payment: Server.Payment = {
+export const payment: Payment = {
   payment_id: 65001,
   amount: 50,
   estimate_id: 30001,
@@ -369,7 +384,7 @@ export const payment: Server.Payment = {
   },
 };
 
-export const invoice: Server.Invoice = {
+export const invoice: Invoice = {
   id: 50001,
   invoice_no: '20001-I',
   estimate_id: 30001,
@@ -394,7 +409,7 @@ export const invoice: Server.Invoice = {
   portal_link: 'https://company.test/portal/invoices/a',
 };
 
-export const estimate: Server.Estimate = {
+export const estimate: Estimate = {
   estimate_id: 30001,
   estimate_no: '20001-E',
   client_id: 10001,
@@ -448,7 +463,7 @@ export const estimate: Server.Estimate = {
   lead,
 };
 
-export const workorder: Server.Workorder = {
+export const workorder: Workorder = {
   id: 60001,
   workorder_no: '20001-W',
   date_created: '2026-05-06 10:00:00',
@@ -488,7 +503,7 @@ export const workorder: Server.Workorder = {
   estimate,
 };
 
-export const event: Server.ScheduleEvent = {
+export const event: ScheduleEvent = {
   id: 1778230000000,
   event_team_id: 5,
   event_workorder_id: 60001,
@@ -518,7 +533,7 @@ export const event: Server.ScheduleEvent = {
   workorder: { ...workorder, estimate: { ...estimate, estimates_service: [] } },
 };
 
-export const member: Server.Member = {
+export const member: Member = {
   id: 4,
   firstname: 'Diego',
   lastname: 'Ramos',
@@ -583,7 +598,7 @@ export const member: Server.Member = {
   pivot: { employee_team_id: 5, user_id: 4, weight: 0 },
 };
 
-export const machine: Server.EquipmentItem = {
+export const machine: EquipmentItem = {
   eq_id: 9,
   eq_name: 'Chipper',
   eq_code: 'CH-1',
@@ -614,7 +629,7 @@ export const machine: Server.EquipmentItem = {
   pivot: { equipment_id: 9, equipment_team_id: 5, equipment_driver_id: 4 },
 };
 
-export const team: Server.Team = {
+export const team: Team = {
   team_id: 5,
   team_crew_id: 1,
   crew: climbers,
@@ -646,7 +661,7 @@ export const team: Server.Team = {
   events: [event],
 };
 
-export const task: Server.Task = {
+export const task: Task = {
   task_id: 70001,
   task_status: 'new',
   task_category: 1,
@@ -702,7 +717,7 @@ export const task: Server.Task = {
   est_status_declined: '0',
 };
 
-export const note: Server.Note = {
+export const note: Note = {
   id: 90001,
   client_id: 10001,
   lead_id: 20001,

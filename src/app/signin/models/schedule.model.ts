@@ -1,4 +1,5 @@
-import type { Flag, ScheduleEvent, Team } from '../../../../server/records';
+import type { Flag } from '../../../../server/core/records';
+import type { ScheduleEvent, Team } from '../../../../server/workorders/records';
 import type { ClientModel } from './client.model';
 import { CrewModel, getFormattedCrew } from './crew.model';
 import { EquipmentModel, getFormattedEquipment } from './equipment.model';

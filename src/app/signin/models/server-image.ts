@@ -1,4 +1,4 @@
-import type { FileRow } from '../../../../server/records';
+import type { FileRow } from '../../../../server/media/records';
 import { newFileKey } from '../../core/files';
 import type { MediaFile } from '../../core/media-file';
 import type { Raw } from './raw';

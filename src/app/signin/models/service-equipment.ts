@@ -1,4 +1,5 @@
-import type { Equipment, TransportRow } from '../../../../server/records';
+import type { Equipment } from '../../../../server/estimates/records';
+import type { TransportRow } from '../../../../server/signin/company/records';
 import { isRecord } from '../../core/records';
 import type { EquipmentItem, TransportService } from '../../core/transport.service';
 import { Raw, without } from './raw';

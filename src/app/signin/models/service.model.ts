@@ -1,4 +1,6 @@
-import type { CatalogueItem, Crew, FileRow, Line, LineAddon } from '../../../../server/records';
+import type { Line, LineAddon } from '../../../../server/estimates/records';
+import type { FileRow } from '../../../../server/media/records';
+import type { CatalogueItem, Crew } from '../../../../server/signin/company/records';
 import { newFileKey } from '../../core/files';
 import { isRecord } from '../../core/records';
 import type { MediaFile } from '../../core/media-file';

@@ -1,4 +1,4 @@
-import type { Tag } from '../../../../server/records';
+import type { Tag } from '../../../../server/signin/company/records';
 import type { Raw } from './raw';
 
 /** A label that clients and leads are sorted by. */

@@ -1,4 +1,4 @@
-import type { Task } from '../../../../server/records';
+import type { Task } from '../../../../server/estimatorhome/records';
 import { ContactModel, getFormattedContact } from './contact.model';
 import { Raw, Renamed, renamed } from './raw';
 

@@ -1,4 +1,6 @@
-import type { Path, Person, Workorder, WorkorderSchedule } from '../../../../server/records';
+import type { Path } from '../../../../server/core/records';
+import type { Person } from '../../../../server/signin/records';
+import type { Workorder, WorkorderSchedule } from '../../../../server/workorders/records';
 import type { ClientModel } from './client.model';
 import type { CrewModel } from './crew.model';
 import type { EstimateModel } from './estimate.model';

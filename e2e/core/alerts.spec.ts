@@ -1,0 +1,41 @@
+import { expect, test } from '../fixtures.ts';
+
+test('messages and questions come through when the network went right after the start', async ({
+  page,
+}) => {
+  await page.route('**/chunk-*.js', (route) => route.abort());
+  await page.goto('/');
+  for (const [button, type] of [
+    ['#loginForgotPassword', 'alert'],
+    ['#loginClearAppCache', 'confirm'],
+  ]) {
+    const [dialog] = await Promise.all([
+      page.waitForEvent('dialog').then(async (dialog) => {
+        await dialog.dismiss();
+        return dialog;
+      }),
+      page.locator(button).click(),
+    ]);
+    expect([dialog.type(), dialog.message().length > 10]).toEqual([type, true]);
+  }
+});
+
+test('the second half of a double tap does not answer the question that the first one opened', async ({
+  page,
+}) => {
+  await page.goto('/');
+  await page.locator('#loginClearAppCache').waitFor();
+  const answered = await page.evaluate(async () => {
+    document.getElementById('loginClearAppCache')?.click();
+    let yes: HTMLElement | null = null;
+    while (!yes) {
+      await new Promise(requestAnimationFrame);
+      yes = document.getElementById('alertBtn0');
+    }
+    const { x, y } = yes.getBoundingClientRect();
+    return yes === document.elementFromPoint(x + 20, y + 20);
+  });
+  expect(answered).toBe(false);
+  await page.locator('#alertBtn1').click();
+  await expect(page.locator('.qix-alert')).toHaveCount(0);
+});

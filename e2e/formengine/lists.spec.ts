@@ -1,0 +1,130 @@
+import type { Page } from '@playwright/test';
+import { expect, signIn, test } from '../fixtures.ts';
+
+const rows = (page: Page) => page.locator('wlist').getByRole('listitem');
+const options = (page: Page) => page.getByRole('option');
+const field = (page: Page, name: string) => page.getByRole('combobox', { name, exact: true });
+const toEnd = (page: Page, box: string) =>
+  page.locator(box).evaluate((element) => (element.scrollTop = element.scrollHeight));
+
+/** The page numbers and search texts that are asked for, as they come. */
+function watch(page: Page, path: string): string[] {
+  const asked: string[] = [];
+  page.on('request', (request) => {
+    const [, number] = request.url().split(path);
+    if (!number || request.method() !== 'POST') return;
+    asked.push(`${number} ${request.postDataJSON().filters?.search ?? ''}`.trim());
+  });
+  return asked;
+}
+
+test.beforeEach(({ page }) => signIn(page, 'olivia.hart'));
+
+test('a list fills a tall screen, and a page that failed is asked for again @wide', async ({
+  page,
+}) => {
+  await page.setViewportSize({ width: 1440, height: 1400 });
+  await page.route('**/leads/list/2', (route) => route.abort(), { times: 1 });
+  const asked = watch(page, '/leads/list/');
+  await page.goto('/bench/lists');
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await expect(rows(page).nth(24)).toBeInViewport();
+  expect(asked.filter((number) => number === '2')).toHaveLength(2);
+});
+
+test('a list is scrolled to its end, pulled, and read without network', async ({
+  page,
+  context,
+}) => {
+  await page.goto('/bench/lists');
+  await expect(rows(page).first()).toBeVisible();
+  const total = await page.locator('#total').innerText();
+  await expect(async () => {
+    await toEnd(page, 'wlist .scroll-box');
+    await expect(page.locator(`[aria-posinset="${total}"]`)).toBeInViewport({ timeout: 500 });
+  }).toPass();
+  expect(await rows(page).count()).toBeLessThan(25);
+
+  await page.locator('wlist .scroll-box').evaluate((box) => (box.scrollTop = 0));
+  await expect(rows(page).first()).toHaveAttribute('aria-posinset', '1');
+  const asked = watch(page, '/leads/list/');
+  const finger = await context.newCDPSession(page);
+  for (const y of [200, 240, 320]) {
+    const type = y === 200 ? 'touchStart' : 'touchMove';
+    await finger.send('Input.dispatchTouchEvent', { type, touchPoints: [{ x: 200, y }] });
+  }
+  await expect(page.locator('.pull-loader')).toBeVisible();
+  await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  await expect(rows(page).first()).toHaveAttribute('aria-setsize', '20');
+  expect(asked).toEqual(['1']);
+
+  const first = await rows(page).first().innerText();
+  await context.setOffline(true);
+  await expect(page.getByText('You are in offline mode.')).toBeVisible();
+  await expect(rows(page).first()).toHaveText(first, { useInnerText: true });
+});
+
+test('a client is found among 10,000, whatever comes late, and again without network', async ({
+  page,
+  company,
+  context,
+}) => {
+  await company.addClients(10_000);
+  await page.goto('/bench/records');
+  await field(page, 'Client').click();
+  await expect(options(page)).toHaveCount(20);
+  const asked = watch(page, '/clients/get/');
+  await page.route('**/clients/get/2', (route) => route.abort(), { times: 1 });
+  await toEnd(page, '#selectList');
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await expect(options(page)).toHaveCount(40);
+
+  let release = () => undefined as void;
+  const held = new Promise<void>((resolve) => (release = resolve));
+  await page.route('**/clients/get/1', (route) => held.then(() => route.continue()), { times: 1 });
+  const search = page.locator('#selectSearch');
+  await search.fill('a');
+  await expect.poll(() => asked).toContain('1 a');
+  await search.fill('Town of Fernhollow');
+  await expect(options(page)).toHaveCount(1);
+  const late = page.waitForResponse('**/clients/get/1');
+  release();
+  await late;
+  await options(page).click();
+  await expect(field(page, 'Client')).toHaveText('Town of Fernhollow');
+  expect(asked.slice(0, 4)).toEqual(['2', '2', '1 a', '1 Town of Fernhollow']);
+
+  await field(page, 'His leads').click();
+  await options(page).last().click();
+  await expect(page.locator('#reports li')).toHaveText(['client 10001', /^lead "200\d\d-L"$/]);
+
+  await context.setOffline(true);
+  await expect(page.getByText('No internet connection')).toBeVisible();
+  await field(page, 'Payer').click();
+  await search.fill('fernhollow town');
+  await expect(options(page)).toHaveText([/Town of Fernhollow/]);
+});
+
+test("a form starts with its client, asks for him once he's cleared, and takes a lead and a work order", async ({
+  page,
+}) => {
+  await page.goto('/bench/records?client=10001');
+  const save = page.getByRole('button', { name: 'Save' });
+  await expect(field(page, 'Payer')).toHaveText('Town of Fernhollow');
+  for (const name of ['Lead', 'Workorder']) {
+    await field(page, name).click();
+    await options(page).first().click();
+  }
+  await save.click();
+  await expect(page.locator('#reports li')).toHaveText([
+    /^submit \["Town of Fernhollow","\d+-L","\d+-W"]$/,
+  ]);
+
+  await field(page, 'Payer').click();
+  await expect(options(page).first()).toContainText('Town of Fernhollow');
+  await page.keyboard.press('Escape');
+  await page.getByRole('button', { name: 'Clear: Payer' }).click();
+  await save.click();
+  await expect(page.getByText('Choose who pays')).toBeVisible();
+  await expect(field(page, 'Payer')).toBeFocused();
+});

@@ -1,0 +1,237 @@
+import type { BrowserContext, Locator, Page } from '@playwright/test';
+import { expect, signIn, test } from '../fixtures.ts';
+
+const file = (name: string, mimeType: string, content: string | Buffer) => ({
+  name,
+  mimeType,
+  buffer: Buffer.from(content),
+});
+const pdf = (name: string) => file(name, 'application/pdf', `%PDF-1.4\n% ${name}\n%%EOF`);
+const photo = async (page: Page, name: string) =>
+  file(name, 'image/jpeg', await page.screenshot({ type: 'jpeg', scale: 'css' }));
+
+const tiles = (strip: Locator) => strip.locator('photo-tile button');
+const create = (page: Page) => page.getByRole('button', { name: 'Create' });
+
+async function open(page: Page, query = '') {
+  await page.goto(`/bench/photos${query}`);
+  await expect(page.locator('#lead photos')).toBeAttached();
+  return { form: page.locator('wnform'), lead: page.locator('#lead') };
+}
+
+async function add(strip: Locator, ...files: ReturnType<typeof file>[]): Promise<void> {
+  const chooser = strip.page().waitForEvent('filechooser');
+  await strip.getByRole('button', { name: 'Add file' }).click();
+  await (await chooser).setFiles(files);
+}
+
+async function expectNames(strip: Locator, names: (string | RegExp)[]): Promise<void> {
+  await expect(tiles(strip)).toHaveCount(names.length);
+  for (const [i, name] of names.entries()) {
+    await expect(tiles(strip).nth(i)).toHaveAccessibleName(name);
+  }
+}
+
+const expectDrawn = (picture: Locator) =>
+  expect.poll(() => picture.evaluate((it: HTMLImageElement) => it.naturalWidth)).toBeGreaterThan(0);
+
+/** The id of the next lead that the server makes. */
+async function nextLead(context: BrowserContext): Promise<number> {
+  const reply = await context.waitForEvent('response', {
+    predicate: (it) => it.url().endsWith('/leads/create_lead') && it.request().method() === 'POST',
+    timeout: 30_000,
+  });
+  return (await reply.json()).data.lead_id;
+}
+
+/** As on a phone, which has the app itself without network too. */
+async function goOffline(context: BrowserContext, appUrl: string): Promise<void> {
+  await context.route(`${appUrl}/**`, async (route) =>
+    route.fulfill({ response: await route.fetch() }),
+  );
+  await context.setOffline(true);
+}
+
+async function goOnline(context: BrowserContext): Promise<void> {
+  await context.unrouteAll({ behavior: 'ignoreErrors' });
+  await context.setOffline(false);
+}
+
+test.beforeEach(({ page }) => signIn(page, 'olivia.hart'));
+
+test('a lead is made with the files that went ahead of it', async ({ page, context }) => {
+  const { form, lead } = await open(page);
+  await add(form, pdf('wrong.pdf'));
+  await expect(form.locator('[aria-busy], .bone')).toHaveCount(0);
+  await tiles(form).click();
+  await page.getByRole('button', { name: 'Delete' }).click();
+  await page.getByRole('button', { name: 'Yes' }).click();
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+  await create(page).click();
+  await expect(form.getByRole('alert')).toHaveText('Add a photo of the tree');
+  await expect(form.getByRole('button', { name: 'Add file' })).toBeFocused();
+
+  const gate = Promise.withResolvers<void>();
+  await page.route('**/leads/preupload', (route) => gate.promise.then(() => route.continue()));
+  const [broken, refused] = [
+    file('b.jpg', 'image/jpeg', '?'),
+    file('c.pdf', 'application/pdf', '\0'),
+  ];
+  await add(form, await photo(page, 'oak.jpg'), broken, refused, pdf('permit.pdf'));
+  await expect(page.getByText('This file cannot be read: b.jpg')).toBeVisible();
+  await expect(form.getByRole('progressbar')).toHaveCount(3);
+  await expect(create(page)).toBeDisabled();
+  gate.resolve();
+  await expect(page.getByText('Error occurred while uploading file c.pdf')).toBeVisible();
+  await expectNames(form, ['oak.jpg', 'permit.pdf']);
+
+  const made = nextLead(context);
+  await create(page).click();
+  await expectNames(form, []);
+  await open(page, `?lead=${await made}`);
+  // the server lists them as they have arrived
+  await expectNames(lead, [/, Lead/, /, Lead/]);
+  await expect(lead.getByRole('button', { name: 'permit.pdf' })).toBeVisible();
+  await expectDrawn(lead.locator('img'));
+});
+
+test('the viewer steps through the files, and downloads, hides and deletes them', async ({
+  page,
+}) => {
+  const { lead } = await open(page);
+  await add(lead, file('gate.txt', 'text/plain', 'Code <b>4411</b>'));
+  await expect(tiles(lead).nth(2)).toHaveAccessibleName('gate.txt, Lead');
+  await expect(lead.locator('[aria-busy]')).toHaveCount(0);
+  await tiles(lead).first().click();
+  const viewer = page.getByRole('dialog');
+  await expectDrawn(viewer.locator('img'));
+  await page.keyboard.press('ArrowLeft');
+  await page.keyboard.press('ArrowRight');
+  await expect(viewer).toContainText('2 / 3');
+
+  await viewer.locator('img').tap(); // waits until the viewer has slid into its place
+  const touch = await page.context().newCDPSession(page);
+  for (const [type, x] of [
+    ['touchStart', 300],
+    ['touchMove', 250],
+    ['touchMove', 150],
+    ['touchEnd'],
+  ] as const) {
+    await touch.send('Input.dispatchTouchEvent', { type, touchPoints: x ? [{ x, y: 400 }] : [] });
+  }
+  await expect(viewer.locator('pre')).toHaveText('Code <b>4411</b>');
+  const download = page.waitForEvent('download');
+  await viewer.getByRole('button', { name: 'Download' }).click();
+  expect((await download).suggestedFilename()).toBe('gate.txt');
+
+  const headers = { 'access-control-allow-origin': '*' };
+  await page.route('**/delete', (route) =>
+    route.fulfill({ status: 403, headers, json: { message: 'Not yours' } }),
+  );
+  const remove = async () => {
+    await viewer.getByRole('button', { name: 'Delete' }).click();
+    await page.getByRole('button', { name: 'Yes' }).click();
+    await expect(page.getByRole('button', { name: 'Yes' })).toHaveCount(0);
+  };
+  await remove();
+  await expect(page.getByText('Not yours')).toBeVisible();
+  await expect(viewer).toContainText('3 / 3');
+  await page.unrouteAll();
+  await remove();
+  await expect(viewer).toContainText('2 / 2');
+  await viewer.getByRole('button', { name: 'Show to the client' }).click();
+  await expect(page.locator('#reports li')).toHaveText([
+    'deleted',
+    'shown {"index":1,"state":false}',
+  ]);
+  await viewer.getByRole('button', { name: 'Close' }).click();
+
+  const hidden = page.waitForResponse('**/leads/hide_photo');
+  await tiles(lead).first().click({ delay: 1100 });
+  await hidden;
+  await expect(viewer).toHaveCount(0);
+  await page.reload();
+  await expectNames(lead, [/^oak.*Hidden from the client/, /^crack.*Hidden from the client/]);
+});
+
+test('files picked without network outlast their tab, and reach their leads once', async ({
+  page,
+  context,
+  appUrl,
+}) => {
+  test.slow();
+  let { form, lead } = await open(page);
+  const oak = await photo(page, 'oak.jpg');
+  await goOffline(context, appUrl);
+  await add(form, oak, pdf('wrong.pdf'), pdf('permit.pdf'));
+  await add(lead, { ...oak, name: 'later.jpg' });
+  await expect(page.getByRole('button', { name: /Not uploaded yet/ })).toHaveCount(4);
+  await expect(create(page)).toBeEnabled();
+  await page.close();
+
+  page = await context.newPage();
+  ({ form, lead } = await open(page));
+  await expectDrawn(form.locator('img'));
+  await expect(tiles(lead).last()).toHaveAccessibleName('later.jpg, Lead, Not uploaded yet');
+  await tiles(form).nth(1).click();
+  await page.getByRole('button', { name: 'Delete' }).click();
+  await page.getByRole('button', { name: 'Yes' }).click();
+  await expectDrawn(page.getByRole('dialog').locator('img'));
+  await page.getByRole('button', { name: 'Show to the client' }).click();
+  await page.keyboard.press('Escape');
+  await expectNames(form, [/^oak.jpg, Hidden/, 'permit.pdf, Not uploaded yet']);
+  await create(page).click();
+  await expectNames(form, []);
+  // these are for no lead
+  await add(form, pdf('left.pdf'));
+  await expectNames(form, ['left.pdf, Not uploaded yet']);
+  await page.close();
+
+  await goOnline(context);
+  const made = nextLead(context);
+  page = await context.newPage();
+  ({ form, lead } = await open(page));
+  await expectNames(form, ['left.pdf']);
+  await expect(page.getByRole('button', { name: /Not uploaded yet/ })).toHaveCount(0);
+  await made;
+  await expect(page.locator('#usWaiting')).toBeHidden();
+  await page.reload();
+  await expectNames(lead, [/^oak/, /^crack/, 'later.jpg, Lead']);
+  await open(page, `?lead=${await made}`);
+  await expectNames(lead, ['oak.jpg, Lead, Hidden from the client', 'permit.pdf, Lead']);
+});
+
+test('when the network is back the button waits for held files, but not for a refused one', async ({
+  page,
+  context,
+  appUrl,
+}) => {
+  const { form, lead } = await open(page);
+  const gate = Promise.withResolvers<void>();
+  await page.route('**/leads/preupload', async (route) => {
+    await gate.promise;
+    const isPlan = route.request().postData()?.includes('plan.pdf');
+    await (isPlan ? route.abort() : route.continue());
+  });
+  // the network goes in the middle of the first upload
+  const begun = page.waitForRequest('**/leads/preupload');
+  await add(form, pdf('permit.pdf'));
+  await begun;
+  await goOffline(context, appUrl);
+  await expectNames(form, ['permit.pdf, Not uploaded yet']);
+  await add(form, pdf('plan.pdf'));
+  await expect(page.getByRole('button', { name: /Not uploaded yet/ })).toHaveCount(2);
+  await expect(create(page)).toBeEnabled();
+
+  await goOnline(context);
+  await expect(create(page)).toBeDisabled();
+  gate.resolve();
+  await expectNames(form, ['permit.pdf', 'plan.pdf, Not uploaded yet']);
+
+  const made = nextLead(context);
+  const followed = page.waitForResponse('**/leads/upload');
+  await create(page).click();
+  await followed;
+  await open(page, `?lead=${await made}`);
+  await expectNames(lead, ['permit.pdf, Lead', 'plan.pdf, Lead']);
+});

@@ -1,0 +1,197 @@
+/**
+ * Two users make random edits without network on one device, while all goes wrong that can. `npm run chaos` is the long
+ * run. CHAOS_SEED repeats a run's edits and mishaps; only the machine's timing differs.
+ */
+import { writeFileSync } from 'node:fs';
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { BrowserContext, Page } from '@playwright/test';
+import type { Edit, OfflineBench } from '../../src/bench/offline-edit.model.ts';
+import { Dice } from './chaos/dice.ts';
+import { Office } from './chaos/office.ts';
+import { type Passage, Road, userOf } from './chaos/road.ts';
+import { type ClientState, Story } from './chaos/story.ts';
+import {
+  expect,
+  expectSignedIn,
+  signIn,
+  signOut,
+  submitSignIn,
+  test as base,
+} from '../fixtures.ts';
+
+declare const bench: OfflineBench;
+
+const isLong = process.env.npm_lifecycle_event === 'chaos';
+const ROUNDS = isLong ? 40 : 4;
+const EDITS_A_ROUND = 10;
+/** Each comes once in four rounds, at some point of the replay. */
+const BLOWS = ['kill', 'other user', 'flight mode', 'kill, with a second tab'] as const;
+
+const test = base.extend<object, { road: Road }>({
+  road: [
+    async ({ server }, use) => {
+      const road = new Road(server.port);
+      await use(road);
+      road.close();
+    },
+    { scope: 'worker' },
+  ],
+  companyPort: [async ({ road }, use) => use(await road.open()), { scope: 'worker' }],
+});
+
+test.use({ actionTimeout: 30_000 });
+
+async function openBench(context: BrowserContext, page?: Page): Promise<Page> {
+  const tab = page ?? (await context.newPage());
+  await tab.goto('/bench/offline');
+  await tab.waitForFunction(() => 'bench' in globalThis);
+  return tab;
+}
+
+async function setOnline(page: Page, isOnline: boolean): Promise<void> {
+  await page.context().setOffline(!isOnline);
+  await page.waitForFunction((wanted) => bench.isOnline() === wanted, isOnline);
+}
+
+async function signInAgain(page: Page, { username }: Story): Promise<void> {
+  await expect(page.getByLabel('Username')).not.toBeEmpty(); // the form has remembered the last one
+  await submitSignIn(page, username);
+  await expectSignedIn(page);
+  await openBench(page.context(), page);
+}
+
+/** The uploads that the server has taken, by the file that each has brought. */
+function uploadsIn(passages: Passage[]) {
+  return passages
+    .filter(({ path, reply }) => path.endsWith('upload') && reply.includes('"filepath"'))
+    .map((passage) => ({ ...passage, uuid: /file\((.*?)\)/.exec(passage.body)![1] }));
+}
+
+/** The order among records, unlike that of the changes to one, gives way to refusals. */
+const sorted = (clients: ClientState[]): unknown =>
+  JSON.parse(JSON.stringify(clients), (_, value) =>
+    Array.isArray(value) ? value.sort((a, b) => keyOf(a).localeCompare(keyOf(b))) : value,
+  );
+const keyOf = (item: string | Record<string, string>) =>
+  typeof item === 'string' ? item : (item.content ?? item.text ?? item.name ?? '');
+
+test('nothing that is made without network is lost, doubled or sent under another name', async ({
+  context,
+  company,
+  road,
+  page: firstPage,
+}) => {
+  test.setTimeout(ROUNDS * 60_000);
+  // the short run is always the same: when it fails, the last change has done that
+  const seed = Number(process.env.CHAOS_SEED) || (isLong ? Math.ceil(Math.random() * 1e9) : 1);
+  console.log(`CHAOS_SEED=${seed}`);
+  const dice = new Dice(seed);
+  const stories = ['olivia.hart', 'marcus.lind'].map(
+    (name) => new Story(name, new Dice(dice.below(1e9))),
+  );
+  const crashes: string[] = [];
+  context.on('weberror', (error) => crashes.push(error.error().message));
+
+  const tags = new Map<number, string>();
+  for (const story of stories) {
+    const office = await new Office(company.port, story.username).signIn();
+    tags.set(userOf(office.token), story.tag);
+    for (let known = 0; known < 3; known++) {
+      await story.addKnownClient(async (new_client_name, new_client_lead) => {
+        const contact = { client_name: ['First contact'], client_phone: ['7055550100'] };
+        const client = { new_client_name, new_client_lead, new_client_address: '4 Mill Race Lane' };
+        const made = await office.ask<Record<string, number>>('/clients/create', {
+          ...client,
+          ...contact,
+        });
+        return [made.client_id!, made.lead_id!];
+      });
+    }
+  }
+
+  let [story, other] = stories as [Story, Story];
+  await signIn(firstPage, story.username);
+  let page = await openBench(context, firstPage);
+  road.passages.length = 0;
+
+  const play = (edit: Edit) => {
+    if (edit.do === 'drawOn') {
+      const upload = uploadsIn(road.passages).findLast(({ uuid }) => uuid === edit.file.uuid);
+      edit.path = upload && JSON.parse(upload.reply).data[0].filepath;
+    }
+    return page.evaluate((next) => bench.play(next), edit);
+  };
+
+  const first = dice.below(BLOWS.length);
+  for (let round = 0; round < ROUNDS; round++) {
+    const blow = BLOWS[(first + round) % BLOWS.length]!;
+    const secondTab = blow === 'kill, with a second tab' ? await openBench(context) : undefined;
+    await setOnline(page, false);
+    for (let edit = 0; edit < EDITS_A_ROUND; edit++) await play(story.next());
+    if (round % 3 === 1) await company.expireTokens();
+
+    // the request at which the blow falls stands still until it has fallen
+    let pointsLeft = 1 + dice.below(isLong ? 70 : 30);
+    const [reached, fallen] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
+    road.dice = new Dice(dice.below(1e9));
+    road.onTheWay = async () => {
+      if (--pointsLeft) return;
+      reached.resolve();
+      await fallen.promise;
+    };
+    await setOnline(page, true);
+    // an impatient user, so that the test doesn't wait out the pauses between replays
+    const impatience = async () => {
+      for (let tries = 0; tries < 8 && pointsLeft > 0; tries++)
+        await page.evaluate(() => bench.tryAgain());
+    };
+    await Promise.race([reached.promise, impatience().catch(() => undefined)]);
+    pointsLeft = -1;
+
+    if (blow === 'flight mode') await setOnline(page, false);
+    else if (blow === 'other user') await signOut(page);
+    else await page.close();
+    fallen.resolve();
+    if (blow === 'other user') {
+      [story, other] = [other, story];
+      await signInAgain(page, story);
+    } else if (blow !== 'flight mode') page = secondTab ?? (await openBench(context));
+    await setOnline(page, true);
+    await sleep(dice.below(300));
+  }
+
+  // calm at last: the app has to finish by itself, and to say what no server will ever take
+  road.dice = undefined;
+  for (const next of [other, story]) {
+    await signOut(page);
+    await signInAgain(page, next);
+    const sign = page.locator('#usWaiting');
+    if (next.hopeless)
+      await expect(sign).toHaveText(`Not saved ${next.hopeless}`, { timeout: 90_000 });
+    else {
+      await page.evaluate(() => bench.tryAgain());
+      await expect(sign).toBeHidden();
+    }
+  }
+  console.log(`${ROUNDS * EDITS_A_ROUND} edits; requests: ${JSON.stringify(road.mishaps)}`);
+
+  // for whoever has to find out why it failed
+  const device = await page.evaluate(() => ({ ...localStorage }));
+  const record = JSON.stringify({ seed, passages: road.passages, device }, null, 1);
+  writeFileSync(test.info().outputPath('record.json'), record);
+
+  const office = await new Office(company.port, 'olivia.hart').signIn();
+  for (const { tag, expected } of stories) {
+    expect(sorted(await office.clients(tag))).toEqual(sorted(expected));
+  }
+  const misdirected = road.passages.filter(({ user, body }) =>
+    stories.some(({ tag }) => body.includes(tag) && tags.get(user) !== tag),
+  );
+  expect(misdirected).toEqual([]);
+  // the development server would forgive a second upload; a company's needn't
+  const uploaded = uploadsIn(road.passages)
+    .filter(({ path, mishap }) => !path.endsWith('preupload') && mishap !== 'connection broken')
+    .map(({ uuid }) => uuid);
+  expect(uploaded.filter((uuid, place) => uploaded.indexOf(uuid) !== place)).toEqual([]);
+  expect(crashes).toEqual([]);
+});

@@ -1,0 +1,211 @@
+import type { Attachment, Edit, Line } from '../../../src/bench/offline-edit.model.ts';
+import type { Dice } from './dice.ts';
+
+export type StoredFile = Pick<Attachment, 'name' | 'content' | 'isShown'>;
+
+/** A client with all that belongs to him, as the server has him or should. */
+export interface ClientState<File = StoredFile> {
+  name: string;
+  contacts: string[];
+  leads: LeadState<File>[];
+}
+
+export interface LeadState<File = StoredFile> {
+  text: string;
+  estimator: number | null;
+  tasks: string[];
+  files: File[];
+  estimate?: EstimateState<File>;
+}
+
+interface EstimateState<File> {
+  text: string;
+  isSigned: boolean;
+  hasWorkorder: boolean;
+  files: File[];
+  lines: { text: string; files: File[] }[];
+}
+
+interface Lead extends LeadState<Attachment> {
+  client: number;
+  lead: number;
+  estimate?: Omit<EstimateState<Attachment>, 'lines'> & { id: number; lines: Line[] };
+}
+
+interface Client extends ClientState<Attachment> {
+  client: number;
+  leads: Lead[];
+}
+
+const ESTIMATORS = [1, 2, 3];
+
+/** What one user does without network, and what must have become of it in the end. All his texts bear his `tag`. */
+export class Story {
+  readonly username: string;
+  readonly tag: string;
+  /** How many of his edits no server will ever take. */
+  hopeless = 0;
+
+  readonly #dice: Dice;
+  readonly #clients: Client[] = [];
+  #count = 0;
+
+  constructor(username: string, dice: Dice) {
+    this.username = username;
+    this.tag = `by${username.split('.')[0]}`;
+    this.#dice = dice;
+  }
+
+  /** A client that the server has from the start; `create` makes him there. */
+  async addKnownClient(create: (name: string, text: string) => Promise<[number, number]>) {
+    const [name, text] = [this.#text(), this.#text()];
+    const [client, lead] = await create(name, text);
+    const leads = [{ client, lead, text, estimator: null, tasks: [], files: [] }];
+    this.#clients.push({ client, name, contacts: ['First contact'], leads });
+  }
+
+  get expected(): ClientState[] {
+    const files = (list: Attachment[]) => list.map(({ uuid: _, ...file }) => file);
+    return this.#clients.map(({ name, contacts, leads }) => ({
+      name,
+      contacts,
+      leads: leads.map(({ client: _, lead: __, estimate, ...lead }) => ({
+        ...lead,
+        files: files(lead.files),
+        estimate: estimate && {
+          text: estimate.text,
+          isSigned: estimate.isSigned,
+          hasWorkorder: estimate.hasWorkorder,
+          files: files(estimate.files),
+          lines: estimate.lines.map((line) => ({ text: line.text, files: files(line.files) })),
+        },
+      })),
+    }));
+  }
+
+  next(): Edit {
+    for (;;) {
+      const edit = this.#try();
+      if (edit) return structuredClone(edit);
+    }
+  }
+
+  #try(): Edit | undefined {
+    const dice = this.#dice;
+    // mostly what was made last, which may still wait
+    const client = dice.of(this.#clients.slice(dice.percent(60) ? -2 : 0));
+    const lead = dice.of(client.leads.slice(dice.percent(60) ? -1 : 0));
+    const project = { client: client.client, lead: lead.lead };
+    const { estimate } = lead;
+    const text = this.#text();
+    // the same for both users, and for a client and his first lead
+    const temporaryId = 1_800_000_000_000 + this.#count;
+    const newLead = (client: number) => {
+      const files = this.#files();
+      return { client, lead: temporaryId, text, estimator: null, tasks: [], files };
+    };
+
+    const kind = dice.weighed({
+      ...{ addClient: 3, renameClient: 1, addContact: 2, addLead: 3, changeLead: 5, assignLead: 2 },
+      ...{ addTask: 4, saveEstimate: 5, sign: 2, confirm: 2, attach: 4, drawOn: 4, hopeless: 1 },
+    });
+    switch (kind) {
+      case 'addClient': {
+        const first = newLead(temporaryId);
+        const name = this.#text();
+        this.#clients.push({
+          client: temporaryId,
+          name,
+          contacts: ['First contact'],
+          leads: [first],
+        });
+        return { do: kind, ...first, name };
+      }
+      case 'renameClient':
+        return { do: kind, ...project, name: (client.name = text) };
+      case 'addContact':
+        client.contacts.push(text);
+        return { do: kind, ...project, name: text };
+      case 'addLead': {
+        const added = newLead(client.client);
+        client.leads.push(added);
+        return { do: kind, ...added };
+      }
+      case 'changeLead': {
+        const estimator = dice.percent(40) ? dice.of(ESTIMATORS) : undefined;
+        lead.estimator = estimator ?? lead.estimator;
+        return { do: kind, ...project, text: (lead.text = text), estimator };
+      }
+      case 'assignLead':
+        return { do: kind, ...project, estimator: (lead.estimator = dice.of(ESTIMATORS)) };
+      case 'addTask':
+        lead.tasks.push(text);
+        return { do: kind, ...project, text, end: '10:00', isHeldCall: dice.percent(50) };
+      case 'saveEstimate':
+        return this.#saveEstimate(lead, text, temporaryId);
+      case 'sign':
+      case 'confirm':
+        if (!estimate || estimate.hasWorkorder) return undefined;
+        Object.assign(estimate, { hasWorkorder: true, isSigned: kind === 'sign' });
+        return { do: kind, ...project, estimate: estimate.id };
+      case 'attach': {
+        const file = this.#file();
+        const toEstimate = dice.percent(50) ? estimate : undefined;
+        (toEstimate ?? lead).files.push(file);
+        return { do: 'attach', ...project, estimate: toEstimate?.id, file };
+      }
+      case 'drawOn': {
+        const pictures = [lead, estimate, ...(estimate?.lines ?? [])]
+          .flatMap((record) => record?.files ?? [])
+          .filter(({ name }) => name.endsWith('.png'));
+        if (!pictures.length) return undefined;
+        const file = dice.of(pictures);
+        file.content += `, drawn on as ${text}`;
+        return { do: kind, ...project, file };
+      }
+      case 'hopeless':
+        this.hopeless++;
+        return dice.percent(50)
+          ? { do: 'addTask', ...project, text, end: '08:00', isHeldCall: dice.percent(50) }
+          : { do: 'attach', ...project, file: { ...this.#file(), content: `\0\x01${text}` } };
+    }
+  }
+
+  #saveEstimate(lead: Lead, text: string, id: number): Edit | undefined {
+    if (lead.estimate?.hasWorkorder) return undefined;
+    const type = this.#dice.percent(15) ? 'workorder' : 'estimate';
+    const estimate = (lead.estimate ??= {
+      id,
+      text,
+      isSigned: false,
+      hasWorkorder: false,
+      files: [],
+      lines: [],
+    });
+    const line = { tempId: id, text: this.#text(), files: this.#files() };
+    const files = this.#files();
+    const lines = [...estimate.lines.map((older) => ({ ...older, files: [] })), line];
+    Object.assign(estimate, { text, hasWorkorder: type === 'workorder' });
+    estimate.lines.push(line);
+    estimate.files.push(...files);
+    const project = { client: lead.client, lead: lead.lead };
+    return { do: 'saveEstimate', ...project, estimate: estimate.id, type, text, lines, files };
+  }
+
+  #text(): string {
+    return `${this.tag} ${++this.#count}`;
+  }
+
+  #files(): Attachment[] {
+    return Array.from({ length: this.#dice.of([0, 0, 1, 2]) }, () => this.#file());
+  }
+
+  /** A phone calls all its pictures alike. */
+  #file(): Attachment {
+    const uuid = `${this.tag}-${++this.#count}`;
+    const [name, start] = this.#dice.percent(60)
+      ? ['image.png', '\x89PNG\r\n\x1a\n']
+      : ['plan.pdf', '%PDF-1.4\n'];
+    return { uuid, name, content: `${start}\xff\0file(${uuid})`, isShown: this.#dice.percent(65) };
+  }
+}

@@ -1,0 +1,71 @@
+import { expect, signIn, submitSignIn, test } from '../fixtures.ts';
+
+test('a start that fails can be tried again', async ({ page }) => {
+  await page.route('**/main-*.js', (route) => route.abort());
+  await page.goto('/');
+  await page.unroute('**/main-*.js');
+  await page.getByRole('button', { name: 'Reload' }).click();
+  await page.getByLabel('Company ID').waitFor();
+});
+
+test('a device without room for anything new starts the app, and says that nobody can sign in', async ({
+  page,
+}) => {
+  await page.addInitScript(() => {
+    Storage.prototype.setItem = () => {
+      throw new DOMException('full', 'QuotaExceededError');
+    };
+  });
+  await page.goto('/');
+  await submitSignIn(page, 'olivia.hart');
+  await expect(page.getByText('Something went wrong')).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Sign in' })).toBeEnabled();
+});
+
+test('a device that has just filled up still shows the app', async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  await page.addInitScript(() => {
+    Storage.prototype.setItem = () => {
+      throw new DOMException('full', 'QuotaExceededError');
+    };
+  });
+  await page.reload();
+  await expect(page.getByRole('heading', { name: 'Olivia Hart' })).toBeVisible();
+  await expect(page.locator('#initialPageLoader')).toHaveCount(0);
+});
+
+test('the side menu keeps the focus until it closes', async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  const opener = page.getByRole('button', { name: 'Menu' });
+  const menu = page.getByRole('dialog', { name: 'Menu' });
+  for (const close of ['Escape', 'back']) {
+    await opener.press('Enter');
+    await expect(menu).toBeFocused();
+    for (let i = 0; i < 8; i++) await page.keyboard.press('Tab');
+    await expect(page.locator('main :focus, nav :focus')).toHaveCount(0);
+    if (close === 'back') await page.evaluate(() => history.back());
+    else await page.keyboard.press(close);
+    await expect(menu).toBeHidden();
+    await expect(opener).toBeFocused();
+  }
+});
+
+test('the dark colours last, and are there before the app @wide', async ({ page, isMobile }) => {
+  await signIn(page, 'olivia.hart');
+  if (isMobile) await page.getByRole('button', { name: 'Menu' }).click();
+  await page.getByRole('switch', { name: 'Dark mode' }).click();
+  await page.route('**/main-*.js', (route) => route.abort());
+  await page.reload();
+  await expect(page.locator('html')).toHaveClass('dark');
+});
+
+test('without network the frame says so, icon and all @wide', async ({ page, context }) => {
+  await signIn(page, 'olivia.hart');
+  await context.setOffline(true);
+  const note = page.getByRole('status').filter({ hasText: 'No internet connection' });
+  await expect(note).toBeVisible();
+  const drawn = await note.locator('use').evaluate((use: SVGUseElement) => use.getBBox().width);
+  expect(drawn).toBeGreaterThan(0);
+  await context.setOffline(false);
+  await expect(note).toBeHidden();
+});

@@ -1,0 +1,53 @@
+import type { Page } from '@playwright/test';
+import { expect, signIn, signOut, test } from '../fixtures.ts';
+
+const parts = ['servicesMap', 'services', 'products', 'bundles', 'crew', 'tools', 'transport'];
+
+/** What the device keeps of the catalogue. */
+function kept(page: Page) {
+  return page.evaluate((parts) => {
+    const found = parts.flatMap((part) => {
+      const json = localStorage.getItem(`quorvin_offline_${part}`);
+      return json ? [[part, JSON.parse(json)]] : [];
+    });
+    return Object.fromEntries(found);
+  }, parts);
+}
+
+test('the catalogue stays on the device while the server is away, until the user signs out', async ({
+  page,
+  company,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await expect.poll(async () => Object.keys(await kept(page))).toEqual(parts);
+  const catalogue = await kept(page);
+  const cleaning = {
+    name: 'Crown cleaning',
+    crews: [{ name: 'CL1', rate: 48 }, { name: 'GM' }],
+    equipments: [
+      { vehicle: { name: 'Chip truck', options: ['With winch'] }, trailer: { name: 'Chipper' } },
+    ],
+  };
+  expect(catalogue.servicesMap[101]).toMatchObject(cleaning);
+  expect(catalogue.services[0].children[0]).toMatchObject(cleaning);
+  expect(catalogue.bundles.at(-1)).toMatchObject({
+    type: 'bundle',
+    price: 294,
+    items: [{ name: 'Brush hauling' }, { type: 'product', quantity: 12, cost: 9.5, price: 114 }],
+  });
+
+  await company.stop();
+  try {
+    const failed = page.waitForEvent('requestfailed', (request) =>
+      request.url().endsWith('/allCategoriesWithItems'),
+    );
+    await page.reload();
+    await failed;
+  } finally {
+    await company.restart();
+  }
+  expect(await kept(page)).toEqual(catalogue);
+
+  await signOut(page);
+  await expect.poll(() => kept(page)).toEqual({});
+});

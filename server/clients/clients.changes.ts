@@ -1,0 +1,66 @@
+/** What can happen to a client, by whichever call. */
+import { now } from '../core/clock.ts';
+import { type Body, Refusal, text } from '../core/domain.ts';
+import { idOf, ifSent } from '../core/fields.ts';
+import type { Store } from '../core/store.ts';
+import { nowhere, sentPlace } from '../maps/places.ts';
+import { company } from '../signin/company/company.ts';
+import { tagsFor } from '../signin/company/tags.ts';
+import { sentTax } from '../signin/company/taxes.ts';
+import { noteAddress } from './addresses.ts';
+import { clients, type StoredClient } from './tables.ts';
+
+export type ClientDetails = Partial<Omit<StoredClient, 'id' | 'created' | 'firstLead'>>;
+
+export function addClient(store: Store, details: ClientDetails): StoredClient {
+  if (!details.name) throw new Refusal(400, "The client's name is missing");
+  const { brands } = company(store);
+  const client = store.add(clients, {
+    name: details.name,
+    type: details.type ?? 1,
+    place: details.place ?? nowhere,
+    brand: details.brand ?? brands.find(({ b_is_default }) => b_is_default === '1')?.b_id ?? 0,
+    tags: details.tags ?? [],
+    tax: details.tax ?? null,
+    created: now(),
+    firstLead: null,
+    madeOffline: details.madeOffline ?? false,
+  });
+  noteAddress(store, client.id, client.place);
+  return client;
+}
+
+export const sentType = (sent: unknown) => ([1, 2, 3] as const).find((type) => type === idOf(sent));
+
+export const sentBrand = (store: Store, sent: unknown): number | undefined =>
+  company(store).brands.find(({ b_id }) => b_id === idOf(sent))?.b_id;
+
+/** A client under the names that it goes out with; what wasn't sent is left out. */
+export function sentClient(store: Store, body: Body, before?: StoredClient): ClientDetails {
+  const hasTax = 'client_tax_name' in body || 'client_tax_value' in body;
+  const {
+    client_tax_name = body.client_tax_value == null ? '' : before?.tax?.name,
+    client_tax_value = body.client_tax_name ? before?.tax?.value : 0,
+  } = body;
+  return {
+    name: ifSent(body.client_name, (name) => text(name).trim()),
+    type: sentType(body.client_type),
+    place: sentPlace(
+      body,
+      {
+        address: 'client_address',
+        city: 'client_city',
+        state: 'client_state',
+        zip: 'client_zip',
+        country: 'client_country',
+        info: 'client_main_intersection',
+        lat: 'client_lat',
+        lng: 'client_lng',
+      },
+      before?.place,
+    ),
+    brand: sentBrand(store, body.client_brand_id),
+    tags: ifSent(body.client_tags, (names) => tagsFor(store, names)),
+    tax: hasTax ? sentTax(client_tax_name, client_tax_value) : undefined,
+  };
+}

@@ -1,0 +1,11 @@
+import type { Domain } from '../core/domain.ts';
+import { addressesDomain } from './addresses.ts';
+import { seedClients } from './clients.seed.ts';
+import { clientsDomain } from './clients.ts';
+import { contactsDomain } from './contacts.ts';
+
+export const clientsDomains: Domain[] = [
+  { ...clientsDomain, seed: seedClients },
+  contactsDomain,
+  addressesDomain,
+];

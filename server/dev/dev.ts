@@ -1,0 +1,71 @@
+/** Aids for developers and tests, served to this machine only. */
+import { getConnInfo } from '@hono/node-server/conninfo';
+import { html } from 'hono/html';
+import { addManyClients } from '../clients/clients.seed.ts';
+import { bodyOf, type Domain, Refusal } from '../core/domain.ts';
+import { idOf } from '../core/fields.ts';
+import { page } from '../core/page.ts';
+import { outbox } from '../messaging/outbox.ts';
+import { type Push, sendPush } from '../messaging/push.ts';
+import { expireTokens, setInactive } from '../signin/session.ts';
+import { users } from '../signin/users.ts';
+
+export const devDomain: Domain = {
+  routes(app, server) {
+    if (!server.devAids) return;
+    const { store } = server;
+
+    app.use('/dev/*', (c, next) => {
+      const address = getConnInfo(c).remote.address ?? '';
+      if (!/^(::ffff:)?127\.|^::1$/.test(address)) throw new Refusal(403, 'Only for this machine');
+      return next();
+    });
+
+    app.get('/dev/outbox', (c) => {
+      const messages = store.list(outbox).reverse();
+      if (c.req.header('accept')?.includes('application/json')) return c.json(messages);
+      const withLinks = (text: string) =>
+        text
+          .split(/(https?:\/\/\S+)/)
+          .map((part, index) => (index % 2 ? html`<a href="${part}">${part}</a>` : part));
+      const list = messages.map(
+        ({ sent, to, subject, text }) =>
+          html`<article><b>${subject}</b> to ${to}, ${sent}<br />${withLinks(text)}</article>`,
+      );
+      return page(c, 'Outbox', html`${list.length ? list : 'Nothing has been sent yet.'}`);
+    });
+
+    app.post('/dev/reset', (c) => {
+      server.reset();
+      return c.json({ status: true });
+    });
+
+    // { count }: so many more clients, until the next reset
+    app.post('/dev/clients', async (c) => {
+      const count = idOf((await bodyOf(c)).count);
+      // the id of a client has five digits at most
+      if (count > 50_000) throw new Refusal(400, 'These are too many');
+      store.transaction(() => addManyClients(store, count));
+      return c.json({ status: true });
+    });
+
+    app.post('/dev/expire', (c) => {
+      expireTokens(store);
+      return c.json({ status: true });
+    });
+
+    // a message to the phones of a user
+    app.post('/dev/push/:user', async (c) => {
+      sendPush(store, Number(c.req.param('user')), (await bodyOf(c)) as unknown as Push);
+      return c.json({ status: true });
+    });
+
+    // { inactive }: lets a user go, or has him back
+    app.post('/dev/users/:id', async (c) => {
+      const id = Number(c.req.param('id'));
+      if (!store.get(users, id)) throw new Refusal(404, 'There is no such user');
+      setInactive(store, id, !!(await bodyOf(c)).inactive);
+      return c.json({ status: true });
+    });
+  },
+};

@@ -1,0 +1,74 @@
+/** What can happen to an estimate after it is saved, by whichever call. */
+import { type Actor, digestOf, Refusal, text } from '../core/domain.ts';
+import { estimateNo } from '../leads/project.ts';
+import { removeWorkorderOf } from '../leads/removal.ts';
+import { leads } from '../leads/tables.ts';
+import { kindOf } from '../media/file-kinds.ts';
+import { addFile } from '../media/files.ts';
+import { noteOnProject } from '../messaging/notes.ts';
+import { estimateStatuses } from '../signin/company/statuses.ts';
+import { workorderFor } from '../workorders/workorders.changes.ts';
+import { invoices } from './invoices/tables.ts';
+import { estimates, type StoredEstimate } from './tables.ts';
+
+export function noteOnEstimate(actor: Actor, { id, lead }: StoredEstimate, words: string): void {
+  noteOnProject(actor, actor.store.need(leads, lead), `Estimate ${estimateNo(lead)} ${words}`, {
+    type: 'Estimate',
+    id,
+  });
+}
+
+/** A confirmed estimate has a work order, and no other has. */
+export function setEstimateStatus(
+  actor: Actor,
+  estimate: StoredEstimate,
+  status: number,
+  reason = 0,
+): StoredEstimate {
+  const { store } = actor;
+  const statuses = estimateStatuses(store);
+  if (!statuses.has(status)) throw new Refusal(200, 'There is no such status');
+  const isConfirmed = statuses.is(status, 'confirmed');
+  if (!isConfirmed && store.find(invoices, { estimate: estimate.id })) {
+    throw new Refusal(200, 'An estimate with invoices stays confirmed');
+  }
+  if (status !== estimate.status) {
+    noteOnEstimate(actor, estimate, `is now "${statuses.nameOf(status)}"`);
+  }
+  if (isConfirmed) workorderFor(actor, estimate);
+  else removeWorkorderOf(actor, store.need(leads, estimate.lead));
+  return store.change(estimates, estimate.id, {
+    status,
+    reason: statuses.is(status, 'declined') ? reason || estimate.reason : null,
+  });
+}
+
+/** One that is confirmed already keeps its status. */
+export function confirmEstimate(actor: Actor, estimate: StoredEstimate): StoredEstimate {
+  const statuses = estimateStatuses(actor.store);
+  const status = statuses.is(estimate.status, 'confirmed')
+    ? estimate.status
+    : statuses.first('confirmed');
+  return setEstimateStatus(actor, estimate, status);
+}
+
+/** The client's signature, a data URL, confirms the estimate. False when it has done so before. */
+export function signEstimate(actor: Actor, estimate: StoredEstimate, signature: unknown): boolean {
+  const { store, user } = actor;
+  const digest = digestOf(signature);
+  if (estimate.signature === digest) return false;
+  const bytes = Buffer.from(text(signature).replace(/^data:[^,]*,/, ''), 'base64');
+  if (kindOf(bytes)?.extension !== 'png') throw new Refusal(400, 'The signature cannot be read');
+
+  addFile(store, {
+    name: 'signature.png',
+    bytes,
+    uploader: user.id,
+    client: store.need(leads, estimate.lead).client,
+    owner: { kind: 'estimate', id: estimate.id },
+    ours: true,
+  });
+  noteOnEstimate(actor, estimate, 'was signed');
+  confirmEstimate(actor, store.change(estimates, estimate.id, { signature: digest }));
+  return true;
+}

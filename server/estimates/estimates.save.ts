@@ -1,0 +1,217 @@
+/** The editor's save: of an estimate alone, or on to its work order or its invoice. */
+import { randomUUID } from 'node:crypto';
+import { isDeepStrictEqual } from 'node:util';
+import { sentBrand } from '../clients/clients.changes.ts';
+import { clients } from '../clients/tables.ts';
+import { now } from '../core/clock.ts';
+import { type Actor, type Body, digestOf, existing, Refusal, text } from '../core/domain.ts';
+import { idOf, ifSent, isGiven, isOn, listOf, numberOf, objectOf } from '../core/fields.ts';
+import { type Row, type Store, table } from '../core/store.ts';
+import { addLead, sentContact, setLeadStatus } from '../leads/leads.changes.ts';
+import { chainReply, estimateNo } from '../leads/project.ts';
+import type { ChainReply } from '../leads/records.ts';
+import { leads, type StoredLead } from '../leads/tables.ts';
+import { claimFiles, fileAt, removeFile, showFile, type StoredFile } from '../media/files.ts';
+import { sendEmail } from '../messaging/outbox.ts';
+import { ownId, realId, recall, remember } from '../offline/temporary-ids.ts';
+import { company } from '../signin/company/company.ts';
+import { estimateStatuses, leadStatuses, workorderStatuses } from '../signin/company/statuses.ts';
+import { tagsFor } from '../signin/company/tags.ts';
+import { tax } from '../signin/company/taxes.ts';
+import { setWorkorderStatus, workorderFor } from '../workorders/workorders.changes.ts';
+import { confirmEstimate, noteOnEstimate, signEstimate } from './estimates.changes.ts';
+import { invoices } from './invoices/tables.ts';
+import { allSentLines, saveLines } from './lines.changes.ts';
+import { estimates, lines, type StoredDiscount, type StoredEstimate } from './tables.ts';
+
+export type Goal = 'estimate' | 'workorder' | 'invoice';
+
+/**
+ * Saves that were made offline come again when their reply is lost. Of each estimate the first is
+ * kept and each user's latest: an earlier state that he goes back to is a change like any other.
+ */
+const offlineSaves = table<
+  Row & { digest: string; user: number; estimate: number; isFirst: boolean; reply: ChainReply }
+>('offline_saves', { purpose: 'traffic', indexes: ['digest', 'estimate'] });
+
+/** What the user can mend in the editor. */
+const fault = (message: string) => new Refusal(200, message, { errors: [message] });
+
+/** Real ids win over temporary ones. The screen that fills in a new project queues no lead of its own. */
+function leadOf(actor: Actor, body: Body): StoredLead {
+  const { store } = actor;
+  if (ownId(body.estimate_id)) {
+    return store.need(
+      leads,
+      existing(store.get(estimates, idOf(body.estimate_id)), 'estimate').lead,
+    );
+  }
+  const known =
+    ownId(body.lead_id) ||
+    recall(actor, 'lead', body.lead_id) ||
+    recall(actor, 'lead', body.tmp_lead_id) ||
+    store.get(estimates, recall(actor, 'estimate', body.tmpEstId))?.lead;
+  if (known) return existing(store.get(leads, known), 'lead');
+
+  const client = existing(store.get(clients, realId(actor, 'client', body.client_id)), 'client');
+  const first = store.get(leads, (client.madeOffline && client.firstLead) || 0);
+  const isFree = first?.client === client.id && !store.find(estimates, { lead: first.id });
+  return isFree ? first : addLead(actor, client, {});
+}
+
+/** The temporary ids that an estimate is known by from its first save on. */
+const namesOf = (body: Body) => [body.estimate_id, body.tmpEstId, body.tmp_lead_id];
+
+/** A change that was made offline comes without the estimate's id. */
+function isUpdate(actor: Actor, body: Body, { id }: StoredEstimate): boolean {
+  const hasOwnLine = allSentLines(body.estimates_service).some(
+    (line) => actor.store.get(lines, idOf(line.id))?.estimate === id,
+  );
+  return (
+    namesOf(body).some((name) => (ownId(name) || recall(actor, 'estimate', name)) === id) ||
+    (isOn(body.tmp_client) && hasOwnLine)
+  );
+}
+
+function addEstimate(actor: Actor, lead: StoredLead): StoredEstimate {
+  const { store, user } = actor;
+  const client = store.need(clients, lead.client);
+  const estimate = store.add(estimates, {
+    lead: lead.id,
+    status: estimateStatuses(store).first('default'),
+    reason: null,
+    estimator: user.estimator ? user.id : lead.estimator,
+    brand: client.brand,
+    crewNotes: '',
+    officeNotes: '',
+    portalNotes: '',
+    certifiedJob: 0,
+    discount: sentDiscount(null),
+    tax: lead.tax ?? client.tax ?? company(store).default_tax,
+    taxIncluded: false,
+    signature: '',
+    portalCode: randomUUID(),
+    created: now(),
+  });
+  noteOnEstimate(actor, estimate, 'was created');
+  setLeadStatus(actor, lead, leadStatuses(store).first('estimated'));
+  return estimate;
+}
+
+function sentDiscount(sent: unknown): StoredDiscount {
+  const { discount_amount, discount_percents, discount_comment } = objectOf(sent);
+  const amount = numberOf(discount_amount);
+  if (amount < 0) throw fault('A discount cannot be below zero');
+  return { amount, percent: !!amount && isOn(discount_percents), comment: text(discount_comment) };
+}
+
+function saveFields(store: Store, before: StoredEstimate, body: Body): StoredEstimate {
+  const estimate = store.change(estimates, before.id, {
+    brand: sentBrand(store, body.estimate_brand_id),
+    crewNotes: ifSent(body.estimate_crew_notes, text),
+    officeNotes: ifSent(body.estimate_office_notes, text),
+    portalNotes: ifSent(body.estimate_portal_client_notes, text),
+    discount: sentDiscount(body.discount),
+    tax: isGiven(body.estimate_tax_value)
+      ? tax(text(body.estimate_tax_name), numberOf(body.estimate_tax_value))
+      : undefined,
+    taxIncluded: ifSent(body.estimate_hst_disabled, (sent) => numberOf(sent) === 2),
+  });
+  const terms = ({ discount, tax, taxIncluded }: StoredEstimate) => [
+    ...[discount.amount, discount.percent],
+    ...[tax.value, taxIncluded],
+  ];
+  const isInvoiced = store.find(invoices, { estimate: before.id });
+  if (isInvoiced && !isDeepStrictEqual(terms(before), terms(estimate))) {
+    throw fault('Tax and discount cannot be changed once a line is invoiced');
+  }
+  return estimate;
+}
+
+/** A file that the save doesn't name stays as it is. */
+function saveFiles({ store, user }: Actor, estimate: number, client: number, body: Body): void {
+  const uploaded = listOf(body.pre_uploaded_client_files);
+  claimFiles(store, [...uploaded, objectOf(body.presave_scheme).result], {
+    owner: { kind: 'estimate', id: estimate },
+    user: user.id,
+    client,
+  });
+
+  const isOwn = ({ ownerKind, ownerId }: StoredFile) =>
+    ownerKind === 'line'
+      ? store.get(lines, ownerId ?? 0)?.estimate === estimate
+      : ownerKind === 'estimate' && ownerId === estimate;
+  const own = (...named: unknown[]) =>
+    named
+      .flatMap(listOf)
+      .flatMap((name) => fileAt(store, name) ?? [])
+      .filter(isOwn);
+  const notForClient = allSentLines(body.estimates_service)
+    .flatMap((line) => listOf(line.pre_uploaded_files))
+    .concat(uploaded)
+    .filter((file) => objectOf(file).show_client === false);
+
+  for (const file of own(body.estimate_pdf_files)) showFile(store, file, true);
+  for (const file of own(body.hidden_photos, body.hidden_files, notForClient)) {
+    showFile(store, file, false);
+  }
+  for (const file of own(body.removed_images)) removeFile(store, file);
+}
+
+/** The client has signed without network, so the app could not write to him. */
+function mailConfirmation(store: Store, estimate: StoredEstimate, emails: unknown): void {
+  const subject = company(store).email_templates.find(
+    ({ system_label }) => system_label === 'confirmed_estimate',
+  )?.email_template_title;
+  const words = `Thank you for accepting estimate ${estimateNo(estimate.lead)}.`;
+  for (const to of listOf(emails)) sendEmail(store, text(to), subject ?? '', words);
+}
+
+function goOn(actor: Actor, estimate: StoredEstimate, goal: Goal): void {
+  const { store } = actor;
+  if (goal === 'estimate') return;
+  const workorder = workorderFor(actor, confirmEstimate(actor, estimate));
+  if (goal === 'workorder') return;
+  setWorkorderStatus(actor, workorder, workorderStatuses(store).first('finished'));
+  if (!store.find(invoices, { estimate: estimate.id })) throw fault('There is nothing to invoice');
+}
+
+export function saveEstimate(actor: Actor, body: Body, goal: Goal): ChainReply {
+  const { store, user } = actor;
+  const digest = isOn(body.tmp_client) ? digestOf([user.id, goal, body]) : '';
+  const repeated = digest && store.find(offlineSaves, { digest });
+  if (repeated) return repeated.reply;
+  if (!isGiven(body.estimates_service)) throw fault('An estimate needs at least one line');
+
+  const lead = leadOf(actor, body);
+  const before = store.find(estimates, { lead: lead.id });
+  if (before && !isUpdate(actor, body, before)) {
+    throw new Refusal(409, 'Estimate Already Exists', { lead_id: lead.id });
+  }
+  store.change(leads, lead.id, {
+    tags: ifSent(body.lead_tags, (names) => tagsFor(store, names)),
+    contact: sentContact(store, lead.client, body.lead_contact_id),
+  });
+
+  const estimate = saveFields(store, before ?? addEstimate(actor, lead), body);
+  saveLines(actor, estimate.id, lead.client, body.estimates_service);
+  saveFiles(actor, estimate.id, lead.client, body);
+  if (before) noteOnEstimate(actor, estimate, 'was changed');
+  if (isGiven(body.data) && signEstimate(actor, estimate, body.data) && isOn(body.is_email)) {
+    mailConfirmation(store, estimate, body.emails);
+  }
+  goOn(actor, store.need(estimates, estimate.id), goal);
+
+  for (const name of before ? [body.tmpEstId] : namesOf(body)) {
+    remember(actor, 'estimate', name, estimate.id);
+  }
+  for (const name of [body.lead_id, body.tmp_lead_id]) {
+    if (!recall(actor, 'lead', name)) remember(actor, 'lead', name, lead.id);
+  }
+  const reply = chainReply(store, lead.client, lead.id);
+  const own = { estimate: estimate.id, user: user.id };
+  const latest = store.find(offlineSaves, { ...own, isFirst: false });
+  if (latest) store.remove(offlineSaves, latest.id);
+  if (digest) store.add(offlineSaves, { ...own, digest, isFirst: !before, reply });
+  return reply;
+}

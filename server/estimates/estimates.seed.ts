@@ -1,0 +1,181 @@
+/** The estimates that a new company starts with, and what has become of them. */
+import { addDays, at, daysSince, today } from '../core/clock.ts';
+import type { Actor, Body } from '../core/domain.ts';
+import type { Store } from '../core/store.ts';
+import { leads, type StoredLead } from '../leads/tables.ts';
+import { showFile } from '../media/files.ts';
+import { acting, addPhoto, daysAgo, itemNamed, olivia, png } from '../seeding.ts';
+import { catalogueItem, crewTypes, type Item, items } from '../signin/company/catalogue.ts';
+import { leadStatuses } from '../signin/company/statuses.ts';
+import { workorders } from '../workorders/tables.ts';
+import { setWorkorderStatus, workorderFor } from '../workorders/workorders.changes.ts';
+import { setEstimateStatus, signEstimate } from './estimates.changes.ts';
+import { saveEstimate } from './estimates.save.ts';
+import { addInvoice, billableLines } from './invoices/invoices.changes.ts';
+import { invoices } from './invoices/tables.ts';
+import { cents, sumOf } from './sums.ts';
+import { estimates, lines } from './tables.ts';
+
+const confirmed = 6;
+const finished = 5;
+
+/** The status of the estimate, and of its work order. */
+const fates: Record<string, [estimate: number, workorder?: number]> = {
+  n: [1],
+  s: [2],
+  u: [3],
+  d: [4],
+  o: [5],
+  P: [confirmed, 1],
+  W: [confirmed, 2],
+  H: [confirmed, 3],
+  M: [confirmed, 4],
+  F: [confirmed, finished],
+};
+/** A letter for each estimate, the oldest first. */
+const history = 'FFFdFFdFFFdFFFWoWWdWHWWMuWPWdWouWMsWPusWsnsnnn';
+
+/** A line as the editor sends it; what has no list price is priced by its hours and crews. */
+function lineOf(store: Store, item: Item, more: Body = {}, quantity = 1): Body {
+  const { service_name, service_description, crews, addons } = catalogueItem(store, item);
+  const common = { service_id: item.id, service_name, service_description, is_view_in_pdf: true };
+  if (item.kind === 'bundle') {
+    const contents = item.contents.map(({ id, quantity }) =>
+      lineOf(store, store.need(items, id), more, quantity),
+    );
+    const price = sumOf(contents.map((line) => Number(line.service_price)));
+    return { ...common, is_bundle: true, cost: price, service_price: price, items: contents };
+  }
+
+  const hours = item.kind === 'service' ? item.hours || 3 : 0;
+  const manHours = (hours + 0.5) * crews.length;
+  const wages = sumOf(item.crews.map((id) => store.need(crewTypes, id).crew_rate * (hours + 0.5)));
+  const companyCost = cents(wages + 12 * manHours + sumOf(addons.map(({ cost }) => cost)));
+  const price = item.price || Math.round((companyCost * (100 + item.markup)) / 500) * 5;
+  return {
+    ...common,
+    is_product: item.kind === 'product',
+    quantity,
+    cost: price,
+    service_price: price * quantity,
+    non_taxable: item.nonTaxable,
+    accounting_code: item.account,
+    estimate_service_class_id: item.class,
+    service_time: hours,
+    service_travel_time: hours && 0.5,
+    service_markup_rate: item.markup,
+    service_overhead_rate: hours && 12,
+    manHrs: manHours,
+    mhr_old: manHours && cents(price / manHours),
+    company_cost: companyCost,
+    crews,
+    addons,
+    equipments: item.equipment.map(({ vehicle, trailer, tools }) => ({
+      equipment_item_id: vehicle?.id,
+      equipment_item_option: vehicle?.option,
+      equipment_attach_id: trailer?.id,
+      equipment_attach_option: trailer?.option,
+      equipment_tools_option: tools,
+    })),
+    ...more,
+  };
+}
+
+/** What some saves have beside the lines that their lead asks for, by their place in the history. */
+function extras(store: Store): Record<number, Body & { lines?: Body[] }> {
+  const line = (name: string, more: Body) => lineOf(store, itemNamed(store, name), more);
+  const discount = (discount_amount: number, discount_percents: number, comment: string) => ({
+    discount: { discount_amount, discount_percents, discount_comment: comment },
+  });
+  return {
+    1: discount(10, 1, 'Repeat client'),
+    9: discount(150, 0, 'Neighbour has work done the same day'),
+    11: { estimate_hst_disabled: 2 },
+    14: { estimate_crew_notes: '<p>The lane is soft after rain: <b>bring the mats</b>.</p>' },
+    16: {
+      estimate_crew_notes: '<p>Leave the chips on the vegetable bed.</p>',
+      estimate_office_notes: '<p>Wants a call the evening before.</p>',
+      estimate_portal_client_notes: '<p>Please move the car before 8 on the day.</p>',
+      ...discount(100, 0, 'Winter price'),
+    },
+    19: {
+      lines: [
+        line('Brush clearing', {
+          expenses: [{ ese_title: 'Dump fee', ese_price: 45 }],
+          areas: [{ area_measure: 'sq.f', area_size: 600, cost: 0.4, price: 240, points: [] }],
+        }),
+      ],
+    },
+    38: discount(5, 1, 'Senior'),
+    42: {
+      lines: [
+        line('Deep root feeding', { optional: '1' }),
+        line('Firewood', { optional: '1', service_status: 1 }),
+      ],
+    },
+  };
+}
+
+let signature: string | undefined;
+
+function drawSignature(): string {
+  const isInk = (x: number, y: number) =>
+    x > 20 && x < 220 && Math.abs(y - 40 - Math.sin(x / 7) * (30 - x / 9)) < 4;
+  const picture = png(240, 80, (x, y) => (isInk(x, y) ? [30, 40, 90] : [255, 255, 255]));
+  return `data:image/png;base64,${picture.toString('base64')}`;
+}
+
+function addPhotos(actor: Actor, estimate: number, client: number): void {
+  const { store } = actor;
+  const [line] = store.list(lines, { estimate });
+  addPhoto(actor, { kind: 'line', id: line!.id }, client, 'where to cut');
+  addPhoto(actor, { kind: 'estimate', id: estimate }, client, 'from the street');
+  showFile(store, addPhoto(actor, { kind: 'estimate', id: estimate }, client, 'access'), false);
+}
+
+export function seedEstimates(store: Store): void {
+  const statuses = leadStatuses(store);
+  const open = store.list(leads).filter(({ status }) => !statuses.is(status, 'declined'));
+  const special = extras(store);
+
+  [...history].forEach((letter, index) => {
+    const lead: StoredLead = open[index]!;
+    const [status, workStatus] = fates[letter]!;
+    const actor = acting(store, lead.estimator ?? olivia);
+    const age = daysSince(lead.created);
+    const { lines: added = [], ...fields } = special[index] ?? {};
+    const isToCome = workStatus && workStatus !== finished;
+    const when = isToCome ? { suggest_schedule_date: addDays(today(), index - 12) } : {};
+    const asked = lead.items.map((id) => lineOf(store, store.need(items, id), when));
+
+    const id = at(daysAgo(age - 3, index), () => {
+      const body = { lead_id: lead.id, estimates_service: [...asked, ...added], ...fields };
+      const id = saveEstimate(actor, body, 'estimate').estimate_id!;
+      if ([1, 16, 42].includes(index)) addPhotos(actor, id, lead.client);
+      return id;
+    });
+    const estimate = () => store.need(estimates, id);
+    if ([0, 29].includes(index)) store.change(estimates, id, { certifiedJob: 1 });
+
+    at(daysAgo(age - 7, index), () => {
+      if (index === 16) signEstimate(actor, estimate(), (signature ??= drawSignature()));
+      setEstimateStatus(actor, estimate(), status, 1 + (index % 3));
+    });
+    if (!workStatus) return;
+    const workorder = workorderFor(actor, estimate());
+    if (index === 17) {
+      store.change(workorders, workorder.id, { needsStartForm: true, needsFinishForm: true });
+    }
+
+    // the first line of these was done and invoiced ahead of the rest
+    const doneAgo = Math.max(2, 75 - index * 6);
+    if ([9, 16].includes(index)) {
+      const first = billableLines(store, id).slice(0, 1);
+      at(daysAgo(doneAgo + 8, index), () => addInvoice(actor, estimate(), first, 50));
+    }
+    const invoice = at(daysAgo(isToCome ? age - 8 : doneAgo, index), () =>
+      setWorkorderStatus(actor, workorder, workStatus),
+    );
+    if (invoice && doneAgo > 5) store.change(invoices, invoice.id, { status: 2 }); // sent
+  });
+}

@@ -1,0 +1,58 @@
+/** How an invoice is made, by whichever call. */
+import { randomUUID } from 'node:crypto';
+import { addDays, now, today } from '../../core/clock.ts';
+import { type Actor, Refusal } from '../../core/domain.ts';
+import type { Store } from '../../core/store.ts';
+import { invoiceNo } from '../../leads/project.ts';
+import { leads } from '../../leads/tables.ts';
+import { noteOnProject } from '../../messaging/notes.ts';
+import { invoiceStatuses } from '../../signin/company/statuses.ts';
+import { followContents } from '../lines.changes.ts';
+import { counts } from '../sums.ts';
+import { lines, lineStatus, type StoredEstimate, type StoredLine } from '../tables.ts';
+import { invoices, type StoredInvoice } from './tables.ts';
+
+/** Neither declined nor invoiced. */
+export const billableLines = (store: Store, estimate: number): StoredLine[] =>
+  store.list(lines, { estimate, invoice: null }).filter(counts);
+
+/** Over some of the billable lines. It takes a percentage along, or `discount` of the money. */
+export function addInvoice(
+  actor: Actor,
+  estimate: StoredEstimate,
+  billed: StoredLine[],
+  discount: number,
+): StoredInvoice {
+  const { store } = actor;
+  const own = { estimate: estimate.id };
+  const parts = store.list(invoices, own).map(({ part }) => part);
+  const isWhole = !parts.length && billed.length === billableLines(store, estimate.id).length;
+  const part = isWhole ? 0 : [1, 2, 3, 4, 5, 6, 7, 8, 9].find((part) => !parts.includes(part));
+  if (part === undefined) throw new Refusal(200, 'A project cannot have more than nine parts');
+
+  const invoice = store.add(invoices, {
+    ...own,
+    part,
+    status: invoiceStatuses(store).first('default'),
+    discount: { ...estimate.discount, ...(!estimate.discount.percent && { amount: discount }) },
+    due: addDays(today(), 30),
+    portalCode: randomUUID(),
+    created: now(),
+  });
+  for (const { id } of billed) {
+    store.change(lines, id, { invoice: invoice.id, status: lineStatus.completed });
+  }
+  // a bundle is invoiced with the last of its lines
+  const left = billableLines(store, estimate.id);
+  for (const id of new Set(billed.flatMap(({ bundle }) => bundle ?? []))) {
+    const isDone = !left.some(({ bundle }) => bundle === id);
+    followContents(store, store.change(lines, id, { invoice: isDone ? invoice.id : null }));
+  }
+
+  const lead = store.need(leads, estimate.lead);
+  noteOnProject(actor, lead, `Invoice ${invoiceNo(lead.id, part)} was created`, {
+    type: 'Invoice',
+    id: invoice.id,
+  });
+  return invoice;
+}

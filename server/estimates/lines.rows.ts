@@ -1,0 +1,130 @@
+/** The lines of an estimate as they go out, the same in every record that shows them. */
+import { flag, type Reader } from '../core/domain.ts';
+import type { Path } from '../core/records.ts';
+import type { Store } from '../core/store.ts';
+import { invoiceNo } from '../leads/project.ts';
+import { fileRows } from '../media/files.ts';
+import type { FileRow } from '../media/records.ts';
+import { crewRow, crewTypes, transport, transportRow } from '../signin/company/catalogue.ts';
+import { company } from '../signin/company/company.ts';
+import type { ClassNode } from '../signin/company/records.ts';
+import { invoices } from './invoices/tables.ts';
+import type { Equipment, Line } from './records.ts';
+import {
+  type EquipmentSet,
+  lines,
+  lineStatus,
+  type StoredEstimate,
+  type StoredLine,
+} from './tables.ts';
+
+export const shownPaths = (files: FileRow[]): Path[] =>
+  files.filter(({ checked }) => checked).map(({ filepath }) => filepath);
+
+/** Each bundle with its own lines behind it. */
+export const flatLines = (tree: Line[]): Line[] =>
+  tree.flatMap((line) => [line, ...(line.items ?? [])]);
+
+function equipmentRow(store: Store, set: EquipmentSet): Equipment {
+  const [vehicle = null, trailer = null] = [set.vehicle, set.trailer].map((id) => {
+    const machine = store.get(transport, id ?? 0);
+    return machine && transportRow(machine);
+  });
+  return {
+    name: vehicle?.vehicle_name ?? '',
+    equipment: vehicle,
+    equipment_item_id: vehicle?.vehicle_id ?? null,
+    equipment_item_option: set.vehicleOptions,
+    attachment: trailer,
+    equipment_attach_id: trailer?.vehicle_id ?? null,
+    equipment_attach_option: set.trailerOptions,
+    equipment_tools_option: set.tools,
+  };
+}
+
+function classRow(store: Store, id: number | null): Line['classes'] {
+  const all = (nodes: ClassNode[]): ClassNode[] => nodes.flatMap((n) => [n, ...all(n.children)]);
+  const found = all(company(store).classes).find((node) => node.id === id);
+  if (!found) return null;
+  return {
+    class_id: found.id,
+    class_name: found.text,
+    class_integration_id: null,
+    class_active: found.active,
+  };
+}
+
+type Position = Pick<Line, 'position' | 'serviceIndex' | 'parentIndex'>;
+
+function lineRow({ store, web }: Reader, lead: number, line: StoredLine, at: Position): Line {
+  const { id, kept, status } = line;
+  const invoice = store.get(invoices, line.invoice ?? 0);
+  const files = fileRows(store, { kind: 'line', id }, web);
+  const service = {
+    service_id: line.item,
+    service_name: line.name,
+    is_product: flag(line.kind === 'product'),
+    is_bundle: flag(line.kind === 'bundle'),
+    service_markup: kept.service_markup_rate,
+    optional: flag(line.optional),
+    service_status: status,
+  };
+  const choice = status === lineStatus.declined ? 'Opt. unselected' : 'Opt. selected';
+  return {
+    id,
+    estimate_id: line.estimate,
+    service,
+    ...service,
+    ...at,
+    ...kept,
+    service_description: line.description,
+    job_service_description: line.description,
+    job_estimate_service_ti_title: kept.estimate_service_ti_title,
+    service_price: line.price,
+    cost: line.unitPrice,
+    quantity: line.quantity,
+    isOptional: line.optional ? choice : '',
+    non_taxable: line.nonTaxable,
+    service_priority: at.serviceIndex,
+    service_parent_id: line.bundle,
+    suggest_schedule_date: line.suggested,
+    estimate_service_class_id: line.class,
+    classes: classRow(store, line.class),
+    crews: line.crews.flatMap((crew) => store.get(crewTypes, crew) ?? []).map(crewRow),
+    equipments: line.equipment.map((set) => equipmentRow(store, set)),
+    files,
+    invoice_pdf_files: shownPaths(files),
+    invoice_id: line.invoice,
+    parent_invoice_id: line.invoice,
+    invoice_no: invoice ? invoiceNo(lead, invoice.part) : null,
+    ...(line.tempId && { tempId: line.tempId }),
+    ...(line.heldPictures && { backupImagesKey: line.heldPictures }),
+  };
+}
+
+export function lineRows(reader: Reader, estimate: StoredEstimate): Line[] {
+  const all = reader.store
+    .list(lines, { estimate: estimate.id })
+    .sort((one, other) => one.order - other.order);
+  let position = 0;
+  const listIn = (bundle: number | null, parentIndex: number | null): Line[] =>
+    all
+      .filter((line) => line.bundle === bundle)
+      .map((line, serviceIndex) => {
+        const at = { position: position++, serviceIndex, parentIndex };
+        const row = lineRow(reader, estimate.lead, line, at);
+        if (line.kind !== 'bundle') return row;
+        const contents = listIn(line.id, serviceIndex);
+        return { ...row, bundles_services: contents, items: contents };
+      });
+  return listIn(null, null);
+}
+
+/** Those that are `wanted`, within their bundles; they keep their positions. */
+export function someLines(tree: Line[], wanted: (line: Line) => boolean): Line[] {
+  return tree.flatMap((line) => {
+    if (!line.items) return wanted(line) ? line : [];
+    const contents = line.items.filter(wanted);
+    return contents.length ? { ...line, bundles_services: contents, items: contents } : [];
+  });
+}

@@ -1,0 +1,54 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { today } from '../core/clock.ts';
+import { start } from '../testing.ts';
+import type { Task } from './records.ts';
+
+test('a task needs a time in the office hours, somebody and a place', async () => {
+  const olivia = await (await start()).as('olivia.hart');
+  const task = async (id: number): Promise<Task> =>
+    (await olivia.get(`/tasks/fetch/${id}`)).body.task;
+  const form = {
+    category: 1,
+    assigned_id: '1',
+    start_date: today(),
+    start_time: '12:30',
+    end_time: '13:30:00',
+    lead_id: 20002,
+  };
+  const cases: [object, string][] = [
+    [{ end_time: '12:30' }, 'end_time'],
+    [{ end_time: '18:01' }, 'end_time'],
+    [{ start_time: '7:59' }, 'start_time'],
+    [{ start_date: '2025-02-30' }, 'start_date'],
+    [{ assigned_id: 77 }, 'assigned_id'],
+    [{ lead_id: null }, 'address'],
+    [{ category: 0 }, 'start_time'], // her lunch
+  ];
+  for (const [change, field] of cases) {
+    const { status, body } = await olivia.post('/tasks/create_task', { ...form, ...change });
+    assert.deepEqual([status, body.status, Object.keys(body.errors)], [200, 'error', [field]]);
+  }
+
+  const { task_id } = await olivia.data('/tasks/create_task', form);
+  const made = await task(task_id);
+  assert.partialDeepStrictEqual(made, {
+    client_name: 'Margaret Whitlock',
+    task_address: '61 Larkspur Crescent',
+    task_start_date: `${today()} 12:30:00`,
+  });
+  await olivia.post('/leads/update_task', { task_id, description: 'Late', end_time: '20:00' });
+  assert.deepEqual(await task(task_id), made, 'a refused change leaves nothing');
+
+  await olivia.data('/leads/update_task', { ...form, task_id, category: 0, start_time: '13:00' });
+  await olivia.data('/tasks/change_status', { task_id, status: 'done', task_desc: 'Rested' });
+  assert.partialDeepStrictEqual(await task(task_id), {
+    client_id: '',
+    task_address: '',
+    lead: null,
+    task_status: 'done',
+    task_desc: 'Rested',
+  });
+  await olivia.data('/tasks/delete_task', { id: task_id });
+  assert.equal(await task(task_id), undefined);
+});

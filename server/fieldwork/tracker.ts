@@ -1,0 +1,170 @@
+/** When people worked: their clocking in and out, and what it adds up to in a week. */
+import { addDays, now, today } from '../core/clock.ts';
+import { type CallRequest, type Domain, Refusal, text } from '../core/domain.ts';
+import type { DateTime, Day } from '../core/records.ts';
+import { type Row, type Store, table } from '../core/store.ts';
+import { type User, users } from '../signin/users.ts';
+import type { TimerReply, TrackerData } from './records.ts';
+
+/** From a clocking in to the clocking out; somebody may have several in a day, and one may last over midnight. */
+interface Shift extends Row {
+  user: number;
+  login: DateTime;
+  /** "" while it lasts. */
+  logout: DateTime | '';
+  /** Seconds of it that don't count as worked; they belong to its first day. */
+  lunch: number;
+}
+
+const shifts = table<Shift>('work_shifts');
+
+const dateOf = (time: DateTime) => time.slice(0, 10);
+const clockOf = (time: DateTime) => time.slice(11);
+const secondsOf = (time: DateTime) => Date.parse(`${time.replace(' ', 'T')}Z`) / 1000;
+const timeOf = (seconds: number): DateTime =>
+  new Date(seconds * 1000).toISOString().slice(0, 19).replace('T', ' ');
+const later = (one: DateTime, other: DateTime) => (one > other ? one : other);
+
+/** Also false for a day that the month doesn't have. */
+const isTime = (time: string) => !isNaN(secondsOf(time)) && timeOf(secondsOf(time)) === time;
+
+/** What a day's share of the shifts adds up to; today, one that still lasts counts once it is over. */
+function dayOf(all: Shift[], day: Day) {
+  const [morning, midnight] = [`${day} 00:00:00`, `${addDays(day, 1)} 00:00:00`];
+  const parts = all
+    .filter(({ login, logout }) => login < midnight && (logout || later(now(), login)) >= morning)
+    .map(({ id, login, logout, lunch }) => ({
+      id,
+      login: later(login, morning),
+      logout: (logout || now()) >= midnight ? midnight : logout,
+      lunch: login >= morning ? lunch : 0,
+    }))
+    .sort((one, other) => one.login.localeCompare(other.login));
+  const open = parts.find(({ logout }) => !logout);
+  return {
+    open,
+    start: clockOf(parts[0]?.login ?? ''),
+    end: open ? '' : clockOf(parts.at(-1)?.logout ?? ''),
+    lunch: parts.reduce((sum, { lunch }) => sum + lunch, 0),
+    worked: parts
+      .filter(({ logout }) => logout)
+      .reduce((sum, part) => sum + secondsOf(part.logout) - secondsOf(part.login) - part.lunch, 0),
+  };
+}
+
+function trackerData(store: Store, user: number, asked: Day): TrackerData {
+  const date = today();
+  const own = store.list(shifts, { user });
+  const { open, start, end, lunch, worked } = dayOf(own, date);
+  const monday = addDays(asked, -((new Date(asked).getUTCDay() + 6) % 7));
+  const week = Array.from({ length: 7 }, (_, index) => addDays(monday, index));
+  return {
+    date,
+    login_time: start,
+    logout_time: end,
+    today_tracked_seconds: worked,
+    today_lunch_seconds: lunch,
+    login_rec_id: open?.id ?? null,
+    current_login_row: open ? { id: open.id, login: clockOf(open.login) } : null,
+    first_day: monday,
+    last_day: addDays(monday, 6),
+    days: Object.fromEntries(
+      week.map((day) => {
+        const { start, end, lunch, worked } = dayOf(own, day);
+        return [
+          day,
+          {
+            worked_tracked_seconds: worked,
+            worked_lunch_seconds: lunch,
+            worked_start: start,
+            worked_end: end,
+          },
+        ];
+      }),
+    ),
+  };
+}
+
+/** A time as the device has sent it; "" when it has sent none. */
+function sentTime(value: unknown): DateTime | '' {
+  const time = text(value).replace('T', ' ');
+  if (time && !isTime(time)) throw new Refusal(400, 'This is not a time');
+  return time;
+}
+
+function clockIn(store: Store, user: User, time: DateTime): Shift {
+  const own = store.list(shifts, { user: user.id });
+  const open = own.find(({ logout }) => !logout);
+  if (open) return open;
+  const login = user.checkWorkTime ? later(time, `${dateOf(time)} ${user.startTime}`) : time;
+  // the clocks of two devices differ: no minute is counted twice
+  const counted = own.find((shift) => shift.login <= login && login < shift.logout);
+  return store.add(shifts, {
+    user: user.id,
+    login: counted?.logout ?? login,
+    logout: '',
+    lunch: 0,
+  });
+}
+
+/** A shift that another device has closed stays as it is. */
+function clockOut(store: Store, user: User, time: DateTime, id: number): DateTime {
+  const shift = id ? store.get(shifts, id) : store.find(shifts, { user: user.id, logout: '' });
+  if (shift?.user !== user.id) throw new Refusal(409, 'You are not clocked in');
+  if (shift.logout) return shift.logout;
+  const logout = later(time, shift.login);
+  store.change(shifts, shift.id, { logout });
+  return logout;
+}
+
+function timer({ store, user, body }: CallRequest): TimerReply {
+  const [login, logout] = [sentTime(body.login), sentTime(body.logout)];
+  if (!login && !logout) throw new Refusal(400, 'The time is missing');
+  const reply: TimerReply = {};
+  if (login) {
+    const shift = clockIn(store, user, login);
+    reply.login_time = clockOf(later(shift.login, `${dateOf(login)} 00:00:00`));
+    reply.new_rec_id = shift.id;
+  }
+  if (logout) {
+    reply.logout_time = clockOf(clockOut(store, user, logout, reply.new_rec_id ?? Number(body.id)));
+    reply.today_tracked_seconds = dayOf(store.list(shifts, { user: user.id }), today()).worked;
+  }
+  return reply;
+}
+
+export const trackerDomain: Domain = {
+  calls: {
+    'GET /tracker/:date': ({ store, user, params: { date = '' } }) => {
+      if (!isTime(`${date} 00:00:00`)) throw new Refusal(400, 'This is not a date');
+      return trackerData(store, user.id, date);
+    },
+    'POST /tracker/timer': timer,
+  },
+
+  /** Two weeks of work behind every field worker and estimator; one of them is at work now. */
+  seed(store) {
+    const date = today();
+    const minute = 60;
+    for (const user of store.list(users, { inactive: false })) {
+      if (!user.fieldworker && !user.estimator) continue;
+      for (let ago = 14; ago > 0; ago--) {
+        const day = addDays(date, -ago);
+        if ([0, 6].includes(new Date(day).getUTCDay())) continue;
+        const chance = (user.id * 37 + ago * 53) % 60; // some come earlier, some stay longer
+        const login = secondsOf(`${day} ${user.startTime}`) + (chance % 13) * minute;
+        const logout = login + (7 * 60 + 30 + chance * 2) * minute;
+        store.add(shifts, {
+          user: user.id,
+          login: timeOf(login),
+          logout: timeOf(logout),
+          lunch: 30 * minute,
+        });
+      }
+    }
+    const diego = store.find(users, { email: 'diego.ramos@example.com' });
+    if (!diego) return;
+    const login = later(timeOf(secondsOf(now()) - 160 * minute), `${date} 00:00:00`);
+    store.add(shifts, { user: diego.id, login, logout: '', lunch: 0 });
+  },
+};

@@ -1,0 +1,57 @@
+/** A record of a project is deleted with all that hangs on it. */
+import type { Actor } from '../core/domain.ts';
+import type { Store } from '../core/store.ts';
+import { invoices } from '../estimates/invoices/tables.ts';
+import { estimates, lines } from '../estimates/tables.ts';
+import { tasks } from '../estimatorhome/tables.ts';
+import { removeFilesOf } from '../media/files.ts';
+import { noteOnProject } from '../messaging/notes.ts';
+import { workorders } from '../workorders/tables.ts';
+import { estimateNo, leadNo, workorderNo } from './project.ts';
+import { leads, type StoredLead } from './tables.ts';
+
+export function removeLine(store: Store, id: number): void {
+  removeFilesOf(store, { kind: 'line', id });
+  store.remove(lines, id);
+}
+
+/** With its invoices, whose lines are free again. */
+export function removeWorkorderOf(actor: Actor, lead: StoredLead): void {
+  const { store } = actor;
+  const estimate = store.find(estimates, { lead: lead.id })?.id ?? 0;
+  const workorder = store.find(workorders, { estimate });
+  if (!workorder) return;
+  for (const { id } of store.list(invoices, { estimate })) {
+    for (const line of store.list(lines, { estimate, invoice: id })) {
+      store.change(lines, line.id, { invoice: null });
+    }
+    removeFilesOf(store, { kind: 'invoice', id });
+    store.remove(invoices, id);
+  }
+  removeFilesOf(store, { kind: 'workorder', id: workorder.id });
+  store.remove(workorders, workorder.id);
+  noteOnProject(actor, lead, `Work order ${workorderNo(lead.id)} was deleted`);
+}
+
+/** The lead's status is left to the caller. */
+export function removeEstimateOf(actor: Actor, lead: StoredLead): void {
+  const { store } = actor;
+  const estimate = store.find(estimates, { lead: lead.id });
+  if (!estimate) return;
+  removeWorkorderOf(actor, lead);
+  for (const { id } of store.list(lines, { estimate: estimate.id })) removeLine(store, id);
+  removeFilesOf(store, { kind: 'estimate', id: estimate.id });
+  store.remove(estimates, estimate.id);
+  noteOnProject(actor, lead, `Estimate ${estimateNo(lead.id)} was deleted`);
+}
+
+/** Its tasks stay with the client. */
+export function removeLead(actor: Actor, lead: StoredLead): void {
+  const { store } = actor;
+  removeEstimateOf(actor, lead);
+  for (const { id } of store.list(tasks, { lead: lead.id }))
+    store.change(tasks, id, { lead: null });
+  removeFilesOf(store, { kind: 'lead', id: lead.id });
+  store.remove(leads, lead.id);
+  noteOnProject(actor, lead, `Lead ${leadNo(lead.id)} was deleted`);
+}

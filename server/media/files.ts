@@ -1,0 +1,199 @@
+/** Files that people have sent, and whose they are. Whoever knows the address of one may read it. */
+import { etag, RETAINED_304_HEADERS } from 'hono/etag';
+import { now } from '../core/clock.ts';
+import { type Domain, Refusal, text } from '../core/domain.ts';
+import type { DateTime, JsonText, Path } from '../core/records.ts';
+import { type Row, type Store, table } from '../core/store.ts';
+import { kindOf } from './file-kinds.ts';
+import type { FileRow } from './records.ts';
+
+/** The record that a file belongs to: `{ kind: 'lead', id: 20001 }`. */
+export interface Owner {
+  kind: 'lead' | 'estimate' | 'line' | 'workorder' | 'invoice';
+  id: number;
+}
+
+export interface StoredFile extends Row {
+  /** Both null while the file waits for a save to claim it. */
+  ownerKind: Owner['kind'] | null;
+  ownerId: number | null;
+  uploader: number;
+  /** 0 while there is none. */
+  client: number;
+  path: Path;
+  name: string;
+  sentName: string;
+  type: string;
+  /** The client sees it. */
+  shown: boolean;
+  /** Of a picture that was drawn on: where the untouched one lies, and the latest canvas. */
+  paint: { source: Path; canvas: JsonText | null } | null;
+  created_at: DateTime;
+  updated_at: DateTime;
+}
+
+export const files = table<StoredFile>('files', { firstId: 80001, indexes: ['ownerId'] });
+
+export interface NewFile {
+  name: string;
+  bytes: Uint8Array;
+  uploader: number;
+  client?: number;
+  owner?: Owner;
+  shown?: boolean;
+  /** Made by the server (a scheme, a signature): only such a file keeps these words in its name. */
+  ours?: boolean;
+}
+
+export function addFile(store: Store, file: NewFile): StoredFile {
+  const { bytes, uploader, client = 0, owner, shown = true } = file;
+  const kind = kindOf(bytes);
+  if (!kind) throw new Refusal(422, 'This kind of file cannot be uploaded');
+  const name = file.ours ? file.name : cleanName(file.name, kind.extension);
+  const added = store.add(files, {
+    ownerKind: owner?.kind ?? null,
+    ownerId: owner?.id ?? null,
+    uploader,
+    client,
+    path: '',
+    name,
+    sentName: file.name,
+    type: kind.type,
+    shown,
+    paint: null,
+    created_at: now(),
+    updated_at: now(),
+  });
+  const path = `uploads/clients_files/${client}/${added.id}/${name}`;
+  store.change(files, added.id, { path });
+  store.setContents(path, bytes);
+  return { ...added, path };
+}
+
+/** The app tells the server's own pictures by these words. */
+const reservedWords = /scheme|signature|tree_inventory_map/gi;
+
+/** A name that can end a path and an address: "?", "#" and "%" would be read as something else. */
+function cleanName(sent: string, extension: string): string {
+  let name = sent.replace(/^.*[/\\]/s, '').replace(/[\p{Cc}?#%]/gu, '');
+  // cutting one word may join the halves of another
+  while (name.search(reservedWords) >= 0) name = name.replace(reservedWords, '');
+  name = [...name].slice(-100).join('').trim();
+  if (/^\.*$/.test(name)) return `file.${extension}`;
+  return /^\.\w+$/.test(name) ? `file${name}` : name;
+}
+
+/** The path in what a request names: a path, an address, or a record with `filepath` or `file`. */
+export function pathOf(named: unknown): Path {
+  const record = (named && typeof named === 'object' ? named : {}) as Record<string, unknown>;
+  const address = text(record.filepath) || text(record.file) || text(named);
+  return /(?:^|\/)(uploads\/[^?#]*)/.exec(address)?.[1] ?? '';
+}
+
+/** The file that a request names, see `pathOf`. */
+export function fileAt(store: Store, named: unknown): StoredFile | undefined {
+  const [, , , id] = pathOf(named).split('/');
+  const file = store.get(files, Number(id) || 0);
+  // an address may have had its letters escaped on the way
+  const spellings = file ? [file.path, encodeURI(file.path)] : [];
+  return spellings.includes(pathOf(named)) ? file : undefined;
+}
+
+export function filesOf(store: Store, { kind, id }: Owner): StoredFile[] {
+  return store.list(files, { ownerKind: kind, ownerId: id });
+}
+
+/**
+ * Gives the user's own pre-uploaded files to a record. `named` is a request's list, see `pathOf`;
+ * what is unknown, another's or has a record already is passed over.
+ */
+export function claimFiles(
+  store: Store,
+  named: unknown,
+  { owner, user, client }: { owner: Owner; user: number; client: number },
+): void {
+  for (const entry of Array.isArray(named) ? named : []) {
+    const file = fileAt(store, entry);
+    if (!file || file.ownerKind || file.uploader !== user) continue;
+    store.change(files, file.id, { ownerKind: owner.kind, ownerId: owner.id, client });
+  }
+}
+
+export function showFile(store: Store, file: StoredFile, shown: boolean): void {
+  if (file.shown !== shown) store.change(files, file.id, { shown, updated_at: now() });
+}
+
+export function removeFile(store: Store, file: StoredFile): void {
+  store.remove(files, file.id);
+  store.removeContents(file.path);
+  if (file.paint) store.removeContents(file.paint.source);
+}
+
+/** For a record that is deleted. */
+export function removeFilesOf(store: Store, owner: Owner): void {
+  for (const file of filesOf(store, owner)) removeFile(store, file);
+}
+
+export function fileRow(file: StoredFile, web: string): FileRow {
+  const { id, path, name, type, paint, ownerKind } = file;
+  return {
+    id,
+    filepath: path,
+    full_path: path,
+    url: web + path,
+    message: web + path,
+    name,
+    filename: name,
+    original_filename: file.sentName,
+    extension: /\.(\w+)$/.exec(name)?.[1]?.toLowerCase() ?? '',
+    mime_type: type,
+    type,
+    checked: file.shown,
+    client_id: file.client,
+    group: 'clients_files',
+    type_file: !ownerKind || ownerKind === 'line' ? 'estimate' : ownerKind,
+    paint_id: paint && id,
+    paint_path: path,
+    paint_source_path: paint?.source ?? null,
+    paint_source_data: paint?.canvas ?? null,
+    created_at: file.created_at,
+    updated_at: file.updated_at,
+  };
+}
+
+/** A record's files as they go out with it. */
+export function fileRows(store: Store, owner: Owner, web: string): FileRow[] {
+  return filesOf(store, owner).map((file) => fileRow(file, web));
+}
+
+export const filesDomain: Domain = {
+  routes(app, { store }) {
+    // a picture may be edited under its address: browsers keep it, and ask whether it is still the same
+    app.use(
+      '/uploads/*',
+      etag({ retainedHeaders: [...RETAINED_304_HEADERS, 'access-control-allow-origin'] }),
+    );
+    app.get('/uploads/:path{.+}', (c) => {
+      const bytes = store.contents(`uploads/${c.req.param('path')}`);
+      if (!bytes) throw new Refusal(404, 'There is no such file');
+      const headers = {
+        'Accept-Ranges': 'bytes',
+        'Cache-Control': 'no-cache',
+        'Content-Type': kindOf(bytes)?.type ?? 'application/octet-stream',
+        'X-Content-Type-Options': 'nosniff',
+      };
+
+      // players ask for a recording piece by piece: "from-to", "from-" or "-the last so many"
+      const [, from, to] = /^bytes=(\d*)-(\d*)$/.exec(c.req.header('range') ?? '') ?? [];
+      if (!from && !to) return c.body(bytes, 200, headers);
+      const size = bytes.length;
+      const first = from ? Number(from) : Math.max(0, size - Number(to));
+      const last = from && to ? Math.min(Number(to), size - 1) : size - 1;
+      if (first > last) return c.body(null, 416, { 'Content-Range': `bytes */${size}` });
+      return c.body(bytes.subarray(first, last + 1), 206, {
+        ...headers,
+        'Content-Range': `bytes ${first}-${last}/${size}`,
+      });
+    });
+  },
+};

@@ -1,0 +1,64 @@
+/** The files of an upload: which are taken, and what the reply says of each. */
+import { addDays, today } from '../core/clock.ts';
+import { type CallRequest, Refusal, type SentFile, sentFiles } from '../core/domain.ts';
+import type { Store } from '../core/store.ts';
+import { company } from '../signin/company/company.ts';
+import {
+  addFile,
+  fileRow,
+  files,
+  filesOf,
+  type Owner,
+  removeFile,
+  type StoredFile,
+} from './files.ts';
+import type { FileRow } from './records.ts';
+
+/** Days that a file may wait for its record. */
+const UNCLAIMED_DAYS = 30;
+
+type Refused = Pick<FileRow, 'name' | 'filename' | 'original_filename' | 'error'>;
+
+/** An entry a file, in the order sent. Without an owner they wait for a save that claims them. */
+export function takeFiles(
+  request: CallRequest,
+  client: number,
+  owner?: Owner,
+): (FileRow | Refused)[] {
+  const { store, user, web, body } = request;
+  removeUnclaimed(store);
+  const had = owner ? filesOf(store, owner) : [];
+  return sentFiles(body).map((sent) => {
+    try {
+      checkSize(store, sent);
+      const file =
+        had.find((former) => isRepeat(request, sent, former)) ??
+        addFile(store, { ...sent, uploader: user.id, client, owner });
+      return fileRow(file, web);
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error;
+      const { name } = sent;
+      return { name, filename: name, original_filename: name, error: error.message };
+    }
+  });
+}
+
+export function checkSize(store: Store, { bytes }: SentFile): void {
+  if (bytes.length > company(store).max_file_size * 1024) {
+    throw new Refusal(413, 'This file is too large');
+  }
+}
+
+/** A device that didn't get the answer sends the same file again. */
+export function isRepeat({ store, user }: CallRequest, sent: SentFile, file: StoredFile): boolean {
+  if (file.uploader !== user.id || file.sentName !== sent.name) return false;
+  const bytes = store.contents(file.paint?.source ?? file.path);
+  return !!bytes && Buffer.compare(bytes, sent.bytes) === 0;
+}
+
+function removeUnclaimed(store: Store): void {
+  const oldest = addDays(today(), -UNCLAIMED_DAYS);
+  for (const file of store.list(files, { ownerId: null })) {
+    if (file.created_at < oldest) removeFile(store, file);
+  }
+}

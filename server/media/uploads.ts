@@ -1,0 +1,150 @@
+/** Files come to the records of a project, are hidden from the client, and go. */
+import {
+  type Call,
+  type CallRequest,
+  type Domain,
+  existing,
+  Refusal,
+  sentFiles,
+} from '../core/domain.ts';
+import { idOf, isOn } from '../core/fields.ts';
+import type { Row, Store, Table } from '../core/store.ts';
+import { invoices } from '../estimates/invoices/tables.ts';
+import { estimates, lines, type StoredLine } from '../estimates/tables.ts';
+import { leads, type StoredLead } from '../leads/tables.ts';
+import { noteOnProject } from '../messaging/notes.ts';
+import { isTemporary, ownId, realId } from '../offline/temporary-ids.ts';
+import { workorders } from '../workorders/tables.ts';
+import { fileAt, files, filesOf, type Owner, removeFile, showFile } from './files.ts';
+import { isRepeat, takeFiles } from './sent-files.ts';
+
+export const uploadsDomain: Domain = {
+  calls: {
+    'POST /leads/preupload': preupload,
+    'POST /estimates/preupload': preupload,
+    'POST /estimates/services/preupload': preupload,
+    'POST /leads/upload': (request) => {
+      const { lead_id, Lead_id } = request.body;
+      const id = idOf(lead_id) || realId(request, 'lead', Lead_id);
+      return upload(request, { kind: 'lead', id });
+    },
+    'POST /estimates/upload': (request) => {
+      const invoice = idOf(request.body.invoice_id);
+      const owner: Owner = invoice ? { kind: 'invoice', id: invoice } : namedEstimate(request);
+      return upload(request, owner);
+    },
+    'POST /estimates/services/upload': (request) => {
+      const line = namedLine(request);
+      if (!line) return upload(request, namedEstimate(request));
+      const owner: Owner = { kind: 'line', id: line.id };
+      const had = filesOf(request.store, owner).length;
+      const taken = upload(request, owner);
+      if (filesOf(request.store, owner).length > had) noteOnLine(request, line, 'were added to');
+      return taken;
+    },
+    'POST /workorders/upload': (request) => {
+      const { id, workorder_id } = request.body;
+      const workorder = ownId(id) || idOf(workorder_id) || realId(request, 'workorder', id);
+      return upload(request, { kind: 'workorder', id: workorder });
+    },
+
+    'GET /files/:id/delete': deleteFile,
+    'POST /files/:id/delete': deleteFile,
+
+    'POST /leads/hide_photo': hidePhoto('lead'),
+    'POST /estimates/hide_photo': hidePhoto('estimate'),
+    'POST /workorders/hide_photo': hidePhoto('workorder'),
+    'POST /invoices/hide_photo': hidePhoto('invoice'),
+  },
+};
+
+const belowEstimate: Record<string, Table<Row & { estimate: number }>> = {
+  line: lines,
+  workorder: workorders,
+  invoice: invoices,
+};
+
+/** The project that a record is a part of; none when there is no such record. */
+function projectOf(store: Store, { kind, id }: Owner): StoredLead | undefined {
+  if (kind === 'lead') return store.get(leads, id);
+  const estimate = kind === 'estimate' ? id : store.get(belowEstimate[kind]!, id)?.estimate;
+  return store.get(leads, store.get(estimates, estimate ?? 0)?.lead ?? 0);
+}
+
+const nameOf = (kind: Owner['kind']) => (kind === 'workorder' ? 'work order' : kind);
+
+function preupload(request: CallRequest) {
+  const { store, body } = request;
+  return takeFiles(request, store.get(leads, idOf(body.lead_id))?.client ?? idOf(body.client_id));
+}
+
+function upload(request: CallRequest, owner: Owner) {
+  const { store, body } = request;
+  const lead = existing(projectOf(store, owner), nameOf(owner.kind));
+  const agree = (['lead', 'estimate', 'workorder', 'invoice'] as const).every((kind) => {
+    const id = idOf(body[`${kind}_id`]);
+    // a work order or an invoice may have gone while the file waited on the device
+    return (projectOf(store, { kind, id }) ?? lead).id === lead.id;
+  });
+  if (!agree || (idOf(body.client_id) || lead.client) !== lead.client) {
+    throw new Refusal(409, 'These records do not belong together');
+  }
+  return takeFiles(request, lead.client, owner);
+}
+
+function namedEstimate({ store, body }: CallRequest): Owner {
+  const id = idOf(body.estimate_id) || store.find(estimates, { lead: idOf(body.lead_id) })?.id;
+  return { kind: 'estimate', id: id ?? 0 };
+}
+
+/** None when the request names no line, and none waits for pictures. */
+function namedLine(request: CallRequest): StoredLine | undefined {
+  const { store, body } = request;
+  const ids = [body.estimate_service_id, body.service_id];
+  const id = ids.map(ownId).find(Boolean);
+  if (id) return existing(store.get(lines, id), 'line');
+
+  const all = store.list(lines, { estimate: namedEstimate(request).id });
+  const tempId = idOf(body.serviceId) || idOf(ids.find(isTemporary));
+  if (tempId) {
+    const named = all.find((line) => line.tempId === tempId);
+    return existing(named, 'line');
+  }
+
+  // pictures that were held on the device come after the save, line by line
+  const waiting = all.filter((line) => line.heldPictures).sort((a, b) => a.order - b.order);
+  const had = (line: StoredLine) => filesOf(store, { kind: 'line', id: line.id });
+  const hasThem = (line: StoredLine) =>
+    sentFiles(body).every((sent) => had(line).some((file) => isRepeat(request, sent, file)));
+  return waiting.find(hasThem) ?? waiting.find((line) => !had(line).length);
+}
+
+function deleteFile(request: CallRequest): void {
+  const { store, params } = request;
+  const file = store.get(files, idOf(params.id));
+  if (!file) return;
+  removeFile(store, file);
+  if (file.ownerKind !== 'line') return;
+  noteOnLine(request, store.need(lines, file.ownerId!), 'were removed from');
+}
+
+function noteOnLine(request: CallRequest, line: StoredLine, what: string): void {
+  const lead = projectOf(request.store, { kind: 'line', id: line.id })!;
+  const subject = { type: 'Estimate', id: line.estimate } as const;
+  noteOnProject(request, lead, `Files ${what} "${line.name}"`, subject);
+}
+
+/** Any file of the named record's project, or one that the user has just uploaded for it. */
+function hidePhoto(kind: Owner['kind']): Call {
+  return ({ store, user, body }) => {
+    const file = existing(fileAt(store, body.path), 'file');
+    const { ownerKind, ownerId } = file;
+    const project = () =>
+      existing(projectOf(store, { kind, id: idOf(body[`${kind}_id`]) }), nameOf(kind));
+    const isTheirs = ownerKind
+      ? projectOf(store, { kind: ownerKind, id: ownerId! })?.id === project().id
+      : file.uploader === user.id;
+    if (!isTheirs) throw new Refusal(404, `This ${nameOf(kind)} has no such file`);
+    showFile(store, file, isOn(body.show));
+  };
+}

@@ -1,0 +1,24 @@
+/** A device that has missed a reply sends its call again, with the same `request_mark`: it gets the first reply. */
+import { type CallRequest, text } from '../core/domain.ts';
+import { type Row, table } from '../core/store.ts';
+
+const marked = table<Row & { user: number; path: string; mark: string; reply: object }>(
+  'marked_calls',
+  { purpose: 'traffic', indexes: ['mark'] },
+);
+
+/** What has been refused, be it only one file of an upload, may be tried again. */
+const isRefusal = ({ status, data }: { status?: unknown; data?: unknown }) =>
+  status === false || status === 'error' || (Array.isArray(data) && data.some((row) => row?.error));
+
+export function once({ store, user, body }: CallRequest, path: string, work: () => object): object {
+  const key = { user: user.id, path, mark: text(body.request_mark) };
+  if (!key.mark) return work();
+  return store.transaction(() => {
+    const known = store.find(marked, key);
+    if (known) return known.reply;
+    const reply = work();
+    if (!isRefusal(reply)) store.add(marked, { ...key, reply });
+    return reply;
+  });
+}

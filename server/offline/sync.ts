@@ -1,0 +1,74 @@
+/** What a device has queued without network, sent in one go. */
+import {
+  type Body,
+  type CallRequest,
+  digestOf,
+  type Domain,
+  Refusal,
+  refusalOf,
+  text,
+} from '../core/domain.ts';
+import { listOf, objectOf } from '../core/fields.ts';
+import { type Row, table } from '../core/store.ts';
+import { answer } from './answer.ts';
+
+const timer = '/tracker/timer';
+/** These calls say no by a `Refusal`, whatever their reply then looks like. */
+const taken = [
+  '/clients/create',
+  '/leads/create_lead',
+  '/leads/update_lead',
+  '/estimates/save',
+  '/workorder/create_force',
+  '/invoices/create_force',
+  '/tasks/create_task',
+  '/leads/update_task',
+  '/templates/sendEmail',
+  timer,
+];
+
+/** The entries that were accepted: a device that has missed the reply sends them again. */
+const accepted = table<Row & { digest: string; time: number }>('synced_entries', {
+  purpose: 'traffic',
+  indexes: ['digest'],
+});
+const remembered = 30 * 24 * 3600_000;
+
+/** The part of an entry's address below /app; the device may know the server by another name. */
+const pathOf = (entry: Body): string =>
+  /\/app(\/[^?#]*?)\/?(?:[?#]|$)/.exec(text(entry.url).replace(/^\w+:\/\/[^/]*/, ''))?.[1] ?? '';
+
+function run(request: CallRequest, entry: Body, domains: Domain[]): void {
+  const { store, user } = request;
+  const path = pathOf(entry);
+  const call = domains.map(({ calls }) => calls?.[`POST ${path}`]).find(Boolean);
+  if (!call || !taken.includes(path)) throw new Refusal(404, 'This request cannot be synchronized');
+
+  // the id alone comes back with every later edit of the same record
+  const digest = digestOf([user.id, text(entry.id), entry.created_at, path, entry.obj]);
+  if (store.list(accepted, { digest }).some(({ time }) => Date.now() - time < remembered)) return;
+
+  answer('POST', call, { ...request, params: {}, query: {}, body: objectOf(entry.obj) });
+  store.add(accepted, { digest, time: Date.now() });
+}
+
+export const syncDomain = (domains: () => Domain[]): Domain => ({
+  calls: {
+    'POST /sync': (request) => {
+      // the newest entry comes first, but those of the clock come in their order
+      const entries = listOf(request.body.requests).map(objectOf);
+      const clock = entries.filter((entry) => pathOf(entry) === timer);
+      const others = entries.filter((entry) => pathOf(entry) !== timer).reverse();
+
+      const refused = new Map<string, string>();
+      for (const entry of [...clock, ...others]) {
+        try {
+          run(request, entry, domains());
+        } catch (error) {
+          refused.set(text(entry.id), refusalOf(error).message);
+        }
+      }
+      return { not_accepted: refused.size ? Object.fromEntries(refused) : [] };
+    },
+  },
+});

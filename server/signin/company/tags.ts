@@ -1,0 +1,56 @@
+/** Short labels on clients and leads, shared by the whole company. */
+import { type Domain, text } from '../../core/domain.ts';
+import { listOf, objectOf } from '../../core/fields.ts';
+import { type Row, type Store, table } from '../../core/store.ts';
+import type { Tag } from './records.ts';
+
+const tags = table<Row & { name: string }>('tags');
+
+const tagRow = ({ id, name }: Row & { name: string }): Tag => ({
+  tag_id: id,
+  id,
+  name,
+  text: name,
+});
+
+export const tagRows = (store: Store, ids: number[]): Tag[] =>
+  ids.flatMap((id) => store.get(tags, id) ?? []).map(tagRow);
+
+/** Tags come as names or as records; the id of a new one is the app's own, so the name decides. */
+const namesOf = (sent: unknown): string[] =>
+  listOf(sent)
+    .map((tag) => (text(tag) || text(objectOf(tag).name) || text(objectOf(tag).text)).trim())
+    .filter(Boolean);
+
+const tagNamed = (store: Store, name: string) =>
+  store.list(tags).find((tag) => tag.name.toLowerCase() === name.toLowerCase());
+
+/** The ids of the tags that a record brings; a name that is new becomes a tag. */
+export function tagsFor(store: Store, sent: unknown): number[] {
+  const ids = namesOf(sent).map((name) => (tagNamed(store, name) ?? store.add(tags, { name })).id);
+  return [...new Set(ids)];
+}
+
+/** For a filter: a name that no tag has stands as 0, which no record bears. */
+export function tagsNamed(store: Store, sent: unknown): number[] {
+  return namesOf(sent).map((name) => tagNamed(store, name)?.id ?? 0);
+}
+
+export const tagsDomain: Domain = {
+  calls: {
+    'GET /tags': ({ store }) => ({
+      tags: store
+        .list(tags)
+        .map(tagRow)
+        .sort((one, other) => one.name.localeCompare(other.name)),
+    }),
+  },
+  seed(store) {
+    for (const name of [
+      ...['Storm', 'Power line', 'Permit', 'Repeat client', 'Commercial', 'School'],
+      ...['Hedge', 'Stump', 'Heritage tree', 'Narrow gate', 'Dog in the yard', 'Pays by cheque'],
+    ]) {
+      store.add(tags, { name });
+    }
+  },
+};

@@ -1,0 +1,48 @@
+/** Tree projects and their trees, as the server sends them. Types only: see core/records.ts. */
+import type { Url } from '../core/records.ts';
+
+export type TreePriority = 'low' | 'medium' | 'high';
+export interface TreeProject {
+  // tis_id, ids of species and work types: numbers, they are compared by type
+  tis_id: number;
+  tis_client_id: number;
+  tis_name: string;
+  tis_address: string;
+  tis_city: string;
+  tis_state: string;
+  tis_zip: string;
+  tis_country: string;
+  tis_lat: number;
+  tis_lng: number; // 0 = none
+  tis_overlay_path: string; // "/" + path, "" when none
+  points: Tree[];
+}
+export interface Tree {
+  ti_id: number;
+  ti_tis_id: number;
+  ti_client_id: number;
+  ti_tree_number: string;
+  ti_lat: number;
+  ti_lng: number;
+  ti_tree_type: number; // species, 0 = none
+  ti_tree_priority: TreePriority;
+  ti_size: string;
+  ti_remark: string;
+  ti_cost: number;
+  ti_stump_cost: number;
+  ti_file: Url | '';
+  ti_files: Url[]; // first photo; all photos
+  tree_type: TreeSpecies | null;
+  work_types: { tiwt_work_type_id: number }[];
+}
+export interface TreeSpecies {
+  trees_id: number;
+  trees_name_eng: string;
+  trees_name_lat: string;
+  trees_color: string;
+}
+export interface TreeWorkType {
+  ip_id: number;
+  ip_name: string;
+  ip_name_short: string;
+}

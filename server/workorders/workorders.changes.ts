@@ -1,0 +1,57 @@
+/** What can happen to a work order, by whichever call. */
+import { now } from '../core/clock.ts';
+import { type Actor, Refusal } from '../core/domain.ts';
+import { addInvoice, billableLines } from '../estimates/invoices/invoices.changes.ts';
+import type { StoredInvoice } from '../estimates/invoices/tables.ts';
+import { freeDiscount, sumOf } from '../estimates/sums.ts';
+import { estimates, type StoredEstimate } from '../estimates/tables.ts';
+import { workorderNo } from '../leads/project.ts';
+import { leads } from '../leads/tables.ts';
+import { noteOnProject } from '../messaging/notes.ts';
+import { workorderStatuses } from '../signin/company/statuses.ts';
+import { type StoredWorkorder, workorders } from './tables.ts';
+
+/** The estimate's work order; it is made when there is none. */
+export function workorderFor(actor: Actor, estimate: StoredEstimate): StoredWorkorder {
+  const { store } = actor;
+  const known = store.find(workorders, { estimate: estimate.id });
+  if (known) return known;
+  const workorder = store.add(workorders, {
+    estimate: estimate.id,
+    status: workorderStatuses(store).first('default'),
+    needsStartForm: false,
+    needsFinishForm: false,
+    created: now(),
+  });
+  noteOnWorkorder(actor, workorder, 'was created');
+  return workorder;
+}
+
+function noteOnWorkorder(actor: Actor, { id, estimate }: StoredWorkorder, words: string): void {
+  const lead = actor.store.need(leads, actor.store.need(estimates, estimate).lead);
+  noteOnProject(actor, lead, `Work order ${workorderNo(lead.id)} ${words}`, {
+    type: 'Workorder',
+    id,
+  });
+}
+
+/** A finished one invoices whatever is left, each time that it is set; that invoice is given. */
+export function setWorkorderStatus(
+  actor: Actor,
+  workorder: StoredWorkorder,
+  status: number,
+): StoredInvoice | undefined {
+  const { store } = actor;
+  const statuses = workorderStatuses(store);
+  if (!statuses.has(status)) throw new Refusal(200, 'There is no such status');
+  if (status !== workorder.status) {
+    store.change(workorders, workorder.id, { status });
+    noteOnWorkorder(actor, workorder, `is now "${statuses.nameOf(status)}"`);
+  }
+
+  const estimate = store.need(estimates, workorder.estimate);
+  const left = billableLines(store, estimate.id);
+  if (!statuses.is(status, 'finished') || !left.length) return undefined;
+  const discount = Math.min(freeDiscount(store, estimate), sumOf(left.map(({ price }) => price)));
+  return addInvoice(actor, estimate, left, Math.max(0, discount));
+}

@@ -1,0 +1,79 @@
+/** Work orders: the estimates that the client has accepted, until the work is done. */
+import { type CallRequest, type Domain, existing, reading, Reply } from '../core/domain.ts';
+import { idOf, idsOf, isGiven, objectOf } from '../core/fields.ts';
+import { anyOf, folded, inDays, inRange, narrow, paged, saying } from '../core/listing.ts';
+import { estimateSums } from '../estimates/sums.ts';
+import { estimates, lines, lineStatus } from '../estimates/tables.ts';
+import { leadTexts } from '../leads/leads.ts';
+import { workorderNo } from '../leads/project.ts';
+import { leads } from '../leads/tables.ts';
+import { workorderStatuses } from '../signin/company/statuses.ts';
+import { workorders } from './tables.ts';
+import { setWorkorderStatus } from './workorders.changes.ts';
+import { wholeWorkorder } from './workorders.nesting.ts';
+
+/** How a filter says that nobody is the estimator. */
+const nobody = 9999;
+
+function list(request: CallRequest) {
+  const { store, body } = request;
+  const all = store.list(workorders).map((workorder) => {
+    const estimate = store.need(estimates, workorder.estimate);
+    return { workorder, estimate, lead: store.need(leads, estimate.lead) };
+  });
+  type Project = (typeof all)[number];
+  const workOf = ({ estimate }: Project) =>
+    store.list(lines, { estimate: estimate.id }).filter((l) => l.status !== lineStatus.declined);
+  const itemsOf = (project: Project) => workOf(project).map(({ item }) => item);
+  const totalOf = ({ estimate }: Project) => estimateSums(store, estimate).sum_for_services;
+  const price = objectOf(body.filter_estimate_price);
+
+  const found = narrow(all, [
+    // the server plans no work, so none has events
+    isGiven(body.filter_schedules) ? () => false : undefined,
+    anyOf(idsOf(body.status_ids), ({ workorder }) => workorder.status),
+    inDays(body.date_from, body.date_to, ({ workorder }) => workorder.created),
+    anyOf(idsOf(body.filter_estimator), ({ estimate }) => estimate.estimator ?? nobody),
+    anyOf(idsOf(body.brands), ({ estimate }) => estimate.brand),
+    anyOf(idsOf(body.search_tags), ({ lead }) => lead.tags),
+    anyOf(idsOf(body.filter_service), itemsOf),
+    anyOf(idsOf(body.filter_product), itemsOf),
+    anyOf(idsOf(body.filter_bundle), itemsOf),
+    anyOf(idsOf(body.filter_crew), (project) => workOf(project).flatMap(({ crews }) => crews)),
+    inDays(body.suggest_date_from, body.suggest_date_to, (project) =>
+      workOf(project).map(({ suggested }) => suggested),
+    ),
+    saying(body.service_description, (project) =>
+      folded(...workOf(project).map((line) => line.description)),
+    ),
+    saying(body.search_input, ({ lead }) =>
+      folded(workorderNo(lead.id), ...leadTexts(store, lead)),
+    ),
+    inRange(body.totalFrom, body.totalTo, totalOf),
+    inRange(price.from, price.to, totalOf),
+  ]);
+  return paged(request, found, (page) => page.map((one) => wholeWorkorder(request, one.workorder)));
+}
+
+export const workordersDomain: Domain = {
+  calls: {
+    'POST /workorders/get/:page': reading(list),
+    'POST /workorders/get/:page/:size': reading(list),
+
+    'GET /workorders/fetch/:workorder_id': (request) => {
+      const workorder = request.store.get(workorders, idOf(request.params.workorder_id));
+      return wholeWorkorder(request, existing(workorder, 'work order', 200));
+    },
+
+    'POST /workorders/update_status': (request) => {
+      const { store, body } = request;
+      const workorder = existing(store.get(workorders, idOf(body.workorder_id)), 'work order', 200);
+      const status =
+        String(body.workorder_status_id) === '0'
+          ? workorderStatuses(store).first('finished')
+          : idOf(body.workorder_status_id);
+      const invoice = setWorkorderStatus(request, workorder, status);
+      return new Reply({ status: true, invoice_id: invoice?.id });
+    },
+  },
+};
