@@ -3,7 +3,7 @@ import { FormComponent } from '../app/formengine/form.component';
 import type { FormComponentSpec } from '../app/formengine/form.model';
 import { WFormService } from '../app/formengine/form.service';
 import { UserService } from '../app/signin/user.service';
-import { follow } from '../app/formengine/watch';
+import { reactiveSetting } from '../app/formengine/reactive';
 import { ReportsComponent } from './reports.component';
 
 const field = (name: string, settings: object = {}, required = false): FormComponentSpec => ({
@@ -60,7 +60,7 @@ export default class PeopleScreen {
       {
         name: 'Users',
         fields: [
-          follow('UsersIds', () =>
+          reactiveSetting('UsersIds', () =>
             this.users()
               .slice(0, 2)
               .map(({ id }) => id),

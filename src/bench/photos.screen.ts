@@ -8,7 +8,7 @@ import { LeadService } from '../app/leads/lead.service';
 import { pathOnServer } from '../app/media/gallery/gallery-item';
 import type { MediaFile } from '../app/core/media-file';
 import { PhotosComponent } from '../app/media/photos/photos.component';
-import { ownerOf } from '../app/offline/own-records';
+import { currentOwner } from '../app/offline/own-records';
 import { getUploadRequest } from '../app/offline/sync-endpoints';
 import { AskService } from '../app/signin/ask.service';
 import { ConfigService } from '../app/signin/config.service';
@@ -115,6 +115,6 @@ export default class PhotosScreen {
     this.form.clearSubmition();
     if (!isMade) return;
     Object.assign(this.values, { description: '', files: [] });
-    await this.store.remove(`local_form_benchPhotos ${ownerOf(this.http)}`);
+    await this.store.remove(`local_form_benchPhotos ${currentOwner(this.http)}`);
   }
 }

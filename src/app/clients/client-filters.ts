@@ -1,9 +1,9 @@
-import { hasAny, onlySet } from '../offline/lists/list-rules';
+import { matchesIdFilter, omitEmptyFilters } from '../offline/lists/list-rules';
 import type { ClientFilters } from '../signin/filters/filters.model';
 import type { ClientModel } from '../signin/models/client.model';
 
 export function clientListFilters(filters: Partial<ClientFilters>): Record<string, unknown> {
-  return onlySet({
+  return omitEmptyFilters({
     brand_id: filters.brandId,
     brands: filters.brandsIds,
     date_from: filters.dateFrom,
@@ -25,8 +25,8 @@ export function clientPasses(client: ClientModel, filters: Partial<ClientFilters
   const tagIds = client.tagNames?.map((tag) => typeof tag === 'object' && tag.tag_id);
   return (
     (!filters.brandId || filters.brandId === client.brandId) &&
-    hasAny(filters.brandsIds, [client.brandId]) &&
+    matchesIdFilter(filters.brandsIds, [client.brandId]) &&
     (!type || type === client.type) &&
-    hasAny(filters.tagsId, tagIds)
+    matchesIdFilter(filters.tagsId, tagIds)
   );
 }

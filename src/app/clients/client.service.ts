@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { areIdsEqual, deepClone, isTemporaryId } from '../core/records';
 import { LeadService } from '../leads/lead.service';
-import { joined } from '../offline/lists/pager';
+import { appendPage } from '../offline/lists/pager';
 import { RecordCopies } from '../offline/lists/record-copies.store';
 import { RecordListService } from '../offline/lists/record-list.base';
 import { roomFor } from '../offline/lists/room';
@@ -126,7 +126,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     const listed = (await this.leads.restoreDocuments()).filter((lead) =>
       areIdsEqual(lead.clientId, id),
     );
-    return { ...client, leads: joined(joined(own, listed), own) };
+    return { ...client, leads: appendPage(appendPage(own, listed), own) };
   }
 }
 

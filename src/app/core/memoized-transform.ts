@@ -1,10 +1,12 @@
 import { computed, Signal } from '@angular/core';
 
 /**
- * The transformation of a pipe that isn't pure: it follows the signals that it reads, the company's settings, and still
- * works only when one of them or an argument has changed. A row of a long list costs a comparison.
+ * The `transform` of an impure pipe. It recomputes only when an argument or a signal that it reads, such as a company
+ * setting, has changed, so that a row of a long list costs only a comparison.
  */
-export function follow<A extends unknown[], T>(work: (...args: A) => T): (...args: A) => T {
+export function memoizedTransform<A extends unknown[], T>(
+  work: (...args: A) => T,
+): (...args: A) => T {
   let last: A | undefined;
   let result: Signal<T>;
   return (...args) => {

@@ -1,6 +1,6 @@
 import { NgComponentOutlet } from '@angular/common';
 import { Component, computed, inject, input, output } from '@angular/core';
-import { isOn, settingsOf } from './form-rules';
+import { readFlag, settingsOf } from './form-rules';
 import type { FieldContext, FormComponentSpec, FormConfig, Submission } from './form.model';
 import { WFormService } from './form.service';
 
@@ -10,7 +10,7 @@ import { WFormService } from './form.service';
   imports: [NgComponentOutlet],
   template: `
     @for (inner of component().components; track inner) {
-      @if (!isOn(inner.hidden)) {
+      @if (!readFlag(inner.hidden)) {
         <form-component
           [id]="config().formId + '_in_' + (inner.key ?? '')"
           class="w-forms__component {{ inner.class }}"
@@ -41,7 +41,7 @@ export class FormFieldComponent {
 
   private readonly forms = inject(WFormService);
 
-  protected readonly isOn = isOn;
+  protected readonly readFlag = readFlag;
   protected readonly kind = computed(() => {
     this.forms.fetches();
     return this.forms.formComponents[this.component().name ?? ''];

@@ -1,6 +1,6 @@
 import type { Flag, FormComponentSpec, FormConfig, Submission } from './form.model';
 
-export const isOn = (flag?: Flag): boolean => (typeof flag === 'function' ? flag() : !!flag);
+export const readFlag = (flag?: Flag): boolean => (typeof flag === 'function' ? flag() : !!flag);
 
 /** The first component with that key: those of a list before those inside them. */
 export function findComponent(
@@ -27,7 +27,7 @@ export function allComponents(components: FormComponentSpec[]): FormComponentSpe
 /** What is shown is checked; what is hidden, or stands in something hidden, isn't. */
 export function isInvalid(component: FormComponentSpec, submition: Submission): boolean {
   const { components, hidden, key, required, isFilled, valid = isFilled } = component;
-  if (isOn(hidden)) return false;
+  if (readFlag(hidden)) return false;
   if (components?.some((inner) => isInvalid(inner, submition))) return true;
   return !!required && !!key && !(valid ? valid() : submition[key]);
 }
@@ -35,9 +35,9 @@ export function isInvalid(component: FormComponentSpec, submition: Submission): 
 /** Gives the focus to the first invalid field that can take it. */
 export function focusInvalid(components: FormComponentSpec[], submition: Submission): boolean {
   return components.some((component) => {
-    if (isOn(component.hidden)) return false;
+    if (readFlag(component.hidden)) return false;
     if (focusInvalid(component.components ?? [], submition)) return true;
-    if (!component.focus || isOn(component.disabled)) return false;
+    if (!component.focus || readFlag(component.disabled)) return false;
     if (!isInvalid(component, submition)) return false;
     component.focus();
     return true;
@@ -47,7 +47,7 @@ export function focusInvalid(components: FormComponentSpec[], submition: Submiss
 /** Whether a Button can't be pressed. A default button works also while the others wait. */
 export function isButtonDisabled(button: FormComponentSpec, { submitDisabled }: FormConfig) {
   const isDefault = settingsOf(button)['defaultButton'] === true;
-  return isOn(button.disabled) || (!isDefault && isOn(submitDisabled));
+  return readFlag(button.disabled) || (!isDefault && readFlag(submitDisabled));
 }
 
 /** Enter submits only what a button of the form would submit. */
@@ -55,7 +55,7 @@ export function canSubmit(config: FormConfig): boolean {
   const buttons = shown(config.components).filter(
     (component) => component.name === 'Button' && !settingsOf(component)['onClick'],
   );
-  if (!buttons.length) return !isOn(config.submitDisabled);
+  if (!buttons.length) return !readFlag(config.submitDisabled);
   return buttons.some((button) => !isButtonDisabled(button, config));
 }
 
@@ -75,6 +75,6 @@ export function settingsOf({ fields = [] }: FormComponentSpec): Record<string, u
 
 function shown(components: FormComponentSpec[]): FormComponentSpec[] {
   return components
-    .filter(({ hidden }) => !isOn(hidden))
+    .filter(({ hidden }) => !readFlag(hidden))
     .flatMap((component) => [component, ...shown(component.components ?? [])]);
 }

@@ -15,12 +15,19 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { DataStoreService } from '../core/data-store.service';
 import { HttpService } from '../core/http.service';
 import { copy, isRecord } from '../core/records';
-import { ownerOf } from '../offline/own-records';
+import { currentOwner } from '../offline/own-records';
 import { FormFieldComponent } from './form-field.component';
-import { allComponents, canSubmit, focusInvalid, isInvalid, isOn, storedCopy } from './form-rules';
+import {
+  allComponents,
+  canSubmit,
+  focusInvalid,
+  isInvalid,
+  readFlag,
+  storedCopy,
+} from './form-rules';
 import type { FormConfig, Submission } from './form.model';
 import { WFormService } from './form.service';
-import { watch } from './watch';
+import { makeReactive } from './reactive';
 
 /** How long a submit waits; a change meanwhile cancels it. */
 const SUBMIT_DELAY = 100;
@@ -54,7 +61,7 @@ const RESTORE_DELAY = 200;
       }
       @if (isReady()) {
         @for (component of form.config.components; track component) {
-          @if (!isOn(component.hidden)) {
+          @if (!readFlag(component.hidden)) {
             <form-component
               [id]="form.config.formId + '_' + (component.key ?? '')"
               class="{{ form.config.formId }}_{{ $index }} {{ component.class }} {{
@@ -86,9 +93,9 @@ export class FormComponent {
   private readonly destroyRef = inject(DestroyRef);
   private readonly injector = inject(Injector);
   /** What a signed-in user has typed is his alone. */
-  private readonly owner = ownerOf(inject(HttpService));
+  private readonly owner = currentOwner(inject(HttpService));
 
-  protected readonly isOn = isOn;
+  protected readonly readFlag = readFlag;
   /** All kinds of field are there, so that the form comes as a whole. */
   protected readonly isReady = signal(false);
   protected readonly hasFailed = signal(false);
@@ -96,7 +103,7 @@ export class FormComponent {
   protected readonly form = computed(() => {
     const config = this.config();
     const keys = allComponents(config.components).flatMap(({ key }) => key ?? []);
-    const submition = watch(this.submition(), keys);
+    const submition = makeReactive(this.submition(), keys);
     config.valid = () => !config.components.some((component) => isInvalid(component, submition));
     const storeKey = `local_form_${config.formId} ${this.owner}`.trim();
     return { config, submition, valid: config.valid, storeKey };

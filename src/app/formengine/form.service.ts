@@ -3,7 +3,7 @@ import { allComponents, findComponent } from './form-rules';
 import type { FormComponentSpec, FormConfig, PreparedForm } from './form.model';
 import type { FieldKind } from './kinds/field-kind';
 import { startKinds } from './kinds/start-kinds.config';
-import { watch } from './watch';
+import { makeReactive } from './reactive';
 
 /** Prepares forms, and knows what draws their fields. */
 @Service()
@@ -22,7 +22,7 @@ export class WFormService {
    * `disabled`, a setting. Components that are added later need another call.
    */
   getForm(formId: string, config: FormConfig): PreparedForm {
-    watch(config, [
+    makeReactive(config, [
       'class',
       'components',
       'isRefused',
@@ -61,8 +61,8 @@ export class WFormService {
 }
 
 function prepare(component: FormComponentSpec): void {
-  watch(component, ['class', 'components', 'disabled', 'fields', 'hidden', 'required']);
-  component.fields?.forEach((setting) => watch(setting, ['value']));
+  makeReactive(component, ['class', 'components', 'disabled', 'fields', 'hidden', 'required']);
+  component.fields?.forEach((setting) => makeReactive(setting, ['value']));
   component.getField = (name) => component.fields?.find((setting) => setting.name === name);
   component.setField = (name, setting) => {
     Object.assign(component.getField?.(name) ?? {}, setting);

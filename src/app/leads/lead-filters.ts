@@ -1,4 +1,4 @@
-import { hasAny, isInDays, onlySet } from '../offline/lists/list-rules';
+import { matchesIdFilter, isInDateRange, omitEmptyFilters } from '../offline/lists/list-rules';
 import type { LeadFilters } from '../signin/filters/filters.model';
 import type { LeadModel } from '../signin/models/lead.model';
 
@@ -9,7 +9,7 @@ export function concatServicesIdsForBackend(filters: Partial<LeadFilters>): numb
 
 export function leadListBody(filters: Partial<LeadFilters>): Record<string, unknown> {
   const listOfOne = (value?: string) => (value ? [value] : []);
-  return onlySet({
+  return omitEmptyFilters({
     status_ids: filters.status_ids,
     search_tags: filters.tagsId,
     filter_assigned_to: filters.estimatorsId?.map((id) => id || 'none'),
@@ -27,11 +27,11 @@ export function leadPasses(lead: LeadModel, filters: Partial<LeadFilters>): bool
   const tagIds = tags.map(({ id }) => id);
   const itemIds = [...services, ...products, ...bundles].map(({ serviceId }) => serviceId);
   return (
-    hasAny(filters.status_ids, [lead.statusId]) &&
-    hasAny(filters.estimatorsId, [lead.estimatorId || null]) &&
-    hasAny(filters.tagsId, tagIds) &&
-    hasAny(concatServicesIdsForBackend(filters), itemIds) &&
+    matchesIdFilter(filters.status_ids, [lead.statusId]) &&
+    matchesIdFilter(filters.estimatorsId, [lead.estimatorId || null]) &&
+    matchesIdFilter(filters.tagsId, tagIds) &&
+    matchesIdFilter(concatServicesIdsForBackend(filters), itemIds) &&
     (!filters.priority || filters.priority === lead.priority) &&
-    isInDays(lead.dateCreated, filters)
+    isInDateRange(lead.dateCreated, filters)
   );
 }

@@ -2,7 +2,7 @@ import { signal } from '@angular/core';
 import type { DataStoreService } from '../core/data-store.service';
 import type { HttpService } from '../core/http.service';
 import { mergeDocuments, MergeMode } from './merge-documents';
-import { ownerOf, readOwn, writeOwn } from './own-records';
+import { currentOwner, readUserList, writeUserList } from './own-records';
 
 /** A service's records in memory and on the device, for the signed-in user only. */
 export class CachedDocuments<T extends object> {
@@ -18,15 +18,15 @@ export class CachedDocuments<T extends object> {
 
   get list(): T[] {
     const { owner, list } = this.cache();
-    return owner === ownerOf(this.http) ? list : [];
+    return owner === currentOwner(this.http) ? list : [];
   }
 
   set list(list: T[]) {
-    this.cache.set({ owner: ownerOf(this.http), list });
+    this.cache.set({ owner: currentOwner(this.http), list });
   }
 
   merge(list: T[], mode: MergeMode = 'append'): Promise<boolean> {
-    if (mode === 'replace') this.restoredFor = ownerOf(this.http); // the device's copy has had its day
+    if (mode === 'replace') this.restoredFor = currentOwner(this.http); // the device's copy has had its day
     this.list = mergeDocuments(this.list, list, mode);
     return this.save();
   }
@@ -34,15 +34,15 @@ export class CachedDocuments<T extends object> {
   /** False when the device didn't keep them. */
   async save(): Promise<boolean> {
     await this.restore();
-    return writeOwn(this.store, this.http, this.list, this.key());
+    return writeUserList(this.store, this.http, this.list, this.key());
   }
 
   /** Brings the device's copy back, updated by what has been loaded since. */
   async restore(): Promise<T[]> {
-    const owner = ownerOf(this.http);
+    const owner = currentOwner(this.http);
     if (this.restoredFor !== owner) {
-      const stored = await readOwn<T>(this.store, this.http, this.key());
-      if (this.restoredFor !== owner && ownerOf(this.http) === owner) {
+      const stored = await readUserList<T>(this.store, this.http, this.key());
+      if (this.restoredFor !== owner && currentOwner(this.http) === owner) {
         this.restoredFor = owner;
         this.list = mergeDocuments(stored, this.list, 'append');
       }

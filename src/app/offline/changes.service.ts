@@ -3,7 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../core/alert/alert.service';
 import { AskService } from '../signin/ask.service';
 import { HeldCallsService } from './held-calls.service';
-import { isRefusal, reasonOf } from './replay/outcome';
+import { isRefusal, refusalMessage } from './replay/outcome';
 import { WaitingWorkService } from './waiting-work.service';
 
 /** The server has it; it waits on the device for the network; or nothing has changed. */
@@ -27,7 +27,8 @@ export class ChangesService {
     const call = await this.work.callForNow(path, body);
     if (call) {
       let answer = await this.ask.post(call.path, call.body);
-      if (isRefusal(answer.reply)) answer = { failure: 'refused', message: reasonOf(answer.reply) };
+      if (isRefusal(answer.reply))
+        answer = { failure: 'refused', message: refusalMessage(answer.reply) };
       if (!answer.failure) {
         onTaken?.(answer.reply);
         return 'taken';

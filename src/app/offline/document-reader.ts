@@ -1,7 +1,7 @@
 import { firstValueFrom, Observable } from 'rxjs';
 import type { HttpService, Reply } from '../core/http.service';
 import type { CachedDocuments } from './cached-documents';
-import { ownerOf } from './own-records';
+import { currentOwner } from './own-records';
 
 export interface ReadOptions<T> {
   /** For one record, by its id. */
@@ -76,8 +76,8 @@ export class DocumentReader<T extends object> {
 
   /** The answer's data; nothing after a failure, and nothing that belongs to a user who has left. */
   private async load<R>(answer: Observable<Reply>): Promise<R | null> {
-    const owner = ownerOf(this.http);
+    const owner = currentOwner(this.http);
     const reply = await firstValueFrom(answer).catch(() => null);
-    return ownerOf(this.http) === owner ? ((reply?.data as R | undefined) ?? null) : null;
+    return currentOwner(this.http) === owner ? ((reply?.data as R | undefined) ?? null) : null;
   }
 }

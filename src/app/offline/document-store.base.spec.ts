@@ -7,7 +7,7 @@ import { HttpService } from '../core/http.service';
 import { newUser } from '../signin/user.model';
 import { DocumentStore } from './document-store.base';
 import { UserDocumentsStore } from './document-stores';
-import { removeOwn } from './own-records';
+import { removeUserLists } from './own-records';
 
 @Service()
 class DraftsStore extends DocumentStore<{ id: number }> {
@@ -80,7 +80,7 @@ describe('DocumentStore', () => {
   it('leaves the device at a sign-out, but for drafts', async () => {
     const drafts = TestBed.inject(DraftsStore);
     await Promise.all([store.mutate(user(1)), drafts.mutate({ id: 5 })]);
-    await removeOwn(TestBed.inject(DataStoreService));
+    await removeUserLists(TestBed.inject(DataStoreService));
     expect(JSON.stringify(localStorage)).not.toContain('userDocuments');
     start();
     expect(await ids()).toEqual([]);

@@ -3,7 +3,7 @@ import { CoreService } from '../core/core.service';
 import { DataStoreService } from '../core/data-store.service';
 import { HttpService } from '../core/http.service';
 import { copy } from '../core/records';
-import { ownerOf, readOwn, writeOwn } from './own-records';
+import { currentOwner, readUserList, writeUserList } from './own-records';
 
 /**
  * Records of one kind that a user has loaded, kept on the device for when he works offline or comes back. Nobody else
@@ -94,14 +94,16 @@ export abstract class DocumentStore<T extends object> {
 
   /** Over when the records of the user who is signed in now are there. */
   async waitForDocumentsLoading(): Promise<void> {
-    const owner = ownerOf(this.http);
+    const owner = currentOwner(this.http);
     if (owner !== this.owner) {
       this.start(owner);
-      this.loading = readOwn<T>(this.store, this.http, this.type, this.key).then((documents) => {
-        if (this.owner !== owner) return; // he has left meanwhile
-        this.documents = documents;
-        this.loaded.set(true);
-      });
+      this.loading = readUserList<T>(this.store, this.http, this.type, this.key).then(
+        (documents) => {
+          if (this.owner !== owner) return; // he has left meanwhile
+          this.documents = documents;
+          this.loaded.set(true);
+        },
+      );
     }
     await this.loading;
   }
@@ -130,7 +132,7 @@ export abstract class DocumentStore<T extends object> {
   }
 
   private write(): Promise<boolean> {
-    return writeOwn(this.store, this.http, this.documents, this.type, this.key);
+    return writeUserList(this.store, this.http, this.documents, this.type, this.key);
   }
 }
 

@@ -4,10 +4,10 @@ import type { HttpService } from '../core/http.service';
 const userId = () => localStorage.getItem('quorv_user_id') ?? '';
 
 /**
- * For whom a request would go out now, and whose work is stored: the server's address and the user's id. Empty while
- * nobody is signed in.
+ * The server's address and the id of the signed-in user, which together own stored work and copies. Empty while nobody
+ * is signed in.
  */
-export function ownerOf(http: HttpService): string {
+export function currentOwner(http: HttpService): string {
   return http.header('authorization') ? `${http.url.toLowerCase()} ${userId()}` : '';
 }
 
@@ -30,7 +30,7 @@ function isOwn(name: string, { url }: HttpService): boolean {
   return (localStorage.getItem(idMark(name)) ?? '') === userId() && server === url;
 }
 
-export async function readOwn<T>(
+export async function readUserList<T>(
   store: DataStoreService,
   http: HttpService,
   name: string,
@@ -41,17 +41,17 @@ export async function readOwn<T>(
   return Array.isArray(list) ? list : [];
 }
 
-/** False when the list wasn't kept. */
-export async function writeOwn(
+/** Returns false when the list could not be stored. */
+export async function writeUserList(
   store: DataStoreService,
   http: HttpService,
   list: unknown[],
   name: string,
   key = name,
 ): Promise<boolean> {
-  const owner = ownerOf(http);
+  const owner = currentOwner(http);
   if (owner && !isOwn(name, http) && !(await putAside(store, name, key))) return false;
-  if (!owner || owner !== ownerOf(http)) return false; // the list's user has left
+  if (!owner || owner !== currentOwner(http)) return false; // the list's user has left
   try {
     localStorage.setItem(idMark(name), userId());
     localStorage.setItem(urlMark(name), http.url);
@@ -67,8 +67,8 @@ async function putAside(store: DataStoreService, name: string, key: string): Pro
   return !list || ((await store.set(asideKey(key, url, id), list)) && store.remove(key));
 }
 
-/** At a sign-out. Drafts are nowhere else: they wait until their owner is back. */
-export async function removeOwn(store: DataStoreService): Promise<void> {
+/** Called at sign-out. Drafts exist nowhere else, so they stay until their owner is back. */
+export async function removeUserLists(store: DataStoreService): Promise<void> {
   const names = Object.keys(localStorage).flatMap((key) => /^(.+)_data_id$/.exec(key)?.[1] ?? []);
   const lists = names.filter((name) => !/draft/i.test(name));
   for (const name of lists) {

@@ -22,7 +22,7 @@ import {
   snapshot,
   SyncStep,
 } from './offline-request';
-import { ownerOf } from './own-records';
+import { currentOwner } from './own-records';
 import { changeBetween } from './replay/later-changes';
 import { isChange, isFollowed } from './replay/order';
 import { Call, namesIn } from './temporary-ids';
@@ -117,7 +117,7 @@ export class RequestQueueService {
 
     // found by its record: its id is just the time, when another request has the record's
     const takenOut = [...this.takenOut].filter(
-      ({ item, note }) => note.owner === ownerOf(this.http) && isReplacedBy(item, path, obj),
+      ({ item, note }) => note.owner === currentOwner(this.http) && isReplacedBy(item, path, obj),
     );
     let former: OfflineRequest | undefined;
     await this.work.edit('requests', async (own, others, readAll) => {

@@ -5,9 +5,9 @@ import { DataStoreService } from '../core/data-store.service';
 import { HttpService } from '../core/http.service';
 import { isRecord } from '../core/records';
 import { digest } from './digest';
-import { turns } from './in-turn';
+import { createMutex } from './mutex';
 import { gmt, OfflineQueue, pathOf, Payload } from './offline-request';
-import { ownerOf } from './own-records';
+import { currentOwner } from './own-records';
 import { hasToWait } from './replay/order';
 import { readStored, writeStored } from './stored-work';
 import { withServerIds } from './temporary-ids';
@@ -44,16 +44,16 @@ export class WaitingWorkService {
   private readonly core = inject(CoreService);
   private readonly http = inject(HttpService);
   private readonly store = inject(DataStoreService);
-  private readonly turn = turns();
+  private readonly turn = createMutex();
 
   /** After each edit in this tab; true when it has brought something new to send. */
   readonly changed$ = new Subject<boolean>();
 
-  read<L extends List>(list: L, owner = ownerOf(this.http)): Promise<Noted<Items[L]>[]> {
+  read<L extends List>(list: L, owner = currentOwner(this.http)): Promise<Noted<Items[L]>[]> {
     return this.inTurn(() => this.own(list, owner));
   }
 
-  readAll(owner = ownerOf(this.http)): Promise<Waiting> {
+  readAll(owner = currentOwner(this.http)): Promise<Waiting> {
     return this.inTurn(() => this.all(owner));
   }
 
@@ -78,7 +78,7 @@ export class WaitingWorkService {
   async edit<L extends List>(
     list: L,
     change: Change<Items[L]>,
-    owner = ownerOf(this.http),
+    owner = currentOwner(this.http),
   ): Promise<boolean> {
     const drafts = await this.inTurn(async () => {
       const all = await this.load(list, owner);
@@ -96,7 +96,7 @@ export class WaitingWorkService {
   remove<L extends List>(
     list: L,
     isGone: (entry: Noted<Items[L]>) => boolean,
-    owner = ownerOf(this.http),
+    owner = currentOwner(this.http),
   ): Promise<boolean> {
     const without: Change<Items[L]> = (own) =>
       own.some(isGone) ? own.filter((entry) => !isGone(entry)) : own;

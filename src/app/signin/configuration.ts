@@ -14,7 +14,7 @@ import {
   PaymentMethod,
   TaxModel,
 } from './configuration.model';
-import { isOne } from './models/raw';
+import { isFlagSet } from './models/raw';
 
 type ListName = {
   [Name in keyof Configuration]: Configuration[Name] extends unknown[] ? Name : never;
@@ -40,18 +40,18 @@ export function readConfiguration(
   const workorderStatuses = list('workorder_statuses').map((status) => ({
     id: Number(status.wo_status_id),
     name: status.wo_status_name,
-    confirmed: isOne(status.is_confirm_by_client),
-    finished: isOne(status.is_finished),
-    default: isOne(status.is_default),
+    confirmed: isFlagSet(status.is_confirm_by_client),
+    finished: isFlagSet(status.is_finished),
+    default: isFlagSet(status.is_default),
   }));
   const invoiceStatuses = list('invoice_statuses').map((status) => ({
     id: Number(status.invoice_status_id),
     name: status.invoice_status_name,
-    completed: isOne(status.completed),
-    overdue: isOne(status.is_overdue),
-    overpaid: isOne(status.is_overpaid),
-    default: isOne(status.default),
-    sent: isOne(status.is_sent),
+    completed: isFlagSet(status.completed),
+    overdue: isFlagSet(status.is_overdue),
+    overpaid: isFlagSet(status.is_overpaid),
+    default: isFlagSet(status.default),
+    sent: isFlagSet(status.is_sent),
   }));
 
   return {
@@ -121,7 +121,7 @@ export function readConfiguration(
       prefix: raw.phone_country_code,
       format: raw.phone_format,
     },
-    isSmsEnabled: isOne(raw.messenger),
+    isSmsEnabled: isFlagSet(raw.messenger),
     emailTemplates: list('email_templates').map((template) => ({
       _id: template.email_template_id,
       systemLabel: template.system_label,
@@ -153,10 +153,10 @@ export function readConfiguration(
       .map((status) => ({
         id: Number(status.est_status_id),
         name: status.est_status_name,
-        confirmed: isOne(status.est_status_confirmed),
-        declined: isOne(status.est_status_declined),
-        default: isOne(status.est_status_default),
-        sent: isOne(status.est_status_sent),
+        confirmed: isFlagSet(status.est_status_confirmed),
+        declined: isFlagSet(status.est_status_declined),
+        default: isFlagSet(status.est_status_default),
+        sent: isFlagSet(status.est_status_sent),
       }))
       .filter(({ name }) => name !== 'All Estimates'),
     estimateDeclinedReasons: list('estimate_declined_reasons').map(reasonOf),
@@ -266,14 +266,14 @@ function classOf(node: ClassNode): ClassModel {
 
 function catalogueEntry(item: CatalogueItem): CatalogueEntry {
   const entry = { id: Number(item.service_id), name: item.service_name };
-  if (isOne(item.is_bundle)) {
+  if (isFlagSet(item.is_bundle)) {
     const services = parseList<CatalogueItem>(item.bundle_records).map((service) => ({
       id: Number(service.service_id),
       name: service.service_name,
     }));
     return { ...entry, type: 'bundle', services };
   }
-  return { ...entry, type: isOne(item.is_product) ? 'product' : 'service' };
+  return { ...entry, type: isFlagSet(item.is_product) ? 'product' : 'service' };
 }
 
 function brandOf(brand: Configuration['brands'][number]): BrandModel {
@@ -290,7 +290,7 @@ function brandOf(brand: Configuration['brands'][number]): BrandModel {
     terms: brand.b_estimate_ters,
     estimateTerms: brand.estimate_terms,
     termsDependsClientType: !!brand.b_estimate_terms_by_type,
-    isDefaultBrand: isOne(brand.b_is_default),
+    isDefaultBrand: isFlagSet(brand.b_is_default),
     contact: { email: brand.contact?.bc_email, phone: brand.contact?.bc_phone },
     ...(other && {
       alternative_address: {

@@ -17,7 +17,7 @@ import { HttpService, Reply } from '../core/http.service';
 import { isRecord } from '../core/records';
 import { StoreService } from '../core/store.service';
 import { UserDocumentsStore } from '../offline/document-stores';
-import { removeOwn } from '../offline/own-records';
+import { removeUserLists } from '../offline/own-records';
 import { SessionReaderService } from './session-reader.service';
 import { joinUsers, newUser, userFromRow, UserModel } from './user.model';
 
@@ -260,7 +260,7 @@ export class UserService {
     const removals: Promise<unknown>[] = [...TEMP_STORE_KEYS, `messenger_user${id}`].map((key) =>
       this.store.remove(key),
     );
-    removals.push(removeOwn(this.store));
+    removals.push(removeUserLists(this.store));
     const chats = await this.store.getJsonAsync<number[]>('cached_chats');
     const chatKeys = (chats ?? []).flatMap((chat) =>
       ['messages', 'setScroll', 'data'].map((part) => `chat_${chat}_${part}`),

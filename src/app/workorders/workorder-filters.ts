@@ -1,4 +1,4 @@
-import { hasAny, isInDays, onlySet } from '../offline/lists/list-rules';
+import { matchesIdFilter, isInDateRange, omitEmptyFilters } from '../offline/lists/list-rules';
 import type { WorkorderSelectFilters } from '../signin/filters/filters.model';
 import type { WorkorderModel } from '../signin/models/workorder.model';
 
@@ -13,7 +13,7 @@ function statusIdsOf({ status_ids, statusIds, statusId }: WorkorderFilters): num
 }
 
 export function workorderListBody(filters: WorkorderFilters): Record<string, unknown> {
-  return onlySet({
+  return omitEmptyFilters({
     date_from: filters.dateFrom,
     date_to: filters.dateTo,
     filter_estimator: filters.estimatorsId?.map((id) => id ?? NOBODY),
@@ -47,10 +47,10 @@ export function workorderPasses(
   const tagIds = workorder.lead?.tags?.map(({ id }) => id);
   const { servicesId, productsId, bundlesId } = filters;
   return (
-    isInDays(workorder.dateCreated, filters) &&
-    hasAny(filters.estimatorsId, estimatorIds) &&
-    hasAny(statusIdsOf(filters), [workorder.statusId]) &&
-    [servicesId, productsId, bundlesId].every((wanted) => hasAny(wanted, itemIds)) &&
-    hasAny(filters.tagsId, tagIds)
+    isInDateRange(workorder.dateCreated, filters) &&
+    matchesIdFilter(filters.estimatorsId, estimatorIds) &&
+    matchesIdFilter(statusIdsOf(filters), [workorder.statusId]) &&
+    [servicesId, productsId, bundlesId].every((wanted) => matchesIdFilter(wanted, itemIds)) &&
+    matchesIdFilter(filters.tagsId, tagIds)
   );
 }

@@ -1,5 +1,5 @@
 import { InjectionToken } from '@angular/core';
-import { listening } from './listening';
+import { unsubscriberOf } from './unsubscriber';
 import { isNative } from './platform';
 
 export interface RestoredResult {
@@ -31,15 +31,15 @@ const load = () => import('@capacitor/app');
 
 const phone: AppLifeAbility = {
   onActive: (listener) =>
-    listening(
+    unsubscriberOf(
       load().then(({ App }) =>
         App.addListener('appStateChange', ({ isActive }) => listener(isActive)),
       ),
     ),
   onBackButton: (listener) =>
-    listening(load().then(({ App }) => App.addListener('backButton', () => listener()))),
+    unsubscriberOf(load().then(({ App }) => App.addListener('backButton', () => listener()))),
   onRestoredResult: (listener) =>
-    listening(load().then(({ App }) => App.addListener('appRestoredResult', listener))),
+    unsubscriberOf(load().then(({ App }) => App.addListener('appRestoredResult', listener))),
 };
 
 export const APP_LIFE = new InjectionToken<AppLifeAbility>('app life', {

@@ -1,5 +1,5 @@
 import { InjectionToken } from '@angular/core';
-import { listening } from './listening';
+import { unsubscriberOf } from './unsubscriber';
 import { isNative } from './platform';
 
 export interface KeyboardAbility {
@@ -17,7 +17,7 @@ const phone: KeyboardAbility = {
     const ends = [
       plugin.then(({ Keyboard }) => Keyboard.addListener('keyboardDidShow', () => listener(true))),
       plugin.then(({ Keyboard }) => Keyboard.addListener('keyboardDidHide', () => listener(false))),
-    ].map(listening);
+    ].map(unsubscriberOf);
     return () => ends.forEach((end) => end());
   },
   hide: async () => (await import('@capacitor/keyboard')).Keyboard.hide(),

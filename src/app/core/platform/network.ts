@@ -1,5 +1,5 @@
 import { InjectionToken } from '@angular/core';
-import { listening } from './listening';
+import { unsubscriberOf } from './unsubscriber';
 import { isNative } from './platform';
 
 export interface NetworkStatus {
@@ -28,7 +28,7 @@ const browser: NetworkAbility = {
 const phone: NetworkAbility = {
   status: async () => (await import('@capacitor/network')).Network.getStatus(),
   onChange: (listener) =>
-    listening(
+    unsubscriberOf(
       import('@capacitor/network').then(({ Network }) =>
         Network.addListener('networkStatusChange', listener),
       ),

@@ -1,5 +1,5 @@
 import { InjectionToken } from '@angular/core';
-import { listening } from './listening';
+import { unsubscriberOf } from './unsubscriber';
 import { isNative } from './platform';
 
 export interface ScreenOrientationAbility {
@@ -26,7 +26,7 @@ const browser: ScreenOrientationAbility = {
 const phone: ScreenOrientationAbility = {
   type: browser.type,
   onChange: (listener) =>
-    listening(
+    unsubscriberOf(
       import('@capacitor/screen-orientation').then(({ ScreenOrientation }) =>
         ScreenOrientation.addListener('screenOrientationChange', ({ type }) => listener(type)),
       ),

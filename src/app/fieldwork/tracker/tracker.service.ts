@@ -10,7 +10,7 @@ import { DataStoreService } from '../../core/data-store.service';
 import { HttpService } from '../../core/http.service';
 import { PlatformService } from '../../core/platform.service';
 import type { OfflineRequest } from '../../offline/offline-request';
-import { readOwn, writeOwn } from '../../offline/own-records';
+import { readUserList, writeUserList } from '../../offline/own-records';
 import { RequestQueueService } from '../../offline/request-queue.service';
 import { SyncEndpoints } from '../../offline/sync-endpoints';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
@@ -272,12 +272,12 @@ export class TrackerService {
   private setData(data: TrackerData): void {
     this.now.set(Date.now());
     this.known.set(data);
-    void writeOwn(this.store, this.http, [data], KEY);
+    void writeUserList(this.store, this.http, [data], KEY);
   }
 
   private async restore(): Promise<void> {
     if (this.known()) return;
-    const [kept] = await readOwn<TrackerData>(this.store, this.http, KEY);
+    const [kept] = await readUserList<TrackerData>(this.store, this.http, KEY);
     if (kept && !this.known() && this.config.done()) this.known.set(kept);
   }
 

@@ -3,7 +3,7 @@ import { areIdsEqual } from '../../core/records';
 import { EstimateItemsComponent } from '../../fieldwork/job-items/estimate-items.component';
 import type { JobLine, LinesJob } from '../../fieldwork/job-items/job-line';
 import type { UserService } from '../../signin/user.service';
-import { isOn } from '../form-rules';
+import { readFlag } from '../form-rules';
 import type { Flag } from '../form.model';
 import { ControlKind } from './control-kind';
 
@@ -36,6 +36,6 @@ export class EstimateItemsField extends ControlKind {
   });
 
   protected flag(name: string): boolean {
-    return isOn(this.setting<Flag>(name));
+    return readFlag(this.setting<Flag>(name));
   }
 }

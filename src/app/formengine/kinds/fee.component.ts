@@ -2,7 +2,7 @@ import { Component, computed, inject } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { MoneyPipe } from '../../signin/format/money.pipe';
 import { ConfigService } from '../../signin/config.service';
-import { watch } from '../watch';
+import { makeReactive } from '../reactive';
 import { FieldKind } from './field-kind';
 
 /** The company's fee for paying by card, and what the submission's `amount` comes to with it. */
@@ -25,7 +25,7 @@ export class FeeField extends FieldKind {
   protected readonly fee = inject(ConfigService).cc_extra_fee;
   protected readonly total = computed(() => {
     // also in a form that has no field for it
-    const amount = Number(watch(this.context().submition, ['amount'])['amount']) || 0;
+    const amount = Number(makeReactive(this.context().submition, ['amount'])['amount']) || 0;
     return amount + (amount * this.fee()) / 100;
   });
 }

@@ -1,5 +1,5 @@
 import { computed, Directive, input } from '@angular/core';
-import { isOn } from '../form-rules';
+import { readFlag } from '../form-rules';
 import type { FieldContext, Flag } from '../form.model';
 
 /** Base of the field kinds. Each writes its value into the submission itself and then reports the change. */
@@ -10,7 +10,7 @@ export abstract class FieldKind {
   protected readonly component = computed(() => this.context().component);
   protected readonly label = computed(() => this.text('Label'));
   protected readonly isDisabled = computed(
-    () => isOn(this.context().field['disabled'] as Flag) || isOn(this.component().disabled),
+    () => readFlag(this.context().field['disabled'] as Flag) || readFlag(this.component().disabled),
   );
 
   protected text(setting: string): string {

@@ -5,14 +5,16 @@ import { pass, shown } from '../controls/select/select.testing';
 import { FormComponent } from '../form.component';
 import type { Submission } from '../form.model';
 import { WFormService } from '../form.service';
-import { follow } from '../watch';
+import { reactiveSetting } from '../reactive';
 
 async function show(name: string, given: unknown[] | undefined, submition: Submission) {
   await startDialogs();
   const selected = signal(given);
   const forms = TestBed.inject(WFormService);
   const config = forms.getForm('form', {
-    components: [{ name, key: 'key', required: true, fields: [follow('selected', selected)] }],
+    components: [
+      { name, key: 'key', required: true, fields: [reactiveSetting('selected', selected)] },
+    ],
   });
   await forms.loadKinds(config.components);
   await showControl(FormComponent, { config, submition });

@@ -4,7 +4,7 @@ import { Country, countryDialCodeTable } from '../controls/country/countries';
 import { SelectCountryComponent } from '../controls/country/select-country.component';
 import { FaultComponent } from '../fault.component';
 import { FocusDirective } from '../focus.directive';
-import { watch } from '../watch';
+import { makeReactive } from '../reactive';
 import { readPhone } from './phone-input';
 import { TypedKind } from './typed-kind';
 
@@ -23,7 +23,7 @@ export class PhoneField extends TypedKind {
   /** None until there is a choice or a typed number: so long the picker may guess. */
   protected readonly code = computed(() => {
     const key = this.countryKey();
-    const country = watch(this.context().submition, [key])[key] as Country | undefined;
+    const country = makeReactive(this.context().submition, [key])[key] as Country | undefined;
     return country === this.guessed ? undefined : country?.code;
   });
 

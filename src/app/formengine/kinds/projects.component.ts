@@ -3,8 +3,8 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { MoneyPipe } from '../../signin/format/money.pipe';
 import { MoneyMaskDirective } from '../controls/money/money-mask.directive';
 import { FaultComponent } from '../fault.component';
-import { Later, latest } from '../latest';
-import { watch } from '../watch';
+import { MaybeAsync, latestValueSignal } from '../latest-value-signal';
+import { makeReactive } from '../reactive';
 import { ControlKind } from './control-kind';
 
 /** An estimate or an invoice on which something is due, and its share of a payment. */
@@ -22,10 +22,12 @@ export interface PayableProject {
   templateUrl: './projects.component.html',
 })
 export class ProjectsField extends ControlKind {
-  private readonly given = latest(() => this.setting<Later<PayableProject[]>>('projects'));
+  private readonly given = latestValueSignal(() =>
+    this.setting<MaybeAsync<PayableProject[]>>('projects'),
+  );
   /** The screen, too, ticks them and spreads amounts over them in place. */
   protected readonly projects = computed(() =>
-    (this.given() ?? []).map((project) => watch(project, ['selected', 'amount'])),
+    (this.given() ?? []).map((project) => makeReactive(project, ['selected', 'amount'])),
   );
 
   protected tick(project: PayableProject, selected: boolean): void {

@@ -1,7 +1,7 @@
 import { Component, computed, OnInit } from '@angular/core';
 import { keysOf, SelectItem } from '../controls/select/select-items';
 import { WSelectComponent } from '../controls/select/wselect.component';
-import { latest } from '../latest';
+import { latestValueSignal } from '../latest-value-signal';
 import { PickerKind } from './picker-kind';
 
 /** A choice among the setting `items`, which may come later. */
@@ -38,7 +38,7 @@ import { PickerKind } from './picker-kind';
   />`,
 })
 export class SelectField extends PickerKind implements OnInit {
-  protected readonly items = latest<SelectItem[]>(() => this.setting('items'));
+  protected readonly items = latestValueSignal<SelectItem[]>(() => this.setting('items'));
   protected readonly valueField = computed(() => this.text('value') || 'id');
 
   ngOnInit(): void {

@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { environment } from '../../core/environment';
 import { StoreService } from '../../core/store.service';
 import { WFormService } from '../form.service';
-import { follow } from '../watch';
+import { reactiveSetting } from '../reactive';
 import { allLanguages } from './all-languages';
 import { WTranslateService } from './wtranslate.service';
 
@@ -39,7 +39,7 @@ it('starts in the stored language, and goes round those of the build', async () 
 
 it('a form with a title is translated at its top level, and one without is not', async () => {
   const field = () => ({
-    fields: [{ name: 'Label', value: 'City' }, follow('Placeholder', () => 'City')],
+    fields: [{ name: 'Label', value: 'City' }, reactiveSetting('Placeholder', () => 'City')],
   });
   const [top, nested, untitled] = [field(), field(), field()];
   const forms = TestBed.inject(WFormService);

@@ -1,7 +1,7 @@
 import { signal, untracked } from '@angular/core';
 import { AbstractControl, FormControl, FormGroup, ValidatorFn, Validators } from '@angular/forms';
 import type { Subscription } from 'rxjs';
-import { watch } from '../watch';
+import { makeReactive } from '../reactive';
 import { allEntries, shownEntries } from './wform-rules';
 import type { WFormElementSpec } from './wform.model';
 
@@ -58,7 +58,7 @@ export class FormControls {
   /** Brings the controls up to these entries. It reads all that it depends on, so an effect can call it. */
   follow(components: readonly WFormElementSpec[]): void {
     untracked(() => allEntries(components)).forEach((entry) =>
-      watch(entry, [...LIVE_MEMBERS, ...(Object.keys(entry) as (keyof WFormElementSpec)[])]),
+      makeReactive(entry, [...LIVE_MEMBERS, ...(Object.keys(entry) as (keyof WFormElementSpec)[])]),
     );
     const named = allEntries(components).filter(({ input }) => input);
     const shown = new Set(shownEntries(components));

@@ -17,7 +17,7 @@ import { WButtonComponent } from '../controls/button/button.component';
 import { WInputComponent } from '../controls/input/input.component';
 import { WSelectComponent } from '../controls/select/wselect.component';
 import { WTextareaComponent } from '../controls/textarea/textarea.component';
-import { isOn } from '../form-rules';
+import { readFlag } from '../form-rules';
 import { isButtonDisabled } from './wform-rules';
 import type { WFormElementSpec } from './wform.model';
 
@@ -55,7 +55,7 @@ export class WFormElementComponent implements OnInit {
   private readonly view = inject(ChangeDetectorRef);
   private readonly control = viewChild<{ focus(): void }>('control');
 
-  protected readonly isOn = isOn;
+  protected readonly readFlag = readFlag;
   protected readonly isButtonDisabled = isButtonDisabled;
   protected readonly slot = computed(() => this.host().slot(this.component()));
   protected readonly showsPassword = signal(false);

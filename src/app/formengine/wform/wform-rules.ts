@@ -1,4 +1,4 @@
-import { isOn } from '../form-rules';
+import { readFlag } from '../form-rules';
 import type { WFormElementSpec } from './wform.model';
 
 /** All entries, what a group holds before the group. */
@@ -14,7 +14,7 @@ export function shownEntries(entries: readonly WFormElementSpec[] = []): WFormEl
 }
 
 export function isButtonDisabled(button: WFormElementSpec, isFormInvalid: boolean): boolean {
-  return isOn(button.disabled) || (button.buttonType === 'submit' && isFormInvalid);
+  return readFlag(button.disabled) || (button.buttonType === 'submit' && isFormInvalid);
 }
 
 /** Enter submits only what a button of the form would submit, if it has one for that. */

@@ -8,7 +8,7 @@ import {
   untracked,
 } from '@angular/core';
 import { FormGroup } from '@angular/forms';
-import { watch } from '../watch';
+import { makeReactive } from '../reactive';
 import { FormControls } from './form-controls';
 import { FormComponentSlotDirective } from './slot.directive';
 import { WFormElementComponent, WFormHost } from './wform-element.component';
@@ -54,7 +54,7 @@ export class WFormComponent implements WFormHost {
 
   protected readonly watched = computed(() => {
     const config = this.config();
-    return config && watch(config, ['components', 'title']);
+    return config && makeReactive(config, ['components', 'title']);
   });
 
   constructor() {

@@ -11,7 +11,7 @@ import { NetworkService } from '../../core/network.service';
 import type { MediaFile } from '../../core/media-file';
 import { ConfigService } from '../../signin/config.service';
 import { fullAddress } from '../../signin/models/server-image';
-import { ownerOf } from '../own-records';
+import { currentOwner } from '../own-records';
 import { isTemporaryName, namesIn } from '../temporary-ids';
 import { setUploadedFilesAmount } from '../upload-amount';
 import { PAINT_PATH, paintRequest } from './held-file';
@@ -186,11 +186,11 @@ export class FileUploadService {
     call: UploadCallOptions<T>,
     image?: MediaFile,
   ): Promise<UploadOutcome['end'] | null> {
-    const owner = ownerOf(this.http);
+    const owner = currentOwner(this.http);
     const outcome = await this.sendWithProgress(call);
     // only its own user's upload may wait for the network
     const isCutOff = outcome.end === 'unreached' && (await this.isOffline());
-    if (isCutOff && owner && owner === ownerOf(this.http)) return null;
+    if (isCutOff && owner && owner === currentOwner(this.http)) return null;
 
     this.alert.destroyLoading();
     try {

@@ -8,7 +8,7 @@ import type { MediaFile } from '../../core/media-file';
 import { UserService } from '../../signin/user.service';
 import { digest } from '../digest';
 import { snapshot } from '../offline-request';
-import { ownerOf } from '../own-records';
+import { currentOwner } from '../own-records';
 import { serverPathOf } from '../save-body';
 import type { UploadRequest } from '../sync-endpoints';
 import { Draft, HeldFile, HeldUploadRequest, Noted, revised } from '../waiting-work';
@@ -66,7 +66,7 @@ export class HeldFilesService {
     { bytes, painting, origin }: Contents,
     mayHaveArrived = false,
   ): Promise<string> {
-    const [owner, folder] = [ownerOf(this.http), heldFolder(this.users.UserId(), directory)];
+    const [owner, folder] = [currentOwner(this.http), heldFolder(this.users.UserId(), directory)];
     const { uuid, name, show_client = true } = file;
     const fileName = (file.fileName || name).split('?')[0];
     const path = painting && serverPathOf(file.serverUrl);
@@ -167,7 +167,7 @@ export class HeldFilesService {
   }
 
   /** With their bytes. */
-  async remove(isGone: (held: Held) => boolean, owner = ownerOf(this.http)): Promise<boolean> {
+  async remove(isGone: (held: Held) => boolean, owner = currentOwner(this.http)): Promise<boolean> {
     let gone: Held[] = [];
     const change = async (own: Held[]) => {
       gone = own.filter(isGone);

@@ -8,9 +8,9 @@ import { deepEqual, isTemporaryId } from '../../core/records';
 import type { MediaFile } from '../../core/media-file';
 import { digest } from '../digest';
 import { IdbStoreService } from '../idb-store.service';
-import { turns } from '../in-turn';
+import { createMutex } from '../mutex';
 import { snapshot } from '../offline-request';
-import { ownerOf } from '../own-records';
+import { currentOwner } from '../own-records';
 import type { UploadRequest } from '../sync-endpoints';
 import { provideUniqBackupMapKey } from './held-file';
 import { contentsOf, Destination, HeldFilesService } from './held-files.service';
@@ -60,7 +60,7 @@ export class ImageBackupService {
   private readonly device = inject(DEVICE_FILES);
   private readonly isPhone = inject(PLATFORM) !== 'web';
   private readonly files = inject(HeldFilesService);
-  private readonly inTurn = turns();
+  private readonly inTurn = createMutex();
 
   /** Names of the pictures that were edited without network; the editors keep this list. */
   editeImages: string[] = [];
@@ -267,7 +267,7 @@ export class ImageBackupService {
   }
 
   private placeOf(key: string): string {
-    return `${BACKUP_FOLDER}/${digest(ownerOf(this.http))}/${key}`;
+    return `${BACKUP_FOLDER}/${digest(currentOwner(this.http))}/${key}`;
   }
 
   private async branches(): Promise<Branches> {
@@ -275,11 +275,11 @@ export class ImageBackupService {
   }
 
   private editBranches(change: (branches: Branches) => void | Promise<void>): Promise<Branches> {
-    const owner = ownerOf(this.http);
+    const owner = currentOwner(this.http);
     return this.inTurn(BRANCHES, async () => {
       const branches = await this.branches();
       await change(branches);
-      if (owner === ownerOf(this.http)) await this.setUniversal(BRANCHES, [...branches]);
+      if (owner === currentOwner(this.http)) await this.setUniversal(BRANCHES, [...branches]);
       return branches;
     });
   }

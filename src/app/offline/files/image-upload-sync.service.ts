@@ -6,7 +6,7 @@ import type { Reply } from '../../core/http.service';
 import { ConfigService } from '../../signin/config.service';
 import type { Payload } from '../offline-request';
 import { CourierService } from '../replay/courier.service';
-import { MARK, reasonOf, Refused } from '../replay/outcome';
+import { MARK, refusalMessage, Refused } from '../replay/outcome';
 import { Call, withServerIds } from '../temporary-ids';
 import type { HeldUploadRequest, Noted, ServerIds } from '../waiting-work';
 import { WaitingWorkService } from '../waiting-work.service';
@@ -168,7 +168,7 @@ export class ImageUploadSyncService {
     type Data = UploadedFile | UploadedFile[];
     const data = await this.courier.upload<Data>(entry.note.owner, call.path, form);
     const [file] = [data].flat();
-    if (!file || file.error) throw new Refused(reasonOf(file && { error: file.error }));
+    if (!file || file.error) throw new Refused(refusalMessage(file && { error: file.error }));
     return { filepath: '', ...file };
   }
 

@@ -1,6 +1,6 @@
 import { isTemporaryId } from '../../core/records';
 import { isFilled } from '../../core/ui/filter-keys';
-import { without } from '../../signin/models/raw';
+import { omitBy } from '../../signin/models/raw';
 import type { Listed, Page } from './pager';
 
 /** What stands beside the rows in the reply of every paged list. */
@@ -19,17 +19,20 @@ export function pageOf<T>(rows: T[], page: number, paging: Paging = {}): Page<T>
   };
 }
 
-/** The server takes only the filters that are set. */
-export const onlySet = (filters: Record<string, unknown>) =>
-  without(filters, (value) => !isFilled(value));
+/** The server expects only the filters that are set. */
+export const omitEmptyFilters = (filters: Record<string, unknown>) =>
+  omitBy(filters, (value) => !isFilled(value));
 
-/** Whether one of a record's values is among the wanted ones. Where none is wanted, everything passes. */
-export function hasAny(wanted: unknown[] | undefined, values: unknown[] | undefined): boolean {
+/** Whether one of a record's ids is among the wanted ones. An empty filter matches every record. */
+export function matchesIdFilter(
+  wanted: unknown[] | undefined,
+  values: unknown[] | undefined,
+): boolean {
   return !wanted?.length || !!values?.some((value) => wanted.includes(value));
 }
 
-/** Whether a time "YYYY-MM-DD HH:mm:ss" lies in the range, whose days count whole. */
-export function isInDays(
+/** Whether a time "YYYY-MM-DD HH:mm:ss" lies in the range; the first and last day are included. */
+export function isInDateRange(
   time: string | null | undefined,
   { dateFrom, dateTo }: { dateFrom?: string; dateTo?: string },
 ): boolean {

@@ -78,7 +78,7 @@ export class Pager<T extends Listed, Query> {
     if (!isWanted()) return false;
 
     if (page) {
-      this.show({ ...page, rows: joined(run.next > 1 ? this.rows() : [], page.rows) });
+      this.show({ ...page, rows: appendPage(run.next > 1 ? this.rows() : [], page.rows) });
       run.next++;
     } else if (stored) {
       this.show({ rows: stored, total: stored.length, hasMore: false });
@@ -97,7 +97,7 @@ export class Pager<T extends Listed, Query> {
   }
 }
 
-/** A record made meanwhile pushes the end of a page onto the next one: each stands once, in its first place. */
-export function joined<T extends Listed>(rows: T[], more: T[]): T[] {
+/** A record created between two requests pushes a row onto the next page, so repeated ids are dropped. */
+export function appendPage<T extends Listed>(rows: T[], more: T[]): T[] {
   return [...new Map([...rows, ...more].map((row) => [row._id, row])).values()];
 }

@@ -2,7 +2,7 @@ import { inject } from '@angular/core';
 import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { HttpService } from '../../core/http.service';
-import { ownerOf } from '../own-records';
+import { currentOwner } from '../own-records';
 import { idsToKeep } from './list-rules';
 
 /**
@@ -50,9 +50,9 @@ export class RecordCopies<T> {
 
   /** One job after another, each for the user who asked for it or not at all. */
   private inTurn<R>(job: () => Promise<R>): Promise<R | undefined> {
-    const owner = ownerOf(this.http);
+    const owner = currentOwner(this.http);
     const turn = this.last.then(async () => {
-      if (!owner || owner !== ownerOf(this.http)) return undefined;
+      if (!owner || owner !== currentOwner(this.http)) return undefined;
       await this.handTo(owner);
       return job();
     });

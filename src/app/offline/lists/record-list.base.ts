@@ -5,9 +5,9 @@ import { AskService } from '../../signin/ask.service';
 import { Filters, getDefaultFiltersForType, ListType } from '../../signin/filters/filters.model';
 import { FiltersService } from '../../signin/filters/filters.service';
 import { OfflineCrudService } from '../offline-crud.service';
-import { ownerOf } from '../own-records';
+import { currentOwner } from '../own-records';
 import { idsToKeep, newestFirst, pageOf, Paging } from './list-rules';
-import { joined, Listed, Page, Pager } from './pager';
+import { appendPage, Listed, Page, Pager } from './pager';
 
 /** Milliseconds without another call before `searchAfterWhile` searches. */
 const QUIET_TIME = 1000;
@@ -129,10 +129,10 @@ export abstract class RecordListService<
     isWanted: () => boolean,
     isFresh = false,
   ): Promise<Page<T> | undefined> {
-    const owner = ownerOf(this.http);
+    const owner = currentOwner(this.http);
     const answer = await this.ask.post(path, body);
     const rows = answer.data ? await this.readSafely(answer.data) : undefined;
-    if (!isWanted() || ownerOf(this.http) !== owner) return undefined;
+    if (!isWanted() || currentOwner(this.http) !== owner) return undefined;
     if (!rows) return void this.ask.tell(answer);
     void this.keep(rows, isFresh);
     return pageOf(rows, page, answer.reply as Paging);
@@ -140,11 +140,11 @@ export abstract class RecordListService<
 
   /** For the services whose copies are their cached documents. `alone`: of the others only the unsent ones stay. */
   protected async keepDocuments(records: T[], limit: number, alone = false): Promise<void> {
-    const owner = ownerOf(this.http);
+    const owner = currentOwner(this.http);
     await this.restoreDocuments();
-    if (ownerOf(this.http) !== owner) return;
+    if (currentOwner(this.http) !== owner) return;
     const others = this.getDocuments(({ _id }) => !alone || isTemporaryId(_id));
-    const all = joined(joined(records, others), records);
+    const all = appendPage(appendPage(records, others), records);
     const kept = idsToKeep(
       all.map(({ _id }) => _id),
       limit,

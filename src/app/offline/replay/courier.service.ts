@@ -6,8 +6,8 @@ import { HttpService, Reply } from '../../core/http.service';
 import { NetworkService } from '../../core/network.service';
 import { USER_ID_KEY } from '../../signin/user.service';
 import { LONGEST_SILENCE, UploadSenderService } from '../files/upload-sender.service';
-import { ownerOf } from '../own-records';
-import { failureOf, isRefusal, reasonOf, Refused, Unanswered } from './outcome';
+import { currentOwner } from '../own-records';
+import { failureOf, isRefusal, refusalMessage, Refused, Unanswered } from './outcome';
 
 /**
  * The replay's only way to the server. A call goes out at once and under its owner's name, or not at all; it gives the
@@ -30,7 +30,9 @@ export class CourierService {
   }
 
   canSend(owner: string): boolean {
-    return !!owner && !this.isOutdated && owner === ownerOf(this.http) && this.network.isOnline();
+    return (
+      !!owner && !this.isOutdated && owner === currentOwner(this.http) && this.network.isOnline()
+    );
   }
 
   get<R = Reply>(owner: string, path: string): Promise<R> {
@@ -50,7 +52,7 @@ export class CourierService {
     const outcome = await this.uploads.send<T>(path, form);
     if (outcome.end === 'answered') return outcome.reply.data;
     throw outcome.end === 'refused' && outcome.reply
-      ? new Refused(reasonOf(outcome.reply))
+      ? new Refused(refusalMessage(outcome.reply))
       : failureOf(outcome.failure);
   }
 
@@ -81,7 +83,7 @@ export class CourierService {
     const reply = await firstValueFrom(send().pipe(timeout(LONGEST_SILENCE))).catch((failure) => {
       throw failure instanceof HttpErrorResponse ? failureOf(failure) : new Unanswered();
     });
-    if (isRefusal(reply)) throw new Refused(reasonOf(reply));
+    if (isRefusal(reply)) throw new Refused(refusalMessage(reply));
     return reply;
   }
 }

@@ -3,7 +3,7 @@ import { DataStoreService } from '../../core/data-store.service';
 import { HttpService } from '../../core/http.service';
 import { isTemporaryId } from '../../core/records';
 import { OfflineRequest, projectHold } from '../offline-request';
-import { docsPrefix, ownerOf, readOwn, writeOwn } from '../own-records';
+import { docsPrefix, currentOwner, readUserList, writeUserList } from '../own-records';
 import { readStored, writeStored } from '../stored-work';
 import { isTemporaryName, kindOf, namesMadeBy } from '../temporary-ids';
 import type { Entry, StatusChangeHold } from '../waiting-work';
@@ -70,7 +70,8 @@ export class LocalCopiesService {
         project.workorder._id = id;
         await this.store.setJson(projectKey, project);
       }
-      if (note.owner === ownerOf(this.http)) await this.inDetails([lead.lead_id, hold.leadId], id);
+      if (note.owner === currentOwner(this.http))
+        await this.inDetails([lead.lead_id, hold.leadId], id);
     }
     // another user of the device may have confirmed the same estimate
     const keys = (await readStored<string[]>(this.store, 'wo_update_status_payload_holds')) ?? [];
@@ -79,11 +80,11 @@ export class LocalCopiesService {
 
   private async inDetails(leadIds: unknown[], id: number): Promise<void> {
     const name = `${docsPrefix(this.http)}clientDetails`;
-    const clients = await readOwn<ClientDetails>(this.store, this.http, name);
+    const clients = await readUserList<ClientDetails>(this.store, this.http, name);
     const leads = clients.flatMap(({ leads = [] }) => leads);
     const workorder = leads.find(({ _id }) => leadIds.includes(_id))?.estimate?.workorder;
     if (!workorder) return;
     workorder._id = id;
-    await writeOwn(this.store, this.http, clients, name);
+    await writeUserList(this.store, this.http, clients, name);
   }
 }

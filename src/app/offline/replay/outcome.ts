@@ -16,7 +16,7 @@ export function isRefusal(reply: unknown): boolean {
   return status === false || status === 'error' || (status === undefined && !!error);
 }
 
-export function reasonOf(reply: unknown): string {
+export function refusalMessage(reply: unknown): string {
   const texts = (value: unknown): string[] => {
     if (typeof value === 'string') return [value];
     return value && typeof value === 'object' ? Object.values(value).flatMap(texts) : [];
@@ -31,5 +31,5 @@ export function reasonOf(reply: unknown): string {
  */
 export function failureOf({ status, error }: { status: number; error: unknown }): Error {
   const isSilence = status < 400 || [401, 408, 429].includes(status) || status > 500;
-  return isSilence ? new Unanswered() : new Refused(reasonOf(error));
+  return isSilence ? new Unanswered() : new Refused(refusalMessage(error));
 }

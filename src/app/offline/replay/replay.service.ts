@@ -7,9 +7,9 @@ import { CoreService } from '../../core/core.service';
 import { HttpService } from '../../core/http.service';
 import { HeldFilesService } from '../files/held-files.service';
 import { ImageBackupService } from '../files/image-backup.service';
-import { turns } from '../in-turn';
+import { createMutex } from '../mutex';
 import { isProjectSave } from '../offline-request';
-import { ownerOf } from '../own-records';
+import { currentOwner } from '../own-records';
 import { notesKey, WORK_LISTS } from '../waiting-lists';
 import { Entry, isUsersWork, KEEP_TIME, ServerIds } from '../waiting-work';
 import { WaitingWorkService } from '../waiting-work.service';
@@ -51,7 +51,7 @@ export class ReplayService {
   private readonly sender = inject(RequestSenderService);
   private readonly copies = inject(LocalCopiesService);
   private readonly serverIds = inject(ServerIdsService);
-  private readonly inTurn = turns();
+  private readonly inTurn = createMutex();
 
   private readonly left = signal<Entry[]>([]);
   private readonly sending = signal(false);
@@ -135,7 +135,7 @@ export class ReplayService {
   private async replay(withRefused: boolean): Promise<void> {
     clearTimeout(this.timer);
     this.timer = undefined;
-    const owner = ownerOf(this.http);
+    const owner = currentOwner(this.http);
     const tally: Tally = { sent: 0, refused: 0, isUnfinished: false };
     try {
       await this.sendAll(owner, withRefused, tally);
@@ -144,7 +144,7 @@ export class ReplayService {
       tally.isUnfinished = true;
     }
     this.sending.set(false);
-    if (!owner || owner !== ownerOf(this.http)) return;
+    if (!owner || owner !== currentOwner(this.http)) return;
 
     if (tally.sent || !tally.isUnfinished) this.pause = FIRST_PAUSE;
     if (tally.isUnfinished) this.later();
@@ -226,14 +226,14 @@ export class ReplayService {
   }
 
   /** Reads what waits, and shows it. A file of an unsaved form goes only while its screen waits for that. */
-  private async look(owner = ownerOf(this.http)) {
+  private async look(owner = currentOwner(this.http)) {
     const waiting = await this.work.readAll(owner);
     const all = plan(waiting);
     const isAwaited = ({ list, item, note }: Entry) =>
       list === 'uploadRequests' && !note.path && this.files.awaited.has(item.files[0].uuid);
     const loose = all.filter((step) => isLoose(step, all) && !isAwaited(step.entry));
     const steps = all.filter((step) => !loose.includes(step));
-    if (owner === ownerOf(this.http)) {
+    if (owner === currentOwner(this.http)) {
       this.left.set(steps.map(({ entry }) => entry).filter(isUsersWork));
     }
     return { steps, loose, ids: waiting.ids };

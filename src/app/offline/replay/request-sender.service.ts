@@ -14,7 +14,7 @@ import { CourierService } from './courier.service';
 import { clientChange, contactChanges, leadChange } from './later-changes';
 import { ConfirmedLead, LocalCopiesService } from './local-copies.service';
 import type { Step } from './order';
-import { MARK, reasonOf, Refused, Unanswered } from './outcome';
+import { MARK, refusalMessage, Refused, Unanswered } from './outcome';
 import { ServerIdsService } from './server-ids.service';
 
 type Request = Entry<'requests'>;
@@ -83,7 +83,7 @@ export class RequestSenderService {
     return new Map(
       entries
         .filter(isRefused)
-        .map((entry) => [entry, reasonOf({ error: refusals[entry.item.id] })]),
+        .map((entry) => [entry, refusalMessage({ error: refusals[entry.item.id] })]),
     );
   }
 

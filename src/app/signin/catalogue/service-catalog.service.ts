@@ -12,7 +12,7 @@ import { NetworkService } from '../../core/network.service';
 import { deepClone, isRecord } from '../../core/records';
 import { EquipmentItem, TransportService } from '../../core/transport.service';
 import { ChangesService } from '../../offline/changes.service';
-import { ownerOf } from '../../offline/own-records';
+import { currentOwner } from '../../offline/own-records';
 import { ConfigService } from '../config.service';
 import type { ItemType } from '../configuration.model';
 import type { CrewModel } from '../models/crew.model';
@@ -221,7 +221,7 @@ export class ServiceCatalogService {
     if (!this.online()) return undefined;
     const reply = await this.reader.get<Reply<T>>(path);
     if (reply?.status) return reply.data;
-    if (ownerOf(this.http)) console.error(complaint, reply);
+    if (currentOwner(this.http)) console.error(complaint, reply);
     return undefined;
   }
 
@@ -267,14 +267,14 @@ export class ServiceCatalogService {
   /** What the server has sent, also meanwhile, stays. */
   private async restoreItems(): Promise<void> {
     if (this.loaded()) return;
-    const owner = ownerOf(this.http);
+    const owner = currentOwner(this.http);
     const [services, crews, tools] = await Promise.all([
       this.store.getJsonAsync<ById<ServiceModel>>('offline_servicesMap'),
       this.store.getJsonAsync<CrewModel[]>('offline_crew'),
       this.store.getJsonAsync<EquipmentItem[]>('offline_tools'),
       this.machines.restore(),
     ]);
-    if (!owner || owner !== ownerOf(this.http)) return; // its user has left
+    if (!owner || owner !== currentOwner(this.http)) return; // its user has left
     if (this.loaded()) return;
     this.items.set(Object.values(services ?? {}));
     this.crews.set(crews ?? []);
@@ -285,13 +285,13 @@ export class ServiceCatalogService {
 
   private async restoreTrees(): Promise<void> {
     if (this.trees() !== noTrees) return;
-    const owner = ownerOf(this.http);
+    const owner = currentOwner(this.http);
     const [services, products, bundles] = await Promise.all([
       this.store.getJsonAsync<CatalogueTree>('offline_services'),
       this.store.getJsonAsync<CatalogueTree>('offline_products'),
       this.store.getJsonAsync<ServiceModel[]>('offline_bundles'),
     ]);
-    if (!owner || owner !== ownerOf(this.http)) return;
+    if (!owner || owner !== currentOwner(this.http)) return;
     if (!services || this.trees() !== noTrees) return;
     this.trees.set({ services, products: products ?? [], bundles: bundles ?? [] });
   }

@@ -3,7 +3,7 @@ import type { Tag } from '../../../../server/signin/company/records';
 import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { HttpService, Reply } from '../../core/http.service';
-import { ownerOf } from '../../offline/own-records';
+import { currentOwner } from '../../offline/own-records';
 import { getFormattedTag, TagModel } from '../models/tag.model';
 import { SessionReaderService } from '../session-reader.service';
 import { keepCopy } from './keep-copy';
@@ -58,9 +58,9 @@ export class TagsService {
   }
 
   private async restore(): Promise<void> {
-    const owner = ownerOf(this.http);
+    const owner = currentOwner(this.http);
     const kept = await this.store.getJsonAsync<TagModel[]>(KEPT);
-    const isStillWanted = owner && owner === ownerOf(this.http) && !this.tags().length;
+    const isStillWanted = owner && owner === currentOwner(this.http) && !this.tags().length;
     if (isStillWanted && Array.isArray(kept)) this.tags.set(kept);
   }
 }

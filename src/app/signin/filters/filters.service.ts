@@ -4,7 +4,7 @@ import { CoreService } from '../../core/core.service';
 import { HttpService } from '../../core/http.service';
 import { isRecord } from '../../core/records';
 import { StoreService } from '../../core/store.service';
-import { ownerOf } from '../../offline/own-records';
+import { currentOwner } from '../../offline/own-records';
 import { ConfigService } from '../config.service';
 import { UserService } from '../user.service';
 import {
@@ -49,7 +49,7 @@ export class FiltersService {
   }
 
   storeFilters<Type extends FilterType>(filters: Filters[Type], type: Type): void {
-    const owner = ownerOf(this.http);
+    const owner = currentOwner(this.http);
     if (!filters || !type || !owner) return;
     this.current[type] = filters;
     const failed = (error: unknown) => console.error('Error while storing filters:', error);
@@ -85,6 +85,6 @@ export class FiltersService {
   private areOwn(): boolean {
     let owner = '';
     this.store.get(OWNER, (text) => (owner = text));
-    return owner === ownerOf(this.http);
+    return owner === currentOwner(this.http);
   }
 }

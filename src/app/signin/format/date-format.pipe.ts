@@ -1,14 +1,14 @@
 import { inject, Pipe, PipeTransform } from '@angular/core';
 import { DateInput, DateMode, formatDate } from '../../core/dates';
 import { ConfigService } from '../config.service';
-import { follow } from '../../core/memoized-transform';
+import { memoizedTransform } from '../../core/memoized-transform';
 
 /** A record's date or time as the company writes it. */
 @Pipe({ name: 'dateFormat', pure: false })
 export class DateFormatPipe implements PipeTransform {
   private readonly config = inject(ConfigService);
 
-  readonly transform = follow((value: DateInput, mode: DateMode = 'all') =>
+  readonly transform = memoizedTransform((value: DateInput, mode: DateMode = 'all') =>
     formatDate(this.config, value, mode),
   );
 }

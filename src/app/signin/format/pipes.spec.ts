@@ -2,7 +2,7 @@ import { Component, signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { ConfigService } from '../config.service';
 import { DateFormatPipe } from './date-format.pipe';
-import { follow } from '../../core/memoized-transform';
+import { memoizedTransform } from '../../core/memoized-transform';
 import { MomentDatePipe } from './moment-date.pipe';
 import { MoneyPipe } from './money.pipe';
 import { TimezonePipe } from './timezone.pipe';
@@ -47,7 +47,7 @@ it("pipes follow the company's settings while the value stays", async () => {
 it('works again only for another argument or signal', () => {
   const symbol = signal('$');
   const work = vi.fn((amount: number, decimals?: number) => symbol() + amount.toFixed(decimals));
-  const transform = follow(work);
+  const transform = memoizedTransform(work);
   expect([transform(1), transform(1), transform(1, 2), transform(1, 2)]).toEqual([
     '$1',
     '$1',

@@ -5,7 +5,7 @@ import type { TaxModel } from '../configuration.model';
 import { ContactModel, getFormattedContact, getListedContact, RawContact } from './contact.model';
 import type { LeadModel } from './lead.model';
 import type { Formatters } from './formatters.service';
-import { isGiven, Raw, Renamed, renamed } from './raw';
+import { hasValue, Raw, Renamed, renameFields } from './raw';
 import type { TaskModel } from './task.model';
 
 const clientNames = {
@@ -68,7 +68,7 @@ export function getFormattedClient(raw: RawClient, models: Formatters): ClientMo
     _id: Number(raw.id || raw.client_id || raw.clientId),
     type: Number(raw.client_type),
     name: raw.name || raw.client_name,
-    ...renamed(raw, clientNames),
+    ...renameFields(raw, clientNames),
     brandId: Number(raw.brand_id || raw.client_brand_id),
     tagNames: raw.tags || raw.client_tags,
     tax: taxOf(raw),
@@ -77,8 +77,8 @@ export function getFormattedClient(raw: RawClient, models: Formatters): ClientMo
     primaryContactId: raw.primary_contact_id || primaryContact?._id || raw.primary_contact_id,
     leads: raw.leads?.map((lead) => models.getFormattedLead(lead)),
     tasks: raw.tasks?.map((task) => models.getFormattedTask(task)),
-    totalEstimates: estimates_totals ? renamed(estimates_totals, estimateTotals) : undefined,
-    totalSales: sales_totals ? renamed(sales_totals, salesTotals) : undefined,
+    totalEstimates: estimates_totals ? renameFields(estimates_totals, estimateTotals) : undefined,
+    totalSales: sales_totals ? renameFields(sales_totals, salesTotals) : undefined,
   };
 }
 
@@ -88,7 +88,7 @@ function taxOf({
   client_tax_value: value,
   client_tax_rate: rate,
 }: RawClient) {
-  if (name === undefined || !isGiven(value) || !isGiven(rate)) return undefined;
+  if (name === undefined || !hasValue(value) || !hasValue(rate)) return undefined;
   return taxModel(name ?? '', value, rate);
 }
 
@@ -129,7 +129,7 @@ export interface ClientAddress extends Renamed<RawAddress, typeof addressNames> 
 
 export function getFormattedClientAddress(raw: Raw<RawAddress>): ClientAddress {
   return {
-    ...renamed(raw, addressNames),
+    ...renameFields(raw, addressNames),
     leads: (raw.leads ?? []).map(getFormattedClientAddressLead),
   };
 }
@@ -137,5 +137,5 @@ export function getFormattedClientAddress(raw: Raw<RawAddress>): ClientAddress {
 export function getFormattedClientAddressLead(
   raw: Raw<RawAddress['leads'][number]>,
 ): ClientAddress['leads'][number] {
-  return renamed(raw, addressLeadNames);
+  return renameFields(raw, addressLeadNames);
 }

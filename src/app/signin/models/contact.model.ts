@@ -1,5 +1,5 @@
 import type { Contact } from '../../../../server/clients/records';
-import { Raw, Renamed, renamed } from './raw';
+import { Raw, Renamed, renameFields } from './raw';
 
 const listedNames = {
   title: 'cc_title',
@@ -43,7 +43,7 @@ export function getFormattedContact(raw: RawContact | null | undefined): Partial
 export function getListedContact(raw: Raw<Contact>): ContactModel {
   return {
     _id: Number(raw.cc_id),
-    ...renamed(raw, listedNames),
+    ...renameFields(raw, listedNames),
     phone: raw.cc_phone || raw.cc_phone_view,
   };
 }

@@ -1,5 +1,5 @@
 import type { EquipmentItem } from '../../../../server/workorders/records';
-import { isUnusable, Raw, Renamed, renamed, without } from './raw';
+import { isFalsy, Raw, Renamed, renameFields, omitBy } from './raw';
 
 const equipmentNames = {
   name: 'eq_name',
@@ -44,10 +44,10 @@ export interface EquipmentModel extends Renamed<EquipmentItem, typeof equipmentN
 export function getFormattedEquipment(raw: Raw<EquipmentItem>): EquipmentModel {
   const equipment: EquipmentModel = {
     _id: Number(raw.eq_id),
-    ...renamed(raw, equipmentNames),
+    ...renameFields(raw, equipmentNames),
     userId: Number(raw.user_id),
-    group: raw.group ? renamed(raw.group, groupNames) : undefined,
-    pivot: raw.pivot ? renamed(raw.pivot, pivotNames) : undefined,
+    group: raw.group ? renameFields(raw.group, groupNames) : undefined,
+    pivot: raw.pivot ? renameFields(raw.pivot, pivotNames) : undefined,
   };
-  return without(equipment, isUnusable);
+  return omitBy(equipment, isFalsy);
 }

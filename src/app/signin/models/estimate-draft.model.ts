@@ -10,7 +10,7 @@ import { DiscountModel, isScheme, RawEstimate } from './estimate.model';
 import type { GalleryActions } from '../../core/media-file';
 import { estimateFile, FileModel } from './file.model';
 import type { Formatters } from './formatters.service';
-import { isGiven, isOne, Raw, Renamed, renamed } from './raw';
+import { hasValue, isFlagSet, Raw, Renamed, renameFields } from './raw';
 import type { ServiceModel } from './service.model';
 
 const draftNames = {
@@ -77,7 +77,7 @@ export function getFormattedEstimateDraft(
   const taxName = draft.tax_name || draft.estimate_tax_name || '';
   const tax = taxModel(taxName, draft.tax_value, draft.tax_rate);
   return {
-    ...renamed(draft, draftNames),
+    ...renameFields(draft, draftNames),
     brandId: Number(draft.estimate_brand_id),
     items: (draft.estimates_service ?? []).map((line) =>
       models.getFormattedService(line, setFiles ? shown : undefined),
@@ -90,10 +90,10 @@ export function getFormattedEstimateDraft(
       ? {
           amount: Number(discount.discount_amount),
           comment: discount.discount_comment,
-          isPercent: isOne(discount.discount_percents),
+          isPercent: isFlagSet(discount.discount_percents),
         }
       : { total: 0 },
-    tax: isGiven(draft.tax_value)
+    tax: hasValue(draft.tax_value)
       ? {
           ...tax,
           title: draft.tax_label || tax.title,
@@ -101,9 +101,9 @@ export function getFormattedEstimateDraft(
         }
       : undefined,
     scheme: schemeOf(draft, models),
-    isSendEmail: isOne(draft.send),
-    isSendSms: isOne(draft.sendsms),
-    isCustomEmail: isOne(draft.isCustomEmail),
+    isSendEmail: isFlagSet(draft.send),
+    isSendSms: isFlagSet(draft.sendsms),
+    isCustomEmail: isFlagSet(draft.isCustomEmail),
     tags: draft.tags || (lead?.tags ?? []).map(({ id, text }) => ({ id, name: text })),
     files: (draft.client_files ?? []).map(estimateFile),
     clientFiles: galleryFiles(draft),

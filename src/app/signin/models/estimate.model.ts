@@ -9,7 +9,7 @@ import type { InvoiceModel } from './invoice.model';
 import type { LeadModel, RawLead } from './lead.model';
 import type { Formatters } from './formatters.service';
 import { estimatorModel, PersonModel } from './person.model';
-import { isOne, Raw, Renamed, renamed } from './raw';
+import { isFlagSet, Raw, Renamed, renameFields } from './raw';
 import type { ServiceModel } from './service.model';
 import type { WorkorderModel } from './workorder.model';
 
@@ -96,7 +96,7 @@ export function getFormattedEstimate(raw: RawEstimate, models: Formatters): Esti
   const { calculate, discount, estimate_status } = raw;
   const due = sumOf(raw, 'total_due');
   return {
-    ...renamed(raw, estimateNames),
+    ...renameFields(raw, estimateNames),
     dateCreated: raw.date_created || DateTz.getDateTime(),
     brandId: Number(raw.estimate_brand_id),
     statusId: Number(raw.status),
@@ -106,7 +106,7 @@ export function getFormattedEstimate(raw: RawEstimate, models: Formatters): Esti
     discount: {
       amount: Number(discount?.discount_amount || raw.discount_total),
       comment: discount?.discount_comment || raw.discount_comment,
-      isPercent: isOne(discount?.discount_percents),
+      isPercent: isFlagSet(discount?.discount_percents),
       free: raw.free_discount,
       total: Number(calculate?.discount_total || raw.discount_total),
     },

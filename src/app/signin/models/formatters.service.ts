@@ -18,7 +18,7 @@ import { getFormattedLead } from './lead.model';
 import { getFormattedEmployee, getFormattedMember } from './member.model';
 import { getFormattedFile, getFormattedNote } from './note.model';
 import { getFormattedPayment } from './payment.model';
-import { Formatter, Raw, without } from './raw';
+import { Formatter, Raw, omitBy } from './raw';
 import {
   getFormattedEvent,
   getFormattedItem,
@@ -101,7 +101,7 @@ export abstract class Formatters {
   ): Formatter<Source, Model, More> {
     return ((raw: Source, ...more: More) =>
       raw
-        ? without(format(raw, this, ...more), (value) => value === undefined)
+        ? omitBy(format(raw, this, ...more), (value) => value === undefined)
         : undefined) as Formatter<Source, Model, More>;
   }
 }

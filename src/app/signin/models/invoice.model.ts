@@ -14,7 +14,7 @@ import {
 import type { LeadModel, RawLead } from './lead.model';
 import type { Formatters } from './formatters.service';
 import { PersonModel, personModel } from './person.model';
-import { isOne, Raw, Renamed, renamed } from './raw';
+import { isFlagSet, Raw, Renamed, renameFields } from './raw';
 import type { ServiceModel } from './service.model';
 
 const invoiceNames = {
@@ -53,7 +53,7 @@ export function getFormattedInvoice(raw: RawInvoice, models: Formatters): Invoic
   const discount = discountOf(raw);
   const estimate = models.getFormattedEstimate(raw.estimate);
   return {
-    ...renamed(raw, invoiceNames),
+    ...renameFields(raw, invoiceNames),
     statusId: Number(raw.in_status),
     totalDue: Number(raw.total_due) || 0,
     estimateId: Number(raw.estimate_id),
@@ -99,7 +99,7 @@ function discountOf({ discount, calculate, discount_total }: RawInvoice) {
   if (!discount) return undefined;
   return {
     amount: Number(discount.discount_amount || discount_total),
-    isPercent: isOne(discount.discount_percents),
+    isPercent: isFlagSet(discount.discount_percents),
     comment: calculate?.discount_comment || '',
     total: calculate?.discount_total,
   };

@@ -10,7 +10,7 @@ import type { EstimateModel } from './estimate.model';
 import { FileModel, leadFile, RawFile } from './file.model';
 import type { Formatters } from './formatters.service';
 import { estimatorModel, PersonModel } from './person.model';
-import { isGiven, listOf, Raw } from './raw';
+import { hasValue, toArray, Raw } from './raw';
 import type { RawService, ServiceModel } from './service.model';
 import { getFormattedTag, TagModel } from './tag.model';
 
@@ -85,7 +85,7 @@ export function getFormattedLead(
   const _id = Number(raw.lead_id || raw._id || raw.id);
   const clientId = raw.client_id || raw.client?.id || raw.client?.clientId || raw.clientId;
   const client = models.getFormattedClient(raw.client);
-  const lines = (list?: Lines) => listOf(list).map((line) => models.getFormattedService(line));
+  const lines = (list?: Lines) => toArray(list).map((line) => models.getFormattedService(line));
   const localTax = (name: unknown, value: unknown, rate: unknown) =>
     taxModel(String(name || 'Your local tax'), value, rate);
   return {
@@ -128,8 +128,8 @@ export function getFormattedLead(
     projectContactId: contact?.cc_id || raw.lead_contact?.cc_id || raw.client_contact?.cc_id,
     projectContact:
       contact && Object.keys(contact).length ? getFormattedContact(contact) : undefined,
-    tax: isGiven(tax?.value) ? localTax(tax?.name, tax?.value, tax?.rate) : {},
-    locationTax: isGiven(raw.lead_tax_value)
+    tax: hasValue(tax?.value) ? localTax(tax?.name, tax?.value, tax?.rate) : {},
+    locationTax: hasValue(raw.lead_tax_value)
       ? localTax(raw.lead_tax_name, raw.lead_tax_value, raw.lead_tax_rate)
       : undefined,
     estimate: models.getFormattedEstimate(raw.estimate),

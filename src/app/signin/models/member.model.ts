@@ -1,5 +1,5 @@
 import type { Employee, Member } from '../../../../server/workorders/records';
-import { isUnusable, isOne, Raw, Renamed, renamed, without } from './raw';
+import { isFalsy, isFlagSet, Raw, Renamed, renameFields, omitBy } from './raw';
 
 const employeeNames = {
   _id: 'employee_id',
@@ -80,9 +80,9 @@ export interface MemberModel extends Renamed<Member, typeof memberNames> {
 export function getFormattedMember(raw: Raw<Member>): MemberModel {
   const { employee, pivot } = raw;
   const member: MemberModel = {
-    ...renamed(raw, memberNames),
-    isPayrollUser: isOne(raw.is_payroll_user),
-    isTracked: isOne(raw.is_tracked),
+    ...renameFields(raw, memberNames),
+    isPayrollUser: isFlagSet(raw.is_payroll_user),
+    isTracked: isFlagSet(raw.is_tracked),
     employee: employee ? getFormattedEmployee(employee) : undefined,
     pivot: pivot
       ? {
@@ -92,9 +92,9 @@ export function getFormattedMember(raw: Raw<Member>): MemberModel {
         }
       : undefined,
   };
-  return without(member, isUnusable);
+  return omitBy(member, isFalsy);
 }
 
 export function getFormattedEmployee(raw: Raw<Employee>): EmployeeModel {
-  return renamed(raw, employeeNames);
+  return renameFields(raw, employeeNames);
 }

@@ -2,7 +2,7 @@ import type { FileRow } from '../../../../server/media/records';
 import type { Note } from '../../../../server/messaging/records';
 import type { Person } from '../../../../server/signin/records';
 import { FileKind, fileType } from '../../core/files';
-import { listOf, Raw, Renamed, renamed } from './raw';
+import { toArray, Raw, Renamed, renameFields } from './raw';
 
 const noteNames = {
   text: 'description',
@@ -55,13 +55,13 @@ export function getFormattedNote(raw: Raw<Note>): NoteModel {
     subjectId: Number(raw.subject_id),
     subjectType: subject.toLowerCase() as NoteModel['subjectType'],
     invoiceNo: raw.subject?.invoice_no,
-    ...renamed(raw, noteNames),
-    files: listOf(raw.files).map(getFormattedFile),
+    ...renameFields(raw, noteNames),
+    files: toArray(raw.files).map(getFormattedFile),
     showMore: false,
-    user: raw.user ? renamed(raw.user, authorNames) : undefined,
+    user: raw.user ? renameFields(raw.user, authorNames) : undefined,
   };
 }
 
 export function getFormattedFile(raw: Raw<FileRow>): NoteFile {
-  return { type: fileType(raw.extension), ...renamed(raw, fileNames) };
+  return { type: fileType(raw.extension), ...renameFields(raw, fileNames) };
 }

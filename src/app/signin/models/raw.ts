@@ -20,7 +20,7 @@ export type Renamed<Source, Names extends Record<string, keyof Source>> = {
 };
 
 /** Copies fields as they come; `names` tells the server's name for each of the app's. */
-export function renamed<Source, Names extends Record<string, keyof Source>>(
+export function renameFields<Source, Names extends Record<string, keyof Source>>(
   raw: Source,
   names: Names,
 ): Renamed<Source, Names> {
@@ -28,11 +28,11 @@ export function renamed<Source, Names extends Record<string, keyof Source>>(
   return Object.fromEntries(fields) as Renamed<Source, Names>;
 }
 
-/** A flag comes as number, text or truth value. */
-export const isOne = (flag: unknown) => flag === true || String(flag) === '1';
+/** The server sends a flag as a number, a string or a boolean. */
+export const isFlagSet = (flag: unknown) => flag === true || String(flag) === '1';
 
-/** A list that may come as a record keyed by id, or not at all. */
-export function listOf<T>(list: T[] | Record<string, T> | null | undefined): T[] {
+/** The server may send a list as an object keyed by id, or not at all. */
+export function toArray<T>(list: T[] | Record<string, T> | null | undefined): T[] {
   return Array.isArray(list) ? list : Object.values(list ?? {});
 }
 
@@ -46,20 +46,19 @@ export function parseList<T>(json: unknown): T[] {
   }
 }
 
-/** The record without the members that `drop` names. */
-export function without<T extends object>(record: T, drop: (value: unknown) => boolean): T {
+/** A copy of the record without the members whose values `drop` accepts. */
+export function omitBy<T extends object>(record: T, drop: (value: unknown) => boolean): T {
   return Object.fromEntries(Object.entries(record).filter(([, value]) => !drop(value))) as T;
 }
 
 /** An event's time as the schedule's steps have it: "YYYY-MM-DD HH:mm". */
 export const toMinute = (time: string | null | undefined) => time?.slice(0, 16);
 
-/** Missing, null, false, 0, an empty text, or a number that isn't one. */
-export const isUnusable = (value: unknown) => !value;
+export const isFalsy = (value: unknown) => !value;
 
 /** The record without what is missing, or a number that isn't one. */
 export const clearUndefined = <T extends object>(record: T) =>
-  without(record, (value) => value === undefined || Number.isNaN(value));
+  omitBy(record, (value) => value === undefined || Number.isNaN(value));
 
 /** Neither missing, null nor an empty text: 0 is a value. */
-export const isGiven = (value: unknown) => value != null && value !== '';
+export const hasValue = (value: unknown) => value != null && value !== '';

@@ -5,7 +5,7 @@ import { CrewModel, getFormattedCrew } from './crew.model';
 import { EquipmentModel, getFormattedEquipment } from './equipment.model';
 import { getFormattedMember, MemberModel } from './member.model';
 import type { Formatters } from './formatters.service';
-import { isUnusable, isOne, listOf, Raw, Renamed, renamed, toMinute, without } from './raw';
+import { isFalsy, isFlagSet, toArray, Raw, Renamed, renameFields, toMinute, omitBy } from './raw';
 import type { ServiceModel } from './service.model';
 import type { WorkorderModel } from './workorder.model';
 
@@ -103,7 +103,7 @@ export interface TeamItem {
 export function getFormattedEvent(raw: Raw<EventRow>, models: Formatters): ScheduleEventModel {
   const [startDate, endDate] = [toMinute(raw.event_date_time), toMinute(raw.event_end_date_time)];
   const event: ScheduleEventModel = {
-    ...renamed(raw, eventNames),
+    ...renameFields(raw, eventNames),
     workorderId: raw.event_workorder_id || raw.event_wo_id || undefined,
     teamId: Number(raw.event_team_id),
     startDate,
@@ -115,30 +115,30 @@ export function getFormattedEvent(raw: Raw<EventRow>, models: Formatters): Sched
     client: models.getFormattedClient(raw.client),
     workorder: models.getFormattedWorkorder(raw.workorder),
   };
-  return without(event, isUnusable);
+  return omitBy(event, isFalsy);
 }
 
 export function getFormattedTeam(raw: Raw<Team>, models: Formatters): TeamModel {
   const team: TeamModel = {
-    ...renamed(raw, teamNames),
+    ...renameFields(raw, teamNames),
     amount: Number(raw.team_amount),
     crew: raw.crew ? getFormattedCrew(raw.crew) : undefined,
     leader: models.getFormattedMember(raw.team_leader),
-    isClosed: isOne(raw.team_closed),
-    team_closed: isOne(raw.team_closed) ? 1 : 0,
+    isClosed: isFlagSet(raw.team_closed),
+    team_closed: isFlagSet(raw.team_closed) ? 1 : 0,
     total: 0,
     blockTime: {},
-    tools: listOf(raw.tools).map(getFormattedTool),
-    events: listOf(raw.events).map((event) => getFormattedEvent(event, models)),
+    tools: toArray(raw.tools).map(getFormattedTool),
+    events: toArray(raw.events).map((event) => getFormattedEvent(event, models)),
     equipments: raw.schedule_teams_equipments?.map(getFormattedEquipment),
     members: raw.members?.map(getFormattedMember),
     items: raw.items?.map(getFormattedItem),
   };
-  return without(team, (value) => typeof value !== 'number' && isUnusable(value));
+  return omitBy(team, (value) => typeof value !== 'number' && isFalsy(value));
 }
 
 export function getFormattedTool(raw: Raw<Team['tools'][number]>): TeamTool {
-  return renamed(raw, toolNames);
+  return renameFields(raw, toolNames);
 }
 
 export function getFormattedItem(raw: Raw<Team['items'][number]>): TeamItem {

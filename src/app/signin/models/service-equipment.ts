@@ -2,7 +2,7 @@ import type { Equipment } from '../../../../server/estimates/records';
 import type { TransportRow } from '../../../../server/signin/company/records';
 import { isRecord } from '../../core/records';
 import type { EquipmentItem, TransportService } from '../../core/transport.service';
-import { Raw, without } from './raw';
+import { Raw, omitBy } from './raw';
 
 /** A vehicle or a trailer with the options that are chosen for it. */
 export interface Machine extends Partial<EquipmentItem> {
@@ -41,7 +41,7 @@ export type TransportLookup = Pick<TransportService, 'getVehicle' | 'getTrailer'
 export function getFormattedServiceEquipment(raw: RawEquipment): EquipmentSet | undefined {
   const vehicle = machineOf(raw.equipment || raw.vehicle, raw);
   const trailer = machineOf(raw.attachment || raw.trailer, raw);
-  const tools = without(
+  const tools = omitBy(
     raw.equipment_tools_option ?? {},
     (options) => !(options as string[] | null)?.length,
   ) as Record<string, string[]>;

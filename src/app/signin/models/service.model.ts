@@ -6,7 +6,7 @@ import { isRecord } from '../../core/records';
 import type { MediaFile } from '../../core/media-file';
 import type { ItemType } from '../configuration.model';
 import { CrewModel, getFormattedCrew } from './crew.model';
-import { clearUndefined, isOne, listOf, parseList, Raw } from './raw';
+import { clearUndefined, isFlagSet, toArray, parseList, Raw } from './raw';
 import { createImageFromNewBackendResponse, fullAddress } from './server-image';
 import {
   Attachment,
@@ -178,12 +178,12 @@ export function getFormattedService(
     : line;
   const companyCost = Number(raw.company_cost ?? undefined);
   const markup = Number(raw.service_markup || raw.service_markup_rate);
-  const flag = (key: keyof RawService) => (key in raw ? isOne(raw[key]) : undefined);
+  const flag = (key: keyof RawService) => (key in raw ? isFlagSet(raw[key]) : undefined);
 
   return clearUndefined<ServiceModel>({
     _id: Number(raw.id) || undefined,
     serviceId: Number(raw.service_id),
-    type: isOne(raw.is_product) ? 'product' : isOne(raw.is_bundle) ? 'bundle' : 'service',
+    type: isFlagSet(raw.is_product) ? 'product' : isFlagSet(raw.is_bundle) ? 'bundle' : 'service',
     name: String(raw.estimate_service_ti_title || raw.name || raw.service_name || ''),
     description: raw.service_description || service?.service_description || '',
     accountingCode: raw.accounting_code ?? undefined,
@@ -196,9 +196,9 @@ export function getFormattedService(
     parentId: Number(raw.service_parent_id),
     priority: Number(raw.service_priority),
     statusId: Number(raw.service_status),
-    isOptional: isOne(raw.optional) || Number(raw.optional) === 2,
+    isOptional: isFlagSet(raw.optional) || Number(raw.optional) === 2,
     optionalType: optionalType(raw),
-    is_additional_work: isOne(raw.is_additional_work),
+    is_additional_work: isFlagSet(raw.is_additional_work),
     invoiceId: Number(raw.invoice_id || raw.parent_invoice_id) || undefined,
     scheduleDate: raw.suggest_schedule_date || undefined,
 
@@ -212,11 +212,11 @@ export function getFormattedService(
     suggested: companyCost * (1 + Number(raw.service_markup ?? undefined) / 100),
     overheadRate: Number(raw.service_overhead_rate) || 0,
     mhr: cents(raw.mhr),
-    expenses: listOf(raw.expenses).map((expense) => ({
+    expenses: toArray(raw.expenses).map((expense) => ({
       title: expense.ese_title ?? '',
       amount: Number(expense.ese_price),
     })),
-    areas: listOf(raw.areas).map((area) => ({
+    areas: toArray(raw.areas).map((area) => ({
       measure: area.area_measure ?? '',
       size: Number(area.area_size),
       cost: Number(area.cost),
@@ -269,8 +269,8 @@ function classOf({ classes }: RawService): ServiceModel['class'] {
 }
 
 function optionalType({ service, optional, service_status }: RawService) {
-  if (service && isOne(optional) && isOne(service_status)) return 'unselected';
-  if (isOne(service ? service.optional : optional)) return 'selected';
+  if (service && isFlagSet(optional) && isFlagSet(service_status)) return 'unselected';
+  if (isFlagSet(service ? service.optional : optional)) return 'selected';
   return !service && Number(optional) === 2 ? 'unselected' : undefined;
 }
 
@@ -295,7 +295,7 @@ function treeOf(tree: RawService['tree_inventory']): ServiceModel['TI'] {
 
 function crewsOf(raw: RawService): Pick<ServiceModel, 'crews' | 'crewIds'> {
   const named = raw.services_crew;
-  const crews = (named ? named.map((one) => one.crew || one) : listOf(raw.crews)).map(
+  const crews = (named ? named.map((one) => one.crew || one) : toArray(raw.crews)).map(
     getFormattedCrew,
   );
   const crewIds = named
@@ -315,7 +315,7 @@ function equipmentsOf(raw: RawService, { transport }: ServiceContext): Equipment
 function filesOf(raw: RawService, companyUrl: string, shown?: string[]): MediaFile[] {
   if (raw.serviceimages) return raw.serviceimages;
   // a line that the app has saved names the paths of its uploads here
-  const stored = listOf(raw.files).filter(isRecord) as RawUpload[];
+  const stored = toArray(raw.files).filter(isRecord) as RawUpload[];
   const uploaded = raw.pre_uploaded_files?.map(uploadedFile);
   if (!shown) {
     return uploaded ?? stored.map((file) => createImageFromNewBackendResponse(file, companyUrl));

@@ -1,6 +1,6 @@
 import type { Task } from '../../../../server/estimatorhome/records';
 import { ContactModel, getFormattedContact } from './contact.model';
-import { Raw, Renamed, renamed } from './raw';
+import { Raw, Renamed, renameFields } from './raw';
 
 const taskNames = {
   status: 'task_status',
@@ -35,7 +35,7 @@ export function getFormattedTask(raw: Raw<Task>): TaskModel {
   const at = (time: string | null | undefined) => [raw.task_date, time].filter(Boolean).join(' ');
   return {
     _id: Number(raw.task_id),
-    ...renamed(raw, taskNames),
+    ...renameFields(raw, taskNames),
     category: Number(raw.task_category),
     startDate: at(raw.task_start),
     endDate: at(raw.task_end),

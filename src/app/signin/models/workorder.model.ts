@@ -7,7 +7,7 @@ import type { EstimateModel } from './estimate.model';
 import type { Formatters } from './formatters.service';
 import type { LeadModel } from './lead.model';
 import { PersonModel, personModel } from './person.model';
-import { isOne, listOf, parseList, Raw, Renamed, renamed, toMinute } from './raw';
+import { isFlagSet, toArray, parseList, Raw, Renamed, renameFields, toMinute } from './raw';
 import type { ServiceModel } from './service.model';
 
 const workorderNames = {
@@ -85,13 +85,13 @@ export function getFormattedWorkorder(raw: RawWorkorder, models: Formatters): Wo
   const estimate = models.getFormattedEstimate(raw.estimate);
   return {
     _id: Number(raw.id),
-    ...renamed(raw, workorderNames),
+    ...renameFields(raw, workorderNames),
     statusId: Number(statusId),
     status: { woStatusId: statusId, woStatusName: status?.wo_status_name },
     crewNotes: notes.estimate_crew_notes,
     officeNotes: notes.estimate_office_notes,
-    requireStartForm: isOne(raw.require_start_form),
-    requireFinishForm: isOne(raw.require_finish_form),
+    requireStartForm: isFlagSet(raw.require_start_form),
+    requireFinishForm: isFlagSet(raw.require_finish_form),
     files:
       shown && raw.files_array?.length
         ? raw.files_array.map((file) => ({ file, show_client: shown.includes(file) }))
@@ -128,8 +128,8 @@ function getFormattedSchedule(raw: Raw<WorkorderSchedule>): WorkorderScheduleMod
     endDate: toMinute(raw.event_end_date_time),
     price: Number(raw.event_price),
     team: {
-      members: listOf(members).map((member) => renamed(member, memberNames)),
-      equipments: listOf(equipments).map(({ eq_name }) => eq_name ?? ''),
+      members: toArray(members).map((member) => renameFields(member, memberNames)),
+      equipments: toArray(equipments).map(({ eq_name }) => eq_name ?? ''),
     },
   };
 }

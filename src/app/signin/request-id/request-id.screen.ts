@@ -12,7 +12,7 @@ import { isEmail } from '../../core/value-checks';
 import { FormComponent } from '../../formengine/form.component';
 import type { FormFieldSetting } from '../../formengine/form.model';
 import { WFormService } from '../../formengine/form.service';
-import { follow } from '../../formengine/watch';
+import { reactiveSetting } from '../../formengine/reactive';
 import { LONGEST_WAIT } from '../auth-refresh.interceptor';
 
 const SHORTEST_PHONE = 9;
@@ -155,7 +155,7 @@ export class RequestIdComponent {
   /** Settings of a field, from the keys of their texts. */
   private texts(keys: Record<string, string>): FormFieldSetting[] {
     return Object.entries(keys).map(([name, key]) =>
-      follow(name, () => this.translate.instant(key)),
+      reactiveSetting(name, () => this.translate.instant(key)),
     );
   }
 

@@ -12,7 +12,7 @@ import { IconComponent } from '../../core/ui/icon.component';
 import { FormComponent } from '../../formengine/form.component';
 import type { FormComponentSpec, FormFieldSetting, Submission } from '../../formengine/form.model';
 import { WFormService } from '../../formengine/form.service';
-import { follow } from '../../formengine/watch';
+import { reactiveSetting } from '../../formengine/reactive';
 import { BuildInfoService } from '../../shell/build-info.service';
 import { ConfigService } from '../config.service';
 import { SessionService } from '../session.service';
@@ -94,11 +94,11 @@ export class SignInComponent {
       if (!this.formConfig.isSubmitted) void this.wSubmit(false);
     },
     fields: [
-      follow(
+      reactiveSetting(
         'InnerClass',
         () => '_company ' + (companyMarks[this.company.class ?? '']?.class ?? ''),
       ),
-      follow('EndIcon', () => companyMarks[this.company.class ?? '']?.icon),
+      reactiveSetting('EndIcon', () => companyMarks[this.company.class ?? '']?.icon),
       this.onChange,
       { name: 'Icon', value: 'building' },
       { name: 'Autocomplete', value: 'organization' },
@@ -155,7 +155,7 @@ export class SignInComponent {
         name: 'Button',
         key: 'companyButton',
         disabled: () => !this.formConfig.valid?.(),
-        fields: [follow('Label', () => this.translate.instant('lg.signIn'))],
+        fields: [reactiveSetting('Label', () => this.translate.instant('lg.signIn'))],
       },
     ],
   });
@@ -295,7 +295,7 @@ export class SignInComponent {
   }
 
   private placeholder(key: string): FormFieldSetting {
-    return follow('Placeholder', () => this.translate.instant(key));
+    return reactiveSetting('Placeholder', () => this.translate.instant(key));
   }
 }
 

@@ -1,7 +1,7 @@
 import { Component, computed, input } from '@angular/core';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { removeSpace } from '../../../core/value-checks';
-import { isOn } from '../../form-rules';
+import { readFlag } from '../../form-rules';
 import type { Flag } from '../../form.model';
 import { WButtonType } from './button-type';
 
@@ -14,7 +14,7 @@ import { WButtonType } from './button-type';
       [class]="classes()"
       [id]="id()"
       [type]="click() || disableSubmit() ? 'button' : 'submit'"
-      [disabled]="isOn(disabled())"
+      [disabled]="readFlag(disabled())"
       [attr.aria-label]="onlyicon() ? label() : null"
       (click)="click()?.()"
     >
@@ -40,7 +40,7 @@ export class WButtonComponent {
   /** More classes, such as `_busy` or `_glove`. */
   readonly wClass = input<string | undefined>('');
 
-  protected readonly isOn = isOn;
+  protected readonly readFlag = readFlag;
   protected readonly id = computed(() => 'wButton_' + removeSpace(this.label()));
   protected readonly icon = computed(
     () => this.onlyiconText() || (this.label() ?? '').replace(/^icon-/, ''),

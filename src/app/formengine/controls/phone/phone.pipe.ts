@@ -1,5 +1,5 @@
 import { inject, Pipe, PipeTransform } from '@angular/core';
-import { follow } from '../../../core/memoized-transform';
+import { memoizedTransform } from '../../../core/memoized-transform';
 import { PhoneInput } from './phone-text';
 import { PhoneViewService } from './phone-view.service';
 
@@ -8,5 +8,5 @@ import { PhoneViewService } from './phone-view.service';
 export class PhonePipe implements PipeTransform {
   private readonly phones = inject(PhoneViewService);
 
-  readonly transform = follow((phone: PhoneInput) => this.phones.show(phone).text);
+  readonly transform = memoizedTransform((phone: PhoneInput) => this.phones.show(phone).text);
 }

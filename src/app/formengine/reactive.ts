@@ -2,10 +2,10 @@ import { signal } from '@angular/core';
 import type { FormFieldSetting } from './form.model';
 
 /**
- * Puts signals behind the members of a record: whoever reads one in a template is drawn again when it is assigned to,
- * also when what it holds was only changed in place. A member with a getter of its own keeps it.
+ * Backs the members of a record with signals, so that a template that reads one is rendered again on every assignment,
+ * even of the same object. A member that already has a getter keeps it.
  */
-export function watch<T extends object>(record: T, members: readonly (keyof T)[]): T {
+export function makeReactive<T extends object>(record: T, members: readonly (keyof T)[]): T {
   for (const name of members) {
     if (Object.getOwnPropertyDescriptor(record, name)?.get) continue;
     const value = signal(record[name], { equal: () => false });
@@ -19,8 +19,8 @@ export function watch<T extends object>(record: T, members: readonly (keyof T)[]
   return record;
 }
 
-/** A setting that is read again whenever a signal in it changes. */
-export const follow = (name: string, read: () => unknown): FormFieldSetting => ({
+/** A field setting whose value is read again whenever a signal in it changes. */
+export const reactiveSetting = (name: string, read: () => unknown): FormFieldSetting => ({
   name,
   get value() {
     return read();

@@ -1,17 +1,17 @@
 import { computed, effect, Signal, signal, untracked } from '@angular/core';
 import { from, isObservable, Observable } from 'rxjs';
 
-/** A value, or what will bring one. */
-export type Later<T> = T | Observable<T> | Promise<T>;
+/** A value, or an observable or promise of one. */
+export type MaybeAsync<T> = T | Observable<T> | Promise<T>;
 
-const isComing = <T>(source: Later<T>): source is Observable<T> | Promise<T> =>
+const isComing = <T>(source: MaybeAsync<T>): source is Observable<T> | Promise<T> =>
   isObservable(source) || source instanceof Promise;
 
 /**
- * What a setting that may be a stream or a promise has brought last; nothing until it has brought something. Runs in
- * an injection context.
+ * The latest value of a setting that may be an observable or a promise; undefined until the first one arrives. Call it
+ * in an injection context.
  */
-export function latest<T>(read: () => Later<T> | undefined): Signal<T | undefined> {
+export function latestValueSignal<T>(read: () => MaybeAsync<T> | undefined): Signal<T | undefined> {
   const source = computed(read);
   // a stream may bring the same list again, changed in place
   const brought = signal<{ by: unknown; value: T } | undefined>(undefined);

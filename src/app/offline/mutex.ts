@@ -1,9 +1,9 @@
 import { isNative } from '../core/platform/platform';
 
 /** Runs the jobs of one name one after another, in a browser those of all its tabs. */
-export type InTurn = <T>(name: string, job: () => Promise<T>) => Promise<T>;
+export type Mutex = <T>(name: string, job: () => Promise<T>) => Promise<T>;
 
-export function turns(): InTurn {
+export function createMutex(): Mutex {
   const last = new Map<string, Promise<unknown>>();
   return <T>(name: string, job: () => Promise<T>) => {
     // locks are not there in old browsers, nor where the page isn't loaded safely

@@ -1,13 +1,13 @@
 import { signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { Subject } from 'rxjs';
-import { Later, latest } from './latest';
+import { MaybeAsync, latestValueSignal } from './latest-value-signal';
 
 it('follows a list, a stream or a promise, and nothing that it has left', async () => {
   const stream = new Subject<number[]>();
-  const setting = signal<Later<number[]>>([1]);
-  const list = TestBed.runInInjectionContext(() => latest(setting));
-  const give = (value: Later<number[]>) => {
+  const setting = signal<MaybeAsync<number[]>>([1]);
+  const list = TestBed.runInInjectionContext(() => latestValueSignal(setting));
+  const give = (value: MaybeAsync<number[]>) => {
     setting.set(value);
     TestBed.tick();
     return list();
