@@ -1,4 +1,4 @@
-import { Component, effect, inject, signal, untracked } from '@angular/core';
+import { Component, effect, inject, signal, untracked, ViewEncapsulation } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { AvatarComponent } from '../app/core/ui/avatar.component';
 import { IconComponent } from '../app/core/ui/icon.component';
@@ -26,6 +26,8 @@ import type { LeadModel } from '../app/signin/models/lead.model';
     ViewAddressComponent,
   ],
   templateUrl: './lists.screen.html',
+  styleUrl: '../styles/unused/lead-list.css',
+  encapsulation: ViewEncapsulation.None,
 })
 export default class ListsScreen {
   protected readonly leads = inject(LeadService);

@@ -1,4 +1,4 @@
-import { Component, inject, input, linkedSignal, signal } from '@angular/core';
+import { Component, inject, input, linkedSignal, signal, ViewEncapsulation } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
@@ -42,6 +42,8 @@ import { LineStatusComponent } from './line-status.component';
       </button>
     </div>
   `,
+  styleUrl: './change-job-status.dialog.css',
+  encapsulation: ViewEncapsulation.None,
 })
 export class ChangeJobStatusComponent {
   private readonly alert = inject(AlertService);

@@ -1,4 +1,12 @@
-import { ChangeDetectorRef, Component, computed, inject, input, signal } from '@angular/core';
+import {
+  ChangeDetectorRef,
+  Component,
+  computed,
+  inject,
+  input,
+  signal,
+  ViewEncapsulation,
+} from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { ModalService } from '../../core/modal/modal.service';
 import { NetworkService } from '../../core/network.service';
@@ -40,6 +48,8 @@ import { LineStatusComponent } from './line-status.component';
     TranslatePipe,
   ],
   templateUrl: './estimate-items.component.html',
+  styleUrl: './estimate-items.component.css',
+  encapsulation: ViewEncapsulation.None,
 })
 export class EstimateItemsComponent {
   private readonly config = inject(ConfigService);

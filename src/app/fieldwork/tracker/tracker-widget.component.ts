@@ -1,4 +1,4 @@
-import { Component, computed, inject } from '@angular/core';
+import { Component, computed, inject, ViewEncapsulation } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { parseDate } from '../../core/dates';
 import { IconComponent } from '../../core/ui/icon.component';
@@ -14,6 +14,8 @@ const FULL_DAY = 8 * 3600;
   imports: [DateFormatPipe, IconComponent, TranslatePipe],
   templateUrl: './tracker-widget.component.html',
   host: { class: 'card clock' },
+  styleUrl: './tracker-widget.component.css',
+  encapsulation: ViewEncapsulation.None,
 })
 export class TrackerWidgetComponent {
   protected readonly tracker = inject(TrackerService);

@@ -6,6 +6,7 @@ import {
   input,
   linkedSignal,
   untracked,
+  ViewEncapsulation,
 } from '@angular/core';
 import { FormGroup } from '@angular/forms';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
@@ -48,6 +49,8 @@ import { getTaxesTitles } from './tax-titles';
     WFormComponent,
   ],
   templateUrl: './list-filters.dialog.html',
+  styleUrl: './list-filters.dialog.css',
+  encapsulation: ViewEncapsulation.None,
 })
 export class ListFiltersModalComponent {
   private readonly company = inject(ConfigService);

@@ -1,4 +1,12 @@
-import { Component, computed, effect, input, linkedSignal, output } from '@angular/core';
+import {
+  Component,
+  computed,
+  effect,
+  input,
+  linkedSignal,
+  output,
+  ViewEncapsulation,
+} from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { fetchBytes } from '../../core/bytes';
 import { IconComponent } from '../../core/ui/icon.component';
@@ -12,6 +20,8 @@ import { GalleryItem, isSignature, kindOf } from './gallery-item';
   imports: [IconComponent, SafeUrlPipe, TranslatePipe],
   templateUrl: './gallery-pane.component.html',
   host: { class: 'gallery-pane' },
+  styleUrl: './gallery-pane.component.css',
+  encapsulation: ViewEncapsulation.None,
 })
 export class GalleryPaneComponent {
   readonly item = input.required<GalleryItem>();

@@ -10,6 +10,7 @@ import {
   Signal,
   signal,
   untracked,
+  ViewEncapsulation,
 } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
@@ -32,6 +33,8 @@ const keyOf = ({ uuid, url }: GalleryItem) => uuid ?? url;
   imports: [GalleryPaneComponent, IconComponent, StepSwipeDirective, TranslatePipe],
   templateUrl: './gallery.dialog.html',
   host: { class: 'gallery', '(document:keydown)': 'press($event)' },
+  styleUrl: './gallery.dialog.css',
+  encapsulation: ViewEncapsulation.None,
 })
 export class GalleryComponent {
   /** A signal is followed: a file may reach the server while it is looked at. */

@@ -12,6 +12,7 @@ import {
   signal,
   untracked,
   viewChild,
+  ViewEncapsulation,
 } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { IconComponent } from '../../core/ui/icon.component';
@@ -27,6 +28,8 @@ const DOUBLE_TAP = 400;
   selector: 'signature',
   imports: [IconComponent, TranslatePipe],
   templateUrl: './signature.component.html',
+  styleUrl: './signature.component.css',
+  encapsulation: ViewEncapsulation.None,
 })
 export class SignatureComponent {
   private readonly injector = inject(Injector);

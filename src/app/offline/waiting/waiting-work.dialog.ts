@@ -1,4 +1,12 @@
-import { Component, computed, effect, inject, input, signal } from '@angular/core';
+import {
+  Component,
+  computed,
+  effect,
+  inject,
+  input,
+  signal,
+  ViewEncapsulation,
+} from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import { NetworkService } from '../../core/network.service';
@@ -13,6 +21,8 @@ import { labelOf } from './entry-label';
   selector: 'app-waiting-work',
   imports: [DateFormatPipe, IconComponent, TranslatePipe],
   templateUrl: './waiting-work.dialog.html',
+  styleUrl: './waiting-work.dialog.css',
+  encapsulation: ViewEncapsulation.None,
 })
 export class WaitingWorkModalComponent {
   readonly close = input.required<() => void>();

@@ -1,4 +1,4 @@
-import { Component, computed, inject } from '@angular/core';
+import { Component, computed, inject, ViewEncapsulation } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
@@ -30,6 +30,8 @@ const kinds = {
   selector: 'core-contact',
   imports: [IconComponent, PhoneComponent, PopmenuComponent, TranslatePipe, ViewAddressComponent],
   templateUrl: './contact-popup.component.html',
+  styleUrl: './contact-popup.component.css',
+  encapsulation: ViewEncapsulation.None,
 })
 export class ContactPopupComponent {
   private readonly alert = inject(AlertService);

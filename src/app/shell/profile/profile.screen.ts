@@ -1,4 +1,4 @@
-import { Component, DestroyRef, inject } from '@angular/core';
+import { Component, DestroyRef, inject, ViewEncapsulation } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AvatarComponent } from '../../core/ui/avatar.component';
 import { IconComponent } from '../../core/ui/icon.component';
@@ -28,6 +28,8 @@ import { TrackerChartComponent } from './tracker-chart.component';
     TranslatePipe,
   ],
   templateUrl: './profile.screen.html',
+  styleUrl: './profile.screen.css',
+  encapsulation: ViewEncapsulation.None,
 })
 export class ProfilePageComponent {
   private readonly server = inject(AskService);

@@ -1,4 +1,4 @@
-import { Component, computed, inject, input } from '@angular/core';
+import { Component, computed, inject, input, ViewEncapsulation } from '@angular/core';
 import { percentageOfDay, secondsOf, TrackerDay } from '../../fieldwork/tracker/tracker.model';
 import { TrackerService } from '../../fieldwork/tracker/tracker.service';
 
@@ -36,6 +36,8 @@ import { TrackerService } from '../../fieldwork/tracker/tracker.service';
         </span>
       </button>
     }`,
+  styleUrl: './tracker-chart.component.css',
+  encapsulation: ViewEncapsulation.None,
 })
 export class TrackerChartComponent {
   private readonly tracker = inject(TrackerService);

@@ -1,4 +1,4 @@
-import { Component, input } from '@angular/core';
+import { Component, input, ViewEncapsulation } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { GuideStep } from './guides';
 
@@ -7,6 +7,8 @@ import type { GuideStep } from './guides';
   selector: 'app-guide-steps',
   imports: [TranslatePipe],
   templateUrl: './guide-steps.component.html',
+  styleUrl: './guide-steps.component.css',
+  encapsulation: ViewEncapsulation.None,
 })
 export class GuideStepsComponent {
   readonly steps = input.required<GuideStep[]>();

@@ -1,4 +1,12 @@
-import { afterNextRender, Component, ElementRef, inject, input, viewChild } from '@angular/core';
+import {
+  afterNextRender,
+  Component,
+  ElementRef,
+  inject,
+  input,
+  viewChild,
+  ViewEncapsulation,
+} from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { SettingsService } from '../../core/settings.service';
 import { UxService } from '../../signin/ux.service';
@@ -32,6 +40,8 @@ import type { Guide } from './guides';
       </div>
     </div>
   </div>`,
+  styleUrl: './guide.component.css',
+  encapsulation: ViewEncapsulation.None,
 })
 export class GuideComponent {
   protected readonly system = inject(SettingsService);

@@ -7,6 +7,7 @@ import {
   inject,
   signal,
   untracked,
+  ViewEncapsulation,
 } from '@angular/core';
 import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, Router } from '@angular/router';
@@ -41,6 +42,8 @@ const SIGN_OUT_TIME = 3000;
   selector: 'app-settings',
   imports: [GuideComponent, IconComponent, TimezonePipe, TranslatePipe, WSelectComponent],
   templateUrl: './settings.screen.html',
+  styleUrl: './settings.screen.css',
+  encapsulation: ViewEncapsulation.None,
 })
 export class SettingsComponent {
   private readonly alert = inject(AlertService);

@@ -1,4 +1,12 @@
-import { Component, computed, inject, input, output, signal } from '@angular/core';
+import {
+  Component,
+  computed,
+  inject,
+  input,
+  output,
+  signal,
+  ViewEncapsulation,
+} from '@angular/core';
 import { Router, RouterLink, RouterLinkActive } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
@@ -29,6 +37,8 @@ const MODE = 'mode';
     TranslatePipe,
   ],
   templateUrl: './side-menu.component.html',
+  styleUrl: './side-menu.component.css',
+  encapsulation: ViewEncapsulation.None,
 })
 export class SideMenuComponent {
   private readonly alert = inject(AlertService);

@@ -1,4 +1,4 @@
-import { Component, inject, input } from '@angular/core';
+import { Component, inject, input, ViewEncapsulation } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { TranslatePipe } from '@ngx-translate/core';
 import { AvatarComponent } from '../../core/ui/avatar.component';
@@ -25,6 +25,8 @@ import { UserService } from '../../signin/user.service';
       <span class="num" id="trackProfileTime">{{ timePassed() }}</span>
     }
   </a>`,
+  styleUrl: './track-button.component.css',
+  encapsulation: ViewEncapsulation.None,
 })
 export class TrackButtonComponent {
   /** "hh:mm" */

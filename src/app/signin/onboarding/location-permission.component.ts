@@ -1,4 +1,4 @@
-import { Component, inject, input } from '@angular/core';
+import { Component, inject, input, ViewEncapsulation } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { DataStoreService } from '../../core/data-store.service';
 import { environment } from '../../core/environment';
@@ -11,6 +11,8 @@ import { LOCATION_CONSENT_KEY } from './store-keys';
   selector: 'app-location-permission',
   imports: [IconComponent, TranslatePipe],
   templateUrl: './location-permission.component.html',
+  styleUrls: ['../guest-page.css', './location-permission.component.css'],
+  encapsulation: ViewEncapsulation.None,
 })
 export class LocationPermissionComponent {
   readonly actionsCompleted = input.required<() => void>();

@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, signal } from '@angular/core';
+import { Component, computed, inject, input, signal, ViewEncapsulation } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslatePipe } from '@ngx-translate/core';
 import { DataStoreService } from '../../core/data-store.service';
@@ -32,6 +32,8 @@ const SWIPE = 50;
   selector: 'app-onboarding',
   imports: [OnboardingPicturesComponent, TranslatePipe],
   templateUrl: './onboarding.component.html',
+  styleUrls: ['../sign-page.css', './onboarding.component.css'],
+  encapsulation: ViewEncapsulation.None,
 })
 export class OnboardingComponent {
   readonly actionsCompleted = input.required<() => void>();

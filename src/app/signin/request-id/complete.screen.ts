@@ -1,4 +1,4 @@
-import { Component, inject, signal } from '@angular/core';
+import { Component, inject, signal, ViewEncapsulation } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { TranslatePipe } from '@ngx-translate/core';
 import { environment } from '../../core/environment';
@@ -11,6 +11,8 @@ import { demoUrl } from '../onboarding/demo-url';
   selector: 'app-complete',
   imports: [IconComponent, RouterLink, TranslatePipe],
   templateUrl: './complete.screen.html',
+  styleUrls: ['../guest-page.css', './complete.screen.css'],
+  encapsulation: ViewEncapsulation.None,
 })
 export class CompleteComponent {
   private readonly browser = inject(BROWSER);

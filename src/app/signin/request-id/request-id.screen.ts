@@ -1,5 +1,5 @@
 import { HttpClient, HttpErrorResponse } from '@angular/common/http';
-import { Component, DestroyRef, inject } from '@angular/core';
+import { Component, DestroyRef, inject, ViewEncapsulation } from '@angular/core';
 import { Router, RouterLink } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { firstValueFrom } from 'rxjs';
@@ -37,6 +37,8 @@ const SHORTEST_PHONE = 9;
       </div>
     </main>
   `,
+  styleUrls: ['../guest-page.css', './request-id.screen.css'],
+  encapsulation: ViewEncapsulation.None,
 })
 export class RequestIdComponent {
   private readonly alert = inject(LibAlertService);

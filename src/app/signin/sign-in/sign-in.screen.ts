@@ -1,6 +1,15 @@
 import { NgComponentOutlet } from '@angular/common';
 import { HttpErrorResponse } from '@angular/common/http';
-import { Component, computed, DestroyRef, inject, signal, Type, viewChild } from '@angular/core';
+import {
+  Component,
+  computed,
+  DestroyRef,
+  inject,
+  signal,
+  Type,
+  viewChild,
+  ViewEncapsulation,
+} from '@angular/core';
 import { ActivatedRoute, RouterLink } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { firstValueFrom } from 'rxjs';
@@ -37,6 +46,8 @@ const PASSCODE_LENGTH = 6;
   ],
   providers: [CompanyCheckService],
   templateUrl: './sign-in.screen.html',
+  styleUrls: ['../sign-page.css', './sign-in.screen.css'],
+  encapsulation: ViewEncapsulation.None,
 })
 export class SignInComponent {
   private readonly alert = inject(AlertService);

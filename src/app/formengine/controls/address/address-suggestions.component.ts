@@ -1,4 +1,12 @@
-import { afterRenderEffect, Component, ElementRef, inject, input, output } from '@angular/core';
+import {
+  afterRenderEffect,
+  Component,
+  ElementRef,
+  inject,
+  input,
+  output,
+  ViewEncapsulation,
+} from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { IconComponent } from '../../../core/ui/icon.component';
 import type { Suggestion } from './suggestions';
@@ -43,6 +51,8 @@ import type { Suggestion } from './suggestions';
       </div>
     }
   `,
+  styleUrl: './address-suggestions.component.css',
+  encapsulation: ViewEncapsulation.None,
 })
 export class AddressSuggestionsComponent {
   readonly suggestions = input<readonly Suggestion[]>([]);

@@ -9,6 +9,7 @@ import {
   output,
   signal,
   viewChild,
+  ViewEncapsulation,
 } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { NetworkService } from '../../../core/network.service';
@@ -28,6 +29,8 @@ let lists = 0;
   imports: [AddressSuggestionsComponent, IconComponent, TranslatePipe],
   templateUrl: './places-input.component.html',
   host: { class: 'places' },
+  styleUrl: './places-input.component.css',
+  encapsulation: ViewEncapsulation.None,
 })
 export class GooglePlacesInputComponent {
   /** Ends the ids of the elements. */

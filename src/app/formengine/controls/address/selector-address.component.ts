@@ -11,6 +11,7 @@ import {
   linkedSignal,
   output,
   signal,
+  ViewEncapsulation,
 } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { MODAL_CONFIG } from '../../../core/modal/modal-config';
@@ -60,6 +61,8 @@ interface Held {
   ],
   templateUrl: './selector-address.component.html',
   host: { class: 'address-box' },
+  styleUrl: './selector-address.component.css',
+  encapsulation: ViewEncapsulation.None,
 })
 export class SelectorAddressComponent {
   readonly address = input<GivenAddress | string | null>();

@@ -9,6 +9,7 @@ import {
   output,
   signal,
   SimpleChanges,
+  ViewEncapsulation,
 } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { IconComponent } from '../../../core/ui/icon.component';
@@ -36,6 +37,8 @@ const isSecondTap = ({ detail }: MouseEvent) => detail > 1;
   imports: [FaultComponent, IconComponent, SelectPhoneComponent, TranslatePipe, WInputComponent],
   host: { class: 'contact-editor' },
   templateUrl: './client-contact-picker.component.html',
+  styleUrl: './client-contact-picker.component.css',
+  encapsulation: ViewEncapsulation.None,
 })
 export class ClientContactPickerComponent implements OnChanges {
   private readonly host: HTMLElement = inject(ElementRef).nativeElement;

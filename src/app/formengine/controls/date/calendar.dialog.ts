@@ -9,6 +9,7 @@ import {
   linkedSignal,
   signal,
   viewChild,
+  ViewEncapsulation,
 } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { DateTz, format, readDate } from '../../../core/dates';
@@ -33,6 +34,8 @@ import {
   selector: 'date-picker-calendar',
   imports: [IconComponent, TranslatePipe],
   templateUrl: './calendar.dialog.html',
+  styleUrl: './calendar.dialog.css',
+  encapsulation: ViewEncapsulation.None,
 })
 export class DatePickerCalendarComponent {
   private readonly config = inject(ConfigService);

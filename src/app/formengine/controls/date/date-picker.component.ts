@@ -10,6 +10,7 @@ import {
   signal,
   SimpleChanges,
   viewChild,
+  ViewEncapsulation,
 } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
@@ -31,6 +32,8 @@ const looks = { input: 'input _input', button: 'btn _light _button', link: 'link
     '[class._inline]': 'type() !== "input"',
   },
   templateUrl: './date-picker.component.html',
+  styleUrl: './date-picker.component.css',
+  encapsulation: ViewEncapsulation.None,
 })
 export class DatePickerComponent implements OnChanges, OnInit {
   private readonly host: HTMLElement = inject(ElementRef).nativeElement;

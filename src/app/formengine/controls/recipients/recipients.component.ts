@@ -1,5 +1,13 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { Component, contentChild, input, output, signal, TemplateRef } from '@angular/core';
+import {
+  Component,
+  contentChild,
+  input,
+  output,
+  signal,
+  TemplateRef,
+  ViewEncapsulation,
+} from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { IconComponent } from '../../../core/ui/icon.component';
 
@@ -17,6 +25,8 @@ import { IconComponent } from '../../../core/ui/icon.component';
     '[attr.aria-label]': 'label()',
   },
   templateUrl: './recipients.component.html',
+  styleUrl: './recipients.component.css',
+  encapsulation: ViewEncapsulation.None,
 })
 export class RecipientsComponent {
   readonly label = input.required<string>();
