@@ -43,6 +43,12 @@ const kinds = {
   '*.spec.ts': [],
 };
 
+const encapsulatedSheet = {
+  selector:
+    'Decorator ObjectExpression:has(> Property[key.name=/^styleUrls?$/]):not(:has(> Property[key.name="encapsulation"]))',
+  message: 'A component with a sheet sets ViewEncapsulation.None: see src/styles/README.md.',
+};
+
 const arrows = Object.entries(folders).flatMap(([folder, here]) =>
   Object.entries(kinds).map(([kind, ofKind]) => {
     const bans = [...here, ...ofKind];
@@ -61,6 +67,7 @@ const arrows = Object.entries(folders).flatMap(([folder, here]) =>
         ],
         'no-restricted-syntax': [
           'error',
+          encapsulatedSheet,
           ...bans
             .filter(({ lazy }) => lazy)
             .map(({ regex, message }) => ({
