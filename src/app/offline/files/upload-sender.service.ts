@@ -5,6 +5,7 @@ import {
   HttpHeaders,
   HttpRequest,
   HttpResponse,
+  HttpXhrBackend,
 } from '@angular/common/http';
 import { inject, Service } from '@angular/core';
 import { filter, lastValueFrom, merge, takeUntil, tap, timeout } from 'rxjs';
@@ -13,7 +14,6 @@ import { HttpService, Reply } from '../../core/http.service';
 import { NetworkService } from '../../core/network.service';
 import { isRecord } from '../../core/records';
 import { AuthRefreshInterceptor } from '../../signin/auth-refresh.interceptor';
-import { UPLOAD_BACKEND } from './upload-backend';
 import type { UploadedFile, UploadOutcome, UploadReply } from './upload.model';
 
 /** Milliseconds without a byte sent or an answer. An upload that moves may take as long as it needs. */
@@ -26,7 +26,8 @@ export class UploadSenderService {
   private readonly http = inject(HttpService);
   private readonly network = inject(NetworkService);
   private readonly session = inject(AuthRefreshInterceptor);
-  private readonly backend = inject(UPLOAD_BACKEND);
+  /** The app's other requests use `fetch`, which can't report upload progress. */
+  private readonly backend = inject(HttpXhrBackend);
 
   /** `path` lies below the server's app path. An expired token is renewed on the way. */
   async send<T = UploadedFile[]>(
@@ -49,8 +50,9 @@ export class UploadSenderService {
       this.network.isOnline$.pipe(filter((online) => !online)),
       this.core.on('logout'),
     );
+    const request = new HttpRequest('POST', url, body, { headers, reportUploadProgress: true });
     const events = this.session
-      .intercept(new HttpRequest('POST', url, body, { headers }), this.backend)
+      .intercept(request, (sent) => this.backend.handle(sent))
       .pipe(
         timeout(LONGEST_SILENCE),
         takeUntil(cutOff),
@@ -67,7 +69,9 @@ export class UploadSenderService {
       const failure = new HttpErrorResponse({ status, url, error: reply });
       return { end: 'refused', failure, message: reply.message, reply };
     } catch (failure) {
-      if (!(failure instanceof HttpErrorResponse && failure.status)) return unreached(failure);
+      // Status 0 is no answer. A 2xx error is a body that isn't JSON, such as a captive portal's page.
+      if (!(failure instanceof HttpErrorResponse) || failure.status < 300)
+        return unreached(failure);
       return { end: 'refused', failure, message: (failure.error as Reply | null)?.message };
     }
   }

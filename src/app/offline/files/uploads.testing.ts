@@ -1,16 +1,8 @@
-import { HttpBackend, HttpHandlerFn } from '@angular/common/http';
-import { inject } from '@angular/core';
+import { HttpBackend, HttpXhrBackend } from '@angular/common/http';
 import type { MediaFile } from '../../core/media-file';
-import { UPLOAD_BACKEND } from './upload-backend';
 
-/** A provider: uploads go to the server that the test plays, like all other requests. */
-export const playedUploads = {
-  provide: UPLOAD_BACKEND,
-  useFactory: (): HttpHandlerFn => {
-    const backend = inject(HttpBackend);
-    return (request) => backend.handle(request);
-  },
-};
+/** A provider that sends uploads to the test's fake server, like all other requests. */
+export const playedUploads = { provide: HttpXhrBackend, useExisting: HttpBackend };
 
 /** A picked file that holds its own name as text. */
 export function pickedFile(name: string, changes: Partial<MediaFile> = {}): MediaFile {
