@@ -22,7 +22,14 @@ export class ScreensService {
 const segmentsOf = (path: string) => path.split('/').filter(Boolean);
 
 async function withChildren({ loadChildren, ...route }: Route): Promise<Route> {
-  return loadChildren ? { ...route, children: (await loadChildren()) as Routes } : route;
+  if (!loadChildren) return route;
+  try {
+    return { ...route, children: (await loadChildren()) as Routes };
+  } catch (error) {
+    // The other areas must still work. This one has no screens until the next `load`.
+    console.error(`Error while loading the routes of ${route.path}`, error);
+    return { ...route, children: [] };
+  }
 }
 
 /** A route file inside an area isn't loaded: every address below it counts as a screen. */

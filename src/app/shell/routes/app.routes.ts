@@ -12,14 +12,19 @@ import { screen } from './route-helpers';
 const withTexts = (load: () => Promise<Type<unknown>>) => async () =>
   (await Promise.all([load(), inject(TextsService).load()]))[0];
 
+const importFrame = () => import('../user-layout/user-layout.component');
+
 /** The frame around the screens of a signed-in user. Its menus need to know the screens of both areas. */
 const loadFrame = withTexts(async () => {
-  const [frame] = await Promise.all([
-    import('../user-layout/user-layout.component'),
-    inject(ScreensService).load(),
-  ]);
+  const [frame] = await Promise.all([importFrame(), inject(ScreensService).load()]);
   return frame.UserLayoutComponent;
 });
+
+/** Fetches the frame beside an area's route file, which saves a round trip. `loadFrame` reports a failure. */
+const withFrame = (load: () => Promise<Routes>) => () => {
+  importFrame().catch(() => undefined);
+  return load();
+};
 
 /** For whoever is signed in, in either role or in none. */
 export const userScreens: Routes = [
@@ -55,13 +60,13 @@ export const appRoutes: Routes = [
     path: 'fieldworker',
     canActivate: [FieldworkerGuard],
     loadComponent: loadFrame,
-    loadChildren: async () => (await import('./fieldworker.routes')).fieldworkerRoutes,
+    loadChildren: withFrame(async () => (await import('./fieldworker.routes')).fieldworkerRoutes),
   },
   {
     path: 'estimator',
     canActivate: [EstimatorGuard],
     loadComponent: loadFrame,
-    loadChildren: async () => (await import('./estimator.routes')).estimatorRoutes,
+    loadChildren: withFrame(async () => (await import('./estimator.routes')).estimatorRoutes),
   },
   {
     path: '',

@@ -20,6 +20,7 @@ const routes: Route[] = [
     ],
   },
   { path: 'fieldworker', loadChildren: async () => [screen('dashboard')] },
+  { path: 'unreachable', loadChildren: () => Promise.reject(new Error('offline')) },
   { path: '', children: [screen('messenger'), screen('forms')] },
   { path: '**', redirectTo: 'profile' },
 ];
@@ -39,6 +40,8 @@ it.each<[who: string, Audience[], Record<string, string[]>]>([
     { foot: ['usDashboard', 'usChat', 'usForms'], side: ['usForms'] },
   ],
 ])('%s is led to the screens and dialogs that exist for them', async (_, audiences, expected) => {
+  const logged = vi.spyOn(console, 'error').mockReturnValue();
+  onTestFinished(() => logged.mockRestore());
   TestBed.configureTestingModule({ providers: [provideRouter(routes)] });
   const screens = TestBed.inject(ScreensService);
   await screens.load();
