@@ -23,11 +23,11 @@ const floors = [
 ];
 
 const subjectService = new RegExp(`^(${subjects.join('|')})/.*\\.service$`);
+const serverRecords = /^\.\.\/\.\.\/server\/.+\/records$/;
+const testFile = /\.(spec|testing)\.ts$/;
 
-/** The imports that may point upwards. Both paths are relative to src/app. */
+/** The imports that may point upwards, besides those of tests. Both paths are relative to src/app. */
 const allowed: [from: RegExp, to: RegExp][] = [
-  // A test may put together whatever it needs, except in core/.
-  [/^(?!core\/).*\.(spec|testing)\.ts$/, /./],
   // The picker of a subject's records asks that subject's service.
   [
     /^formengine\/(controls\/(records|estimator)\/|filters\/|kinds\/record-pickers)/,
@@ -52,6 +52,20 @@ const appPath = (path: string) => relative(appRoot, path).replaceAll(sep, '/');
 const folderOf = (path: string) => path.split('/')[0];
 const floorOf = (path: string) => floors.findIndex((floor) => floor.includes(folderOf(path)));
 
+/** Why one file may not import another, if it may not. */
+function faultOf(from: string, to: string): string | undefined {
+  if (floorOf(to) < 0) {
+    if (serverRecords.test(to)) return undefined;
+    return "Outside src/app, only the server's records.ts files may be imported.";
+  }
+  if (to.endsWith('.testing') && !testFile.test(from)) return 'Only tests import test helpers.';
+  if (floorOf(to) <= floorOf(from)) return undefined;
+  if (testFile.test(from) && folderOf(from) !== 'core') return undefined;
+  if (allowed.some(([importer, imported]) => importer.test(from) && imported.test(to)))
+    return undefined;
+  return `${folderOf(from)}/ may not import ${to}: move what both need to a lower floor.`;
+}
+
 export const floorsRule: Rule.RuleModule = {
   create(context): Rule.RuleListener {
     const from = appPath(context.filename);
@@ -64,12 +78,8 @@ export const floorsRule: Rule.RuleModule = {
       'Literal.source'(node: Rule.Node) {
         const source = String((node as { value: unknown }).value);
         if (!source.startsWith('.')) return;
-        const to = appPath(join(dirname(context.filename), source));
-        if (floorOf(to) <= floorOf(from)) return;
-        if (allowed.some(([importer, imported]) => importer.test(from) && imported.test(to)))
-          return;
-        const message = `${folderOf(from)}/ may not import ${to}: move what both need to a lower floor.`;
-        context.report({ node, message });
+        const message = faultOf(from, appPath(join(dirname(context.filename), source)));
+        if (message) context.report({ node, message });
       },
     };
   },
