@@ -1,6 +1,9 @@
 import { effect, Signal, signal, Type } from '@angular/core';
 
-/** A component that is fetched once it is needed, and stays; for `ngComponentOutlet`. Runs in an injection context. */
+/**
+ * Loads a component for `ngComponentOutlet` when it is first needed. Prefer `@defer`; this is for what lives as long as
+ * the page, because a `@defer` block never retries a failed load. Call it in an injection context.
+ */
 export function loadWhen<T>(
   needed: () => unknown,
   load: () => Promise<Type<T>>,
