@@ -4,7 +4,15 @@ import { createAdaptorServer } from '@hono/node-server';
 import { Hono } from 'hono';
 import { cors } from 'hono/cors';
 import { clientsDomains } from './clients/domains.ts';
-import { bodyOf, type Domain, type Env, Refusal, refusalOf, type Server } from './core/domain.ts';
+import {
+  BODY_LIMITS,
+  bodyOf,
+  type Domain,
+  type Env,
+  Refusal,
+  refusalOf,
+  type Server,
+} from './core/domain.ts';
 import { Store } from './core/store.ts';
 import { devDomain } from './dev/dev.ts';
 import { estimatesDomains } from './estimates/domains.ts';
@@ -83,17 +91,17 @@ function appOf(server: Server, options: ServerOptions): Hono<Env> {
   const { store } = server;
   const app = new Hono<Env>({ strict: false }); // a "/" at the end makes no difference
 
-  app.use(
-    cors({
-      origin: '*',
-      allowMethods: ['GET', 'POST', 'PUT'],
-      allowHeaders: [
-        ...['authorization', 'version', 'role', 'firebase-token', 'device-id'],
-        ...['content-type', 'x-jwt-token'],
-      ],
-      maxAge: 600,
-    }),
-  );
+  const allowAnyOrigin = cors({
+    origin: '*',
+    allowMethods: ['GET', 'POST', 'PUT'],
+    allowHeaders: [
+      ...['authorization', 'version', 'role', 'firebase-token', 'device-id'],
+      ...['content-type', 'x-jwt-token'],
+    ],
+    maxAge: 600,
+  });
+  // no web page may read the outbox, with its passcodes and reset links
+  app.use((c, next) => (c.req.path.startsWith('/dev/') ? next() : allowAnyOrigin(c, next)));
   app.use((c, next) => {
     const web = options.publicUrl ?? new URL('/', c.req.url).href;
     c.set('web', web.endsWith('/') ? web : `${web}/`);
@@ -111,7 +119,7 @@ function appOf(server: Server, options: ServerOptions): Hono<Env> {
           web: c.var.web,
           params: c.req.param(),
           query: c.req.query(),
-          body: await bodyOf(c),
+          body: await bodyOf(c, BODY_LIMITS.user),
         };
         return c.json(once(request, c.req.path, () => answer(method, call, request)));
       });

@@ -1,6 +1,7 @@
 /** What the server's domains (users, tags, leads …) are made of; each subject lists its own in domains.ts. */
 import { createHash } from 'node:crypto';
 import type { Context, Hono } from 'hono';
+import { bodyLimit } from 'hono/body-limit';
 import type { ContentfulStatusCode } from 'hono/utils/http-status';
 import type { User } from '../signin/users.ts';
 import type { Flag, TextFlag } from './records.ts';
@@ -10,6 +11,7 @@ export interface Domain {
   /**
    * What signed-in users ask for, by method and path below /app: `'POST /leads/delete'`, `'GET /leads/fetch/:id'`.
    * A call runs in one transaction and gives the `data` of its reply, or a `Reply` when that has another shape.
+   * It is for estimators only, unless it is wrapped in `forFieldWorkers` or `forEverybody` (access.ts).
    */
   calls?: Record<string, Call>;
   /** Addresses with rules of their own: without a token, or with pages and files instead of JSON. */
@@ -27,6 +29,8 @@ export interface Call {
   reads?: boolean;
   /** The temporary ids of these records reach the call as they were sent. */
   makes?: Temporary[];
+  /** Who may use the call besides estimators: see access.ts. */
+  openTo?: 'field workers' | 'everybody';
 }
 
 export const reading = (call: Call): Call => Object.assign(call, { reads: true });
@@ -103,9 +107,17 @@ export function existing<T>(row: T | undefined, what: string, status = 404): T {
   return row;
 }
 
-/** The JSON or form fields of a request. */
-export async function bodyOf({ req }: Context): Promise<Body> {
+/** The largest bodies, in bytes: from anybody, and from a signed-in user, who sends uploads and saves. */
+export const BODY_LIMITS = { guest: 1024 * 1024, user: 100 * 1024 * 1024 };
+
+/** The JSON or form fields of a request. A body over the limit is refused before it is read whole. */
+export async function bodyOf(c: Context, maxSize = BODY_LIMITS.guest): Promise<Body> {
+  const { req } = c;
   if (req.method !== 'POST') return {};
+  const onError = () => {
+    throw new Refusal(413, 'This request is too large');
+  };
+  await bodyLimit({ maxSize, onError })(c, async () => undefined);
   const isForm = /^(multipart|application\/x-www)/.test(req.header('content-type') ?? '');
   try {
     const body = isForm

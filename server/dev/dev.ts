@@ -1,5 +1,6 @@
 /** Aids for developers and tests, served to this machine only. */
 import { getConnInfo } from '@hono/node-server/conninfo';
+import type { Context } from 'hono';
 import { html } from 'hono/html';
 import { addManyClients } from '../clients/clients.seed.ts';
 import { bodyOf, type Domain, Refusal } from '../core/domain.ts';
@@ -10,14 +11,26 @@ import { type Push, sendPush } from '../messaging/push.ts';
 import { expireTokens, setInactive } from '../signin/session.ts';
 import { users } from '../signin/users.ts';
 
+/**
+ * A foreign web page that is open on this machine has a local address too. It is told by its `Origin`, or by the `Host`
+ * when it has pointed its own name at this machine.
+ */
+function isFromThisMachine(c: Context): boolean {
+  const { hostname, origin } = new URL(c.req.url);
+  return (
+    /^(::ffff:)?127\.|^::1$/.test(getConnInfo(c).remote.address ?? '') &&
+    /(^|\.)localhost$|^127(\.\d+){3}$|^\[::1\]$/.test(hostname) &&
+    (c.req.header('origin') ?? origin) === origin
+  );
+}
+
 export const devDomain: Domain = {
   routes(app, server) {
     if (!server.devAids) return;
     const { store } = server;
 
     app.use('/dev/*', (c, next) => {
-      const address = getConnInfo(c).remote.address ?? '';
-      if (!/^(::ffff:)?127\.|^::1$/.test(address)) throw new Refusal(403, 'Only for this machine');
+      if (!isFromThisMachine(c)) throw new Refusal(403, 'Only for this machine');
       return next();
     });
 

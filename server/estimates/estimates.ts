@@ -2,6 +2,7 @@
 import { wholeClient } from '../clients/clients.nesting.ts';
 import { clientRow } from '../clients/clients.rows.ts';
 import { clients } from '../clients/tables.ts';
+import { forFieldWorkers } from '../core/access.ts';
 import {
   type CallRequest,
   digestOf,
@@ -56,14 +57,14 @@ function project(request: CallRequest) {
 
 export const estimatesDomain: Domain = {
   calls: {
-    'POST /estimates/save': save('estimate'),
-    'POST /workorder/create_force': save('workorder'),
-    'POST /invoices/create_force': save('invoice'),
-    'POST /estimates/confirm': making(['lead'], confirm),
+    'POST /estimates/save': forFieldWorkers(save('estimate')),
+    'POST /workorder/create_force': forFieldWorkers(save('workorder')),
+    'POST /invoices/create_force': forFieldWorkers(save('invoice')),
+    'POST /estimates/confirm': forFieldWorkers(making(['lead'], confirm)),
     'GET /project/details/:lead_id': project,
     'POST /project/details/:lead_id': reading(project),
 
-    'GET /estimates/fetch/:estimate_id': (request) => {
+    'GET /estimates/fetch/:estimate_id': forFieldWorkers((request) => {
       const { store, params } = request;
       const estimate = existing(store.get(estimates, idOf(params.estimate_id)), 'estimate', 200);
       const tax = localTax(store.need(leads, estimate.lead).place.state);
@@ -72,7 +73,7 @@ export const estimatesDomain: Domain = {
         data: wholeEstimate(request, estimate),
         IsTaxRecomendationWarning: tax ? { name: tax.name, value: tax.value } : null,
       });
-    },
+    }),
 
     'POST /estimates/update_status': (request) => {
       const { store, body } = request;
@@ -92,7 +93,7 @@ export const estimatesDomain: Domain = {
       noteOnEstimate(request, estimate, `was assigned to ${nameOfEstimator(store, estimator)}`);
     },
 
-    'POST /estimatesservices/update_status': (request) => {
+    'POST /estimatesservices/update_status': forFieldWorkers((request) => {
       const { store, body } = request;
       const line = existing(store.get(lines, idOf(body.estimates_services_id)), 'line');
       const status = sentLineStatus(body.estimates_services_status_id);
@@ -105,6 +106,6 @@ export const estimatesDomain: Domain = {
       }
       const open = store.list(lines, { estimate: line.estimate, status: lineStatus.new });
       return new Reply({ status: 'ok', exists_unfinished: open.some(counts) });
-    },
+    }),
   },
 };

@@ -1,4 +1,5 @@
 /** When people worked: their clocking in and out, and what it adds up to in a week. */
+import { forEverybody } from '../core/access.ts';
 import { addDays, now, today } from '../core/clock.ts';
 import { type CallRequest, type Domain, Refusal, text } from '../core/domain.ts';
 import type { DateTime, Day } from '../core/records.ts';
@@ -135,11 +136,11 @@ function timer({ store, user, body }: CallRequest): TimerReply {
 
 export const trackerDomain: Domain = {
   calls: {
-    'GET /tracker/:date': ({ store, user, params: { date = '' } }) => {
+    'GET /tracker/:date': forEverybody(({ store, user, params: { date = '' } }) => {
       if (!isTime(`${date} 00:00:00`)) throw new Refusal(400, 'This is not a date');
       return trackerData(store, user.id, date);
-    },
-    'POST /tracker/timer': timer,
+    }),
+    'POST /tracker/timer': forEverybody(timer),
   },
 
   /** Two weeks of work behind every field worker and estimator; one of them is at work now. */

@@ -1,4 +1,5 @@
 /** Files that people have sent, and whose they are. Whoever knows the address of one may read it. */
+import { randomInt } from 'node:crypto';
 import { etag, RETAINED_304_HEADERS } from 'hono/etag';
 import { now } from '../core/clock.ts';
 import { type Domain, Refusal, text } from '../core/domain.ts';
@@ -64,10 +65,19 @@ export function addFile(store: Store, file: NewFile): StoredFile {
     created_at: now(),
     updated_at: now(),
   });
-  const path = `uploads/clients_files/${client}/${added.id}/${name}`;
+  const path = storedPath('clients_files', client, added.id, name);
   store.change(files, added.id, { path });
   store.setContents(path, bytes);
   return { ...added, path };
+}
+
+// Without vowels, "m" and "p", a key can't spell a word that the app looks for in a path ("tmp", "pdf", those below).
+const KEY_LETTERS = 'bcdfghjklnqrstvwxz';
+
+/** A new path for a file. Files are served without a token, so the path has a key that can't be guessed. */
+export function storedPath(kind: string, client: number, id: number, name: string): Path {
+  const key = Array.from({ length: 32 }, () => KEY_LETTERS[randomInt(KEY_LETTERS.length)]).join('');
+  return `uploads/${kind}/${client}/${id}-${key}/${name}`;
 }
 
 /** The app tells the server's own pictures by these words. */
@@ -92,8 +102,8 @@ export function pathOf(named: unknown): Path {
 
 /** The file that a request names, see `pathOf`. */
 export function fileAt(store: Store, named: unknown): StoredFile | undefined {
-  const [, , , id] = pathOf(named).split('/');
-  const file = store.get(files, Number(id) || 0);
+  const [, , , folder = ''] = pathOf(named).split('/');
+  const file = store.get(files, parseInt(folder) || 0);
   // an address may have had its letters escaped on the way
   const spellings = file ? [file.path, encodeURI(file.path)] : [];
   return spellings.includes(pathOf(named)) ? file : undefined;

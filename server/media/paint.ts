@@ -1,4 +1,5 @@
 /** Pictures that are drawn on. One keeps its address; its untouched form and its drawing are kept beside it. */
+import { forFieldWorkers } from '../core/access.ts';
 import { now } from '../core/clock.ts';
 import { type Domain, existing, reading, Refusal, sentFiles, text } from '../core/domain.ts';
 import { kindOf } from './file-kinds.ts';
@@ -9,21 +10,23 @@ const isPicture = (type = '') => type.startsWith('image/');
 
 export const paintDomain: Domain = {
   calls: {
-    'POST /paint/source': reading(({ store, body }) => {
-      const named = fileAt(store, body.file);
-      const file = existing(isPicture(named?.type) ? named : undefined, 'picture');
-      const { paint } = file;
-      return {
-        paint_id: paint && file.id,
-        paint_path: file.path,
-        paint_source_path: paint && paint.source,
-        paint_source_data: paint && paint.canvas,
-        created_at: paint && file.created_at,
-        updated_at: paint && file.updated_at,
-      };
-    }),
+    'POST /paint/source': forFieldWorkers(
+      reading(({ store, body }) => {
+        const named = fileAt(store, body.file);
+        const file = existing(isPicture(named?.type) ? named : undefined, 'picture');
+        const { paint } = file;
+        return {
+          paint_id: paint && file.id,
+          paint_path: file.path,
+          paint_source_path: paint && paint.source,
+          paint_source_data: paint && paint.canvas,
+          created_at: paint && file.created_at,
+          updated_at: paint && file.updated_at,
+        };
+      }),
+    ),
 
-    'POST /paint/save': ({ store, user, body }) => {
+    'POST /paint/save': forFieldWorkers(({ store, user, body }) => {
       const [edited] = sentFiles(body);
       const type = edited && kindOf(edited.bytes)?.type;
       if (!edited || !isPicture(type)) throw new Refusal(422, 'The edited picture is missing');
@@ -38,6 +41,6 @@ export const paintDomain: Domain = {
       const canvas = objects || (file.paint?.canvas ?? null);
       store.change(files, file.id, { type, paint: { source, canvas }, updated_at: now() });
       return { filepath: file.path, paint_path: file.path, paint_id: file.id };
-    },
+    }),
   },
 };

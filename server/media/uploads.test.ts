@@ -60,10 +60,18 @@ test('a name is made fit for a path, and the file can be read at its address', a
   ] as const;
   for (const [sent, name] of cases) {
     const row = await add(sent, jpeg(sent));
-    assert.equal(row.filepath, `uploads/clients_files/10001/${row.id}/${name}`);
+    const withoutKey = row.filepath.replace(/-[a-z]{32}\//, '/');
+    assert.equal(withoutKey, `uploads/clients_files/10001/${row.id}/${name}`);
     assert.equal(row.original_filename, sent);
     assert.deepEqual(await contentAt(`${row.url}?17`), jpeg(sent));
   }
+});
+
+test("one file's address doesn't lead to the next one", async () => {
+  const { add } = await withLead();
+  const [mine, next] = [await add('oak.jpg', jpeg('1')), await add('oak.jpg', jpeg('2'))];
+  assert.equal(next.id, mine.id + 1);
+  assert.equal((await fetch(mine.url.replace(`/${mine.id}`, `/${next.id}`))).status, 404);
 });
 
 test('a recording is served in pieces', async () => {

@@ -1,4 +1,5 @@
 /** Files come to the records of a project, are hidden from the client, and go. */
+import { forFieldWorkers } from '../core/access.ts';
 import {
   type Call,
   type CallRequest,
@@ -21,19 +22,19 @@ import { isRepeat, takeFiles } from './sent-files.ts';
 export const uploadsDomain: Domain = {
   calls: {
     'POST /leads/preupload': preupload,
-    'POST /estimates/preupload': preupload,
-    'POST /estimates/services/preupload': preupload,
+    'POST /estimates/preupload': forFieldWorkers(preupload),
+    'POST /estimates/services/preupload': forFieldWorkers(preupload),
     'POST /leads/upload': (request) => {
       const { lead_id, Lead_id } = request.body;
       const id = idOf(lead_id) || realId(request, 'lead', Lead_id);
       return upload(request, { kind: 'lead', id });
     },
-    'POST /estimates/upload': (request) => {
+    'POST /estimates/upload': forFieldWorkers((request) => {
       const invoice = idOf(request.body.invoice_id);
       const owner: Owner = invoice ? { kind: 'invoice', id: invoice } : namedEstimate(request);
       return upload(request, owner);
-    },
-    'POST /estimates/services/upload': (request) => {
+    }),
+    'POST /estimates/services/upload': forFieldWorkers((request) => {
       const line = namedLine(request);
       if (!line) return upload(request, namedEstimate(request));
       const owner: Owner = { kind: 'line', id: line.id };
@@ -41,20 +42,20 @@ export const uploadsDomain: Domain = {
       const taken = upload(request, owner);
       if (filesOf(request.store, owner).length > had) noteOnLine(request, line, 'were added to');
       return taken;
-    },
-    'POST /workorders/upload': (request) => {
+    }),
+    'POST /workorders/upload': forFieldWorkers((request) => {
       const { id, workorder_id } = request.body;
       const workorder = ownId(id) || idOf(workorder_id) || realId(request, 'workorder', id);
       return upload(request, { kind: 'workorder', id: workorder });
-    },
+    }),
 
-    'GET /files/:id/delete': deleteFile,
-    'POST /files/:id/delete': deleteFile,
+    'GET /files/:id/delete': forFieldWorkers(deleteFile),
+    'POST /files/:id/delete': forFieldWorkers(deleteFile),
 
     'POST /leads/hide_photo': hidePhoto('lead'),
-    'POST /estimates/hide_photo': hidePhoto('estimate'),
-    'POST /workorders/hide_photo': hidePhoto('workorder'),
-    'POST /invoices/hide_photo': hidePhoto('invoice'),
+    'POST /estimates/hide_photo': forFieldWorkers(hidePhoto('estimate')),
+    'POST /workorders/hide_photo': forFieldWorkers(hidePhoto('workorder')),
+    'POST /invoices/hide_photo': forFieldWorkers(hidePhoto('invoice')),
   },
 };
 

@@ -1,9 +1,11 @@
 /** The way of every call, whether it comes to its own address or out of a device's queue. */
+import { checkAccess } from '../core/access.ts';
 import { type Call, type CallRequest, Reply } from '../core/domain.ts';
 import { withRealIds } from './temporary-ids.ts';
 
 /** Gives the body of the reply. A call that throws has changed nothing. */
 export function answer(method: string, call: Call, sent: CallRequest): object {
+  checkAccess(call, sent.user);
   return sent.store.transaction(() => {
     const [params, query, body] = withRealIds(sent, [sent.params, sent.query, sent.body], {
       reads: method === 'GET' || call.reads,

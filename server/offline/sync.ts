@@ -1,4 +1,5 @@
 /** What a device has queued without network, sent in one go. */
+import { forEverybody } from '../core/access.ts';
 import {
   type Body,
   type CallRequest,
@@ -54,7 +55,7 @@ function run(request: CallRequest, entry: Body, domains: Domain[]): void {
 
 export const syncDomain = (domains: () => Domain[]): Domain => ({
   calls: {
-    'POST /sync': (request) => {
+    'POST /sync': forEverybody((request) => {
       // the newest entry comes first, but those of the clock come in their order
       const entries = listOf(request.body.requests).map(objectOf);
       const clock = entries.filter((entry) => pathOf(entry) === timer);
@@ -69,6 +70,6 @@ export const syncDomain = (domains: () => Domain[]): Domain => ({
         }
       }
       return { not_accepted: refused.size ? Object.fromEntries(refused) : [] };
-    },
+    }),
   },
 });

@@ -1,5 +1,6 @@
 /** The company's schedule in a user's own calendar. This page stands in for the calendar's provider. */
 import { html } from 'hono/html';
+import { forEverybody } from '../core/access.ts';
 import { type Domain, flag, Reply } from '../core/domain.ts';
 import { page } from '../core/page.ts';
 import { endLinks, linkCode, linkOwner } from './links.ts';
@@ -7,12 +8,13 @@ import { users } from './users.ts';
 
 export const calendarDomain: Domain = {
   calls: {
-    'GET /users/getGoogleAuthUrl': ({ store, user, web }) => {
+    'GET /users/getGoogleAuthUrl': forEverybody(({ store, user, web }) => {
       const url = `${web}calendar/authorize?code=${linkCode(store, 'calendar', user)}`;
       return new Reply({ status: true, url });
-    },
-    'GET /users/getGoogleSyncStatus': ({ user }) =>
-      new Reply({ status: true, google_synchronisation: flag(user.googleSync) }),
+    }),
+    'GET /users/getGoogleSyncStatus': forEverybody(
+      ({ user }) => new Reply({ status: true, google_synchronisation: flag(user.googleSync) }),
+    ),
   },
 
   routes(app, { store }) {

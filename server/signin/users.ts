@@ -1,5 +1,6 @@
 /** The people of the company: who they are, what they may do, their passwords. */
 import { randomBytes, randomUUID, scryptSync, timingSafeEqual } from 'node:crypto';
+import { forEverybody } from '../core/access.ts';
 import { type Domain, type Reader, text } from '../core/domain.ts';
 import type { Clock, Path } from '../core/records.ts';
 import { type Row, type Store, table } from '../core/store.ts';
@@ -74,10 +75,13 @@ export function hasPassword(user: User | undefined, password: string): boolean {
 
 export const usersDomain: Domain = {
   calls: {
-    'GET /allUsers': ({ store, web }) => store.list(users).map((user) => userRow(user, web)),
-    'GET /users': ({ store, web }) =>
+    'GET /allUsers': forEverybody(({ store, web }) =>
+      store.list(users).map((user) => userRow(user, web)),
+    ),
+    'GET /users': forEverybody(({ store, web }) =>
       store.list(users, { inactive: false }).map((user) => userRow(user, web)),
-    'POST /users/picture': ({ store, user, body }) => {
+    ),
+    'POST /users/picture': forEverybody(({ store, user, body }) => {
       const bytes = Buffer.from(text(body.dataUrl).replace(/^data:[^,]*,/, ''), 'base64');
       const kind = kindOf(bytes);
       if (kind?.extension !== 'jpg' && kind?.extension !== 'png') {
@@ -91,7 +95,7 @@ export const usersDomain: Domain = {
       store.setContents(picture, bytes);
       store.change(users, user.id, { picture });
       return { picture };
-    },
+    }),
   },
   seed,
 };

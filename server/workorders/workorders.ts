@@ -1,4 +1,5 @@
 /** Work orders: the estimates that the client has accepted, until the work is done. */
+import { forFieldWorkers } from '../core/access.ts';
 import { type CallRequest, type Domain, existing, reading, Reply } from '../core/domain.ts';
 import { idOf, idsOf, isGiven, objectOf } from '../core/fields.ts';
 import { anyOf, folded, inDays, inRange, narrow, paged, saying } from '../core/listing.ts';
@@ -60,12 +61,12 @@ export const workordersDomain: Domain = {
     'POST /workorders/get/:page': reading(list),
     'POST /workorders/get/:page/:size': reading(list),
 
-    'GET /workorders/fetch/:workorder_id': (request) => {
+    'GET /workorders/fetch/:workorder_id': forFieldWorkers((request) => {
       const workorder = request.store.get(workorders, idOf(request.params.workorder_id));
       return wholeWorkorder(request, existing(workorder, 'work order', 200));
-    },
+    }),
 
-    'POST /workorders/update_status': (request) => {
+    'POST /workorders/update_status': forFieldWorkers((request) => {
       const { store, body } = request;
       const workorder = existing(store.get(workorders, idOf(body.workorder_id)), 'work order', 200);
       const status =
@@ -74,6 +75,6 @@ export const workordersDomain: Domain = {
           : idOf(body.workorder_status_id);
       const invoice = setWorkorderStatus(request, workorder, status);
       return new Reply({ status: true, invoice_id: invoice?.id });
-    },
+    }),
   },
 };

@@ -1,4 +1,5 @@
 /** What the company sells, and the crews and machines that it works with. */
+import { forEverybody } from '../../core/access.ts';
 import { type Domain, textFlag } from '../../core/domain.ts';
 import type { Flag } from '../../core/records.ts';
 import { type Row, type Store, table } from '../../core/store.ts';
@@ -174,7 +175,7 @@ function tree(store: Store, kind: Category['kind'], parent: number | null = null
 
 export const catalogueDomain: Domain = {
   calls: {
-    'GET /estimates/items': ({ store }) => {
+    'GET /estimates/items': forEverybody(({ store }) => {
       const sold = (kind: Item['kind']) =>
         store.list(items, { kind, off: false }).map((item) => catalogueItem(store, item));
       const machines = (vehicle_trailer: Flag, vehicle_tool: Flag): TransportRow[] =>
@@ -187,11 +188,11 @@ export const catalogueDomain: Domain = {
         tools: machines(0, 1),
         transport: { vehicles: machines(0, 0), trailers: machines(1, 0) },
       };
-    },
-    'GET /estimates/allCategoriesWithItems': ({ store }) => ({
+    }),
+    'GET /estimates/allCategoriesWithItems': forEverybody(({ store }) => ({
       categoriesWithServices: tree(store, 'service'),
       categoriesWithProducts: tree(store, 'product'),
       bundles: store.list(items, { kind: 'bundle' }).map((item) => catalogueItem(store, item)),
-    }),
+    })),
   },
 };

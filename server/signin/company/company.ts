@@ -1,4 +1,5 @@
 /** The company itself: its settings, brands, taxes, and the lists that its records choose from. */
+import { forEverybody } from '../../core/access.ts';
 import { timezone, today } from '../../core/clock.ts';
 import { type Domain, flag, Reply, textFlag } from '../../core/domain.ts';
 import type { Html } from '../../core/records.ts';
@@ -47,7 +48,7 @@ function configuration(store: Store, web: string): Configuration {
 
 export const companyDomain: Domain = {
   calls: {
-    'GET /configurations': ({ store, web }) => new Reply(configuration(store, web)),
+    'GET /configurations': forEverybody(({ store, web }) => new Reply(configuration(store, web))),
   },
   seed: (store) => void store.add(settings, firstSettings()),
 };

@@ -1,4 +1,5 @@
 /** Short labels on clients and leads, shared by the whole company. */
+import { forEverybody } from '../../core/access.ts';
 import { type Domain, text } from '../../core/domain.ts';
 import { listOf, objectOf } from '../../core/fields.ts';
 import { type Row, type Store, table } from '../../core/store.ts';
@@ -38,12 +39,12 @@ export function tagsNamed(store: Store, sent: unknown): number[] {
 
 export const tagsDomain: Domain = {
   calls: {
-    'GET /tags': ({ store }) => ({
+    'GET /tags': forEverybody(({ store }) => ({
       tags: store
         .list(tags)
         .map(tagRow)
         .sort((one, other) => one.name.localeCompare(other.name)),
-    }),
+    })),
   },
   seed(store) {
     for (const name of [

@@ -1,4 +1,5 @@
 /** Sales taxes: what a place asks for. */
+import { forEverybody } from '../../core/access.ts';
 import { type Domain, text } from '../../core/domain.ts';
 import { numberOf } from '../../core/fields.ts';
 import type { Tax } from './records.ts';
@@ -42,9 +43,9 @@ export function localTax(state: string): Tax | undefined {
 
 export const taxesDomain: Domain = {
   calls: {
-    'POST /clients/get_us_autotax': ({ body }) => {
+    'POST /clients/get_us_autotax': forEverybody(({ body }) => {
       const found = localTax(text(body.state));
       return found ? { estimatedTax: { ...found, text: `${found.name} (${found.value}%)` } } : {};
-    },
+    }),
   },
 };
