@@ -47,6 +47,16 @@ export class GpsService {
     }
   }
 
+  /** A fresh position. Fails in a browser, for a user whom the company doesn't track, and without a fix. */
+  async getCoordinates(): Promise<Fix['coords']> {
+    if (this.platform === 'web' || !Number(this.users.user().permissions.GPS)) {
+      throw new Error('Positions are not taken here');
+    }
+    const { coords } = await this.getCurrentPosition();
+    if (!coords.latitude && !coords.longitude) throw new Error('There is no position');
+    return coords;
+  }
+
   /**
    * Asks the phone for the permission, if the user has agreed to that or the company tracks him. Gives the phone's
    * answer; true when the phone had nothing to be asked, false after a failure.

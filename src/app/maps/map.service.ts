@@ -1,0 +1,134 @@
+import { computed, inject, Service, signal } from '@angular/core';
+import { ConfigService } from '../signin/config.service';
+import { measureText } from './pins/pin-canvas';
+import * as ids from './pins/pin-ids';
+import * as pictures from './pins/pin-pictures';
+import { toPng } from './pins/to-png';
+
+/** A picture that lies on the ground, with its middle at the coordinate. */
+export interface GroundOverlay {
+  latitude: number;
+  longitude: number;
+  width: number;
+  height: number;
+  imagePath: string;
+}
+
+/** What the screens around a map may ask of it. */
+export interface SharedMap {
+  addGroundOverlay(overlay: GroundOverlay): Promise<unknown>;
+}
+
+const PIN_BUILDERS = [
+  'leadPin',
+  'taskPin',
+  'woPin',
+  'agenda_pin',
+  'user_pin',
+  'treeInventory_pin',
+  'staticObject',
+] as const;
+
+/** The pictures and icon ids of all pins, and the state that a map shares with the screens around it. */
+@Service()
+export class MapService {
+  private readonly config = inject(ConfigService);
+
+  // ── the open maps ──
+
+  /** In the order in which they were opened: a dialog's map follows the page's. */
+  private readonly open = signal<ReadonlyMap<HTMLElement, SharedMap | undefined>>(new Map());
+
+  /** The map that is on top. When a dialog's map closes, this is the page's map again. */
+  readonly map = computed(() => [...this.open().values()].filter(Boolean).at(-1));
+  readonly mapIsActive = computed(() => !!this.map());
+  readonly mapIsNotInitialize = computed(() => !this.open().size);
+  readonly mapContainerRef = computed(() => [...this.open().keys()].at(-1));
+
+  /** Announces the element in which a map is about to be created. */
+  setMapContainerRef(element: HTMLElement): void {
+    this.setMap(element, this.open().get(element));
+  }
+
+  getMapContainerRef(): HTMLElement | undefined {
+    return this.mapContainerRef();
+  }
+
+  setMap(element: HTMLElement, map: SharedMap | undefined): void {
+    this.open.update((open) => new Map(open).set(element, map));
+  }
+
+  removeMap(element: HTMLElement): void {
+    this.open.update((open) => new Map([...open].filter(([other]) => other !== element)));
+  }
+
+  async addGroundOverlay(overlay: GroundOverlay): Promise<unknown> {
+    const map = this.map();
+    if (!map) throw new Error('There is no map for the ground overlay');
+    return map.addGroundOverlay(overlay);
+  }
+
+  // ── the agenda ──
+
+  private readonly eventIndex = signal<number | null>(null, { equal: () => false });
+  /** The agenda event whose marker was tapped last. A second tap on the same marker is announced too. */
+  readonly currentEventIndex = this.eventIndex.asReadonly();
+
+  changeEventIndex(index: number): void {
+    this.eventIndex.set(index);
+  }
+
+  // ── pictures: PNG data URLs, drawn at each call, so callers cache them ──
+
+  readonly leadPin = pictures.leadPin;
+  readonly taskPin = pictures.taskPin;
+  readonly woPin: (label: string, crews?: string) => string = pictures.woPin;
+  readonly agenda_pin = pictures.agendaPin;
+  readonly treeInventory_pin = pictures.treePin;
+  readonly staticObject = pictures.staticObjectPin;
+  readonly generateBase64PngIcon = pictures.ownLocationDot;
+  readonly svgToPng = toPng;
+
+  user_pin(user: ids.PinUser, _unused?: unknown, width?: number, height?: number): string {
+    return pictures.userPin(user, width, height);
+  }
+
+  /** The picture of the builder that a marker names; nothing when there is no such builder. */
+  pinPicture(name: string, params: readonly unknown[] = []): string | undefined {
+    const builder = PIN_BUILDERS.find((known) => known === name);
+    return builder && (this[builder] as (...params: unknown[]) => string)(...params);
+  }
+
+  _measureTextWidth(text: string, font = 'bold 60px Figtree, sans-serif'): number {
+    return measureText(text, font);
+  }
+
+  // ── pictures that never change, drawn at their first use ──
+
+  private readonly fixed: { office?: string; home?: string; plain?: string } = {};
+
+  get office(): string {
+    return (this.fixed.office ??= pictures.officePin());
+  }
+
+  get home(): string {
+    return (this.fixed.home ??= pictures.homePin());
+  }
+
+  /** For a marker without a picture: 30 by 38, with its tip at 15, 38. */
+  get defaultPin(): string {
+    return (this.fixed.plain ??= pictures.plainPin());
+  }
+
+  // ── icon ids ──
+
+  readonly lead_pin_id = ids.leadPinId;
+  readonly task_pin_id = ids.taskPinId;
+  readonly agenda_pin_id = ids.agendaPinId;
+  readonly user_pin_id = ids.userPinId;
+  readonly treeInventory_pin_id = ids.treePinId;
+
+  wo_pin_id(workorder: ids.PinWorkorder): string {
+    return ids.workorderPinId(this.config.currency(), workorder);
+  }
+}

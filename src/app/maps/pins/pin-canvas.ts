@@ -1,0 +1,114 @@
+import { readsWhite } from '../../core/ui/colour';
+
+export type Pen = CanvasRenderingContext2D;
+
+// Pins have the same colours by day and by night, so these are not read from the style sheet.
+export const INK = '#131313';
+export const WHITE = '#ffffff';
+export const FONT = 'Figtree, Vazirmatn, system-ui, sans-serif';
+
+export interface PinBox {
+  /** The size of the picture on a screen of ordinary density. */
+  width: number;
+  height: number;
+  /** How much smaller than that the maps show it: 2 for a picture of 60 pixels that is shown at 30. */
+  shrunk?: number;
+}
+
+let sharedPen: Pen | null | undefined;
+
+/** All pins are drawn on one canvas in main memory: reading each one back from the graphics chip would be slow. */
+function getPen(): Pen | null {
+  return (sharedPen ??= document
+    .createElement('canvas')
+    .getContext('2d', { willReadFrequently: true }));
+}
+
+/**
+ * Draws a pin and gives it as a PNG data URL; an empty text where there is no canvas. The drawing is made in the CSS
+ * pixels in which the pin is shown. On a dense screen the picture gets as many more pixels as it needs to stay sharp.
+ */
+export function drawPin({ width, height, shrunk = 1 }: PinBox, draw: (pen: Pen) => void): string {
+  const pen = getPen();
+  if (!pen) return '';
+  const density = Math.max(1, Math.ceil(devicePixelRatio) / shrunk);
+  // Setting the size also clears the canvas and resets the pen.
+  pen.canvas.width = Math.ceil(width * density);
+  pen.canvas.height = Math.ceil(height * density);
+  pen.scale(density * shrunk, density * shrunk);
+  pen.lineJoin = pen.lineCap = 'round';
+  draw(pen);
+  return pen.canvas.toDataURL('image/png');
+}
+
+export function measureText(text: string, font: string): number {
+  const pen = getPen();
+  if (!pen) return 0;
+  pen.font = font;
+  return pen.measureText(text).width;
+}
+
+/** Fills a shape and outlines it. A colour that the canvas can't read gives a light grey. */
+export function paint(pen: Pen, shape: Path2D, fill: string, outline = INK, lineWidth = 1.5): void {
+  pen.fillStyle = '#dde3d9';
+  pen.fillStyle = fill;
+  pen.fill(shape);
+  if (!lineWidth) return;
+  pen.strokeStyle = outline;
+  pen.lineWidth = lineWidth;
+  pen.stroke(shape);
+}
+
+export function disc(x: number, y: number, radius: number): Path2D {
+  const shape = new Path2D();
+  shape.arc(x, y, radius, 0, 2 * Math.PI);
+  return shape;
+}
+
+/** A round head around (x, y) whose sides narrow to a tip straight below it. */
+export function teardrop(x: number, y: number, radius: number, tipY: number): Path2D {
+  const drop = tipY - y;
+  const shape = new Path2D();
+  shape.moveTo(x, tipY);
+  shape.bezierCurveTo(
+    x - radius * 0.3,
+    y + drop * 0.64,
+    x - radius,
+    y + drop * 0.42,
+    x - radius,
+    y,
+  );
+  shape.arc(x, y, radius, Math.PI, 0);
+  shape.bezierCurveTo(x + radius, y + drop * 0.42, x + radius * 0.3, y + drop * 0.64, x, tipY);
+  shape.closePath();
+  return shape;
+}
+
+/** The colour in which a text can be read on that fill. */
+export const inkOn = (fill: string) => (readsWhite(fill) ? WHITE : INK);
+
+interface Lettering {
+  x: number;
+  y: number;
+  size: number;
+  /** A wider text is written smaller. */
+  maxWidth: number;
+  colour?: string;
+  weight?: number;
+}
+
+/** Writes a text with its middle at (x, y). */
+export function write(pen: Pen, value: unknown, lettering: Lettering): void {
+  const { x, y, maxWidth, colour = INK, weight = 700 } = lettering;
+  const text = String(value ?? '');
+  let { size } = lettering;
+  const width = measureText(text, `${weight} ${size}px ${FONT}`);
+  if (width > maxWidth) {
+    // Below three quarters of its size a text is condensed instead, which is easier to read.
+    size = Math.floor(size * Math.max(maxWidth / width, 0.75) * 2) / 2;
+    pen.font = `${weight} ${size}px ${FONT}`;
+  }
+  pen.fillStyle = colour;
+  pen.textAlign = 'center';
+  pen.fillText(text, x, y + size * 0.35, maxWidth);
+}
