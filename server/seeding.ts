@@ -34,7 +34,7 @@ export function placeAt(written: string, info = ''): Place {
 export const itemNamed = (store: Store, name: string): Item =>
   existing(store.find(items, { name }), name);
 
-type Colour = [red: number, green: number, blue: number];
+export type Colour = [red: number, green: number, blue: number];
 
 export function png(width: number, height: number, at: (x: number, y: number) => Colour): Buffer {
   const chunk = (name: string, data: Buffer) => {

@@ -146,9 +146,8 @@ function addFirstLead(request: CallRequest, client: StoredClient): StoredLead {
     }),
     tax: sentTax(body.lead_tax_name, body.lead_tax_value) ?? sentTax(tax.name, tax.value),
   });
-  claimFiles(store, body.pre_uploaded_files, {
+  claimFiles({ store, user }, body.pre_uploaded_files, {
     owner: { kind: 'lead', id: lead.id },
-    user: user.id,
     client: client.id,
   });
   return lead;

@@ -129,11 +129,11 @@ function saveFields(store: Store, before: StoredEstimate, body: Body): StoredEst
 }
 
 /** A file that the save doesn't name stays as it is. */
-function saveFiles({ store, user }: Actor, estimate: number, client: number, body: Body): void {
+function saveFiles(actor: Actor, estimate: number, client: number, body: Body): void {
+  const { store } = actor;
   const uploaded = listOf(body.pre_uploaded_client_files);
-  claimFiles(store, [...uploaded, objectOf(body.presave_scheme).result], {
+  claimFiles(actor, [...uploaded, objectOf(body.presave_scheme).result], {
     owner: { kind: 'estimate', id: estimate },
-    user: user.id,
     client,
   });
 
@@ -144,7 +144,7 @@ function saveFiles({ store, user }: Actor, estimate: number, client: number, bod
   const own = (...named: unknown[]) =>
     named
       .flatMap(listOf)
-      .flatMap((name) => fileAt(store, name) ?? [])
+      .flatMap((name) => fileAt(actor, name, isOwn) ?? [])
       .filter(isOwn);
   const notForClient = allSentLines(body.estimates_service)
     .flatMap((line) => listOf(line.pre_uploaded_files))

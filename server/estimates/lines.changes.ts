@@ -121,7 +121,7 @@ function sentLine(sent: Body, before?: StoredLine): LineDetails {
  * editor's while it had none. What is invoiced stays as it is, sent or not.
  */
 export function saveLines(actor: Actor, estimate: number, client: number, sent: unknown): void {
-  const { store, user } = actor;
+  const { store } = actor;
   const before = store.list(lines, { estimate });
   const missing = new Set(before);
 
@@ -137,9 +137,9 @@ export function saveLines(actor: Actor, estimate: number, client: number, sent: 
       : store.add(lines, { ...details, estimate, invoice: null });
 
     const named = [...listOf(sent.pre_uploaded_files), ...listOf(sent.files)];
-    claimFiles(store, named, { owner: { kind: 'line', id: line.id }, user: user.id, client });
+    claimFiles(actor, named, { owner: { kind: 'line', id: line.id }, client });
     // a line that is sent anew without any id keeps the files that it names
-    for (const file of named.flatMap((name) => fileAt(store, name) ?? [])) {
+    for (const file of named.flatMap((name) => fileAt(actor, name) ?? [])) {
       if (
         !known &&
         file.ownerKind === 'line' &&

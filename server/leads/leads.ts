@@ -161,9 +161,8 @@ function create(request: CallRequest): ChainReply {
     }),
     tax: sentTax(tax.name, tax.value),
   });
-  claimFiles(store, body.pre_uploaded_files, {
+  claimFiles({ store, user }, body.pre_uploaded_files, {
     owner: { kind: 'lead', id: lead.id },
-    user: user.id,
     client: client.id,
   });
   remember(request, 'lead', body.tmp_lead_id, lead.id);

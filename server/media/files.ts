@@ -2,7 +2,8 @@
 import { randomInt } from 'node:crypto';
 import { etag, RETAINED_304_HEADERS } from 'hono/etag';
 import { now } from '../core/clock.ts';
-import { type Domain, Refusal, text } from '../core/domain.ts';
+import { type Actor, type Domain, Refusal, text } from '../core/domain.ts';
+import { idOf, objectOf } from '../core/fields.ts';
 import type { DateTime, JsonText, Path } from '../core/records.ts';
 import { type Row, type Store, table } from '../core/store.ts';
 import { kindOf } from './file-kinds.ts';
@@ -10,9 +11,12 @@ import type { FileRow } from './records.ts';
 
 /** The record that a file belongs to: `{ kind: 'lead', id: 20001 }`. */
 export interface Owner {
-  kind: 'lead' | 'estimate' | 'line' | 'workorder' | 'invoice';
+  kind: 'lead' | 'estimate' | 'line' | 'workorder' | 'invoice' | 'library';
   id: number;
 }
+
+/** The owner of the company's own files, which are copied to records and never change. */
+export const library: Owner = { kind: 'library', id: 0 };
 
 export interface StoredFile extends Row {
   /** Both null while the file waits for a save to claim it. */
@@ -29,6 +33,8 @@ export interface StoredFile extends Row {
   shown: boolean;
   /** Of a picture that was drawn on: where the untouched one lies, and the latest canvas. */
   paint: { source: Path; canvas: JsonText | null } | null;
+  /** The id of the library file that it is a copy of. */
+  copyOf?: number;
   created_at: DateTime;
   updated_at: DateTime;
 }
@@ -42,6 +48,7 @@ export interface NewFile {
   client?: number;
   owner?: Owner;
   shown?: boolean;
+  copyOf?: number;
   /** Made by the server (a scheme, a signature): only such a file keeps these words in its name. */
   ours?: boolean;
 }
@@ -62,10 +69,12 @@ export function addFile(store: Store, file: NewFile): StoredFile {
     type: kind.type,
     shown,
     paint: null,
+    copyOf: file.copyOf,
     created_at: now(),
     updated_at: now(),
   });
-  const path = storedPath('clients_files', client, added.id, name);
+  const folder = owner?.kind === 'library' ? 'file_library' : 'clients_files';
+  const path = storedPath(folder, client, added.id, name);
   store.change(files, added.id, { path });
   store.setContents(path, bytes);
   return { ...added, path };
@@ -100,8 +109,26 @@ export function pathOf(named: unknown): Path {
   return /(?:^|\/)(uploads\/[^?#]*)/.exec(address)?.[1] ?? '';
 }
 
-/** The file that a request names, see `pathOf`. */
-export function fileAt(store: Store, named: unknown): StoredFile | undefined {
+/**
+ * The file that a request names, see `pathOf`. The app keeps a copy under the library's address, so
+ * that address means a copy: the one whose `id` stands beside it, else the user's latest that `fits`
+ * the request.
+ */
+export function fileAt(
+  { store, user }: Actor,
+  named: unknown,
+  fits: (copy: StoredFile) => boolean = () => true,
+): StoredFile | undefined {
+  const file = storedAt(store, named);
+  if (file?.ownerKind !== 'library') return file;
+  const copies = store.list(files, { copyOf: file.id });
+  return (
+    copies.find(({ id }) => id === idOf(objectOf(named).id)) ??
+    copies.findLast((copy) => copy.uploader === user.id && fits(copy))
+  );
+}
+
+function storedAt(store: Store, named: unknown): StoredFile | undefined {
   const [, , , folder = ''] = pathOf(named).split('/');
   const file = store.get(files, parseInt(folder) || 0);
   // an address may have had its letters escaped on the way
@@ -118,13 +145,14 @@ export function filesOf(store: Store, { kind, id }: Owner): StoredFile[] {
  * what is unknown, another's or has a record already is passed over.
  */
 export function claimFiles(
-  store: Store,
+  actor: Actor,
   named: unknown,
-  { owner, user, client }: { owner: Owner; user: number; client: number },
+  { owner, client }: { owner: Owner; client: number },
 ): void {
+  const { store, user } = actor;
   for (const entry of Array.isArray(named) ? named : []) {
-    const file = fileAt(store, entry);
-    if (!file || file.ownerKind || file.uploader !== user) continue;
+    const file = fileAt(actor, entry, (copy) => !copy.ownerKind && copy.client === client);
+    if (!file || file.ownerKind || file.uploader !== user.id) continue;
     store.change(files, file.id, { ownerKind: owner.kind, ownerId: owner.id, client });
   }
 }
@@ -161,7 +189,8 @@ export function fileRow(file: StoredFile, web: string): FileRow {
     checked: file.shown,
     client_id: file.client,
     group: 'clients_files',
-    type_file: !ownerKind || ownerKind === 'line' ? 'estimate' : ownerKind,
+    type_file:
+      !ownerKind || ownerKind === 'line' || ownerKind === 'library' ? 'estimate' : ownerKind,
     paint_id: paint && id,
     paint_path: path,
     paint_source_path: paint?.source ?? null,

@@ -11,8 +11,8 @@ const isPicture = (type = '') => type.startsWith('image/');
 export const paintDomain: Domain = {
   calls: {
     'POST /paint/source': forFieldWorkers(
-      reading(({ store, body }) => {
-        const named = fileAt(store, body.file);
+      reading(({ store, user, body }) => {
+        const named = fileAt({ store, user }, body.file);
         const file = existing(isPicture(named?.type) ? named : undefined, 'picture');
         const { paint } = file;
         return {
@@ -31,7 +31,8 @@ export const paintDomain: Domain = {
       const type = edited && kindOf(edited.bytes)?.type;
       if (!edited || !isPicture(type)) throw new Refusal(422, 'The edited picture is missing');
       checkSize(store, edited);
-      const file = fileAt(store, body.file_url) ?? addFile(store, { ...edited, uploader: user.id });
+      const file =
+        fileAt({ store, user }, body.file_url) ?? addFile(store, { ...edited, uploader: user.id });
       if (!isPicture(file.type)) throw new Refusal(422, 'Only pictures can be edited');
 
       const source = file.paint?.source ?? file.path.replace(/[^/]*$/, 'source/$&');

@@ -16,7 +16,15 @@ import { leads, type StoredLead } from '../leads/tables.ts';
 import { noteOnProject } from '../messaging/notes.ts';
 import { isTemporary, ownId, realId } from '../offline/temporary-ids.ts';
 import { workorders } from '../workorders/tables.ts';
-import { fileAt, files, filesOf, type Owner, removeFile, showFile } from './files.ts';
+import {
+  fileAt,
+  files,
+  filesOf,
+  type Owner,
+  removeFile,
+  showFile,
+  type StoredFile,
+} from './files.ts';
 import { isRepeat, takeFiles } from './sent-files.ts';
 
 export const uploadsDomain: Domain = {
@@ -66,13 +74,13 @@ const belowEstimate: Record<string, Table<Row & { estimate: number }>> = {
 };
 
 /** The project that a record is a part of; none when there is no such record. */
-function projectOf(store: Store, { kind, id }: Owner): StoredLead | undefined {
+export function projectOf(store: Store, { kind, id }: Owner): StoredLead | undefined {
   if (kind === 'lead') return store.get(leads, id);
   const estimate = kind === 'estimate' ? id : store.get(belowEstimate[kind]!, id)?.estimate;
   return store.get(leads, store.get(estimates, estimate ?? 0)?.lead ?? 0);
 }
 
-const nameOf = (kind: Owner['kind']) => (kind === 'workorder' ? 'work order' : kind);
+export const nameOf = (kind: Owner['kind']) => (kind === 'workorder' ? 'work order' : kind);
 
 function preupload(request: CallRequest) {
   const { store, body } = request;
@@ -124,6 +132,7 @@ function deleteFile(request: CallRequest): void {
   const { store, params } = request;
   const file = store.get(files, idOf(params.id));
   if (!file) return;
+  if (file.ownerKind === 'library') throw new Refusal(403, 'A library file cannot be deleted');
   removeFile(store, file);
   if (file.ownerKind !== 'line') return;
   noteOnLine(request, store.need(lines, file.ownerId!), 'were removed from');
@@ -138,14 +147,14 @@ function noteOnLine(request: CallRequest, line: StoredLine, what: string): void 
 /** Any file of the named record's project, or one that the user has just uploaded for it. */
 function hidePhoto(kind: Owner['kind']): Call {
   return ({ store, user, body }) => {
-    const file = existing(fileAt(store, body.path), 'file');
-    const { ownerKind, ownerId } = file;
     const project = () =>
       existing(projectOf(store, { kind, id: idOf(body[`${kind}_id`]) }), nameOf(kind));
-    const isTheirs = ownerKind
-      ? projectOf(store, { kind: ownerKind, id: ownerId! })?.id === project().id
-      : file.uploader === user.id;
-    if (!isTheirs) throw new Refusal(404, `This ${nameOf(kind)} has no such file`);
+    const isTheirs = ({ ownerKind, ownerId, uploader }: StoredFile) =>
+      ownerKind
+        ? projectOf(store, { kind: ownerKind, id: ownerId! })?.id === project().id
+        : uploader === user.id;
+    const file = existing(fileAt({ store, user }, body.path, isTheirs), 'file');
+    if (!isTheirs(file)) throw new Refusal(404, `This ${nameOf(kind)} has no such file`);
     showFile(store, file, isOn(body.show));
   };
 }
