@@ -12,12 +12,13 @@ import { fetchBytes } from '../../core/bytes';
 import { IconComponent } from '../../core/ui/icon.component';
 import { SafeUrlPipe } from '../../core/ui/safe-url.pipe';
 import { fileIcon } from '../file-icon';
+import { ZoomPinchPanDirective } from '../zoom/zoom-pinch-pan.directive';
 import { GalleryItem, isSignature, kindOf } from './gallery-item';
 
 /** One file of the viewer. */
 @Component({
   selector: 'gallery-pane',
-  imports: [IconComponent, SafeUrlPipe, TranslatePipe],
+  imports: [IconComponent, SafeUrlPipe, TranslatePipe, ZoomPinchPanDirective],
   templateUrl: './gallery-pane.component.html',
   host: { class: 'gallery-pane' },
   styleUrl: './gallery-pane.component.css',

@@ -1,4 +1,9 @@
-import { Directive, ElementRef, inject, output, signal } from '@angular/core';
+import { DestroyRef, Directive, ElementRef, inject, output, signal } from '@angular/core';
+import {
+  Swipe,
+  SwipeDirectiveKeys,
+  SwipeDirectivesService,
+} from '../swipe/swipe-directives.service';
 
 /** Pixels that a finger has to go sideways. */
 const TRAVEL = 40;
@@ -15,13 +20,21 @@ const TRAVEL = 40;
     '(pointercancel)': 'cancel()',
   },
 })
-export class StepSwipeDirective {
+export class StepSwipeDirective implements Swipe {
   /** 1: on to the next, -1: back. */
   readonly stepSwipe = output<1 | -1>();
+  /** Set while a picture is zoomed in, so that panning doesn't turn the page. */
+  preventSwipe = false;
 
   private readonly element: HTMLElement = inject(ElementRef).nativeElement;
   private start?: PointerEvent;
   protected readonly pull = signal(0);
+
+  constructor() {
+    const swipes = inject(SwipeDirectivesService);
+    swipes.addDirective(SwipeDirectiveKeys.gallery, this);
+    inject(DestroyRef).onDestroy(() => swipes.removeSwipe(SwipeDirectiveKeys.gallery));
+  }
 
   protected begin(event: PointerEvent): void {
     // a second finger zooms, a player has a slider of its own, and a mouse selects text
@@ -29,7 +42,7 @@ export class StepSwipeDirective {
       event.pointerType === 'mouse' ? 'audio, video, pre' : 'audio, video',
     );
     this.cancel();
-    if (event.isPrimary && !event.button && !isTaken) this.start = event;
+    if (event.isPrimary && !event.button && !isTaken && !this.preventSwipe) this.start = event;
   }
 
   protected move({ clientX, clientY }: PointerEvent): void {

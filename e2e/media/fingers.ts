@@ -1,0 +1,53 @@
+import type { Page } from '@playwright/test';
+
+export type At = [x: number, y: number];
+
+/** Real touch input. Each path is one finger's, from where it comes down to where it lifts. */
+export async function fingersOn(page: Page) {
+  const device = await page.context().newCDPSession(page);
+  const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', points: At[], timestamp?: number) =>
+    device.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: points.map(([x, y], id) => ({ x, y, id })),
+      timestamp,
+    });
+  const between = ([ax, ay]: At, [bx, by]: At, share: number): At => [
+    ax + (bx - ax) * share,
+    ay + (by - ay) * share,
+  ];
+
+  /** Leaves the fingers down. */
+  async function press(...paths: At[][]): Promise<void> {
+    await send(
+      'touchStart',
+      paths.map((path) => path[0]),
+    );
+    for (let leg = 1; leg < paths[0].length; leg++) {
+      for (const share of [0.25, 0.5, 0.75, 1]) {
+        await send(
+          'touchMove',
+          paths.map((path) => between(path[leg - 1], path[leg], share)),
+        );
+      }
+    }
+  }
+  const lift = () => send('touchEnd', []);
+  const drag = (...paths: At[][]) => press(...paths).then(lift);
+
+  return {
+    press,
+    lift,
+    drag,
+    /** Two fingers side by side around a point, from one distance to another. */
+    pinch: ([x, y]: At, from: number, to: number) =>
+      drag(...[-0.5, 0.5].map((side) => [from, to].map((gap): At => [x + side * gap, y]))),
+    /** The events carry their own times, so that a busy machine doesn't part the taps. */
+    async doubleTap(point: At): Promise<void> {
+      const now = Date.now() / 1000;
+      for (const time of [now, now + 0.15]) {
+        await send('touchStart', [point], time);
+        await send('touchEnd', [], time + 0.03);
+      }
+    },
+  };
+}

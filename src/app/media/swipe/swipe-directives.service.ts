@@ -1,0 +1,50 @@
+import { Service } from '@angular/core';
+
+/** A swipe gesture that others can suspend. */
+export interface Swipe {
+  preventSwipe: boolean;
+}
+
+export const SwipeDirectiveKeys = Object.freeze({ gallery: 'gallery' });
+
+/** The swipe gestures on the screen, so that a screen or another gesture can suspend one. */
+@Service()
+export class SwipeDirectivesService {
+  /** The edge swipe of the signed-in frame. A screen that suspends it must allow it again when it is left. */
+  globalSwipeDirective?: Swipe;
+  private readonly named = new Map<string, Swipe>();
+
+  setDirective(directive: Swipe | undefined): void {
+    this.globalSwipeDirective = directive;
+  }
+
+  /** The first directive under a key stays. */
+  addDirective(key: string, directive: Swipe): void {
+    if (!this.instanceAlreadyStored(key)) this.named.set(key, directive);
+  }
+
+  getDirective(key: string): Swipe | undefined {
+    return this.named.get(key);
+  }
+
+  instanceAlreadyStored(key: string): boolean {
+    return this.named.has(key);
+  }
+
+  removeSwipe(key: string): void {
+    this.named.delete(key);
+  }
+
+  clearAllStored(): void {
+    this.named.clear();
+  }
+
+  toggleGlobalSwipe(allow = true): void {
+    if (this.globalSwipeDirective) this.globalSwipeDirective.preventSwipe = !allow;
+  }
+
+  toggleGallerySwipe(allow = true): void {
+    const gallery = this.getDirective(SwipeDirectiveKeys.gallery);
+    if (gallery) gallery.preventSwipe = !allow;
+  }
+}
