@@ -1,4 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
+import { removeCopy } from '../device.ts';
 import { expect, signIn, signOut, test } from '../fixtures.ts';
 
 /** The picture of a phone held upright: stored on its side, red then blue, with a note that turns red to the top. */
@@ -104,7 +105,7 @@ test('a worker clocks in, looks at last week, and clocks out without network @wi
   await expect(page.locator('#usWaiting')).toHaveText('Waiting to be sent 1');
   await context.setOffline(false);
   await expect(page.locator('#usWaiting')).toBeHidden();
-  await page.evaluate(() => localStorage.removeItem('quorvin_tracker'));
+  await removeCopy(page, 'quorvin_tracker');
   await page.reload();
   await expect(page.locator('#trackerLogoutInfo')).toHaveText(/\d\d:\d\d [AP]M/);
 });

@@ -1,17 +1,17 @@
 import type { Page } from '@playwright/test';
+import { keptOnDevice } from '../device.ts';
 import { expect, signIn, signOut, test } from '../fixtures.ts';
 
 const parts = ['servicesMap', 'services', 'products', 'bundles', 'crew', 'tools', 'transport'];
 
 /** What the device keeps of the catalogue. */
-function kept(page: Page) {
-  return page.evaluate((parts) => {
-    const found = parts.flatMap((part) => {
-      const json = localStorage.getItem(`quorvin_offline_${part}`);
-      return json ? [[part, JSON.parse(json)]] : [];
-    });
-    return Object.fromEntries(found);
-  }, parts);
+async function kept(page: Page) {
+  const all = await keptOnDevice(page);
+  const found = parts.flatMap((part) => {
+    const json = all[`quorvin_offline_${part}`];
+    return json ? [[part, JSON.parse(String(json))]] : [];
+  });
+  return Object.fromEntries(found);
 }
 
 test('the catalogue stays on the device while the server is away, until the user signs out', async ({

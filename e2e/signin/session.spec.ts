@@ -1,31 +1,5 @@
-import type { Page } from '@playwright/test';
+import { keptOnDevice } from '../device.ts';
 import { expect, expectSignedIn, signIn, signOut, submitSignIn, test } from '../fixtures.ts';
-
-/** Everything that this browser keeps for the app. */
-function kept(page: Page): Promise<Record<string, unknown>> {
-  return page.evaluate(async () => {
-    const stores: Record<string, unknown> = { ...localStorage, ...sessionStorage };
-    stores['cookie'] = document.cookie;
-    stores['caches'] = await caches.keys();
-    const settled = <T>(request: IDBRequest<T>) =>
-      new Promise<T>((resolve, reject) => {
-        request.onsuccess = () => resolve(request.result);
-        request.onerror = () => reject(request.error);
-      });
-    for (const { name } of await indexedDB.databases()) {
-      const database = await settled(indexedDB.open(name!));
-      for (const table of database.objectStoreNames) {
-        const rows = database.transaction(table).objectStore(table);
-        stores[`${name}/${table}`] = [
-          await settled(rows.getAllKeys()),
-          await settled(rows.getAll()),
-        ];
-      }
-      database.close();
-    }
-    return stores;
-  });
-}
 
 test('an expired token is renewed once for all requests that it stops', async ({
   page,
@@ -50,15 +24,29 @@ test('an expired token is renewed once for all requests that it stops', async ({
   await expectSignedIn(page);
 });
 
-test('signing out leaves nothing of the user', async ({ page }) => {
-  await page.goto('/');
+test('signing out leaves nothing of the user, whatever an earlier visit or another tab has stored', async ({
+  page,
+  context,
+}) => {
   await signIn(page, 'olivia.hart');
+  await page.goto('/bench/lists');
+  await expect.poll(() => keptOnDevice(page)).toHaveProperty('quorvin_formattedLeadDocuments');
+  expect(await page.evaluate(() => Object.keys(localStorage).join())).not.toContain('Documents');
+  // An earlier version kept its copies in the web view's storage.
+  await page.evaluate(() => localStorage.setItem('quorvin_workorder_7', '{"name":"Old copy"}'));
+  await page.goto('/profile');
   await page.waitForLoadState('networkidle');
+  expect(await page.evaluate(() => localStorage['quorvin_workorder_7'])).toBeUndefined();
+  expect(await keptOnDevice(page)).toHaveProperty('quorvin_workorder_7');
+
+  const other = await context.newPage();
+  await other.goto('/bench/lists');
   await signOut(page);
+  await expect(other.getByLabel('Company ID')).toBeVisible();
   await page.waitForLoadState('networkidle');
   // the form remembers who signed in last
-  const { quorvin_local_form_formCompany: _, ...others } = await kept(page);
-  expect(JSON.stringify(others)).not.toMatch(/olivia|diego|eyJ/i);
+  const { quorvin_local_form_formCompany: _, ...others } = await keptOnDevice(page);
+  expect(JSON.stringify(others)).not.toMatch(/olivia|diego|eyJ|Old copy|Documents|docs_|latLong/i);
   await page.goto('/profile');
   await expect(page.getByLabel('Company ID')).toBeVisible();
 });

@@ -65,13 +65,13 @@ describe('ClientService', () => {
     await clients.storeClients([{ _id: 1_700_000_000_000, type: 1, brandId: 1 }]);
     for (const page of [1, 2]) {
       void clients.load();
-      const data = Array.from({ length: 400 }, (_, place) => named(page * 1000 + place, 'A'));
+      const data = Array.from({ length: 900 }, (_, place) => named(page * 1000 + place, 'A'));
       await answer(`/clients/get/${page}`, { data, has_more_pages: true });
     }
     const kept = idsOf(stored('docs_oak_clients'));
-    expect([clients.clients().length, kept.length]).toEqual([800, 301]);
+    expect([clients.clients().length, kept.length]).toEqual([1800, 1501]);
     expect(kept).toEqual(expect.arrayContaining([2299, 1_700_000_000_000]));
-    expect(stored('clientDocuments')).toHaveLength(40);
+    expect(stored('clientDocuments')).toHaveLength(200);
   });
 
   it('answers fetches in a row with one request, but tries a failed one again', async () => {

@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { NEVER } from 'rxjs';
 import { CoreService } from './core.service';
 import { DataStoreService } from './data-store.service';
 import { DATABASE } from './platform/database';
@@ -38,9 +39,26 @@ describe('DataStoreService', () => {
     expect(failed).toHaveBeenCalledOnce();
   });
 
+  it('removes copies to make room for waiting work, but not for another copy', async () => {
+    vi.spyOn(console, 'error').mockReturnValue();
+    const store = TestBed.inject(DataStoreService);
+    const big = 'x'.repeat(3_000_000);
+    await store.set('estimateDraftDocuments', '[1]');
+    await store.set('workorder_1', big);
+    expect(await store.set('workorder_2', big)).toBe(false);
+    expect(await store.get('workorder_1')).not.toBeNull();
+
+    expect(await store.set('requests', big)).toBe(true);
+    expect(await store.get('workorder_1')).toBeNull();
+    expect(await store.set('post_requests', big)).toBe(false);
+    expect(await store.get('requests')).not.toBeNull();
+    expect(await store.get('estimateDraftDocuments')).toBe('[1]');
+  });
+
   it('says when it is open, again after a clearing on a phone, and never when it does not open', async () => {
     const database = {
       open: vi.fn(() => Promise.resolve()),
+      writtenElsewhere$: NEVER,
       isOpen: async () => true,
       clear: async () => undefined,
     };

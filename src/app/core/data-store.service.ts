@@ -1,9 +1,9 @@
 import { inject, Service } from '@angular/core';
-import { BehaviorSubject } from 'rxjs';
+import { BehaviorSubject, map } from 'rxjs';
 import { CoreService } from './core.service';
 import { DATABASE } from './platform/database';
-
-const PREFIX = 'quorvin_';
+import { isStorageFull } from './storage-full';
+import { DATA_PREFIX as PREFIX, kindOfKey } from './stored-keys';
 
 type Done = () => void;
 type Failed = (error: unknown) => void;
@@ -18,6 +18,11 @@ export class DataStoreService {
   private readonly database = inject(DATABASE);
 
   readonly dbReady$ = new BehaviorSubject(false);
+  /** The keys of the copies and drafts that another tab of the browser has written. */
+  readonly writtenElsewhere$ = this.database.writtenElsewhere$.pipe(
+    map((key) => key.slice(PREFIX.length)),
+  );
+  private keepsCopies = () => true;
 
   /** Fails when the phone's database doesn't open. */
   async init(): Promise<void> {
@@ -35,8 +40,34 @@ export class DataStoreService {
     }
   }
 
-  set(key: string, text: string, done?: Done, failed?: Failed): Promise<boolean> {
-    return settle(this.database.set(PREFIX + key, text), done, failed);
+  /** While the test fails no copy is stored, so that a late answer leaves nothing of a user who has signed out. */
+  keepCopiesWhile(test: () => boolean): void {
+    this.keepsCopies = test;
+  }
+
+  async set(key: string, text: string, done?: Done, failed?: Failed): Promise<boolean> {
+    const write = () => this.database.set(PREFIX + key, text);
+    if (!isCopy(PREFIX + key)) return settle(this.withRoom(write, key), done, failed);
+    return this.keepsCopies() && settle(write(), done, failed);
+  }
+
+  /**
+   * Runs a write that matters more than copies. On a full device they are removed, and it is tried once more. With a
+   * `key`, only the copies that take room from that key go.
+   */
+  async withRoom(write: () => Promise<void>, key?: string): Promise<void> {
+    try {
+      await write();
+    } catch (error) {
+      if (!isStorageFull(error)) throw error;
+      await this.removeWhere(isCopy, key);
+      await write();
+    }
+  }
+
+  /** For the moment when the device first holds something that exists nowhere else. */
+  askForLastingStorage(): void {
+    this.database.persist();
   }
 
   async get(
@@ -93,7 +124,17 @@ export class DataStoreService {
   }
 
   remove(key: string, done?: Done, failed?: Failed): Promise<boolean> {
-    return settle(this.database.remove(PREFIX + key), done, failed);
+    return settle(this.database.remove([PREFIX + key]), done, failed);
+  }
+
+  /** `isGone` gets whole keys, with their prefix; in a browser also those of the web view storage's other owners. */
+  removeWhere(isGone: (key: string) => boolean, beside?: string): Promise<boolean> {
+    const keys = this.database.keys(beside && PREFIX + beside);
+    return settle(keys.then((all) => this.database.remove(all.filter(isGone))));
+  }
+
+  removeCopies(): Promise<boolean> {
+    return this.removeWhere(isCopy);
   }
 
   /** In a browser this empties the whole web view storage, every owner's keys. */
@@ -117,6 +158,8 @@ export class DataStoreService {
     this.dbReady$.next(true);
   }
 }
+
+const isCopy = (key: string) => kindOfKey(key) === 'copy';
 
 async function settle(work: Promise<void>, done?: Done, failed?: Failed): Promise<boolean> {
   try {

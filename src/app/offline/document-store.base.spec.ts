@@ -3,11 +3,11 @@ import { Service } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { CoreService } from '../core/core.service';
 import { DataStoreService } from '../core/data-store.service';
+import { goesAtSignOut } from '../core/stored-keys';
 import { HttpService } from '../core/http.service';
 import { newUser } from '../signin/user.model';
 import { DocumentStore } from './document-store.base';
 import { UserDocumentsStore } from './document-stores';
-import { removeUserLists } from './own-records';
 
 @Service()
 class DraftsStore extends DocumentStore<{ id: number }> {
@@ -80,9 +80,10 @@ describe('DocumentStore', () => {
   it('leaves the device at a sign-out, but for drafts', async () => {
     const drafts = TestBed.inject(DraftsStore);
     await Promise.all([store.mutate(user(1)), drafts.mutate({ id: 5 })]);
-    await removeUserLists(TestBed.inject(DataStoreService));
+    await TestBed.inject(DataStoreService).removeWhere(goesAtSignOut);
     expect(JSON.stringify(localStorage)).not.toContain('userDocuments');
     start();
+    signIn('7');
     expect(await ids()).toEqual([]);
     signIn('9');
     await TestBed.inject(DraftsStore).mutate({ id: 6 });

@@ -1,4 +1,5 @@
 import { inject, signal } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { CoreService } from '../core/core.service';
 import { DataStoreService } from '../core/data-store.service';
 import { HttpService } from '../core/http.service';
@@ -30,8 +31,8 @@ export abstract class DocumentStore<T extends object> {
       .on('logout')
       .subscribe(() => this.start(''));
     // another tab of the browser has written: its records count too
-    addEventListener('storage', ({ key }) => {
-      if (!key?.endsWith(`_${this.key}`)) return;
+    this.store.writtenElsewhere$.pipe(takeUntilDestroyed()).subscribe((key) => {
+      if (key !== this.key) return;
       this.start('');
       void this.waitForDocumentsLoading();
     });

@@ -66,16 +66,3 @@ async function putAside(store: DataStoreService, name: string, key: string): Pro
   const [url, id] = [urlMark(name), idMark(name)].map((mark) => localStorage.getItem(mark));
   return !list || ((await store.set(asideKey(key, url, id), list)) && store.remove(key));
 }
-
-/** Called at sign-out. Drafts exist nowhere else, so they stay until their owner is back. */
-export async function removeUserLists(store: DataStoreService): Promise<void> {
-  const names = Object.keys(localStorage).flatMap((key) => /^(.+)_data_id$/.exec(key)?.[1] ?? []);
-  const lists = names.filter((name) => !/draft/i.test(name));
-  for (const name of lists) {
-    localStorage.removeItem(idMark(name));
-    localStorage.removeItem(urlMark(name));
-  }
-  await Promise.all(
-    lists.flatMap((name) => [name, `${name}Documents`].map((key) => store.remove(key))),
-  );
-}

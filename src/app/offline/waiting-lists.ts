@@ -1,12 +1,4 @@
-/** The stored lists of the work that waits for the network. */
-export const WORK_LISTS = [
-  'requests',
-  'post_requests',
-  'get_requests',
-  'uploadRequests',
-  'estimatesConfirmed',
-  'wo_update_status_payload_holds',
-] as const;
+export { WORK_LISTS } from '../core/stored-keys';
 
 /** What the server has made of the temporary ids. */
 export const IDS_LIST = 'temporary_ids';

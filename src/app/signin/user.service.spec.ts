@@ -2,6 +2,7 @@ import { HttpTestingController } from '@angular/common/http/testing';
 import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
 import { CoreService } from '../core/core.service';
+import { DataStoreService } from '../core/data-store.service';
 import { HttpService } from '../core/http.service';
 import { UserDocumentsStore } from '../offline/document-stores';
 import { COMPANY, signedIn, startApp, userRow } from './session.testing';
@@ -77,8 +78,23 @@ describe('UserService', () => {
       quorvin_chat_3_data: 'draft',
       quorvin_messenger_user7: '[]',
     };
-    const settings = { quorvin_lang: 'fr', quorvin_requests: '{}' };
-    await start({ ...signedIn(), ...chats, ...settings, memorizeUrl: '/chat/3' });
+    // The services that wrote these were never created in this run.
+    const copies = {
+      quorvin_client_details12: '{}',
+      quorvin_workorder_3: '{}',
+      'quorvin_latLong4 Draft Lane': '{}',
+      'quorvin_clientDocuments https://oak.example/app 9': '[]',
+      client_data_id: '7',
+    };
+    const settings = {
+      quorvin_lang: 'fr',
+      quorvin_requests: '{}',
+      quorvin_requests_owners: '[]',
+      quorvin_wo_update_status_payload_5: '{}',
+      quorvin_estimateDraftDocuments: '[]',
+      estimateDraft_data_id: '7',
+    };
+    await start({ ...signedIn(), ...chats, ...copies, ...settings, memorizeUrl: '/chat/3' });
     await load((call) => call.flush({ data: [userRow(7)] }));
     const router = vi.spyOn(TestBed.inject(Router), 'navigateByUrl');
     const http = TestBed.inject(HttpService);
@@ -94,6 +110,7 @@ describe('UserService', () => {
 
     call.flush({ data: [userRow(7)] });
     await Promise.all([late, complete]);
+    expect(await TestBed.inject(DataStoreService).set('latLong1 Late Road', '{}')).toBe(false);
     expect(users.users()).toEqual([]);
     expect(router).toHaveBeenCalledWith('/');
     const { deviceID: _, http_headers, ...rest } = localStorage;
@@ -103,6 +120,13 @@ describe('UserService', () => {
     expect(server.expectOne(COMPANY + '/auth/logout').request.headers.has('authorization')).toBe(
       true,
     );
+  });
+
+  it('removes the copies that an interrupted sign-out has left', async () => {
+    server = startApp({ quorvin_workorder_3: '{}', quorvin_requests: '{}' });
+    await TestBed.inject(UserService).restored;
+    await vi.waitFor(() => expect(localStorage['quorvin_workorder_3']).toBeUndefined());
+    expect(localStorage['quorvin_requests']).toBe('{}');
   });
 
   it('shows the picture that he sent against an older answer, until he has another', async () => {

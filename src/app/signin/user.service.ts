@@ -15,9 +15,8 @@ import { CoreService } from '../core/core.service';
 import { DataStoreService } from '../core/data-store.service';
 import { HttpService, Reply } from '../core/http.service';
 import { isRecord } from '../core/records';
-import { StoreService } from '../core/store.service';
+import { goesAtSignOut } from '../core/stored-keys';
 import { UserDocumentsStore } from '../offline/document-stores';
-import { removeUserLists } from '../offline/own-records';
 import { SessionReaderService } from './session-reader.service';
 import { joinUsers, newUser, userFromRow, UserModel } from './user.model';
 
@@ -41,34 +40,12 @@ export const LAST_PAGE_KEY = 'memorizeUrl';
 /** Whether his calendar is synchronised, in `StoreService`. */
 export const CALENDAR_KEY = 'googleSynchronizationStatus';
 
-/** What the device's store keeps of a signed-in user, beside his chats. */
-const TEMP_STORE_KEYS = [
-  'authorization',
-  'token_expire',
-  'user',
-  'permissions',
-  'configurations',
-  'page',
-  'leads_stat',
-  'global_search',
-  'global_search_query',
-  'offline_servicesMap',
-  'offline_services',
-  'offline_products',
-  'offline_bundles',
-  'offline_crew',
-  'offline_tags',
-  'offline_tools',
-  'offline_transport',
-];
-
 /** Who is signed in, and who works for the company. */
 @Service()
 export class UserService {
   private readonly core = inject(CoreService);
   private readonly http = inject(HttpService);
   private readonly store = inject(DataStoreService);
-  private readonly values = inject(StoreService);
   private readonly documents = inject(UserDocumentsStore);
   private readonly router = inject(Router);
   private readonly translate = inject(TranslateService);
@@ -124,9 +101,13 @@ export class UserService {
   constructor() {
     this.core.on('logout').subscribe(() => void this._logout());
     // somebody has signed in or out in another tab of the browser: what this one shows and stores is no longer his
+    let isOutdated = false;
     addEventListener('storage', ({ key }) => {
-      if (key === USER_ID_KEY || key === null) location.reload();
+      if (key !== USER_ID_KEY && key !== null) return;
+      isOutdated = true;
+      location.reload();
     });
+    this.store.keepCopiesWhile(() => !isOutdated && !!localStorage.getItem(USER_ID_KEY));
   }
 
   new(): UserModel {
@@ -234,20 +215,20 @@ export class UserService {
       this.core.complete('user');
     } else if (token || header || user) {
       this.core.emit('logout'); // half a sign-in is none
+    } else {
+      // The app may have been killed during a sign-out, or another tab was still writing.
+      void this.store.removeCopies();
     }
   }
 
   /** Ends the signed-in state without waiting for the server. Runs on the signal `logout`. */
   private async _logout(): Promise<void> {
-    const { id } = this.user();
     if (this.http.header('authorization')) this.http.get('/auth/logout');
     this.http.lock();
     this.http.remove('authorization');
     this.http.remove('role');
     this.http.removeUrl();
-    localStorage.removeItem(USER_ID_KEY);
-    localStorage.removeItem(LAST_PAGE_KEY);
-    void this.values.remove(CALENDAR_KEY);
+    for (const key of Object.keys(localStorage).filter(goesAtSignOut)) localStorage.removeItem(key);
 
     this.current.set(newUser());
     this.user$.next(this.user());
@@ -257,16 +238,7 @@ export class UserService {
     this.core.clearCompleted('user');
     this.core.clearCompleted('usersLoaded');
 
-    const removals: Promise<unknown>[] = [...TEMP_STORE_KEYS, `messenger_user${id}`].map((key) =>
-      this.store.remove(key),
-    );
-    removals.push(removeUserLists(this.store));
-    const chats = await this.store.getJsonAsync<number[]>('cached_chats');
-    const chatKeys = (chats ?? []).flatMap((chat) =>
-      ['messages', 'setScroll', 'data'].map((part) => `chat_${chat}_${part}`),
-    );
-    removals.push(...[...chatKeys, 'cached_chats'].map((key) => this.store.remove(key)));
-    await Promise.all(removals);
+    await this.store.removeWhere(goesAtSignOut);
     this.core.emit('logout_complete');
     await this.router.navigateByUrl('/');
   }

@@ -45,14 +45,14 @@ it('keeps the newest version of the work orders that were listed last', async ()
   const { answer, online } = startLists();
   const workorders = TestBed.inject(WorkorderService);
   void workorders.loadAll();
-  const data = Array.from({ length: 30 }, (_, place) => ({ id: 30 - place, wo_status_id: 1 }));
+  const data = Array.from({ length: 150 }, (_, place) => ({ id: 150 - place, wo_status_id: 1 }));
   await answer('/workorders/get/1/9999', { data });
   void workorders.load(true);
-  await answer('/workorders/get/1', { data: [{ id: 31 }, { id: 2, wo_status_id: 5 }] });
+  await answer('/workorders/get/1', { data: [{ id: 151 }, { id: 2, wo_status_id: 5 }] });
 
   online.set(false);
   await workorders.load(true);
-  expect(idsOf(workorders.workorders())).toEqual(Array.from({ length: 30 }, (_, n) => 31 - n));
+  expect(idsOf(workorders.workorders())).toEqual(Array.from({ length: 150 }, (_, n) => 151 - n));
   expect((await workorders.fetch(2))?.statusId).toBe(5);
   expect(localStorage.getItem('quorvin_workorder_1')).toBeNull();
 });

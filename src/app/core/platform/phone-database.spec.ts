@@ -91,7 +91,7 @@ describe('PhoneDatabase', () => {
     const second = start();
     await second.open();
     expect(await second.get("it's")).toBe('replaced');
-    await second.remove("it's");
+    await second.remove(["it's"]);
     expect(await second.get("it's")).toBeNull();
     expect(calls).toEqual(['import', 'open', 'open']);
   });
@@ -101,6 +101,9 @@ describe('PhoneDatabase', () => {
     await database.open();
     await database.set('a', 'text');
     expect(await database.get('a')).toBe('text');
+    await Promise.all([database.set('b', '2'), database.set('c', '3')]);
+    await database.remove(['a', 'c']);
+    expect(await database.keys()).toEqual(['b']);
   });
 
   it('is empty and usable after a clearing, for those who wait meanwhile too', async () => {

@@ -2,7 +2,6 @@ import type { CapacitorSQLitePlugin } from '@capacitor-community/sqlite';
 import { CapacitorSQLite } from '@capacitor-community/sqlite';
 import type { PreferencesPlugin } from '@capacitor/preferences';
 import { Preferences } from '@capacitor/preferences';
-import type { DatabaseAbility } from './database';
 
 const database = 'quorvin_c';
 
@@ -48,7 +47,7 @@ export type Bridge = Pick<
 export const phoneDatabase = () => new PhoneDatabase(CapacitorSQLite, Preferences);
 
 /** One table of keys and texts. What is asked before it is open waits until it is, or fails with it. */
-export class PhoneDatabase implements DatabaseAbility {
+export class PhoneDatabase {
   private opened = latch();
 
   constructor(
@@ -87,12 +86,20 @@ export class PhoneDatabase implements DatabaseAbility {
     return this.run(
       'INSERT INTO data (hold, value) VALUES (?, ?)\n' +
         'ON CONFLICT(hold) DO UPDATE SET value = excluded.value',
-      [key, text],
+      [[key, text]],
     );
   }
 
-  remove(key: string): Promise<void> {
-    return this.run('DELETE FROM data WHERE hold = ?', [key]);
+  async remove(keys: string[]): Promise<void> {
+    const rows = keys.map((key) => [key]);
+    if (rows.length) await this.run('DELETE FROM data WHERE hold = ?', rows);
+  }
+
+  async keys(): Promise<string[]> {
+    await this.opened.promise;
+    const statement = 'SELECT hold FROM data';
+    const { values = [] } = await this.bridge.query({ database, statement, values: [] });
+    return (values as { hold?: string }[]).flatMap(({ hold }) => hold ?? []);
   }
 
   async clear(): Promise<void> {
@@ -107,9 +114,10 @@ export class PhoneDatabase implements DatabaseAbility {
     }
   }
 
-  private async run(statement: string, values: string[]): Promise<void> {
+  /** Runs the statement for each row of values, in one transaction. */
+  private async run(statement: string, rows: string[][]): Promise<void> {
     await this.opened.promise;
-    await this.bridge.executeSet({ database, set: [{ statement, values }] });
+    await this.bridge.executeSet({ database, set: rows.map((values) => ({ statement, values })) });
   }
 
   private async connect(): Promise<void> {

@@ -1,7 +1,8 @@
-import { isNative } from '../../core/platform/platform';
+/** A phone's database and a browser's IndexedDB both have room for many megabytes. */
+const SCALE = 5;
 
 /**
- * How many copies of a kind the device keeps, given what a browser has room for. Its 5 MB hold the work that waits for
- * the network too: no amount of scrolling may fill them. A client takes 1 kB, a lead 5, a work order 14.
+ * How many copies of a kind the device keeps, given that kind's share. A list is written whole, so its length costs
+ * time more than room. A client takes 1 kB, a lead 5, a work order 14.
  */
-export const roomFor = (inBrowser: number) => (isNative ? inBrowser * 5 : inBrowser);
+export const roomFor = (share: number) => share * SCALE;

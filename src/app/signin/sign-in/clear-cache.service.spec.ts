@@ -31,13 +31,20 @@ describe('ClearCacheService', () => {
     expect([await store.get('mode'), localStorage.getItem('mode')]).toEqual(['dark', 'dark']);
   });
 
-  it('removes nothing when that work cannot be read', async () => {
+  it('never takes that work out of the store, so the app may be killed at any moment', async () => {
     vi.spyOn(console, 'error').mockReturnValue();
-    vi.spyOn(Storage.prototype, 'getItem').mockImplementation(() => {
+    vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+      throw new Error('killed');
+    });
+    await TestBed.inject(ClearCacheService).clear();
+    for (const [key, text] of Object.entries(waiting)) expect(await store.get(key)).toBe(text);
+  });
+
+  it('fails when nothing could be removed', async () => {
+    vi.spyOn(console, 'error').mockReturnValue();
+    vi.spyOn(Storage.prototype, 'removeItem').mockImplementation(() => {
       throw new Error('closed');
     });
-    await expect(TestBed.inject(ClearCacheService).clear()).rejects.toThrow('closed');
-    vi.restoreAllMocks();
-    expect(await store.get('requests')).toBe(waiting.requests);
+    await expect(TestBed.inject(ClearCacheService).clear()).rejects.toThrow('not cleared');
   });
 });

@@ -2,19 +2,16 @@ import { inject, injectAsync, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import { DataStoreService } from '../../core/data-store.service';
-import { LocalStorageService } from '../../core/local-storage.service';
-import { readStored, readText } from '../../offline/stored-work';
-import { IDS_LIST, LAST_PLACE_KEY, notesKey, WORK_LISTS } from '../../offline/waiting-lists';
+import { DATA_PREFIX, kindOfKey } from '../../core/stored-keys';
 import { LOCATION_CONSENT_KEY } from '../onboarding/store-keys';
 
-/** Work that waits for the network, and whose it is. */
-const WAITING = [...WORK_LISTS, IDS_LIST].flatMap((key) => [key, notesKey(key)]);
+/** The location consent and the colour mode stay. The page reads the unprefixed mode before the store is open. */
+const KEPT = [DATA_PREFIX + LOCATION_CONSENT_KEY, DATA_PREFIX + 'mode', 'mode'];
 
 /** Empties what the app keeps on the device. */
 @Service()
 export class ClearCacheService {
   private readonly store = inject(DataStoreService);
-  private readonly storage = inject(LocalStorageService);
   private readonly alert = inject(AlertService);
   private readonly translate = inject(TranslateService);
   private readonly files = injectAsync(
@@ -34,22 +31,10 @@ export class ClearCacheService {
     });
   }
 
-  /**
-   * What the user has answered about his position, the dark mode, and work that isn't sent yet stay. Fails when that
-   * can't be read, and removes nothing then.
-   */
+  /** Removes keys one by one, so waiting work is never out of the store. Fails when they couldn't be removed. */
   async clear(): Promise<void> {
-    const kept = new Map<string, string>();
-    const statuses =
-      (await readStored<string[]>(this.store, 'wo_update_status_payload_holds')) ?? [];
-    for (const key of [LOCATION_CONSENT_KEY, 'mode', LAST_PLACE_KEY, ...WAITING, ...statuses]) {
-      const text = await readText(this.store, key);
-      if (text) kept.set(key, text);
-    }
-    await this.store.clear();
-    for (const [key, text] of kept) await this.store.set(key, text);
-    const mode = kept.get('mode');
-    if (mode) this.storage.setUnprefixed('mode', mode); // the page asks for it before the store is open
+    const isGone = (key: string) => kindOfKey(key) !== 'work' && !KEPT.includes(key);
+    if (!(await this.store.removeWhere(isGone))) throw new Error('The cache was not cleared');
     await this.files()
       .then((files) => files.clearCachedFiles())
       .catch(console.error);

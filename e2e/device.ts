@@ -1,0 +1,44 @@
+import type { Page } from '@playwright/test';
+
+/** Everything that this browser keeps for the app, by key: the web view's storage and all IndexedDB databases. */
+export function keptOnDevice(page: Page): Promise<Record<string, unknown>> {
+  return page.evaluate(async () => {
+    const kept: Record<string, unknown> = { ...localStorage, ...sessionStorage };
+    kept['cookie'] = document.cookie;
+    kept['caches'] = await caches.keys();
+    const settled = <T>(request: IDBRequest<T>) =>
+      new Promise<T>((resolve, reject) => {
+        request.onsuccess = () => resolve(request.result);
+        request.onerror = () => reject(request.error);
+      });
+    for (const { name } of await indexedDB.databases()) {
+      const database = await settled(indexedDB.open(name!));
+      for (const table of database.objectStoreNames) {
+        const rows = database.transaction(table).objectStore(table);
+        const [keys, values] = await Promise.all([
+          settled(rows.getAllKeys()),
+          settled(rows.getAll()),
+        ]);
+        keys.forEach((key, place) => (kept[String(key)] = values[place]));
+      }
+      database.close();
+    }
+    return kept;
+  });
+}
+
+/** Removes a copy, given by its whole key. */
+export function removeCopy(page: Page, key: string): Promise<unknown> {
+  return page.evaluate(
+    (key) =>
+      new Promise((resolve) => {
+        const request = indexedDB.open('quorvin_copies');
+        request.onsuccess = () => {
+          const transaction = request.result.transaction('copies', 'readwrite');
+          transaction.objectStore('copies').delete(key);
+          transaction.oncomplete = () => resolve(request.result.close());
+        };
+      }),
+    key,
+  );
+}

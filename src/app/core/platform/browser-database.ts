@@ -1,0 +1,83 @@
+import type { IDBPDatabase } from 'idb';
+import { fromEvent, map } from 'rxjs';
+import { lazyDatabase } from '../lazy-database';
+import { DATA_PREFIX, kindOfKey } from '../stored-keys';
+
+const DATABASE = 'quorvin_copies';
+const STORE = 'copies';
+
+/** The web view's storage holds 5 MB. They are for the session, the settings and the work that waits. */
+const isBulky = (key: string) =>
+  key.startsWith(DATA_PREFIX) && ['copy', 'draft'].includes(kindOfKey(key));
+
+/** Copies and drafts lie in IndexedDB, all other keys in the web view's storage. */
+export function browserDatabase() {
+  const connect = lazyDatabase(DATABASE, 1, (made) => made.createObjectStore(STORE));
+  const tabs = new BroadcastChannel(DATABASE);
+  let moving: Promise<void> | undefined;
+  const moved = () => (moving ??= moveOutOfWebView(connect));
+  const database = () => moved().then(connect);
+  let hasAskedToPersist = false;
+
+  return {
+    writtenElsewhere$: fromEvent<MessageEvent<string>>(tabs, 'message').pipe(
+      map(({ data }) => data),
+    ),
+    // The first screen doesn't wait for IndexedDB.
+    open: async () => void moved(),
+    isOpen: async () => false,
+
+    async get(key: string): Promise<string | null> {
+      if (!isBulky(key)) return localStorage.getItem(key);
+      return (await (await database()).get(STORE, key)) ?? null;
+    },
+    async set(key: string, text: string): Promise<void> {
+      if (!isBulky(key)) return localStorage.setItem(key, text);
+      await (await database()).put(STORE, text, key);
+      tabs.postMessage(key);
+    },
+    async remove(keys: string[]): Promise<void> {
+      for (const key of keys) localStorage.removeItem(key);
+      const bulky = keys.filter(isBulky);
+      if (!bulky.length) return;
+      const { store, done } = (await database()).transaction(STORE, 'readwrite');
+      await Promise.all([...bulky.map((key) => store.delete(key)), done]);
+    },
+    async keys(beside?: string): Promise<string[]> {
+      await moved();
+      const small = Object.keys(localStorage);
+      if (beside && !isBulky(beside)) return small;
+      return [...small, ...((await (await database()).getAllKeys(STORE)) as string[])];
+    },
+    async clear(): Promise<void> {
+      localStorage.clear();
+      await (await database()).clear(STORE);
+    },
+    persist(): void {
+      // Some browsers ask the user, so once is enough.
+      if (!hasAskedToPersist) navigator.storage?.persist?.().catch(console.error);
+      hasAskedToPersist = true;
+    },
+  };
+}
+
+/** Earlier versions kept everything in the web view's storage. Copies leave it even when they can't be moved. */
+async function moveOutOfWebView(connect: () => Promise<IDBPDatabase>): Promise<void> {
+  const keys = Object.keys(localStorage).filter(isBulky);
+  if (!keys.length) return;
+  let gone = keys;
+  try {
+    const { store, done } = (await connect()).transaction(STORE, 'readwrite', {
+      durability: 'strict',
+    });
+    const puts = keys.map((key) => {
+      const text = localStorage.getItem(key); // another tab may have moved it meanwhile
+      return text && store.put(text, key);
+    });
+    await Promise.all([...puts, done]);
+  } catch (error) {
+    console.error('Error while moving copies to IndexedDB: ', error);
+    gone = keys.filter((key) => kindOfKey(key) === 'copy');
+  }
+  for (const key of gone) localStorage.removeItem(key);
+}

@@ -1,0 +1,55 @@
+/** Of the keys of `DataStoreService`, wherever they lie. */
+export const DATA_PREFIX = 'quorvin_';
+
+/** The stored lists of the work that waits for the network. */
+export const WORK_LISTS = [
+  'requests',
+  'post_requests',
+  'get_requests',
+  'uploadRequests',
+  'estimatesConfirmed',
+  'wo_update_status_payload_holds',
+] as const;
+
+/** The kind of a key decides where it lies and what removes it: see the table in src/app/README.md. */
+export type KeyKind = 'work' | 'setting' | 'form' | 'draft' | 'session' | 'copy';
+
+type Table = [kind: KeyKind, ...keys: (string | RegExp)[]][];
+
+/** The keys of `DataStoreService`. One that isn't listed is a copy. */
+const DATA_KEYS: Table = [
+  ['work', new RegExp(`^(${WORK_LISTS.join('|')}|temporary_ids)(_owners)?$`), /^(waiting|turn)_/],
+  // What a waiting request keeps beside the lists: a status, its chain step, and its id by client and lead.
+  ['work', /^(wo_update_status_payload|nextToSync|\d+)_\d+$/],
+  ['setting', 'lang', 'mode', 'bigMode', 'showTrackerOnDashboard', 'appBase'],
+  ['setting', 'onboarding_passed', 'allow_getting_my_location'],
+  ['form', /^local_form_/],
+  // A document store of drafts, also when it has been put aside under its owner's name.
+  ['draft', /^\w*draftDocuments( |$)/i],
+  ['session', 'authorization', 'token_expire', 'user', 'permissions', 'configurations', 'page'],
+];
+
+/** The other keys of the web view's storage, without "quorv_". One that isn't listed belongs to the session. */
+const WEB_VIEW_KEYS: Table = [
+  ['setting', 'deviceID', 'mode', 'css_variables', 'app_insets', 'buildInfo', 'lastTimeUsed'],
+  ['setting', 'network_status', 'language', 'translates', 'words'],
+  // Sign-out takes the token out of the headers and leaves the app's version.
+  ['setting', 'http_headers'],
+  // Only the user who saved the lists' filters gets to see them.
+  ['setting', /^\w+_filters$/, /^workorder\w+Filters$/, 'filters_owner'],
+  ['draft', /draft_data_(id|url)$/i],
+];
+
+/** `key` is the whole stored key, with its prefix. */
+export function kindOfKey(key: string): KeyKind {
+  return key.startsWith(DATA_PREFIX)
+    ? (find(DATA_KEYS, key.slice(DATA_PREFIX.length)) ?? 'copy')
+    : (find(WEB_VIEW_KEYS, key.replace(/^quorv_/, '')) ?? 'session');
+}
+
+export const goesAtSignOut = (key: string) => ['session', 'copy'].includes(kindOfKey(key));
+
+function find(table: Table, name: string): KeyKind | undefined {
+  const fits = (key: string | RegExp) => (typeof key === 'string' ? key === name : key.test(name));
+  return table.find(([, ...keys]) => keys.some(fits))?.[0];
+}
