@@ -74,6 +74,38 @@ describe('ClientService', () => {
     expect(stored('clientDocuments')).toHaveLength(200);
   });
 
+  it.each(['while it is shown', 'before the service is created'])(
+    'lists a client who was made offline once when the server gets them %s',
+    async (when) => {
+      const [sent, unsent] = [1_700_000_000_000, 1_700_000_000_001];
+      let app = start();
+      await app.clients.storeClients(
+        [sent, unsent, 41].map((_id) => ({ _id, type: 1, brandId: 1 })),
+      );
+      app.online.set(false);
+      await app.clients.load(true);
+      const known = [
+        { name: `client_${sent}`, id: 41 },
+        { name: `lead_${unsent}`, id: 9 },
+      ];
+      localStorage['quorvin_temporary_ids'] = JSON.stringify(known);
+
+      if (when === 'while it is shown') TestBed.inject(CoreService).emit('sync', true);
+      else {
+        app = start();
+        app.online.set(false);
+        await app.clients.load(true);
+      }
+      await vi.waitFor(() => expect(idsOf(app.clients.clients())).toEqual([unsent, 41]));
+      expect(stored(`client_details${sent}`)).toBeNull();
+      expect([stored('client_ids'), idsOf(stored('docs_oak_clients'))]).toEqual([
+        [unsent, 41],
+        [unsent, 41],
+      ]);
+      expect((await app.clients.fetch(sent))?._id).toBe(41);
+    },
+  );
+
   it('answers fetches in a row with one request, but tries a failed one again', async () => {
     const { clients, answer } = start();
     const failed = clients.fetch(12);

@@ -55,6 +55,8 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
   async fetch(clientId: number | string): Promise<ClientModel | null> {
     const id = Number(clientId);
     if (!id) return null;
+    const serverId = isTemporaryId(id) && (await this.serverIdOf(id));
+    if (serverId) return this.fetch(serverId);
     if (!this.online() || isTemporaryId(id)) return this.copyOf(id);
 
     const known = this.fetches.get(id);
@@ -100,6 +102,14 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     return this.restoreDocuments();
   }
 
+  protected async dropCopies(ids: number[]): Promise<void> {
+    await Promise.all([this.details.remove(...ids), this.recent.deleteMany(ids)]);
+    // A confirmation that waits finds the temporary id of its work order in the project's copy.
+    const statuses = await this.work.read('wo_update_status_payload_holds').catch(() => undefined);
+    if (statuses?.length === 0)
+      await this.projects.remove(...(await this.settledIds('lead')).keys());
+  }
+
   protected readonly passes = clientPasses;
 
   protected texts({ name, address, city, state, zip, country, primaryContact }: ClientModel) {
@@ -126,7 +136,9 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     const listed = (await this.leads.restoreDocuments()).filter((lead) =>
       areIdsEqual(lead.clientId, id),
     );
-    return { ...client, leads: appendPage(appendPage(own, listed), own) };
+    const settled = await this.settledIds('lead');
+    const leads = appendPage(appendPage(own, listed), own).filter(({ _id }) => !settled.has(_id));
+    return { ...client, leads };
   }
 }
 

@@ -89,6 +89,8 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
   /** Without network, and for a lead that the server doesn't have yet, the device's copy. */
   async fetch(id: number | string, withEstimateSuffix = true): Promise<LeadModel | undefined> {
     if (!id) return undefined;
+    const serverId = isTemporaryId(id) && (await this.serverIdOf(id));
+    if (serverId) return this.fetch(serverId, withEstimateSuffix);
     if (!this.online() || isTemporaryId(id)) return this.copyOf(id);
 
     const withTax = withEstimateSuffix && this.config.autocompleteRestriction() === 'us';
@@ -155,6 +157,14 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
 
   protected copies(): Promise<LeadModel[]> {
     return this.restoreDocuments();
+  }
+
+  protected dropCopies(ids: number[]): Promise<unknown> {
+    return Promise.all([
+      this.single.remove(...ids),
+      this.formatted.deleteMany(ids),
+      this.places.deleteMany(ids),
+    ]);
   }
 
   protected readonly passes = leadPasses;

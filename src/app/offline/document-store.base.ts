@@ -93,6 +93,16 @@ export abstract class DocumentStore<T extends object> {
     return true;
   }
 
+  /** As `delete`, with one writing for all. */
+  async deleteMany(ids: unknown[], key = this.defaultIdKey): Promise<void> {
+    await this.waitForDocumentsLoading();
+    const gone = new Set(ids);
+    const kept = this.documents.filter((record) => !gone.has(valueOf(record, key)));
+    if (kept.length === this.documents.length) return;
+    this.documents = kept;
+    await this.write();
+  }
+
   /** Over when the records of the user who is signed in now are there. */
   async waitForDocumentsLoading(): Promise<void> {
     const owner = currentOwner(this.http);

@@ -7,7 +7,7 @@ import type { ServerIds } from './waiting-work';
 // client and his first lead may have the same: only the names differ.
 
 export const kindOf = (name: string) => name.split('_')[0];
-const idOf = (name: string) => name.split('_')[1];
+export const idOf = (name: string) => name.split('_')[1];
 /** A job's id is as long as a temporary one, and is the server's own. */
 export const isTemporaryName = (name: string) =>
   /^(client|lead|estimate|workorder|invoice)_\d{12,}$/.test(name);

@@ -52,6 +52,8 @@ export interface KnownId {
   id?: number;
   /** Digest of the creation that was sent; "" when it was sent in more than one version. */
   sent?: string;
+  /** The user has given up the request that was to make the record. */
+  isGivenUp?: boolean;
 }
 
 /** What the lists hold, by their store keys. */

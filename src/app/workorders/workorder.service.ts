@@ -44,6 +44,8 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
 
   /** Without network, and for a work order that the server doesn't have yet, the device's copy. */
   async fetch(id: number | string): Promise<WorkorderModel | undefined> {
+    const serverId = isTemporaryId(id) && (await this.serverIdOf(id));
+    if (serverId) return this.fetch(serverId);
     if (!this.online() || isTemporaryId(id)) return this.kept.get(id);
     const { data } = await this.ask.get<RawWorkorder>(`/workorders/fetch/${id}`);
     return this.ux.getFormattedWorkorder(data);
@@ -77,6 +79,10 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
 
   protected copies(): Promise<WorkorderModel[]> {
     return this.kept.all();
+  }
+
+  protected dropCopies(ids: number[]): Promise<void> {
+    return this.kept.remove(...ids);
   }
 
   protected passes(workorder: WorkorderModel, filters: EntityFilters): boolean {

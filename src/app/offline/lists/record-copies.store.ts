@@ -39,12 +39,22 @@ export class RecordCopies<T> {
     return this.inTurn(async () => {
       const before = await this.ids();
       const kept = idsToKeep([...records.map(idOf), ...before], this.limit);
-      await this.remove(before.filter((id) => !kept.has(id)));
+      await this.removeCopies(before.filter((id) => !kept.has(id)));
       // the ids first: a copy that no list names would never be removed
       if (!(await this.store.setJson(`${this.kind}_ids`, [...kept]))) return;
       for (const record of records.filter((record) => kept.has(idOf(record)))) {
         await this.store.setJson(this.prefix + idOf(record), record);
       }
+    });
+  }
+
+  remove(...ids: number[]): Promise<void> {
+    return this.inTurn(async () => {
+      const [before, gone] = [await this.ids(), new Set(ids)];
+      const kept = before.filter((id) => !gone.has(id));
+      if (kept.length === before.length) return;
+      await this.removeCopies(before.filter((id) => gone.has(id)));
+      await this.store.setJson(`${this.kind}_ids`, kept);
     });
   }
 
@@ -65,7 +75,7 @@ export class RecordCopies<T> {
     const former = await this.store.get(key);
     if (former === owner) return;
     if (former) {
-      await this.remove(await this.ids());
+      await this.removeCopies(await this.ids());
       await this.store.remove(`${this.kind}_ids`);
     }
     await (owner ? this.store.set(key, owner) : this.store.remove(key));
@@ -80,7 +90,7 @@ export class RecordCopies<T> {
     return (await this.store.getJson<T>(this.prefix + id)) ?? undefined;
   }
 
-  private async remove(ids: number[]): Promise<void> {
+  private async removeCopies(ids: number[]): Promise<void> {
     await Promise.all(ids.map((id) => this.store.remove(this.prefix + id)));
   }
 }

@@ -6,6 +6,8 @@ import { Filters, getDefaultFiltersForType, ListType } from '../../signin/filter
 import { FiltersService } from '../../signin/filters/filters.service';
 import { OfflineCrudService } from '../offline-crud.service';
 import { currentOwner } from '../own-records';
+import { idOf, kindOf } from '../temporary-ids';
+import { IDS_LIST } from '../waiting-lists';
 import { idsToKeep, newestFirst, pageOf, Paging } from './list-rules';
 import { appendPage, Listed, Page, Pager } from './pager';
 
@@ -57,6 +59,12 @@ export abstract class RecordListService<
       const { query } = this.list;
       if (query && !deepEqual(query, this.listFilters())) void this.load(true);
     });
+    this.core.on('sync').subscribe(async () => {
+      const gone = await this.dropSettled();
+      if (this.list.rows().some(({ _id }) => gone.has(_id))) void this.load(true);
+    });
+    // The replay may have run before this service was created.
+    void this.core.onComplete('config').then(() => this.dropSettled());
   }
 
   /** Path and body of a page's request. */
@@ -66,6 +74,8 @@ export abstract class RecordListService<
   /** `isFresh`: they are the beginning of the list as it is now. */
   protected abstract keep(records: T[], isFresh: boolean): Promise<unknown>;
   protected abstract copies(): Promise<T[]>;
+  /** Removes these records from wherever the service keeps them beside its cached documents. */
+  protected abstract dropCopies(ids: number[]): Promise<unknown>;
   /** As much of the server's filtering as a copy allows. */
   protected abstract passes(record: T, filters: Filters[Type]): boolean;
   /** What a search without network looks into. */
@@ -118,7 +128,36 @@ export abstract class RecordListService<
     return hasAllWords(this.texts(record), search);
   }
 
+  /**
+   * The temporary ids of the records that no longer wait: each with the server's id, or with none when the user has
+   * given the record up.
+   */
+  protected async settledIds(kind: string = this.type): Promise<Map<number, number | undefined>> {
+    const known = (await this.work.read(IDS_LIST).catch(() => [])).map(({ item }) => item);
+    const settled = known.filter((it) => kindOf(it.name) === kind && (it.id || it.isGivenUp));
+    return new Map(settled.map(({ name, id }) => [Number(idOf(name)), id]));
+  }
+
+  /** A screen may still hold the temporary id of a record that the server has by now. */
+  protected async serverIdOf(id: number | string): Promise<number | undefined> {
+    return (await this.settledIds()).get(Number(id));
+  }
+
+  /** A record that was made on the device leaves it once the server has it, or it would be listed twice. */
+  private async dropSettled(): Promise<Map<number, unknown>> {
+    const owner = currentOwner(this.http);
+    const [gone, documents] = await Promise.all([this.settledIds(), this.restoreDocuments()]);
+    if (currentOwner(this.http) !== owner) return new Map();
+    const stays = ({ _id }: T) => !gone.has(_id);
+    await Promise.all([
+      documents.every(stays) || this.setDocuments(this.getDocuments(stays), 'replace'),
+      this.dropCopies([...gone.keys()]),
+    ]);
+    return gone;
+  }
+
   protected async stored(filters: Filters[Type], search = ''): Promise<T[]> {
+    await this.dropSettled();
     const found = (await this.copies()).filter((record) => this.holds(record, search));
     return this.offlineFilter(found, filters);
   }
