@@ -59,6 +59,8 @@ export class FileInputComponent {
   readonly uploadRequest = input<UploadRequest>();
   /** False: the files are only reported. */
   readonly upload = input(true);
+  /** True inside the image editor, whose pictures must not open another one. */
+  readonly cropperOpened = input(false);
   readonly disabled = input(false);
   readonly disableWhenUploading = input(false);
 
