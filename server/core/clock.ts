@@ -12,8 +12,11 @@ const format = new Intl.DateTimeFormat('sv-SE', {
 
 let pretended: DateTime | undefined;
 
+/** What the company's clock shows at an instant, given in milliseconds since the epoch. */
+export const companyTime = (instant: number): DateTime => format.format(instant);
+
 export function now(): DateTime {
-  return pretended ?? format.format(new Date());
+  return pretended ?? companyTime(Date.now());
 }
 
 /** Does the work as if it were that time: the seed has a past. */

@@ -1,0 +1,9 @@
+import type { DateTime } from '../core/records.ts';
+
+/** Where a user was last. A device that had no position has sent 0.1, 0.1. */
+export interface UserPosition {
+  ut_user_id: number;
+  ut_lat: number;
+  ut_lng: number;
+  ut_date: DateTime;
+}
