@@ -1,0 +1,133 @@
+import { DestroyRef, inject, type Signal, signal, type WritableSignal } from '@angular/core';
+import { CoreService } from '../../core/core.service';
+import { DataStoreService } from '../../core/data-store.service';
+import { HttpService } from '../../core/http.service';
+import { copy } from '../../core/records';
+import { currentOwner } from '../../offline/own-records';
+import type { Filters } from '../../signin/filters/filters.model';
+import { FiltersService } from '../../signin/filters/filters.service';
+import type { CameraConfig, LatLng } from '../map-marker';
+import { failedLatch } from './markers.base';
+
+/** The root of all screens that show a map. */
+export abstract class MapPageBase {}
+
+export abstract class AgendaMapPageBase extends MapPageBase {}
+
+type MapFilterType = 'leadMap' | 'workorderListMapFilters';
+
+type Changes<T> = { [Name in keyof T]?: Partial<T[Name]> };
+
+export interface MapPageConfig<Type extends MapFilterType> {
+  /** The key under which the camera is kept. */
+  cameraConfig: string;
+  /** The type under which `FiltersService` keeps the filters. */
+  filters: Type;
+  /** The latch that the page's marker store completes when it has loaded. */
+  markersLoaded: string;
+  /** Without a kept camera, the map is fitted to the first markers that it shows. */
+  onLoadCentrilize?: boolean;
+}
+
+/** What a page needs of its `wmap`. */
+interface PageMap {
+  centraliseMap(config: Partial<CameraConfig>): unknown;
+}
+
+const TYPING_PAUSE = 2000;
+
+/**
+ * A map screen that opens with the filters and the camera with which the user left it. A subclass calls
+ * `setCameraConfig` or `setCameraCoordinate` when it opens, and shows its map only while `loading` is false.
+ */
+export abstract class FilteredMapPage<Type extends MapFilterType> extends MapPageBase {
+  protected readonly core = inject(CoreService);
+  protected readonly destroyRef = inject(DestroyRef);
+  private readonly dataStore = inject(DataStoreService);
+  private readonly filtersService = inject(FiltersService);
+  private readonly httpService = inject(HttpService);
+  private readonly owner = currentOwner(this.httpService);
+
+  protected abstract readonly wmap: Signal<PageMap | undefined>;
+
+  readonly loading = signal(true);
+  readonly filters: WritableSignal<Filters[Type]>;
+  readonly cameraConfig = signal<CameraConfig | undefined>(undefined);
+
+  private fitsNextMarkers = false;
+  /** What has been typed and is not in the filters yet. */
+  private typed: Changes<Filters[Type]> = {};
+  private typingTimer?: ReturnType<typeof setTimeout>;
+
+  constructor(private readonly page: MapPageConfig<Type>) {
+    super();
+    this.filters = signal(structuredClone(this.filtersService.getFilters(page.filters)));
+    this.destroyRef.onDestroy(() => clearTimeout(this.typingTimer));
+  }
+
+  /** Has the store set its `markers` by the page's `filters`. */
+  abstract applyFilters(): void;
+
+  /** Opens the map with the kept camera, once the markers have loaded or have failed to. */
+  async setCameraConfig(): Promise<void> {
+    const kept = await this.dataStore.getJsonAsync<CameraConfig>(this.page.cameraConfig);
+    if (kept?.coordinate) this.cameraConfig.set(kept);
+    else this.fitsNextMarkers = true;
+
+    const { markersLoaded } = this.page;
+    const loaded = this.core.onComplete(markersLoaded);
+    await Promise.race([loaded, this.core.onComplete(failedLatch(markersLoaded))]);
+    this.applyMap();
+    // A later load may succeed.
+    if (!this.core.completed(markersLoaded)) void loaded.then(() => this.applyMap());
+  }
+
+  /** Opens the map close above one place. */
+  setCameraCoordinate(coordinate: LatLng): void {
+    this.cameraConfig.set({ coordinate, zoom: 20 });
+    this.applyMap();
+  }
+
+  /** For the map's output of this name. */
+  changeCameraConfig(config: CameraConfig): void {
+    this.cameraConfig.set(config);
+    if (this.isOpen()) void this.dataStore.setJson(this.page.cameraConfig, config);
+  }
+
+  /** For the map's output of this name. */
+  markersUpdated(): void {
+    if (!this.fitsNextMarkers || !this.page.onLoadCentrilize) return;
+    this.fitsNextMarkers = false;
+    void this.wmap()?.centraliseMap({});
+  }
+
+  /** For the search box's changes: they count after a pause in the typing. */
+  afterWhile(changes: Changes<Filters[Type]>): void {
+    copy(changes, this.typed);
+    clearTimeout(this.typingTimer);
+    this.typingTimer = setTimeout(() => this.search(), TYPING_PAUSE);
+  }
+
+  /** Keeps and applies the filters at once, with all that has been typed. */
+  search(): void {
+    clearTimeout(this.typingTimer);
+    if (!this.isOpen()) return;
+    const filters = structuredClone(this.filters());
+    copy(this.typed, filters);
+    this.typed = {};
+    this.filters.set(filters);
+    this.filtersService.storeFilters(structuredClone(filters), this.page.filters);
+    this.applyFilters();
+  }
+
+  private applyMap(): void {
+    if (!this.isOpen()) return;
+    this.applyFilters();
+    this.loading.set(false);
+  }
+
+  /** The page stays on the screen for a moment after its user has signed out. */
+  private isOpen(): boolean {
+    return !this.destroyRef.destroyed && this.owner === currentOwner(this.httpService);
+  }
+}

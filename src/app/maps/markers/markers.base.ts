@@ -1,0 +1,200 @@
+import { computed, inject, linkedSignal, signal } from '@angular/core';
+import { CoreService } from '../../core/core.service';
+import { DataStoreService } from '../../core/data-store.service';
+import { HttpService } from '../../core/http.service';
+import { PLATFORM } from '../../core/platform/platform';
+import { copy } from '../../core/records';
+import { currentOwner } from '../../offline/own-records';
+import { ConfigService } from '../../signin/config.service';
+import type { MapMarker, MarkerMetaData } from '../map-marker';
+import { MapService } from '../map.service';
+import { cutCoordinate, FreeSpots } from './free-spots';
+
+export interface MarkerStoreOptions {
+  /** The key of the kept list, and the name of the latch that completes shortly after each change. */
+  storeId: string;
+  /** False: the markers are not kept on the device. */
+  store?: boolean;
+  /** Degrees between markers that share a position. */
+  step?: number;
+  /** The shown list starts without the office after `reset`. */
+  skipOffice?: boolean;
+}
+
+export interface StoredMetaData extends MarkerMetaData {
+  /** The marker's identity in its store, which turns it into text. */
+  id: string | number;
+  /** The position before the marker was moved to a free spot; the store sets it. */
+  lat?: number;
+  lng?: number;
+}
+
+export type StoredMarker<Meta extends StoredMetaData> = MapMarker<Meta> & { metaData: Meta };
+
+/** The latch that completes in place of `loadedLatch` when the markers couldn't be loaded. */
+export const failedLatch = (loadedLatch: string) => `${loadedLatch}Failed`;
+
+const SAVE_DELAY = 200;
+
+/**
+ * The markers of one kind of map screen, for the signed-in user. A subclass loads them, hands each to `addMarker`,
+ * sets `markers` to those that its filters let through, and ends each load with `loadEnded`.
+ */
+export abstract class MarkersBaseService<Meta extends StoredMetaData = StoredMetaData> {
+  protected readonly config = inject(ConfigService);
+  protected readonly core = inject(CoreService);
+  protected readonly mapService = inject(MapService);
+  private readonly dataStore = inject(DataStoreService);
+  private readonly httpService = inject(HttpService);
+  private readonly isPhone = inject(PLATFORM) !== 'web';
+
+  /** Changed in place, because thousands of markers are added one by one. */
+  private readonly byId = signal(new Map<string, StoredMarker<Meta>>(), { equal: () => false });
+  private readonly spots: FreeSpots;
+  /** Counts the changes that drop markers: a kept list that is read later must not bring them back. */
+  private drops = 0;
+
+  /** Every marker of the store, in the order added. */
+  readonly allMarkers = linkedSignal(() => [...this.byId().values()], {
+    set: (markers) => this.replaceAll(markers),
+  });
+  /** What the map shows. */
+  readonly markers = signal<MapMarker[]>([]);
+
+  /** There once the configuration is. */
+  readonly officeMarker = computed<MapMarker | undefined>(() => {
+    if (!this.config.done()) return undefined;
+    const { lat, lon } = this.config.office();
+    return {
+      mId: 'office',
+      id: 'office',
+      markerId: '',
+      metaData: {},
+      coordinate: { lat: Number(lat), lng: Number(lon) },
+      iconUrl: this.mapService.office,
+      iconId: 'office',
+      iconSize: { width: 33, height: 46 },
+      iconAnchor: { x: 16.5, y: 46 },
+    };
+  });
+
+  /** Over when the markers that the device kept are in `allMarkers`. */
+  readonly restored: Promise<void>;
+
+  constructor(private readonly options: MarkerStoreOptions) {
+    this.spots = new FreeSpots(options.step || 0.00002);
+    this.core.on('config').subscribe(() => {
+      const office = this.officeMarker();
+      if (office) this.spots.release(office.coordinate);
+    });
+    this.core.on('logout').subscribe(() => this.forget());
+    this.restored = this.dispose();
+  }
+
+  /** Reads the kept list. Markers that have been added meanwhile are newer, and stay. */
+  async dispose(): Promise<void> {
+    if (this.options.store === false) return;
+    const { drops } = this;
+    const kept = await this.dataStore.getJsonAsync<StoredMarker<Meta>[]>(this.options.storeId);
+    if (!Array.isArray(kept) || drops !== this.drops) return;
+    const usable = kept.filter((marker) => marker?.metaData && marker.coordinate);
+    this.replaceAll([...usable, ...this.allMarkers()]);
+  }
+
+  /** Adds a marker to `allMarkers`, or updates the one with its `metaData.id`. */
+  addMarker(marker: StoredMarker<Meta>): void {
+    const id = String(marker.metaData.id);
+    const lat = cutCoordinate(marker.coordinate.lat);
+    const lng = cutCoordinate(marker.coordinate.lng);
+    Object.assign(marker.metaData, { id, lat, lng });
+
+    this.byId.update((byId) => {
+      if (!byId.size) this.spots.clear();
+      const found = byId.get(id);
+      if (found?.metaData.lat === lat && found.metaData.lng === lng) {
+        copy(
+          Object.assign(marker, { markerId: found.markerId, coordinate: found.coordinate }),
+          found,
+        );
+        return byId;
+      }
+      if (byId.delete(id)) this.markers.update((shown) => shown.filter((one) => one !== found));
+      marker.coordinate = this.spots.takeNear({ lat, lng });
+      return byId.set(id, marker);
+    });
+    this._update();
+  }
+
+  /** The spots of the removed markers stay taken. */
+  removeMarkers(isGone: (marker: MapMarker<Partial<Meta>>) => unknown): StoredMarker<Meta>[] {
+    const stays = (marker: MapMarker) => !isGone(marker as MapMarker<Partial<Meta>>);
+    this.allMarkers.update((all) => all.filter(stays));
+    this.markers.update((shown) => shown.filter(stays));
+    this._update();
+    return this.allMarkers();
+  }
+
+  reset(): void {
+    this.spots.clear();
+    this.allMarkers.set([]);
+    this.markers.set(this.options.skipOffice ? [] : this.withOffice([]));
+  }
+
+  /** Keeps the list on a phone and completes the store's latch, once for a burst of changes. */
+  _update(): void {
+    const { storeId, store } = this.options;
+    const owner = currentOwner(this.httpService);
+    const save = () => {
+      if (!owner || owner !== currentOwner(this.httpService)) return;
+      if (this.isPhone && store !== false) {
+        void this.dataStore.setJson(storeId, this.allMarkers().map(withoutBuiltPicture));
+      }
+      this.core.complete(storeId);
+    };
+    this.core.afterWhile(`${storeId}_update`, save, SAVE_DELAY);
+  }
+
+  /** The office followed by these markers, as most maps show them. */
+  protected withOffice(markers: readonly MapMarker[]): MapMarker[] {
+    const office = this.officeMarker();
+    return office ? [office, ...markers] : [...markers];
+  }
+
+  /**
+   * Tells the store's page that it need not wait any longer, by the latch and the signal "<storeId>Loaded". After a
+   * failure the page shows the markers that there are.
+   */
+  protected async loadEnded(outcome: 'loaded' | 'failed'): Promise<void> {
+    if (outcome === 'loaded') {
+      this.core.complete(this.loadedLatch);
+      this.core.emit(this.loadedLatch);
+    } else {
+      await this.restored;
+      if (currentOwner(this.httpService)) this.core.complete(failedLatch(this.loadedLatch));
+    }
+  }
+
+  private get loadedLatch(): string {
+    return `${this.options.storeId}Loaded`;
+  }
+
+  private replaceAll(markers: readonly StoredMarker<Meta>[]): void {
+    this.drops++;
+    for (const { coordinate } of markers) this.spots.take(coordinate.lat, coordinate.lng);
+    this.byId.set(new Map(markers.map((marker) => [String(marker.metaData.id), marker])));
+  }
+
+  /** The kept list goes with all other copies at sign-out. */
+  private forget(): void {
+    this.allMarkers.set([]);
+    this.markers.set([]);
+    for (const latch of [this.options.storeId, this.loadedLatch, failedLatch(this.loadedLatch)]) {
+      this.core.clearCompleted(latch);
+    }
+  }
+}
+
+/** The map writes each built picture into its marker. It is kilobytes long, and can be built again. */
+function withoutBuiltPicture(marker: MapMarker): MapMarker {
+  return marker.metaData?.iconUrl ? { ...marker, iconUrl: undefined } : marker;
+}
