@@ -4,6 +4,8 @@ const config: CapacitorConfig = {
   appId: 'beta.quorvin.app',
   appName: 'Quorvin',
   webDir: 'dist',
+  // Without this, the background tracker's positions stop reaching the page after five minutes.
+  android: { useLegacyBridge: true },
 };
 
 export default config;

@@ -23,6 +23,8 @@ const DATA_KEYS: Table = [
   ['work', /^(wo_update_status_payload|nextToSync|\d+)_\d+$/],
   ['setting', 'lang', 'mode', 'bigMode', 'showTrackerOnDashboard', 'appBase'],
   ['setting', 'onboarding_passed', 'allow_getting_my_location'],
+  // The phone's tracker outlives the app, and this key is removed only once it has stopped.
+  ['setting', 'gps_tracker_owner'],
   ['form', /^local_form_/],
   // A document store of drafts, also when it has been put aside under its owner's name.
   ['draft', /^\w*draftDocuments( |$)/i],

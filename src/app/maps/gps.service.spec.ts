@@ -18,7 +18,10 @@ function onPhone({ agreed = false, GPS = 0, state = 'prompt', answer = 'granted'
     { provide: PLATFORM, useValue: 'android' },
     { provide: GEOLOCATION, useValue: phone },
     { provide: SYSTEM_SETTINGS, useValue: phone },
-    { provide: UserService, useValue: { user: () => ({ permissions: { GPS } }) } },
+    {
+      provide: UserService,
+      useValue: { user: () => ({ permissions: { GPS } }), isAuthorized: () => false },
+    },
   ]);
   return { phone, gps: TestBed.inject(GpsService) };
 }
@@ -50,9 +53,25 @@ describe('GpsService', () => {
     expect(gps.gps_allowed$.value).toBe(isAllowed);
   });
 
+  it('gives coordinates only of a tracked user, and only with a fix', async () => {
+    const fix = { coords: { latitude: 44, longitude: -79 } };
+    const untracked = onPhone({});
+    untracked.phone.fix.mockResolvedValue(fix);
+    await expect(untracked.gps.getCoordinates()).rejects.toThrow();
+
+    const { phone, gps } = onPhone({ GPS: 1 });
+    phone.fix.mockResolvedValueOnce(fix).mockRejectedValueOnce(new Error('timeout'));
+    expect(await gps.getCoordinates()).toEqual(fix.coords);
+    await expect(gps.getCoordinates()).rejects.toThrow();
+  });
+
   it("doesn't fail when the phone's location is switched off", async () => {
     const { phone, gps } = onPhone({ agreed: true });
-    phone.permissions.mockRejectedValue(new Error('Location services are not enabled'));
+    const failure = new Error('Location services are not enabled');
+    phone.permissions.mockRejectedValue(failure);
+    phone.askPermissions.mockRejectedValue(failure);
+    expect((await gps.checkPermissions()).location).toBe('denied');
+    expect(gps.devicePermits$.value?.location).toBe('denied');
     expect(await gps.requestPermission()).toBe(false);
   });
 

@@ -1,21 +1,25 @@
-import { inject, Service, signal } from '@angular/core';
+import { DestroyRef, inject, Service, signal } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import { BehaviorSubject } from 'rxjs';
-import { AlertService } from '../core/alert/alert.service';
+import { BehaviorSubject, merge } from 'rxjs';
+import { type AlertAnswer, AlertService } from '../core/alert/alert.service';
+import { CoreService } from '../core/core.service';
 import { DataStoreService } from '../core/data-store.service';
+import { APP_LIFE } from '../core/platform/app-life';
 import { type Fix, GEOLOCATION, type LocationPermissions } from '../core/platform/geolocation';
 import { PLATFORM } from '../core/platform/platform';
 import { SYSTEM_SETTINGS } from '../core/platform/system-settings';
 import { LOCATION_CONSENT_KEY } from '../signin/onboarding/store-keys';
 import { UserService } from '../signin/user.service';
+import { PositionReportingService } from './position-reporting.service';
 
-/** Knows where the device is, and whether the app may ask. */
+/** Knows where the device is and whether the app may ask, and reports a phone's positions while the user works. */
 @Service()
 export class GpsService {
   private readonly geolocation = inject(GEOLOCATION);
   private readonly platform = inject(PLATFORM);
   private readonly settings = inject(SYSTEM_SETTINGS);
   private readonly alert = inject(AlertService);
+  private readonly reporting = inject(PositionReportingService);
   private readonly store = inject(DataStoreService);
   private readonly translate = inject(TranslateService);
   private readonly users = inject(UserService);
@@ -25,9 +29,33 @@ export class GpsService {
   readonly longitude = signal(0);
   /** Whether positions can be had, as far as the app knows. */
   readonly gps_allowed$ = new BehaviorSubject(false);
+  /** What the device said when it was last asked. */
+  readonly devicePermits$ = new BehaviorSubject<LocationPermissions | null>(null);
+  /** True from the background tracker's first position until it stops. */
+  readonly gps_tracking = this.reporting.isTracking.asReadonly();
 
   /** The question about the phone's settings is on the screen. */
   private requestingPermission = false;
+
+  constructor() {
+    const core = inject(CoreService);
+    merge(core.on('login'), core.on('locationConsent')).subscribe(() => void this.prepare());
+    core.on('logout').subscribe(() => {
+      this.latitude.set(0);
+      this.longitude.set(0);
+    });
+    this.reporting.positions$.subscribe((fix) => this.notePosition(fix));
+    this.reporting.denied$.subscribe(() => {
+      this.gps_allowed$.next(false);
+      this.offerSettings().catch(console.error);
+    });
+    // The user may come back from the phone's settings.
+    const stopListening = inject(APP_LIFE).onActive((isActive) => {
+      if (isActive && this.reporting.waitsForPermission) void this.checkPermissions();
+    });
+    inject(DestroyRef).onDestroy(stopListening);
+    void this.prepare();
+  }
 
   /** Never fails: without a position it gives 0, 0. */
   async getCurrentPosition({ accurate = false } = {}): Promise<Fix> {
@@ -37,9 +65,7 @@ export class GpsService {
         timeout: 20_000,
         maximumAge: 30_000,
       });
-      this.latitude.set(fix.coords.latitude);
-      this.longitude.set(fix.coords.longitude);
-      this.gps_allowed$.next(true);
+      this.notePosition(fix);
       return fix;
     } catch {
       this.gps_allowed$.next(false);
@@ -49,7 +75,7 @@ export class GpsService {
 
   /** A fresh position. Fails in a browser, for a user whom the company doesn't track, and without a fix. */
   async getCoordinates(): Promise<Fix['coords']> {
-    if (this.platform === 'web' || !Number(this.users.user().permissions.GPS)) {
+    if (this.platform === 'web' || !this.isTracked()) {
       throw new Error('Positions are not taken here');
     }
     const { coords } = await this.getCurrentPosition();
@@ -57,23 +83,29 @@ export class GpsService {
     return coords;
   }
 
+  /** Never fails: a phone whose location is switched off counts as "denied". */
+  async checkPermissions(): Promise<LocationPermissions> {
+    const denied = { location: 'denied', coarseLocation: 'denied' } as const;
+    return this.notePermissions(await this.geolocation.permissions().catch(() => denied));
+  }
+
   /**
-   * Asks the phone for the permission, if the user has agreed to that or the company tracks him. Gives the phone's
+   * Asks the phone for the permission, if the user has agreed to that or the company tracks them. Gives the phone's
    * answer; true when the phone had nothing to be asked, false after a failure.
    */
   async requestPermission(): Promise<LocationPermissions | boolean | undefined> {
     if (this.platform === 'web') return this.geolocation.permissions();
-    const hasAgreed = (await this.store.getJsonAsync(LOCATION_CONSENT_KEY)) === true;
-    const isTracked = !!Number(this.users.user().permissions.GPS);
-    if (!hasAgreed && !isTracked) return undefined;
+    if (!(await this.hasAgreed()) && !this.isTracked()) return undefined;
 
     try {
-      const { location } = this.note(await this.geolocation.permissions());
+      const { location } = await this.checkPermissions();
       if (location === 'denied' || location === 'prompt') {
-        return this.note(await this.geolocation.askPermissions());
+        return this.notePermissions(await this.geolocation.askPermissions());
       }
-      if (location === 'prompt-with-rationale' && isTracked)
-        this.offerSettings().catch(console.error);
+      if (location === 'prompt-with-rationale' && this.isTracked()) {
+        const cancel = { text: this.translate.instant('c.cancel'), class: '_light' };
+        this.offerSettings(this.translate.instant('c.settings'), cancel).catch(console.error);
+      }
       return true;
     } catch {
       this.gps_allowed$.next(false);
@@ -81,22 +113,58 @@ export class GpsService {
     }
   }
 
-  private note(permissions: LocationPermissions): LocationPermissions {
+  /**
+   * Has the phone report its positions until `stop_gps` or the sign-out. Does nothing in a browser or for a user whom
+   * the company doesn't track; without the user's consent, the reports begin when that is given.
+   */
+  async start_gps(): Promise<void> {
+    await this.reporting.start();
+  }
+
+  stop_gps(): void {
+    void this.reporting.stop();
+  }
+
+  /** Finds out what is allowed, and takes the first position of a user whom the company tracks. */
+  private async prepare(): Promise<void> {
+    await this.users.restored;
+    if (!this.users.isAuthorized()) return;
+    if (this.platform !== 'web' && !(await this.hasAgreed())) return;
+    await this.checkPermissions();
+    if (this.isTracked()) await this.getCurrentPosition({ accurate: true });
+  }
+
+  private isTracked(): boolean {
+    return !!Number(this.users.user().permissions.GPS);
+  }
+
+  private async hasAgreed(): Promise<boolean> {
+    return (await this.store.getJsonAsync(LOCATION_CONSENT_KEY)) === true;
+  }
+
+  private notePosition({ coords }: Fix): void {
+    this.latitude.set(coords.latitude);
+    this.longitude.set(coords.longitude);
+    this.gps_allowed$.next(true);
+  }
+
+  private notePermissions(permissions: LocationPermissions): LocationPermissions {
+    this.devicePermits$.next(permissions);
     this.gps_allowed$.next(permissions.location !== 'denied');
+    if (permissions.location === 'granted' && this.reporting.waitsForPermission) {
+      void this.reporting.start();
+    }
     return permissions;
   }
 
-  private async offerSettings(): Promise<void> {
+  private async offerSettings(yes?: AlertAnswer, no?: AlertAnswer): Promise<void> {
     if (this.requestingPermission) return;
     this.requestingPermission = true;
-    const isWanted = await this.alert.confirm(
-      this.translate.instant('a.appNeedsLocationNoPermissionOpenSettings'),
-      this.translate.instant('c.settings'),
-      { text: this.translate.instant('c.cancel'), class: '_light' },
-    );
+    const question = this.translate.instant('a.appNeedsLocationNoPermissionOpenSettings');
+    const isWanted = await this.alert.confirm(question, yes, no);
     this.requestingPermission = false;
     if (!isWanted) return;
     await this.settings.openApp();
-    this.note(await this.geolocation.permissions());
+    await this.checkPermissions();
   }
 }

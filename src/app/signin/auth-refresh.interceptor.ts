@@ -147,6 +147,7 @@ export class AuthRefreshInterceptor {
     if (!token) throw new HttpErrorResponse({ status: 401, error: reply, url });
     this.http.set('authorization', token);
     this.http.set('version', headers.version);
+    this.core.emit('tokenRenewed');
     void this.store.set('authorization', token);
     void this.store.set('token_expire', String(readClaims(token)?.exp ?? ''));
   }

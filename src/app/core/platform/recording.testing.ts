@@ -1,5 +1,10 @@
 import type { PermissionState } from '@capacitor/core';
 import type { AnalyticsAbility } from './analytics';
+import type {
+  BackgroundTrackerAbility,
+  TrackerListener,
+  TrackerSettings,
+} from './background-tracker';
 import type { CrashReportsAbility } from './crash-reports';
 import type { LiveUpdateAbility } from './live-update';
 import type { PushAbility, PushListeners } from './push';
@@ -62,4 +67,33 @@ export class RecordingLiveUpdate extends Recording implements LiveUpdateAbility 
 
 export class RecordingAnalytics extends Recording implements AnalyticsAbility {
   init = this.call('init');
+}
+
+export class RecordingTracker extends Recording implements BackgroundTrackerAbility {
+  /** Nothing while the tracker is stopped. */
+  settings?: TrackerSettings;
+  listener?: TrackerListener;
+  /** What the phone would have posted. */
+  readonly uploads: { url: string; token: string; latitude: number }[] = [];
+
+  async start(settings: TrackerSettings, listener: TrackerListener): Promise<void> {
+    await this.call('start')(settings);
+    this.settings = settings;
+    this.listener = listener;
+  }
+
+  async setHeaders(headers: Record<string, string>): Promise<void> {
+    await this.call('setHeaders')(headers);
+    this.settings &&= { ...this.settings, headers };
+  }
+
+  stop = this.call('stop', () => void (this.settings = undefined));
+
+  /** Plays the phone that has moved. */
+  move(latitude: number, longitude: number): void {
+    if (!this.settings) return;
+    const { url, headers } = this.settings;
+    this.uploads.push({ url, token: headers['Authorization'], latitude });
+    this.listener?.position({ coords: { latitude, longitude }, timestamp: Date.now() });
+  }
 }

@@ -1,5 +1,6 @@
 import { Component, inject, input, ViewEncapsulation } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { environment } from '../../core/environment';
 import { BROWSER } from '../../core/platform/browser';
@@ -18,6 +19,7 @@ export class LocationPermissionComponent {
   readonly actionsCompleted = input.required<() => void>();
 
   private readonly browser = inject(BROWSER);
+  private readonly core = inject(CoreService);
   private readonly store = inject(DataStoreService);
 
   protected readonly uses = [
@@ -29,7 +31,7 @@ export class LocationPermissionComponent {
   ];
 
   protected setPermission(answer: boolean): void {
-    void this.store.setJson(LOCATION_CONSENT_KEY, answer);
+    void this.store.setJson(LOCATION_CONSENT_KEY, answer, () => this.core.emit('locationConsent'));
     this.actionsCompleted()();
   }
 

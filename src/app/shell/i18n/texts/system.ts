@@ -8,6 +8,7 @@ export const systemDictionary = {
   repairRequest: { en: 'Repair request', sp: 'Solicitud de reparación', fr: 'Demande de réparation', ar: 'طلب إصلاح' },
   sureLastAppVersion: { en: 'Make sure that you are using the latest version of the App', sp: 'Asegúrese de usar la versión más reciente de la aplicación', fr: "Assurez-vous d'utiliser la dernière version de l'application", ar: 'تأكد من أنك تستخدم أحدث إصدار من التطبيق' },
   uploadingFiles: { en: 'Uploading files:', sp: 'Subiendo archivos:', fr: 'Téléversement des fichiers :', ar: 'جارٍ رفع الملفات:' },
+  positionIsRecorded: { en: 'Your position is recorded while the time tracker runs', sp: 'Su ubicación se registra mientras el registro de tiempo está en marcha', fr: 'Votre position est enregistrée pendant le suivi du temps', ar: 'يُسجَّل موقعك أثناء تشغيل متتبع الوقت' },
   gpsTrackerWarning: { en: 'You will be able to stop or start tracker if you enable Location Access and Precise Location in the Location Settings', sp: 'Para iniciar o detener el registro de tiempo, active el acceso a la ubicación y la ubicación precisa en la configuración de ubicación', fr: "Pour démarrer ou arrêter le suivi du temps, activez l'accès à la position et la position exacte dans les paramètres de localisation", ar: 'لتشغيل متتبع الوقت أو إيقافه، فعّل الوصول إلى الموقع والموقع الدقيق في إعدادات الموقع' },
   phoneNumber: { en: 'Phone number', sp: 'Número de teléfono', fr: 'Numéro de téléphone', ar: 'رقم الهاتف' },
   localNumber: { en: 'Local number', sp: 'Número local', fr: 'Numéro local', ar: 'رقم محلي' },
