@@ -47,6 +47,8 @@ export interface MediaFile {
 
   // how the image editor left it
   editedOffline?: boolean;
+  /** The branch that keeps its edited state, in place of the editor's. */
+  backupImagesMapKey?: string;
   objects?: SerializedCanvas;
   paintId?: number | null;
   paintSourcePath?: string;
@@ -83,4 +85,16 @@ export interface SerializedCanvas {
   /** Pixels of the canvas that the objects were placed on. */
   width?: number;
   height?: number;
+  /** What is left of the picture after cropping; all of it when absent. */
+  region?: PictureRegion;
+  /** Digest of the picture's bytes, where the drawing might otherwise be laid over another picture. */
+  madeOn?: string;
+}
+
+/** In fractions of a picture's sides, before it is turned. */
+export interface PictureRegion {
+  left: number;
+  top: number;
+  right: number;
+  bottom: number;
 }

@@ -16,7 +16,7 @@ import { isTemporaryName, namesIn } from '../temporary-ids';
 import { setUploadedFilesAmount } from '../upload-amount';
 import { PAINT_PATH, paintRequest } from './held-file';
 import { contentsOf, HeldFilesService } from './held-files.service';
-import { ImageBackupService } from './image-backup.service';
+import { backupNameOf, ImageBackupService } from './image-backup.service';
 import { ImagesNamesStateService } from './images-names-state.service';
 import { uploadForm } from './upload-form';
 import { UploadSenderService } from './upload-sender.service';
@@ -76,7 +76,13 @@ export class FileUploadService {
       throw failure;
     }
     const canGo = this.network.isOnline() && !(await this.isForReplay(options));
-    if (canGo && (await this.sendFiles(options, form, image))) return;
+    // the reply renames the files
+    const edited = files.filter(({ editedOffline }) => editedOffline).map(backupNameOf);
+    if (canGo && (await this.sendFiles(options, form, image))) {
+      // taken or refused, the editor's state has no more use
+      if (edited.length) await this.backups.forget(...edited).catch(console.error);
+      return;
+    }
     await this.handleOfflineFilesUpload(options, form, canGo);
   }
 

@@ -14,6 +14,7 @@ import { ConfigService } from '../../signin/config.service';
 import { fullAddress } from '../../signin/models/server-image';
 import { UserService } from '../../signin/user.service';
 import { setUploadedFilesAmount, uploadedFilesAmount } from '../upload-amount';
+import type { ImageEditorOptions } from './editor-options';
 import {
   displayAddress,
   getSchemeAsDataUrl,
@@ -86,19 +87,32 @@ export class FileService {
   readonly showPhotoOnCropper$ = new BehaviorSubject(false);
   readonly fabricElements$ = new BehaviorSubject<SerializedCanvas>({});
   readonly paymentFile$ = new BehaviorSubject<MediaFile[]>([]);
+  /** Of the last picture, when the editor has handed back several, or those of a chat. */
+  lastEditedUrl = '';
 
-  /** Opens the image editor. `onUpload` gets the edited pictures. */
+  /**
+   * Opens the image editor; `showPhotos` shows its strip and its crop tool. Resolves when the dialog is gone, whether
+   * it was saved or not.
+   */
   openCropper(
     images: MediaFile[],
     multiple: boolean,
-    onUpload: (edited: MediaFile[]) => void,
+    onUpload: ImageEditorOptions['onUpload'],
     onCloseBtn?: () => void,
     showPhotos = false,
     backupImagesMapKey?: string,
-  ): void {
-    const inputs = { images, multiple, onUpload, onCloseBtn, backupImagesMapKey };
-    this.modal.show({ component: 'imageEditor', class: '_cropper', ...inputs });
+  ): Promise<void> {
+    const inputs: ImageEditorOptions = {
+      images,
+      multiple,
+      onUpload,
+      onCloseBtn,
+      backupImagesMapKey,
+    };
     this.showPhotoOnCropper$.next(showPhotos);
+    return new Promise((onClose) => {
+      this.modal.show({ component: 'imageEditor', class: '_cropper', ...inputs, onClose });
+    });
   }
 
   /** A picked file, ready to be shown and uploaded. */

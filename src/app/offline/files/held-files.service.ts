@@ -53,6 +53,8 @@ export class HeldFilesService {
 
   /** A file has reached the server, or, without `stored`, never will. */
   readonly ended$ = new Subject<{ file: HeldFile; stored?: UploadedFile }>();
+  /** An entry has left the list, sent or not. */
+  readonly removed$ = new Subject<Held>();
   /** The `uuid`s of the files whose screens want to hear of that. */
   readonly awaited = new Set<string>();
 
@@ -175,7 +177,10 @@ export class HeldFilesService {
       return gone.length ? own.filter((held) => !gone.includes(held)) : own;
     };
     await this.work.edit('uploadRequests', change, owner);
-    for (const { item } of gone) this.ended$.next({ file: item.files[0] });
+    for (const held of gone) {
+      this.ended$.next({ file: held.item.files[0] });
+      this.removed$.next(held);
+    }
     return !!gone.length;
   }
 

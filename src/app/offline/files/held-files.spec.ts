@@ -206,8 +206,8 @@ describe('held files', () => {
     ['new', { notDownloaded: true }, [{ 'files[0]': 'drawn' }]],
     [
       'on the server',
-      { serverUrl: 'https://oak.example/uploads/7/a.png?1', paintId: 3 },
-      [{ file_url: 'uploads/7/a.png', file: 'drawn', paint_id: '3' }],
+      { serverUrl: 'https://oak.example/uploads/7/a1.png?1', paintId: 3 },
+      [{ file_url: 'uploads/7/a1.png', file: 'drawn', paint_id: '3' }],
     ],
     [
       'with an origin of its own',
@@ -222,14 +222,17 @@ describe('held files', () => {
     async (_, changes, sent) => {
       await edit(picture(changes));
       device.start();
-      expect(await backups().restoreTmpImageState('a1.png?x')).toMatchObject({
+      const name = changes.serverUrl ?? 'a1.png?x';
+      expect(await backups().restoreTmpImageState(name)).toMatchObject({
         url: dataUrl('plain'),
         editedUrl: 'blob:shown',
       });
+      // a file of the same name in another record
+      expect(await backups().restoreTmpImageState('uploads/8/a1.png')).toEqual({});
       await TestBed.inject(ClearCacheService).clear();
       device.start();
       device.signIn('ann');
-      expect(await backups().restoreTmpImageState('a1.png')).toEqual({});
+      expect(await backups().restoreTmpImageState(name)).toEqual({});
       await device.online(true);
       expect(server.log.map(([, , body]) => body)).toMatchObject(sent);
       expect(heldBytes()).toEqual([]);

@@ -11,6 +11,7 @@ import { IdbStoreService } from '../idb-store.service';
 import { createMutex } from '../mutex';
 import { snapshot } from '../offline-request';
 import { currentOwner } from '../own-records';
+import { serverPathOf } from '../save-body';
 import type { UploadRequest } from '../sync-endpoints';
 import { provideUniqBackupMapKey } from './held-file';
 import { contentsOf, Destination, HeldFilesService } from './held-files.service';
@@ -38,9 +39,20 @@ const LINE_KEYS = {
 const removeParamsFromFileName = (name: string) => name.split('?')[0];
 const isScheme = (text: string) => text.includes('scheme');
 
-function holdsOf(fileName: string) {
-  if (!fileName) throw new Error('Invalid filename');
-  const name = removeParamsFromFileName(fileName);
+const plainName = (name: string) => serverPathOf(name) || removeParamsFromFileName(name);
+
+/**
+ * The name that a picture's state is kept under. A picked file has a unique `fileName`; on the server only the path
+ * is unique, as each record has a folder of its own.
+ */
+export function backupNameOf({ serverUrl, fileName, name }: MediaFile): string {
+  return serverPathOf(serverUrl) || removeParamsFromFileName(fileName || name);
+}
+
+function holdsOf(backupName: string) {
+  if (!backupName) throw new Error('Invalid filename');
+  const path = serverPathOf(backupName);
+  const name = path ? digest(path) : plainName(backupName);
   return {
     copy: `edited_image_${name}`,
     bytes: `edited_bytes_${name}`,
@@ -67,13 +79,20 @@ export class ImageBackupService {
 
   readonly provideUniqBackupMapKey = provideUniqBackupMapKey;
 
-  // ── pictures ──
+  constructor() {
+    this.files.removed$.subscribe(({ item, note }) => {
+      if (note.owner !== currentOwner(this.http)) return;
+      this.forget(item.files[0].fileName, note.path).catch(console.error);
+    });
+  }
+
+  // ── pictures: each `name` is a `backupNameOf`, or a server picture's address ──
 
   /** Gives the image an object URL as its `editedUrl`. Fails when it wasn't kept. */
   async saveTmpImageState(image: MediaFile, key: string): Promise<void> {
     if (!image.fileName) throw new Error('FileName should be provided');
-    const holds = holdsOf(image.fileName);
-    const name = removeParamsFromFileName(image.fileName);
+    const name = backupNameOf(image);
+    const holds = holdsOf(name);
     const contents = await contentsOf(image, true);
 
     // the scheme is saved by its own editor
@@ -111,30 +130,33 @@ export class ImageBackupService {
 
   /** For a picture that the user has deleted, or that has been uploaded: it no longer waits. */
   async removeTmpImageState(key: string, name: string): Promise<void> {
-    const fileName = removeParamsFromFileName(name);
-    await this.forget(key, name);
+    const own = plainName(name);
+    await this.forget(name);
     await this.files.remove(
-      ({ item, note }) => note.key === key && item.files[0].fileName === fileName,
+      ({ item, note }) => note.path === own || (note.key === key && item.files[0].fileName === own),
     );
   }
 
   async removeTmpStateByUUID(key: string, uuid: string): Promise<void> {
     for (const name of await this.getOfflineStoredImagesNamesByMapKey(key)) {
       const copy = await this.getUniversal<MediaFile>(holdsOf(name).copy);
-      if (copy?.uuid === uuid) await this.forget(key, name);
+      if (copy?.uuid === uuid) await this.forget(name);
     }
     await this.files.removeHeldFile(uuid);
   }
 
   /** Only the editor's state goes. */
-  async forget(key: string, name: string): Promise<void> {
-    for (const hold of Object.values(holdsOf(name))) await this.removeUniversal(hold);
+  async forget(...given: (string | undefined)[]): Promise<void> {
+    const names = given.flatMap((name) => (name ? plainName(name) : []));
+    this.editeImages = this.editeImages.filter((name) => !names.includes(name));
+    const holds = names.flatMap((name) => Object.values(holdsOf(name)));
+    await Promise.all(holds.map((hold) => this.removeUniversal(hold)));
     await this.editBranches((branches) => {
-      const branch = branches.get(key);
-      if (!branch) return;
-      branch.offlineStoredImagesNames = branch.offlineStoredImagesNames.filter(
-        (other) => other !== removeParamsFromFileName(name),
-      );
+      for (const branch of branches.values()) {
+        branch.offlineStoredImagesNames = branch.offlineStoredImagesNames.filter(
+          (name) => !names.includes(name),
+        );
+      }
     });
   }
 
@@ -306,6 +328,6 @@ function copyOf(image: MediaFile): MediaFile {
     if (stringIsObjectUrl(copy[field])) copy[field] = '';
   }
   // what was drawn on a new picture is a part of its origin now
-  if (image.allowRewriteOrigin) copy.objects = { ...copy.objects, objects: [] };
+  if (image.allowRewriteOrigin) copy.objects = { objects: [] };
   return { ...copy, url: '', editedUrl: '', crop: [], steps: [], allowRewriteOrigin: false };
 }

@@ -57,10 +57,7 @@ export class ImageUploadSyncService {
       if (isPreUpload(call.path)) return;
     }
     const isSent = (held: Noted<HeldUploadRequest>) => held.note.mark === note.mark;
-    const isGone = await this.files.remove(isSent, note.owner);
-    if (isGone && this.courier.canSend(note.owner)) {
-      await this.backups.forget(note.key ?? '', file.fileName);
-    }
+    await this.files.remove(isSent, note.owner);
   }
 
   /**

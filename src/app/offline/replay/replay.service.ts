@@ -6,7 +6,6 @@ import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { HttpService } from '../../core/http.service';
 import { HeldFilesService } from '../files/held-files.service';
-import { ImageBackupService } from '../files/image-backup.service';
 import { createMutex } from '../mutex';
 import { isProjectSave } from '../offline-request';
 import { currentOwner } from '../own-records';
@@ -46,7 +45,6 @@ export class ReplayService {
   private readonly translate = inject(TranslateService);
   private readonly work = inject(WaitingWorkService);
   private readonly files = inject(HeldFilesService);
-  private readonly backups = inject(ImageBackupService);
   private readonly courier = inject(CourierService);
   private readonly sender = inject(RequestSenderService);
   private readonly copies = inject(LocalCopiesService);
@@ -248,9 +246,8 @@ export class ReplayService {
     }
   }
 
-  private async dropFile({ item, note }: Entry<'uploadRequests'>): Promise<void> {
+  private async dropFile({ note }: Entry<'uploadRequests'>): Promise<void> {
     await this.files.remove((held) => held.note.at === note.at, note.owner);
-    await this.backups.forget(note.key ?? '', item.files[0].fileName);
   }
 
   private later(): void {

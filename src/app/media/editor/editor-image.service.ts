@@ -1,0 +1,216 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { firstValueFrom, from, timeout } from 'rxjs';
+import { AlertService } from '../../core/alert/alert.service';
+import { asyncUrlToBlob, fetchBytes, readFileAsDataURL } from '../../core/bytes';
+import { DataStoreService } from '../../core/data-store.service';
+import { cutUrlToServerPath, getActualFileName, newFileKey } from '../../core/files';
+import type { MediaFile, SerializedCanvas } from '../../core/media-file';
+import { isRecord } from '../../core/records';
+import { digestOfBytes } from '../../offline/files/held-files.service';
+import { ImageBackupService } from '../../offline/files/image-backup.service';
+import { getFileExt } from '../../offline/files/picked-file';
+import { serverPathOf } from '../../offline/save-body';
+import { AskService } from '../../signin/ask.service';
+import { ConfigService } from '../../signin/config.service';
+import { fullAddress } from '../../signin/models/server-image';
+import { EditorObjectHolds, holdKey } from './editor-object-holds';
+
+/** What the server keeps of an edited picture. */
+export interface PaintRecord {
+  paint_id?: number | string | null;
+  paint_path: string;
+  paint_source_path?: string | null;
+  paint_source_data?: string | null;
+  created_at?: string | null;
+  updated_at?: string | null;
+}
+
+/** A picture as a gallery shows it. */
+export interface EditableItem extends Partial<
+  Pick<MediaFile, 'uuid' | 'ext' | 'fileName' | 'filepath' | 'show_client' | 'objects'>
+> {
+  name: string;
+  url: string;
+  /** Of a picture that only the device has: the one that `objects` was drawn on. */
+  originUrl?: string;
+}
+
+/** Milliseconds until a download that hangs counts as failed. */
+const LONGEST_DOWNLOAD = 30_000;
+
+/** Older records hold the text "undefined" in place of nothing. */
+const given = (text: string | null | undefined) => (text && text !== 'undefined' ? text : '');
+
+/** Builds the records that the image editor opens. A drawing is only ever laid over the picture it was made on. */
+@Service()
+export class EditorImageService {
+  private readonly alert = inject(AlertService);
+  private readonly translate = inject(TranslateService);
+  private readonly config = inject(ConfigService);
+  private readonly server = inject(AskService);
+  private readonly store = inject(DataStoreService);
+  private readonly backups = inject(ImageBackupService);
+
+  readonly cutUrlToServerPath = cutUrlToServerPath;
+  readonly getActualFileName = getActualFileName;
+  readonly getFullPath = (path?: string | null) => fullAddress(path, this.config.url());
+  readonly isImgUrl = (url: string) => url.includes('uploads');
+  readonly urlHasParams = (url: string) => url.includes('?');
+  readonly addTimeStampAsParams = (url: string) =>
+    this.urlHasParams(url) ? url : `${url}?${Date.now()}`;
+
+  /**
+   * The best version to go on with: an edit that still waits on the device, else the server's original with its
+   * drawing, else the picture as it is shown. Null when there is none; the user has been told then.
+   */
+  async createEditableImage(item: EditableItem, invokedBy?: string): Promise<MediaFile | null> {
+    const path = pathOf(item);
+    const image =
+      (await this.waitingEdit(item, path)) ??
+      (await this.paintSource(item, path)) ??
+      (await this.createImageFromGalleryItem(item, invokedBy));
+    if (image.url?.startsWith('data:')) return image;
+    this.alert.error(`${this.translate.instant('x.fileUnreadable')} ${item.name}`);
+    return null;
+  }
+
+  /** When the download fails, the record has no content. */
+  async getPhotoFromStringUrl(url: string): Promise<MediaFile> {
+    const full = this.getFullPath(url);
+    const dataUrl = await download(full)
+      .then(readFileAsDataURL)
+      .catch((error) => console.error('Error while photo creation: ', error));
+    return this.createImageFromDataUrl(dataUrl ?? '', full);
+  }
+
+  createImageFromDataUrl(url: string, serverUrl: string): MediaFile {
+    return newImage(getActualFileName(serverUrl), getFileExt(serverUrl), { url, serverUrl });
+  }
+
+  /** Fails when a picture can't be downloaded or the drawing can't be read. */
+  async createImageFromBackendResponse(
+    { data }: { data: PaintRecord },
+    uuid?: string,
+  ): Promise<MediaFile> {
+    const paintSourcePath = given(data.paint_source_path);
+    const fetchFresh = (path: string) =>
+      download(this.addTimeStampAsParams(this.getFullPath(path)));
+    const [source, painted] = await Promise.all([
+      fetchFresh(paintSourcePath || data.paint_path),
+      paintSourcePath ? fetchFresh(data.paint_path) : undefined,
+    ]);
+    let [base, objects] = [source, parseCanvas(data.paint_source_data)];
+    // An edit made without network was drawn on the painted picture. Over the original it would undo earlier edits.
+    if (objects.madeOn && objects.madeOn !== (await digestOfBytes(source))) {
+      base = painted ?? source;
+      objects = await emptyCanvasOn(base);
+    }
+    const name = getActualFileName(data.paint_path);
+    return newImage(name, getFileExt(data.paint_path), {
+      uuid: uuid ?? newFileKey(),
+      fileName: name,
+      url: await readFileAsDataURL(base),
+      editedUrl: await readFileAsDataURL(painted ?? source),
+      serverUrl: this.getFullPath(data.paint_path),
+      objects,
+      paintId: Number(data.paint_id) || null,
+      paintSourcePath,
+      createdAt: data.created_at ?? '',
+      updatedAt: data.updated_at ?? '',
+    });
+  }
+
+  /** When the download fails, the record has the item's address in place of its content. */
+  async createImageFromGalleryItem(item: EditableItem, invokedBy?: string): Promise<MediaFile> {
+    const { name, uuid = newFileKey(), show_client = true } = item;
+    const path = pathOf(item);
+    const fileName = item.fileName || (path && getActualFileName(path));
+    const build = (fields: Partial<MediaFile>) =>
+      newImage(name, item.ext || getFileExt(name), {
+        ...{ uuid, show_client, fileName, serverUrl: this.getFullPath(path) },
+        ...fields,
+      });
+    try {
+      const key = holdKey(invokedBy, uuid);
+      const held = key ? await this.store.getJson<SerializedCanvas>(key) : null;
+      const drawings = path ? [] : [item.objects, held].filter((it) => !!it?.width);
+      if (drawings.length) {
+        const origin = await download(item.originUrl || item.url);
+        const madeOn = await digestOfBytes(origin);
+        const own = drawings.find((it) => (it!.madeOn ?? madeOn) === madeOn);
+        if (own)
+          return build({ url: await readFileAsDataURL(origin), objects: { ...own, madeOn } });
+      }
+      const shown = await download(this.getFullPath(item.url));
+      return build({ url: await readFileAsDataURL(shown), objects: await emptyCanvasOn(shown) });
+    } catch (error) {
+      console.error('Error while photo creation from gallery item: ', error);
+      return build({ url: item.url, editedUrl: item.url });
+    }
+  }
+
+  /** Keeps the drawing of an edited picture, for the screens that have a hold. */
+  async holdDrawing({ uuid, objects }: MediaFile, invokedBy?: string): Promise<void> {
+    const key = holdKey(invokedBy, uuid);
+    if (key) await this.store.setJson(key, objects);
+  }
+
+  /** For a picture that has been deleted. */
+  async dropDrawing(uuid: string): Promise<void> {
+    const keys = Object.values(EditorObjectHolds).map(({ invokedBy }) => holdKey(invokedBy, uuid)!);
+    await Promise.all(keys.map((key) => this.store.remove(key)));
+  }
+
+  private async waitingEdit(item: EditableItem, path: string): Promise<MediaFile | undefined> {
+    const name = path || item.fileName;
+    const held = name && (await this.backups.restoreTmpImageState(name).catch(console.error));
+    if (!held || !held.uuid || (!path && held.uuid !== item.uuid)) return undefined;
+    // the editor makes a new rendering
+    URL.revokeObjectURL(held.editedUrl!);
+    const { uuid = held.uuid, show_client = true } = item;
+    return { ...(held as MediaFile), uuid, show_client, editedUrl: '' };
+  }
+
+  private async paintSource(item: EditableItem, file: string): Promise<MediaFile | undefined> {
+    const { data } = file ? await this.server.post<PaintRecord>('/paint/source', { file }) : {};
+    if (!data?.paint_path) return undefined;
+    return this.createImageFromBackendResponse({ data }, item.uuid).then(
+      (image) => ({ ...image, show_client: item.show_client ?? true }),
+      (error) => void console.error('ERROR: ', error),
+    );
+  }
+}
+
+const pathOf = ({ filepath, url }: EditableItem) => serverPathOf(filepath) || serverPathOf(url);
+
+function download(address: string): Promise<Blob> {
+  const bytes = address.startsWith('data:') ? asyncUrlToBlob(address) : fetchBytes(address);
+  return firstValueFrom(from(bytes).pipe(timeout(LONGEST_DOWNLOAD)));
+}
+
+const emptyCanvas = (): SerializedCanvas => ({ objects: { objects: [] } });
+
+async function emptyCanvasOn(picture: Blob): Promise<SerializedCanvas> {
+  return { ...emptyCanvas(), madeOn: await digestOfBytes(picture) };
+}
+
+/** Some records are encoded twice. */
+function parseCanvas(text: string | null | undefined): SerializedCanvas {
+  let canvas: unknown = given(text) && JSON.parse(text!);
+  if (canvas && typeof canvas === 'string') canvas = JSON.parse(canvas);
+  return isRecord(canvas) ? canvas : emptyCanvas();
+}
+
+function newImage(name: string, ext: string, fields: Partial<MediaFile>): MediaFile {
+  const type = `image/${ext === 'jpg' ? 'jpeg' : ext}`;
+  const { objects = emptyCanvas() } = fields;
+  return {
+    ...{ uuid: newFileKey(), name, fileName: '', ext, type, serverType: type, show_client: true },
+    ...{ editedUrl: '', serverUrl: '', createdAt: '', updatedAt: '' },
+    ...{ paintId: null, paintSourceData: '', paintSourcePath: '' },
+    ...{ deg: objects.deg || 0, width: objects.width || null, height: objects.height || null },
+    ...{ objects, crop: [], steps: [{ url: '', deg: 0 }] },
+    ...fields,
+  };
+}
