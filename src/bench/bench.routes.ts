@@ -5,6 +5,7 @@ import { UiService } from '../app/core/ui/ui.service';
 /** The pages by their addresses, in the order of the alphabet. */
 const pages: Record<string, () => Promise<{ default: Type<unknown> }>> = {
   address: () => import('./address.screen'),
+  capture: () => import('./capture.screen'),
   choosers: () => import('./choosers.screen'),
   contacts: () => import('./contacts.screen'),
   dates: () => import('./dates.screen'),

@@ -19,7 +19,7 @@ import { restartAfterLongPause } from './resume';
 import { endStart, failStart } from './start';
 
 /** What closes itself on the phone's back button, or stays. */
-const OVERLAYS = '.modal, .popmenu:not(dialog), .w-select-popup, .side._ok, .plus, .cover';
+const OVERLAYS = '.modal, .popmenu:not(dialog), .w-select-popup, .side._ok, .plus, .cover, .camera';
 
 const loadActionMenu = async () =>
   (await import('./action-menu/action-menu.component')).ActionMenuComponent;

@@ -1,0 +1,15 @@
+/** The user or the system has refused the camera or the microphone. */
+export class MediaDenied extends Error {}
+
+export async function openMedia(constraints: MediaStreamConstraints): Promise<MediaStream> {
+  try {
+    return await navigator.mediaDevices.getUserMedia(constraints);
+  } catch (error) {
+    const { name, message } = error as DOMException;
+    throw ['NotAllowedError', 'SecurityError'].includes(name) ? new MediaDenied(message) : error;
+  }
+}
+
+export function releaseMedia(stream: MediaStream): void {
+  for (const track of stream.getTracks()) track.stop();
+}

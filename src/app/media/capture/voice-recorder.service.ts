@@ -1,0 +1,83 @@
+import { DestroyRef, inject, Service } from '@angular/core';
+import { Router } from '@angular/router';
+import { TranslateService } from '@ngx-translate/core';
+import { Subscription } from 'rxjs';
+import { AlertService } from '../../core/alert/alert.service';
+import { extensionOf } from '../../core/mime-types';
+import { MICROPHONE, Recording } from '../../core/platform/microphone';
+import { MediaDenied } from '../../core/platform/user-media';
+import { screenLeft } from './screen-left';
+
+/** Records one voice note at a time. Its calls never fail: the user is told. */
+@Service()
+export class VoiceRecorderService {
+  private readonly microphone = inject(MICROPHONE);
+  private readonly router = inject(Router);
+  private readonly alert = inject(AlertService);
+  private readonly translate = inject(TranslateService);
+
+  /** Has no `recording` while the user is being asked for the microphone. */
+  private session?: { leaving: Subscription; recording?: Recording };
+
+  /**
+   * True when the recording has started. The recording is dropped and the microphone released when `owner` is
+   * destroyed, or without one when the screen is left.
+   */
+  async start(owner?: DestroyRef): Promise<true | null> {
+    if (this.session) return this.fail('a.errorRecordAudio');
+    const drop = () => void this.endSession()?.stop().catch(console.error);
+    const leaving = owner
+      ? new Subscription(owner.onDestroy(drop))
+      : screenLeft(this.router).subscribe(drop);
+    const session = (this.session = { leaving });
+    try {
+      const recording = await this.microphone.record();
+      if (this.session === session) {
+        this.session.recording = recording;
+        return true;
+      }
+      await recording.stop();
+      return null;
+    } catch (error) {
+      if (this.session !== session) return null;
+      this.endSession();
+      if (error instanceof MediaDenied) return this.fail('a.microphoneDenied');
+      console.error('Error while starting a recording', error);
+      return this.fail('a.errorRecordAudio');
+    }
+  }
+
+  /** Gives no file when nothing was recorded. A start that still waits for the microphone is cancelled. */
+  async stop(): Promise<File | undefined> {
+    const recording = this.endSession();
+    if (!recording) return undefined;
+    const bytes = await recording.stop().catch(console.error);
+    if (bytes?.size) return new File([bytes], recordingName(bytes.type), { type: bytes.type });
+    this.fail('a.errorRecordAudio');
+    return undefined;
+  }
+
+  private endSession(): Recording | undefined {
+    const { session } = this;
+    this.session = undefined;
+    session?.leaving.unsubscribe();
+    return session?.recording;
+  }
+
+  private fail(text: string): null {
+    this.alert.error(this.translate.instant(text));
+    return null;
+  }
+}
+
+/** The table's first extensions for these types are ones that `fileType` doesn't know as audio. */
+const USUAL_EXTENSIONS: Partial<Record<string, string>> = {
+  'audio/mp4': '.m4a',
+  'audio/ogg': '.ogg',
+};
+
+function recordingName(type: string): string {
+  const [kind] = type.split(';');
+  const extension = USUAL_EXTENSIONS[kind] ?? (kind && extensionOf(kind));
+  return `recording_${Date.now()}${extension ?? ''}`;
+}
