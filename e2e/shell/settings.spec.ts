@@ -25,6 +25,8 @@ test('the calendar is connected and disconnected on its own page', async ({ page
   for (const action of ['Connect', 'Disconnect']) {
     await expect(sync).toHaveAttribute('aria-busy', 'false');
     const [popUp] = await Promise.all([page.waitForEvent('popup'), sync.click()]);
+    await popUp.getByRole('button', { name: action }).waitFor();
+    expect(await popUp.evaluate(() => !!window.opener)).toBe(false);
     await popUp.getByRole('button', { name: action }).click();
     await popUp.getByText('You may close this window').waitFor();
     // the second time the user comes back and leaves the page open

@@ -1,3 +1,4 @@
+import type { BrowserContext, Route } from '@playwright/test';
 import { keptOnDevice } from '../device.ts';
 import { expect, expectSignedIn, signIn, signOut, submitSignIn, test } from '../fixtures.ts';
 
@@ -59,6 +60,69 @@ test('all tabs belong to who has signed in or out last', async ({ page, context 
   await signOut(page);
   await submitSignIn(page, 'diego.ramos');
   await expect(other.getByRole('heading', { name: 'Diego Ramos' })).toBeVisible();
+});
+
+/** A second company that answers everything; returns the addresses to which a token was sent there. */
+async function otherCompany(context: BrowserContext): Promise<string[]> {
+  const withToken: string[] = [];
+  await context.route('http://elm.localhost:3000/**', (route) => {
+    if (route.request().headers()['authorization']) withToken.push(route.request().url());
+    return route.fulfill({
+      json: { status: true },
+      headers: { 'access-control-allow-origin': '*' },
+    });
+  });
+  return withToken;
+}
+
+for (const [typed, where] of [
+  ['elm', 'the same tab'],
+  ['elm', 'a second tab'],
+  ['typo', 'the same tab'],
+  ['typo', 'a second tab'],
+] as const) {
+  test(`the company ID "${typed}", typed in ${where} during a slow sign-in, changes nothing`, async ({
+    page,
+    context,
+  }) => {
+    const leaked = await otherCompany(context);
+    const other = where === 'a second tab' ? await context.newPage() : page;
+    for (const tab of new Set([other, page])) await tab.goto('/');
+    const held = Promise.withResolvers<Route>();
+    await page.route('**/app/auth', held.resolve);
+    await submitSignIn(page, 'olivia.hart');
+    const auth = await held.promise;
+
+    const checked = other.waitForResponse(`http://${typed}.localhost:3000/app/settings/online?*`);
+    await other.getByLabel('Company ID').fill(typed);
+    await other.getByLabel('Company ID').blur();
+    // the form that is being sent makes no check of its own accord
+    if (other === page) await page.locator('#loginForgotPassword').click();
+    await checked;
+    await expect(
+      other.locator(typed === 'elm' ? '._company._ok' : '._company._error'),
+    ).toBeVisible();
+    await auth.continue();
+    await expectSignedIn(page);
+
+    const answer = page.waitForResponse('http://fernhollow.localhost:3000/app/allUsers');
+    await page.reload();
+    expect((await answer).status()).toBe(200);
+    expect(leaked).toEqual([]);
+  });
+}
+
+test('a token that the server cannot read any more ends the session', async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  // to the server, that is the same as a token from before its data was deleted
+  await page.evaluate(() => {
+    const token = localStorage['quorvin_authorization'];
+    for (const key of ['quorvin_authorization', 'quorv_http_headers']) {
+      localStorage[key] = localStorage[key].replace(token, `${token}AA`);
+    }
+  });
+  await page.reload();
+  await expect(page.getByLabel('Company ID')).toBeVisible();
 });
 
 test('the app outlives its server', async ({ page, company }) => {

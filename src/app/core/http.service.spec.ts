@@ -58,6 +58,19 @@ describe('HttpService', () => {
     },
   );
 
+  it('keeps a token with its own address, whatever another tab stores', () => {
+    const tab = http;
+    tab.setUrl(COMPANY);
+    tab.set('authorization', 'token');
+    start();
+    http.setUrl('https://elm.example/app');
+    expect(http.header('authorization')).toBeUndefined();
+
+    tab.set('role', 'worker');
+    start();
+    expect([http.url, http.header('authorization')]).toEqual([COMPANY, 'token']);
+  });
+
   it('tells a failure to the caller, to the hooks and to the stream, and sends again on demand', () => {
     const heard: string[] = [];
     let again!: () => void;

@@ -101,19 +101,21 @@ export class HttpService {
     return this.request('PATCH', path, body, success, options);
   }
 
+  /** A token belongs to the address that it was saved with, so another address drops it. */
   setUrl(url: string): void {
+    const { authorization: _, ...others } = this.headers;
+    if (url !== this.url) this.headers = others;
     this.url = url;
-    this.store.set('http_url', url);
+    this.save();
   }
 
   removeUrl(): void {
-    this.url = this.config?.url ?? '';
-    void this.store.remove('http_url');
+    this.setUrl(this.config?.url ?? '');
   }
 
   set(name: string, value: string): void {
     this.headers = { ...this.headers, [name]: value };
-    this.store.setJson('http_headers', this.headers);
+    this.save();
   }
 
   header(name: string): string | undefined {
@@ -123,7 +125,7 @@ export class HttpService {
   remove(name: string): void {
     const { [name]: _, ...rest } = this.headers;
     this.headers = rest;
-    this.store.setJson('http_headers', rest);
+    this.save();
   }
 
   /** Holds requests back until `unlock`; they are then sent with the address and headers of that moment. */
@@ -155,6 +157,13 @@ export class HttpService {
   /** For a wrapper with a task of its own: called with each reply, before the caller gets it. */
   protected response_handle(_address: string, _reply: unknown, next: () => void): void {
     next();
+  }
+
+  /** Always stores both, so that this tab's token never lies beside an address that another tab has stored. */
+  private save(): void {
+    const saveHeaders = () => this.store.setJson('http_headers', this.headers);
+    if (this.url === (this.config?.url ?? '')) void this.store.remove('http_url', saveHeaders);
+    else this.store.set('http_url', this.url, saveHeaders);
   }
 
   private request<T>(

@@ -1,12 +1,15 @@
 import { TestBed } from '@angular/core/testing';
 import { CoreService } from '../core/core.service';
 import { GeocodingService } from '../maps/geocoding.service';
+import { UserDocumentsStore } from '../offline/document-stores';
 import { idsOf, startLists } from '../offline/lists/lists.testing';
 import { ReplayService } from '../offline/replay/replay.service';
 import { ConfigService } from '../signin/config.service';
 import type { LeadModel } from '../signin/models/lead.model';
 import { client, contact, lead } from '../signin/models/records.testing';
 import type { ServiceModel } from '../signin/models/service.model';
+import { userRow } from '../signin/session.testing';
+import { userFromRow } from '../signin/user.model';
 import { UserService } from '../signin/user.service';
 import { leadListBody } from './lead-filters';
 import { withItemsByKind } from './lead-items';
@@ -127,6 +130,20 @@ describe('LeadService', () => {
       expect(await answer('/leads/assign_lead', {})).toMatchObject({
         lead_estimator: null,
         lead_id: 1,
+      });
+    });
+
+    it('names the colleague from the stored users without network', async () => {
+      const { leads, online } = await listed();
+      online.set(false);
+      const colleague = userFromRow(userRow(9, { firstname: 'Ann', color: '#123456' }));
+      await TestBed.inject(UserDocumentsStore).mutateMany([colleague]);
+      await TestBed.inject(UserService).loadUsers();
+      await leads.changeEstimator(1, 9);
+      expect(leads.leadList()[0].estimator).toMatchObject({
+        _id: 9,
+        fullName: 'Ann Last',
+        color: '#123456',
       });
     });
 

@@ -114,8 +114,16 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     const outcome = await this.changes.send('/leads/assign_lead', body);
     if (outcome === 'failed') return outcome;
 
-    const user = this.users._susers().get(estimatorId ?? 0);
-    const estimator = { ...estimatorModel(user, this.ux), _id: estimatorId, color: user?.color };
+    // the stored users, who are there without network too
+    const { name, shortName, color } = this.users.getUser(estimatorId ?? 0);
+    const [firstname, ...rest] = name.split(' ');
+    const person = estimatorModel({ firstname, lastname: rest.join(' ') }, this.ux);
+    const estimator = {
+      ...person,
+      _id: estimatorId,
+      initials: shortName || person.initials,
+      color,
+    };
     const isIt = ({ _id }: LeadModel) => areIdsEqual(_id, leadId);
     const assigned = (lead: LeadModel) => ({ ...lead, estimatorId: estimatorId ?? 0, estimator });
     this.list.rows.update((rows) => rows.map((lead) => (isIt(lead) ? assigned(lead) : lead)));

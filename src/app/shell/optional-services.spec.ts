@@ -1,7 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
 import { environment } from '../core/environment';
-import { HttpService } from '../core/http.service';
 import { ANALYTICS } from '../core/platform/analytics';
 import { CRASH_REPORTS } from '../core/platform/crash-reports';
 import { LIVE_UPDATE } from '../core/platform/live-update';
@@ -79,8 +78,7 @@ it.each([
 
 it('without push, a sign-in on a phone waits for no token', async () => {
   const server = await start('android', off);
-  TestBed.inject(HttpService).setUrl(COMPANY);
-  void TestBed.inject(SessionService).start(tokenOf());
+  void TestBed.inject(SessionService).start(tokenOf(), COMPANY);
   await vi.waitFor(() => server.expectOne(({ url }) => /\/auth\/device\/\d{13}$/.test(url)));
 });
 

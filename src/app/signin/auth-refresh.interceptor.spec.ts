@@ -76,15 +76,18 @@ describe('AuthRefreshInterceptor', () => {
     expect(localStorage.getItem('quorvin_token_expire')).toBe('4100000000');
   });
 
-  it('believes the server when the device’s clock is behind', async () => {
-    signIn(VALID);
-    ask('/tags');
-    refuse('/tags', 'Expired Token');
-    await wait();
-    server.expectOne(REFRESH).flush({ status: true });
-    await wait();
-    server.expectOne(COMPANY + '/tags').flush({});
-  });
+  it.each(['Expired Token', 'Incorrect Token'])(
+    'renews a token that looks valid after "%s"',
+    async (message) => {
+      signIn(VALID);
+      ask('/tags');
+      refuse('/tags', message);
+      await wait();
+      server.expectOne(REFRESH).flush({ status: true });
+      await wait();
+      server.expectOne(COMPANY + '/tags').flush({});
+    },
+  );
 
   it('does not renew again when the repeated request is refused as well', async () => {
     signIn(EXPIRED);

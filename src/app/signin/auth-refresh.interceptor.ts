@@ -114,6 +114,7 @@ export class AuthRefreshInterceptor {
     if (!token) return 'repeat';
     const isOver =
       message === 'Expired Token' ||
+      message === 'Incorrect Token' ||
       isExpired(token) ||
       token !== this.http.header('authorization');
     return isOver ? 'renew' : 'repeat';
@@ -150,6 +151,8 @@ export class AuthRefreshInterceptor {
     this.core.emit('tokenRenewed');
     void this.store.set('authorization', token);
     void this.store.set('token_expire', String(readClaims(token)?.exp ?? ''));
+    // a push token that was sent with the expired access token has been refused
+    void this.registration.registerAgain();
   }
 }
 

@@ -20,6 +20,11 @@ describe('the company’s configuration', () => {
     ],
     ['12 hours as text', { time_format: '12' }, { timeFormat: 'hh:mm A' }],
     ['24 hours', { time_format: 24 }, { timeFormat: 'HH:mm' }],
+    [
+      'a currency of which only the symbol is sent',
+      { currency_symbol: '€', currency_digit_separator: null },
+      { currency: { symbol: '€', separator: ',', template: '{currency} {amount}' } },
+    ],
     ['no lock date', { lock_financial_period_date: '' }, { lock_financial_period_date: undefined }],
     ['office hours from midnight', { office_schedule_start: 0 }, { officeScheduleStartTime: 0 }],
     ['no limit for the card fee', { cc_extra_fee: 3 }, { cc_extra_fee: 0 }],

@@ -32,6 +32,7 @@ export function readConfiguration(
     return [] as unknown as Configuration[Name];
   };
 
+  const { currency } = configurationDefaults;
   const taxes = list('taxes').map((tax) => taxModel(tax.name, tax.value, tax.rate));
   const brands = list('brands').map(brandOf);
   const addons = list('addons');
@@ -92,10 +93,10 @@ export function readConfiguration(
     lock_financial_period_date: raw.lock_financial_period_date || undefined,
 
     currency: {
-      ...configurationDefaults.currency,
-      template: raw.currency_template,
-      separator: raw.currency_digit_separator,
-      symbol: raw.currency_symbol,
+      ...currency,
+      template: raw.currency_template || currency.template,
+      separator: raw.currency_digit_separator ?? currency.separator,
+      symbol: raw.currency_symbol ?? currency.symbol,
     },
     taxes,
     defaultTax: raw.default_tax && defaultTax(raw.default_tax, taxes),

@@ -26,14 +26,25 @@ export class DeviceRegistrationService {
   }
 
   /** Fails when the server hasn't taken it. */
-  async register(authorization: string): Promise<void> {
-    const { url } = this.http;
+  async register(authorization: string, url: string): Promise<void> {
     const headers = await this.headers(authorization);
     await firstValueFrom(
       this.client.get(`${url}/auth/device/${headers['Firebase-Token']}`, {
         headers,
         responseType: 'text',
+        timeout: 60_000,
       }),
     );
+  }
+
+  /** Registers the signed-in user's phone again. Does nothing without a push token or a session, and never fails. */
+  async registerAgain(): Promise<void> {
+    try {
+      if (!(await (await this.push())?.getNotificationsToken())) return;
+      const authorization = this.http.header('authorization');
+      if (authorization) await this.register(authorization, this.http.url);
+    } catch (error) {
+      console.error('Error while fb token refresh: ', error);
+    }
   }
 }

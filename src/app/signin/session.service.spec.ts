@@ -17,7 +17,6 @@ describe('SessionService', () => {
     localStorage.clear();
     vi.spyOn(console, 'error').mockReturnValue();
     server = startApp();
-    TestBed.inject(HttpService).setUrl(COMPANY);
   });
   afterEach(() => vi.restoreAllMocks());
 
@@ -25,7 +24,7 @@ describe('SessionService', () => {
     const token = tokenOf({ roles: { estimator: false, fieldworker: true } });
     const login = vi.fn();
     TestBed.inject(CoreService).on('login').subscribe(login);
-    const started = TestBed.inject(SessionService).start(token);
+    const started = TestBed.inject(SessionService).start(token, COMPANY);
     const call = await registration();
     expect(call.request.headers.get('Authorization')).toBe(token);
     expect(call.request.url).toBe(
@@ -47,6 +46,7 @@ describe('SessionService', () => {
     ]);
     expect(TestBed.inject(ConfigService).permissions().CL).toBe(2);
     expect(localStorage).toMatchObject({
+      http_url: COMPANY,
       quorv_user_id: '7',
       quorvin_authorization: token,
       quorvin_token_expire: '4000000000',
@@ -56,6 +56,14 @@ describe('SessionService', () => {
     for (const path of ['/configurations?app=plus', '/allUsers']) {
       await vi.waitFor(() => server.expectOne(COMPANY + path));
     }
+  });
+
+  it('reads permissions that come as texts: "0" is not set', async () => {
+    const permissions = { CL: '0', fwAdditionalWork: '2', GPS: null } as never;
+    const started = TestBed.inject(SessionService).start(tokenOf({ permissions }), COMPANY);
+    (await registration()).flush('');
+    await started;
+    expect(TestBed.inject(ConfigService).permissions()).toEqual({ CL: 0, fwAdditionalWork: 2 });
   });
 
   it.each<[string, () => Promise<void>]>([
@@ -74,7 +82,7 @@ describe('SessionService', () => {
       },
     ],
   ])('keeps nothing when %s', async (_, answer) => {
-    const started = TestBed.inject(SessionService).start(tokenOf());
+    const started = TestBed.inject(SessionService).start(tokenOf(), COMPANY);
     await answer();
     expect(await started).toBe(false);
     expect(TestBed.inject(UserService).isAuthorized()).toBe(false);

@@ -26,12 +26,12 @@ export class SessionService {
   private readonly router = inject(Router);
 
   /**
-   * From an access token to the user's first screen. False when the token can't be read, the device can't be registered
-   * or the session can't be stored; nothing of the session is kept then.
+   * From an access token, and the address of the server that gave it, to the user's first screen. False when the token
+   * can't be read, the device can't be registered or the session can't be stored; nothing of the session is kept then.
    */
-  async start(token: string): Promise<boolean> {
+  async start(token: string, address: string): Promise<boolean> {
     const claims = readClaims(token);
-    if (!claims || !(await this.registerDevice(token))) return false;
+    if (!claims || !(await this.registerDevice(token, address))) return false;
 
     const user = { ...userFromClaims(claims), authorized: true };
     const stored = await Promise.all([
@@ -44,8 +44,12 @@ export class SessionService {
       return false;
     }
 
+    this.http.setUrl(address);
     this.http.set('authorization', token);
     this.http.set('version', this.core.version);
+    // what was held back since the last sign-out isn't this user's
+    this.http.clearLocked();
+    this.http.unlock();
     this.users.setAuthorizedUser(user);
     this.config.setPermissions(user.permissions);
     void this.config.loadConfigurations().finally(this.config.addSpinner());
@@ -59,10 +63,10 @@ export class SessionService {
   }
 
   /** Tells the server which device the session belongs to. */
-  private async registerDevice(token: string): Promise<boolean> {
+  private async registerDevice(token: string, address: string): Promise<boolean> {
     try {
       await (await this.push())?.registerDeviceForPushNotifications();
-      await this.registration.register(token);
+      await this.registration.register(token, address);
       return true;
     } catch {
       return false;

@@ -59,6 +59,12 @@ export function newUser(): UserModel {
 
 const initials = (...names: string[]) => names.map((name) => [...(name ?? '')][0] ?? '').join('');
 
+/** A server may send the values as texts, and "0" would count as set. */
+function readPermissions(sent: object | undefined): PermissionCodes {
+  const given = Object.entries(sent ?? {}).filter(([, value]) => value !== null);
+  return Object.fromEntries(given.map(([code, value]) => [code, Number(value) || 0]));
+}
+
 /** The signed-in user as his token describes him. */
 export function userFromClaims(claims: TokenClaims): UserModel {
   return {
@@ -71,7 +77,7 @@ export function userFromClaims(claims: TokenClaims): UserModel {
     phone: claims.emp_phone ?? '',
     color: claims.color ?? '',
     shortName: initials(claims.firstname, claims.lastname),
-    permissions: claims.permissions ?? {},
+    permissions: readPermissions(claims.permissions),
     isEstimator: !!claims.roles?.estimator,
     isFieldworker: !!claims.roles?.fieldworker,
     emp_check_work_time: claims.emp_check_work_time,

@@ -142,7 +142,7 @@ describe('UserService', () => {
     expect(users.userPicture()).toBe('https://oak.example/from-the-office.jpg');
   });
 
-  it.each(['quorvin_user', 'quorvin_authorization', 'http_headers'])(
+  it.each(['quorvin_user', 'quorvin_authorization', 'http_headers', 'http_url'])(
     'signs out when the device has lost a part of the sign-in: %s',
     async (lost) => {
       const signedOut = vi.fn();

@@ -210,7 +210,7 @@ export class UserService {
       this.store.getJsonAsync<UserModel>('user'),
     ]);
     const header = this.http.header('authorization');
-    if (token && header && isRecord(user)) {
+    if (token && header && this.http.url && isRecord(user)) {
       this.setAuthorizedUser({ ...newUser(), ...user });
       this.core.complete('user');
     } else if (token || header || user) {

@@ -47,6 +47,7 @@ function startPhone(kept: Record<string, string> = signedIn(), phone = new Recor
   const service = TestBed.inject(PushNotificationsService);
   return {
     phone,
+    server,
     router,
     service,
     started: service.initPushNotifications(),
@@ -117,15 +118,30 @@ describe('the token', () => {
     ]);
   });
 
+  it('goes again after a refresh, as the server has refused it with the expired access token', async () => {
+    const [expired, renewed] = [tokenOf({ exp: 1000 }), tokenOf()];
+    const refusal = [{ message: 'Expired Token' }, { status: 401, statusText: 'No' }] as const;
+    const { phone, server, started } = startPhone(signedIn(expired));
+    const asked = (path: string) => vi.waitFor(() => server.expectOne(COMPANY + path));
+    await started;
+    phone.tell(({ onToken }) => onToken('phone:1'));
+    (await asked('/auth/device/phone:1')).flush(...refusal);
+
+    TestBed.inject(HttpService).get('/tags');
+    (await asked('/tags')).flush(...refusal);
+    (await asked('/token/refresh')).flush({ status: true, data: { Token: renewed } });
+    const { request } = await asked('/auth/device/phone:1');
+    expect(request.headers.get('Authorization')).toBe(renewed);
+  });
+
   it('waits for a sign-in, which adds no second listener', async () => {
     const { phone, started, registrations } = startPhone({});
-    TestBed.inject(HttpService).setUrl(COMPANY);
     await started;
     phone.tell(({ onToken }) => onToken('phone:1'));
     await vi.dynamicImportSettled();
     expect(registrations()).toEqual([]);
 
-    void TestBed.inject(SessionService).start(tokenOf());
+    void TestBed.inject(SessionService).start(tokenOf(), COMPANY);
     await vi.dynamicImportSettled();
     expect(registrations().map(({ request }) => request.url)).toEqual([
       `${COMPANY}/auth/device/phone:1`,

@@ -1,6 +1,5 @@
 import { inject, Service } from '@angular/core';
 import { BehaviorSubject, filter, firstValueFrom, of, timeout } from 'rxjs';
-import { DataStoreService } from '../../core/data-store.service';
 import { PUSH, PushNotification } from '../../core/platform/push';
 import { DeviceRegistrationService } from '../../signin/device-registration.service';
 import { PushRoutingService } from './push-routing.service';
@@ -14,7 +13,6 @@ const REPEAT_TIME = 1000;
 @Service()
 export class PushNotificationsService {
   private readonly push = inject(PUSH);
-  private readonly store = inject(DataStoreService);
   private readonly registration = inject(DeviceRegistrationService);
   private readonly routing = inject(PushRoutingService);
 
@@ -92,13 +90,8 @@ export class PushNotificationsService {
   }
 
   /** Who isn't signed in yet registers the device with his sign-in. */
-  private async handleRefreshToken(): Promise<void> {
-    try {
-      const authorization = await this.store.get('authorization');
-      if (authorization) await this.registration.register(authorization);
-    } catch (error) {
-      console.error('Error while fb token refresh: ', error);
-    }
+  private handleRefreshToken(): Promise<void> {
+    return this.registration.registerAgain();
   }
 
   private isRepeated({ id }: PushNotification): boolean {

@@ -41,7 +41,7 @@ it('who asks while a company is being asked for gets the same answer', async () 
   (await asked('oak')).flush({ status: true });
   expect(await answers).toEqual(['connected', 'connected']);
   expect(await companies.check('oak')).toBe('connected');
-  expect(TestBed.inject(HttpService).url).toBe(addressOf('oak'));
+  expect([TestBed.inject(HttpService).url, localStorage['http_url']]).toEqual(['', undefined]);
 });
 
 it('a company that was refused can be tried again', async () => {
@@ -63,7 +63,7 @@ it.each<[string, string, (call: TestRequest) => void]>([
   expect([await checked, companies._errCompanyId()]).toEqual([status, '']);
 });
 
-it('a late answer does not move the app to another server', async () => {
+it('a late answer does not change the company that passed', async () => {
   const oak = companies.check('oak');
   (await asked('oak')).flush({ status: true });
   await oak;
@@ -73,7 +73,7 @@ it('a late answer does not move the app to another server', async () => {
   expect(await companies.check('oak')).toBe('connected');
   late.flush({ status: true });
   await elm;
-  expect(TestBed.inject(HttpService).url).toBe(addressOf('oak'));
+  expect(companies._companyId()).toBe('oak');
 });
 
 it('an address from outside that is no page is not opened', async () => {

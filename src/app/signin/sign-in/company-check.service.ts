@@ -4,7 +4,6 @@ import { firstValueFrom } from 'rxjs';
 import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { environment } from '../../core/environment';
-import { HttpService } from '../../core/http.service';
 import { BROWSER } from '../../core/platform/browser';
 import { LONGEST_WAIT } from '../auth-refresh.interceptor';
 import { ConfigService } from '../config.service';
@@ -14,14 +13,16 @@ import { isWebAddress } from '../../core/text';
 /** Empty while nothing is known, and when the company uses another build of the app. */
 export type CompanyStatus = '' | 'connected' | 'unknown' | 'failed';
 
-/** Finds a company's server by the company's ID and points the app to it. Lives as long as the sign-in screen. */
+/**
+ * Finds a company's server by the company's ID. It stores nothing: the app's address changes only with a sign-in. Lives
+ * as long as the sign-in screen.
+ */
 @Injectable()
 export class CompanyCheckService {
   private readonly browser = inject(BROWSER);
   private readonly client = inject(HttpClient);
   private readonly config = inject(ConfigService);
   private readonly core = inject(CoreService);
-  private readonly http = inject(HttpService);
   private readonly store = inject(DataStoreService);
 
   /** The company that passed. */
@@ -29,10 +30,6 @@ export class CompanyCheckService {
   /** The last one that was refused. One whose server couldn't be reached may be tried again as it is. */
   readonly _errCompanyId = signal('');
   private asked?: { company: string; answer: Promise<CompanyStatus> };
-
-  constructor() {
-    this.http.removeUrl();
-  }
 
   /** Whoever asks for the same company meanwhile gets the same answer. */
   async check(company: string): Promise<CompanyStatus> {
@@ -51,7 +48,6 @@ export class CompanyCheckService {
     this.asked = undefined;
     if (refusal) {
       this._companyId.set('');
-      this.http.removeUrl();
       if (this.openOtherBuild(refusal)) return '';
       if (refusal.status >= 500 || refusal.error?.name === 'TimeoutError') return 'failed';
       // without an answer of the server's it may be the name or the network
@@ -60,9 +56,6 @@ export class CompanyCheckService {
     }
     this._companyId.set(company);
     this._errCompanyId.set('');
-    this.http.setUrl(url);
-    this.http.clearLocked();
-    this.http.unlock();
     return 'connected';
   }
 

@@ -1,5 +1,5 @@
 import { NgComponentOutlet } from '@angular/common';
-import { HttpErrorResponse } from '@angular/common/http';
+import { HttpClient, HttpErrorResponse } from '@angular/common/http';
 import {
   Component,
   computed,
@@ -14,8 +14,9 @@ import { ActivatedRoute, RouterLink } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { firstValueFrom } from 'rxjs';
 import { AlertService } from '../../core/alert/alert.service';
+import { CoreService } from '../../core/core.service';
 import { environment } from '../../core/environment';
-import { HttpService, Reply } from '../../core/http.service';
+import type { Reply } from '../../core/http.service';
 import { isRecord } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
 import { FormComponent } from '../../formengine/form.component';
@@ -23,11 +24,13 @@ import type { FormComponentSpec, FormFieldSetting, Submission } from '../../form
 import { WFormService } from '../../formengine/form.service';
 import { reactiveSetting } from '../../formengine/reactive';
 import { BuildInfoService } from '../../shell/build-info.service';
+import { LONGEST_WAIT } from '../auth-refresh.interceptor';
 import { ConfigService } from '../config.service';
 import { SessionService } from '../session.service';
 import { ScreenStateService } from '../screen-state.service';
 import type { CaptchaComponent } from './captcha.component';
 import { ClearCacheService } from './clear-cache.service';
+import { companyAddress } from './company-address';
 import { CompanyCheckService } from './company-check.service';
 import { LanguageSwitchComponent } from './language-switch.component';
 
@@ -53,10 +56,11 @@ export class SignInComponent {
   private readonly alert = inject(AlertService);
   private readonly build = inject(BuildInfoService);
   private readonly cache = inject(ClearCacheService);
+  private readonly client = inject(HttpClient);
   private readonly companies = inject(CompanyCheckService);
   private readonly config = inject(ConfigService);
+  private readonly core = inject(CoreService);
   private readonly destroyRef = inject(DestroyRef);
-  private readonly http = inject(HttpService);
   private readonly session = inject(SessionService);
   private readonly translate = inject(TranslateService);
   private readonly screen = inject(ScreenStateService);
@@ -184,9 +188,9 @@ export class SignInComponent {
 
   /** The company check, and then, when asked, the sign-in. */
   protected async wSubmit(signIn = true): Promise<void> {
-    const passed = await this.checkCompany();
+    const address = await this.checkCompany();
     if (!signIn) return;
-    if (passed) await this._submitLogin();
+    if (address) await this._submitLogin(address);
     else this.formConfig.clearSubmition();
   }
 
@@ -197,14 +201,13 @@ export class SignInComponent {
 
   protected async forgotPassword(): Promise<void> {
     const company = this.typed('company');
-    if (company && !(await this.checkCompany())) return; // it has said why
+    const address = company && (await this.checkCompany());
+    if (company && !address) return; // it has said why
     const username = this.typed('username');
     if (!company) this.say('warning', 'a.selectCompanyFirst', 'reset');
     else if (!username) this.say('warning', 'a.fillYourUsernameFirst', 'reset');
     else {
-      this.http.post<Reply>(
-        '/reset-request',
-        { username },
+      await this.post(`${address}/reset-request`, { username }).then(
         ({ message }) => this.say('info', message, 'reset'),
         ({ error }) => this.say('error', error?.error, 'reset'),
       );
@@ -228,23 +231,32 @@ export class SignInComponent {
     return this.captchaOutlet().componentInstance;
   }
 
-  private async checkCompany(): Promise<boolean> {
+  /** The address of the typed company's server; empty when the check doesn't pass. */
+  private async checkCompany(): Promise<string> {
     if (!this.config.isOnline()) {
       this.say('warning', 'a.somethingWrongNoInternet', 'sign_offline');
-      return false;
+      return '';
     }
     const company = this.typed('company');
     if (company !== this.submition['company']) this.submition['company'] = company;
-    if (!company) return false;
+    if (!company) return '';
     const status = await this.companies.check(company);
-    if (this.typed('company') !== company) return false;
+    if (this.typed('company') !== company) return '';
     this.company.class = status;
     if (status === 'unknown') this.say('warning', 'a.recogniseCompany');
     if (status === 'failed') this.say('error');
-    return status === 'connected';
+    return status === 'connected' ? companyAddress(company, environment) : '';
   }
 
-  private async _submitLogin(): Promise<void> {
+  /** Not through `HttpService`, which has no address until somebody has signed in. */
+  private post<T>(url: string, body: object): Promise<Reply<T>> {
+    const headers = { version: this.core.version };
+    return firstValueFrom(
+      this.client.post<Reply<T>>(url, body, { headers, timeout: LONGEST_WAIT }),
+    );
+  }
+
+  private async _submitLogin(address: string): Promise<void> {
     const body = {
       ...this.submition,
       // a phone's keyboard adds a blank to what it completes
@@ -254,11 +266,10 @@ export class SignInComponent {
       'g-recaptcha-response': this._recaptchaToken || undefined,
     };
     try {
-      const { data } = await firstValueFrom(
-        this.http.post<Reply<{ Token?: string }>>('/auth', body),
-      );
+      const { data } = await this.post<{ Token?: string }>(`${address}/auth`, body);
       if (this.destroyRef.destroyed) return;
-      if (data?.Token && (await this.session.start(data.Token))) return this.forgetSecrets();
+      if (data?.Token && (await this.session.start(data.Token, address)))
+        return this.forgetSecrets();
       this.say('error');
     } catch (error) {
       if (this.destroyRef.destroyed) return;
