@@ -1,5 +1,6 @@
 import type { Domain } from '../core/domain.ts';
 import { mapsDomain } from './maps.ts';
 import { positionsDomain } from './positions.ts';
+import { stylesDomain } from './styles.ts';
 
-export const mapsDomains: Domain[] = [positionsDomain, mapsDomain];
+export const mapsDomains: Domain[] = [positionsDomain, mapsDomain, stylesDomain];

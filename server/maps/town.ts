@@ -17,7 +17,7 @@ export interface Position {
 }
 
 /** Metres east and north of the crossing of Main Street and Chapel Street. */
-type Point = [east: number, north: number];
+export type Point = [east: number, north: number];
 
 export interface Street {
   name: string;
@@ -81,19 +81,26 @@ export const streets: Street[] = plan.map(([name, kind, lastNumber, postCodes, .
 }));
 
 /** From the middle of the street to a front door, in metres. */
-const SETBACK = 14;
+export const SETBACK = 14;
 const METRES_PER_DEGREE = 111_320;
 
-function doorOf({ course, lastNumber }: Street, number: number): Point {
+/** A front door, and a step of one metre from it away from the street. */
+export function frontOf(
+  { course, lastNumber }: Street,
+  number: number,
+): [door: Point, away: Point] {
   const stretches = course.slice(1).map(([x, y], index) => {
     const [east, north] = course[index]!;
     return { east, north, dx: x - east, dy: y - north, length: Math.hypot(x - east, y - north) };
   });
   let way = (stretches.reduce((sum, { length }) => sum + length, 0) * number) / (lastNumber + 1);
   const { east, north, dx, dy, length } = stretches.find(({ length }) => (way -= length) < 0)!;
-  const [along, left] = [1 + way / length, (number % 2 ? SETBACK : -SETBACK) / length];
-  return [east + dx * along - dy * left, north + dy * along + dx * left];
+  const [along, left] = [1 + way / length, (number % 2 ? 1 : -1) / length];
+  const away: Point = [-dy * left, dx * left];
+  return [[east + dx * along + away[0] * SETBACK, north + dy * along + away[1] * SETBACK], away];
 }
+
+const doorOf = (street: Street, number: number) => frontOf(street, number)[0];
 
 // The office, 12 Millrace Road, ties the plan to the globe.
 const office: Position = { lat: 44.352, lng: -79.547 };

@@ -13,6 +13,7 @@ const pages: Record<string, () => Promise<{ default: Type<unknown> }>> = {
   inputs: () => import('./inputs.screen'),
   job: () => import('./job.screen'),
   lists: () => import('./lists.screen'),
+  map: () => import('./map.screen'),
   money: () => import('./money.screen'),
   offline: () => import('./offline.screen'),
   people: () => import('./people.screen'),

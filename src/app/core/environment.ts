@@ -14,6 +14,7 @@ declare const SETTING_TERMS: string;
 declare const SETTING_DEMO: string;
 declare const SETTING_VIDEO: string;
 declare const SETTING_MAPS: string;
+declare const SETTING_MAP_STYLES: string;
 declare const SETTING_SUPPORT_EMAIL: string;
 declare const SETTING_SUPPORT_PHONE: string;
 declare const SETTING_PUSH: boolean;
@@ -45,6 +46,8 @@ export const environment = {
   google_maps: SETTING_GOOGLE_MAPS,
   /** Address of the map provider's web services. */
   maps_url: SETTING_MAPS,
+  /** Address of the folder that holds the map styles light.json, dark.json and satellite.json. */
+  map_styles_url: SETTING_MAP_STYLES,
   /** Whoever can't sign in asks here. */
   support: { email: SETTING_SUPPORT_EMAIL, phone: SETTING_SUPPORT_PHONE },
   captcha: { siteKey: SETTING_CAPTCHA_SITE_KEY, script: SETTING_CAPTCHA_SCRIPT },

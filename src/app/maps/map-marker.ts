@@ -8,6 +8,10 @@ export interface LatLng {
 export interface CameraConfig {
   coordinate: LatLng;
   zoom?: number;
+  /** The camera glides there instead of jumping. */
+  animate?: boolean;
+  /** In seconds. */
+  animationDuration?: number;
 }
 
 /** What the owner of a marker keeps with it. Owners add fields of their own. */
@@ -30,13 +34,15 @@ export interface MapMarker<Meta extends MarkerMetaData = MarkerMetaData> {
   metaData?: Meta;
   /** The picture, as a data URL or an address. It is not needed when `metaData` names a pin builder. */
   iconUrl?: string;
-  /** The id under which the view keeps the picture. */
+  /** Names the picture's look. The view tells pictures apart by `iconUrl`, because two looks can share an id. */
   iconId?: string;
   /** The size at which the picture is shown, in CSS pixels. */
   iconSize?: { width: number; height: number };
-  /** The point of the picture that stands on the coordinate. */
+  /** The point of the picture that stands on the coordinate; by default the middle of its bottom edge. */
   iconAnchor?: { x: number; y: number };
   draggable?: boolean;
+  /** Taps go through it to what lies below. */
+  inert?: boolean;
   /** Shown as plain text when the marker is tapped, like `snippet`. */
   title?: string;
   snippet?: string;

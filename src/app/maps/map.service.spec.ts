@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { ConfigService } from '../signin/config.service';
-import { type GroundOverlay, MapService } from './map.service';
+import { MapService } from './map.service';
+import type { GroundOverlay } from './view/view.model';
 
 describe('MapService', () => {
   it("goes back to the page's map when a dialog's map closes", async () => {

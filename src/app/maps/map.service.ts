@@ -1,23 +1,12 @@
 import { computed, inject, Service, signal } from '@angular/core';
 import { ConfigService } from '../signin/config.service';
+import { nightStyle, type StyleRule } from './night-style';
 import { measureText } from './pins/pin-canvas';
 import * as ids from './pins/pin-ids';
 import * as pictures from './pins/pin-pictures';
 import { toPng } from './pins/to-png';
-
-/** A picture that lies on the ground, with its middle at the coordinate. */
-export interface GroundOverlay {
-  latitude: number;
-  longitude: number;
-  width: number;
-  height: number;
-  imagePath: string;
-}
-
-/** What the screens around a map may ask of it. */
-export interface SharedMap {
-  addGroundOverlay(overlay: GroundOverlay): Promise<unknown>;
-}
+import type { NativeMap } from './view/native-map';
+import type { GroundOverlay } from './view/view.model';
 
 const PIN_BUILDERS = [
   'leadPin',
@@ -37,7 +26,7 @@ export class MapService {
   // ── the open maps ──
 
   /** In the order in which they were opened: a dialog's map follows the page's. */
-  private readonly open = signal<ReadonlyMap<HTMLElement, SharedMap | undefined>>(new Map());
+  private readonly open = signal<ReadonlyMap<HTMLElement, NativeMap | undefined>>(new Map());
 
   /** The map that is on top. When a dialog's map closes, this is the page's map again. */
   readonly map = computed(() => [...this.open().values()].filter(Boolean).at(-1));
@@ -54,7 +43,7 @@ export class MapService {
     return this.mapContainerRef();
   }
 
-  setMap(element: HTMLElement, map: SharedMap | undefined): void {
+  setMap(element: HTMLElement, map: NativeMap | undefined): void {
     this.open.update((open) => new Map(open).set(element, map));
   }
 
@@ -62,10 +51,30 @@ export class MapService {
     this.open.update((open) => new Map([...open].filter(([other]) => other !== element)));
   }
 
-  async addGroundOverlay(overlay: GroundOverlay): Promise<unknown> {
+  async addGroundOverlay(overlay: GroundOverlay): Promise<void> {
     const map = this.map();
     if (!map) throw new Error('There is no map for the ground overlay');
     return map.addGroundOverlay(overlay);
+  }
+
+  // ── day and night ──
+
+  /** Asks the page, because the stored mode is written only after the switch has been announced. */
+  async isDarkModeEnabled(): Promise<boolean> {
+    return document.documentElement.classList.contains('dark');
+  }
+
+  async getMapStyles(): Promise<readonly StyleRule[] | undefined> {
+    return (await this.isDarkModeEnabled()) ? this.getDarkModeStyles() : this.getDefaultStyles();
+  }
+
+  getDarkModeStyles(): readonly StyleRule[] {
+    return nightStyle;
+  }
+
+  /** By day the map needs no rules. */
+  getDefaultStyles(): undefined {
+    return undefined;
   }
 
   // ── the agenda ──

@@ -2,6 +2,7 @@ import type { ModalConfig } from '../core/modal/modal-config';
 
 /** Dialogs by the keys that open them; each is loaded on first use. */
 export const dialogRegistry: ModalConfig['modals'] = {
+  areaMap: async () => (await import('../maps/area/area-map.dialog')).AreaMapModalComponent,
   calendar: async () =>
     (await import('../formengine/controls/date/calendar.dialog')).DatePickerCalendarComponent,
   changeEstimator: async () =>

@@ -8,6 +8,8 @@ import { closeOnBack } from '../core/platform/close-on-back';
 export class ScreenStateService {
   /** Whether the top bar's arrow and the edge swipe may step back. */
   readonly allow_back = signal(true);
+  /** The time tracker runs. It says so here for the maps, which can't import it. */
+  readonly isClockedIn = signal(false);
   /** The contact sheet is open. */
   readonly showContact = new BehaviorSubject(false);
 

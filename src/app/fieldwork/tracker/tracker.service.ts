@@ -17,6 +17,7 @@ import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import { languageTags } from '../../signin/language';
+import { ScreenStateService } from '../../signin/screen-state.service';
 import { UserService } from '../../signin/user.service';
 import {
   addDays,
@@ -125,6 +126,8 @@ export class TrackerService {
       this.date();
       if (this.config.done()) untracked(() => void this.load());
     });
+    const { isClockedIn } = inject(ScreenStateService);
+    effect(() => isClockedIn.set(this.trackerState()));
     effect((onCleanup) => {
       const tick = setInterval(() => this.now.set(Date.now()), this.trackerState() ? 1000 : 60_000);
       onCleanup(() => clearInterval(tick));

@@ -99,6 +99,11 @@ export class UserLayoutComponent {
     void whenIdle().then(() => phones.load()); // needed without network too
     const texts = inject(TextsService);
     void whenIdle().then(() => texts.loadAll());
+    // A map must open without network too. If this fails, the first map tries again.
+    whenIdle()
+      .then(() => import('../../maps/view/library'))
+      .then(({ loadMapLibrary }) => loadMapLibrary())
+      .catch(() => undefined);
     this.ux.allow_back.set(true);
     if (isNative) {
       const loadGps = injectAsync(async () => (await import('../../maps/gps.service')).GpsService);

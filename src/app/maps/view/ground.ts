@@ -1,0 +1,96 @@
+import type { Map as LibraryMap, StyleSpecification } from 'maplibre-gl';
+import { environment } from '../../core/environment';
+import { colourOf, type StyleRule } from '../night-style';
+
+/** The lowest layer: a plain colour, which is all the ground there is while no style can be had. */
+const PLAIN = 'own-plain';
+const PLAIN_SATELLITE = '#56683f';
+/** Milliseconds. */
+const LONGEST_WAIT = 30_000;
+const RETRY_DELAY = 15_000;
+
+export const emptyStyle: StyleSpecification = {
+  version: 8,
+  sources: {},
+  layers: [{ id: PLAIN, type: 'background', paint: { 'background-color': 'transparent' } }],
+};
+
+/**
+ * The streets or the picture from above, from a style document. Its layers are exchanged one by one below the
+ * view's own, so a change of style leaves pins, shapes and a running drag alone.
+ */
+export class Ground {
+  private shown: Pick<StyleSpecification, 'sources' | 'layers'> = { sources: {}, layers: [] };
+  private mode = '';
+  private request?: AbortController;
+  private loading = Promise.resolve();
+
+  constructor(private readonly map: LibraryMap) {}
+
+  show(isSatellite: boolean, rules?: readonly StyleRule[]): void {
+    const mode = isSatellite ? 'satellite' : rules?.length ? 'dark' : 'light';
+    if (mode === this.mode) return;
+    this.mode = mode;
+    const land = getComputedStyle(this.map.getContainer()).getPropertyValue('--map-land');
+    const colour = isSatellite ? PLAIN_SATELLITE : (colourOf(rules ?? [], '', 'geometry') ?? land);
+    this.map.setPaintProperty(PLAIN, 'background-color', colour.trim() || 'white');
+    this.load();
+  }
+
+  /** Resolves when the style that was last asked for has come or failed. */
+  settled(): Promise<void> {
+    return this.loading;
+  }
+
+  destroy(): void {
+    this.request?.abort();
+  }
+
+  private load(): void {
+    this.request?.abort();
+    const { signal } = (this.request = new AbortController());
+    this.loading = fetchStyle(this.mode).then(
+      (style) => void (signal.aborted || this.apply(style)),
+      (error) => {
+        if (signal.aborted) return;
+        console.warn('The map style could not be loaded', error);
+        this.apply({ version: 8, sources: {}, layers: [] });
+        const retry = () => signal.aborted || this.load();
+        addEventListener('online', retry, { signal });
+        setTimeout(retry, RETRY_DELAY);
+      },
+    );
+  }
+
+  private apply(style: StyleSpecification): void {
+    const { map, shown } = this;
+    for (const { id } of shown.layers) if (map.getLayer(id)) map.removeLayer(id);
+    // A source that both styles have stays loaded.
+    for (const [id, source] of Object.entries(shown.sources)) {
+      const isKept = JSON.stringify(source) === JSON.stringify(style.sources[id]);
+      if (!isKept && map.getSource(id)) map.removeSource(id);
+    }
+    if ((style.glyphs ?? null) !== map.getGlyphs()) map.setGlyphs(style.glyphs);
+    for (const { id } of map.getSprite()) map.removeSprite(id);
+    const { sprite = [] } = style;
+    const sprites = typeof sprite === 'string' ? [{ id: 'default', url: sprite }] : sprite;
+    for (const { id, url } of sprites) map.addSprite(id, url);
+
+    for (const [id, source] of Object.entries(style.sources)) {
+      if (!map.getSource(id)) map.addSource(id, source);
+    }
+    const lowestOwn = map.getLayersOrder()[1];
+    for (const layer of style.layers) map.addLayer(layer, lowestOwn);
+    this.shown = style;
+  }
+}
+
+async function fetchStyle(mode: string): Promise<StyleSpecification> {
+  const reply = await fetch(`${environment.map_styles_url}/${mode}.json`, {
+    signal: AbortSignal.timeout(LONGEST_WAIT),
+  });
+  if (!reply.ok) throw new Error(`The server answered ${reply.status}`);
+  const style: Partial<StyleSpecification> = await reply.json();
+  if (!style.sources || !Array.isArray(style.layers)) throw new Error('The reply is no style');
+  return style as StyleSpecification;
+}

@@ -1,0 +1,88 @@
+import type { Size } from '../map-geometry';
+import type { LatLng } from '../map-marker';
+import type { StyleRule } from '../night-style';
+
+/** A marker's picture and how it is shown. */
+export interface MarkerIcon {
+  iconUrl: string;
+  iconSize?: Size;
+  iconAnchor?: { x: number; y: number };
+}
+
+export interface MapConfig {
+  center: LatLng;
+  zoom: number;
+  mapTypeId?: 'roadmap' | 'satellite';
+  /** With rules, the road map is the dark one. */
+  styles?: readonly StyleRule[];
+  /** For markers without a picture of their own. */
+  defaultIcon: MarkerIcon;
+  /** What a screen reader calls the map. */
+  label?: string;
+}
+
+export interface CreateMapArgs {
+  id: string;
+  element: HTMLElement | undefined;
+  config: MapConfig;
+}
+
+export type MapType = 'Normal' | 'Satellite';
+
+export interface MapBounds {
+  southwest: LatLng;
+  center: LatLng;
+  northeast: LatLng;
+}
+
+/** With fewer than three corners it is drawn as a line. */
+export interface Polygon {
+  paths: readonly LatLng[];
+  strokeColor?: string;
+  /** In pixels. */
+  strokeWeight?: number;
+  fillColor?: string;
+  fillOpacity?: number;
+}
+
+/** A picture that lies on the ground, centred on the position. One of its pixels is one of the map at zoom 20. */
+export interface GroundOverlay extends Size {
+  latitude: number;
+  longitude: number;
+  imagePath: string;
+}
+
+export interface MapPoint {
+  mapId: string;
+  latitude: number;
+  longitude: number;
+}
+
+export interface CameraEvent extends MapPoint {
+  zoom: number;
+  bounds: MapBounds;
+}
+
+export interface CameraStartEvent {
+  mapId: string;
+  isGesture: boolean;
+}
+
+export interface MarkerEvent extends MapPoint {
+  mId: string;
+  markerId: string;
+  title?: string;
+  snippet?: string;
+}
+
+export interface MapEvents {
+  onCameraIdle: CameraEvent;
+  onCameraMoveStarted: CameraStartEvent;
+  onMapClick: MapPoint;
+  onMapLongClick: MapPoint;
+  onMapDoubleClick: MapPoint;
+  onMarkerClick: MarkerEvent;
+  onMarkerDragStart: MarkerEvent;
+  onMarkerDrag: MarkerEvent;
+  onMarkerDragEnd: MarkerEvent;
+}
