@@ -1,4 +1,5 @@
 import { Component, inject } from '@angular/core';
+import { ReplayService } from '../app/offline/replay/replay.service';
 import { SyncService } from '../app/offline/sync.service';
 import type { OfflineBench } from './offline-edit.model';
 import { OfflineEditsService } from './offline-edits.service';
@@ -25,10 +26,11 @@ export default class OfflineScreen {
 
   constructor() {
     const sync = inject(SyncService);
+    const replay = inject(ReplayService);
     const bench: OfflineBench = {
       play: (edit) => this.edits.play(edit),
       isOnline: sync.online,
-      tryAgain: () => sync.sync(),
+      tryAgain: () => replay.tryAgain(),
     };
     Object.assign(window, { bench });
   }

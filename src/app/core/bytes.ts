@@ -33,11 +33,27 @@ export function stringIsObjectUrl(text: unknown): boolean {
   return typeof text === 'string' && text.startsWith('blob:');
 }
 
-/** What lies at an address. The page that says "not found" is not that: it fails. */
+/** Milliseconds that so many bytes take on the slowest line that is worth waiting for, 4 kB a second. */
+export const timeToCarry = (bytes: number) => Math.floor(bytes / 4000) * 1000;
+
+/** Milliseconds until a download's first byte, and the bytes assumed of one that doesn't say its length. */
+const LONGEST_WAIT = 30_000;
+const USUAL_LENGTH = 1_000_000;
+
+/** What lies at an address. The page that says "not found" is not that: it fails, as does a download that hangs. */
 export async function fetchBytes(address: string): Promise<Blob> {
-  const response = await fetch(address);
-  if (!response.ok) throw new Error(`${response.status} for ${address}`);
-  return response.blob();
+  const request = new AbortController();
+  let limit = setTimeout(() => request.abort(), LONGEST_WAIT);
+  try {
+    const response = await fetch(address, { signal: request.signal });
+    if (!response.ok) throw new Error(`${response.status} for ${address}`);
+    const length = Number(response.headers.get('Content-Length')) || USUAL_LENGTH;
+    clearTimeout(limit);
+    limit = setTimeout(() => request.abort(), LONGEST_WAIT + timeToCarry(length));
+    return await response.blob();
+  } finally {
+    clearTimeout(limit);
+  }
 }
 
 /** The bytes behind an object URL or a data URL. */

@@ -1,29 +1,42 @@
-import { DestroyRef, inject, Service, signal } from '@angular/core';
+import { computed, DestroyRef, inject, Service, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
-import { BehaviorSubject, debounceTime, distinctUntilChanged, tap } from 'rxjs';
+import { BehaviorSubject, combineLatest, debounceTime, distinctUntilChanged, map, tap } from 'rxjs';
 import { NETWORK, NetworkStatus } from './platform/network';
+import { ServerProbeService } from './server-probe.service';
 
 /** A connection that comes and goes within this time counts as unchanged. */
 const SETTLE_TIME = 500;
 
-/** Whether the device is connected. */
+/** Whether the app is online: the device is connected, and the company's server hasn't fallen silent. */
 @Service()
 export class NetworkService {
   private readonly network = inject(NETWORK);
+  private readonly probe = inject(ServerProbeService);
   private readonly connected = new BehaviorSubject(navigator.onLine);
   private readonly settled = signal(navigator.onLine);
+  private readonly silent = signal(false);
 
-  readonly isOnline$ = this.connected.pipe(
+  private readonly settled$ = this.connected.pipe(
     distinctUntilChanged(),
     debounceTime(SETTLE_TIME),
-    distinctUntilChanged(),
     // each listener has a timer of its own: whoever hears it first must not read the old `isOnline`
-    tap((online) => this.settled.set(online)),
+    tap((connected) => this.settled.set(connected)),
   );
-  readonly isOnline = this.settled.asReadonly();
+  readonly isOnline$ = combineLatest([this.settled$, this.probe.isSilent$]).pipe(
+    map(([connected, silent]) => connected && !silent),
+    distinctUntilChanged(),
+  );
+  readonly isOnline = computed(() => this.settled() && !this.silent());
+  /** What the device says, whether or not the server answers. */
+  readonly isConnected = this.settled.asReadonly();
 
   constructor() {
-    this.isOnline$.pipe(takeUntilDestroyed()).subscribe();
+    this.probe.isSilent$.pipe(takeUntilDestroyed()).subscribe((silent) => {
+      if (silent === this.silent()) return;
+      this.silent.set(silent);
+      this.markPage();
+    });
+    this.settled$.pipe(takeUntilDestroyed()).subscribe();
     inject(DestroyRef).onDestroy(
       this.network.onChange((status) => this.handleStatusChange(status)),
     );
@@ -32,12 +45,21 @@ export class NetworkService {
   /** Asks the platform, and takes its answer over. */
   async status(): Promise<NetworkStatus> {
     const status = await this.network.status();
-    this.connected.next(status.connected);
+    this.setConnected(status.connected);
     return status;
   }
 
   handleStatusChange({ connected }: NetworkStatus): void {
-    document.body.classList.toggle('qvn-offline', !connected);
+    this.setConnected(connected);
+    this.markPage();
+  }
+
+  private setConnected(connected: boolean): void {
     this.connected.next(connected);
+    this.probe.setConnected(connected);
+  }
+
+  private markPage(): void {
+    document.body.classList.toggle('qvn-offline', !this.connected.value || this.silent());
   }
 }

@@ -113,7 +113,10 @@ describe('LeadService', () => {
     ])('after the reply %j', async (reply, outcome, estimatorId, texts) => {
       const { leads, answer, told, shown } = await listed();
       const changed = leads.changeEstimator(1, 9);
-      expect(await answer('/leads/assign_lead', reply)).toEqual({ lead_estimator: 9, lead_id: 1 });
+      expect(await answer('/leads/assign_lead', reply)).toMatchObject({
+        lead_estimator: 9,
+        lead_id: 1,
+      });
       expect([await changed, shown(), told]).toEqual([outcome, estimatorId, texts]);
     });
 

@@ -1,12 +1,10 @@
 import { inject, Service } from '@angular/core';
-import { TranslateService } from '@ngx-translate/core';
-import { AlertService } from '../core/alert/alert.service';
-import { AskService } from '../signin/ask.service';
+import { Answer, AskService } from '../signin/ask.service';
 import { HeldCallsService } from './held-calls.service';
-import { isRefusal, refusalMessage } from './replay/outcome';
-import { WaitingWorkService } from './waiting-work.service';
+import { isPayment } from './offline-request';
+import { refusalMessage } from './replay/outcome';
 
-/** The server has it; it waits on the device for the network; or nothing has changed. */
+/** The server has it; it waits on the device; or the screen is to show no change: it was refused, or its user has left. */
 export type ChangeOutcome = 'taken' | 'waiting' | 'failed';
 
 /** Small changes that count without network too, and whose screen waits to hear how they ended. */
@@ -14,32 +12,34 @@ export type ChangeOutcome = 'taken' | 'waiting' | 'failed';
 export class ChangesService {
   private readonly ask = inject(AskService);
   private readonly calls = inject(HeldCallsService);
-  private readonly work = inject(WaitingWorkService);
-  private readonly alert = inject(AlertService);
-  private readonly translate = inject(TranslateService);
 
-  /** Always ends. The user has been told of a change that waits or has failed. */
+  /**
+   * Always ends. A change that gets no answer waits, like one that is made offline. The user has been told of a change
+   * that waits or has failed, unless `onRefused`, which gets the refusal's body, returns true.
+   */
   async send(
     path: string,
     body: unknown,
     onTaken?: (reply: unknown) => void,
+    onRefused?: (reply: unknown) => boolean | void,
   ): Promise<ChangeOutcome> {
-    const call = await this.work.callForNow(path, body);
-    if (call) {
-      let answer = await this.ask.post(call.path, call.body);
-      if (isRefusal(answer.reply))
-        answer = { failure: 'refused', message: refusalMessage(answer.reply) };
-      if (!answer.failure) {
-        onTaken?.(answer.reply);
-        return 'taken';
-      }
-      if (answer.failure !== 'offline') {
-        if (answer.failure !== 'left') this.ask.tell(answer);
-        return 'failed';
-      }
+    const answer = isPayment(path)
+      ? await this.ask.post(path, body)
+      : await this.calls.tryOrHold({ url: path, doc: body }, (url, doc) => this.attempt(url, doc));
+    if (typeof answer === 'string') return answer;
+
+    const { failure, reply } = answer;
+    if (!failure) {
+      onTaken?.(reply);
+      return 'taken';
     }
-    if (!(await this.calls.hold('post', { url: path, doc: body }))) return 'failed';
-    this.alert.info(this.translate.instant('a.yourDataWillSynchronized'));
-    return 'waiting';
+    const isTold = failure === 'left' || (failure === 'refused' && onRefused?.(reply));
+    if (!isTold) this.ask.tell({ failure, message: refusalMessage(reply) });
+    return 'failed';
+  }
+
+  private async attempt(path: string, body: unknown): Promise<Answer<unknown> | undefined> {
+    const answer = await this.ask.post(path, body);
+    return !answer.failure || answer.failure === 'refused' ? answer : undefined;
   }
 }

@@ -1,13 +1,33 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../core/alert/alert.service';
+import { CoreService } from '../core/core.service';
+import { HttpService } from '../core/http.service';
+import { NetworkService } from '../core/network.service';
+import { isRecord } from '../core/records';
 import { coversClientChange, snapshot } from './offline-request';
-import type { HeldCall } from './waiting-work';
+import { currentOwner } from './own-records';
+import { awaitedBy } from './replay/order';
+import { MARK } from './replay/outcome';
+import { withServerIds } from './temporary-ids';
+import type { HeldCall, Noted } from './waiting-work';
 import { WaitingWorkService } from './waiting-work.service';
 
-/** Calls that were made without network. All services share one list of posts and one of gets. */
+/** Sends a call once. Gives the server's yes or no, and nothing when neither has come. */
+type Attempt<T> = (path: string, body: unknown) => Promise<T | undefined>;
+
+interface TryOptions {
+  isOfClients?: boolean;
+  /** It changes no record, so earlier changes don't hold it back. */
+  mayOvertake?: boolean;
+}
+
+/** Calls that wait for the network, or for their answer. All services share one list of posts and one of gets. */
 @Service()
 export class HeldCallsService {
+  private readonly core = inject(CoreService);
+  private readonly http = inject(HttpService);
+  private readonly network = inject(NetworkService);
   private readonly work = inject(WaitingWorkService);
   private readonly alert = inject(AlertService);
   private readonly translate = inject(TranslateService);
@@ -16,18 +36,123 @@ export class HeldCallsService {
   async hold(method: 'get' | 'post', call: HeldCall, isOfClients = false): Promise<boolean> {
     try {
       const item = snapshot(call);
-      const isNeedless = ({ url, doc }: HeldCall) =>
-        url === item.url &&
-        (method === 'get' || (isOfClients && coversClientChange(doc, item.doc)));
       await this.work.edit(`${method}_requests`, (own) => [
-        ...own.filter((held) => !isNeedless(held.item)),
+        ...own.filter((held) => !isNeedless(held, item, method === 'get', isOfClients)),
         { item },
       ]);
       return true;
     } catch (error) {
-      console.error('Error while holding a call: ', error);
-      this.alert.error(this.translate.instant('a.somethingWrong'));
+      this.tellNotKept(error);
       return false;
     }
   }
+
+  /**
+   * A post's first try. The call is stored before it leaves, under its mark (the caller's own, if it has one): so it has its place in the
+   * order, and outlasts silence, a sign-out and the end of the app. Gives the server's word, "waiting" when the replay
+   * will send it, or "failed" when it isn't kept or its user has left. A user who is still there is told of both.
+   */
+  async tryOrHold<T extends object>(
+    call: HeldCall,
+    attempt: Attempt<T>,
+    { isOfClients = false, mayOvertake = false }: TryOptions = {},
+  ): Promise<T | 'waiting' | 'failed'> {
+    const [item, owner, isTried] = [
+      snapshot(call),
+      currentOwner(this.http),
+      this.network.isOnline(),
+    ];
+    const mark = String((isRecord(item.doc) && item.doc[MARK]) || this.core.UUID());
+    const isThere = () => !!owner && owner === currentOwner(this.http);
+    const isIt = ({ note }: Noted<HeldCall>) => note.mark === mark;
+    const entry = { item, note: { mark, isTried } };
+
+    let end: (() => Promise<unknown>) | undefined;
+    const add = async (own: Noted<HeldCall>[]) => {
+      end ??= await this.work.firstTries.begin(mark);
+      return own.some(isIt) ? own : [...own, entry];
+    };
+    // a full device can still send
+    let isStored = await this.work.edit('post_requests', add, owner).catch(() => false);
+
+    try {
+      const now = isTried && (await this.inItsTurn(item, mark, owner, mayOvertake));
+      const isSent = !!now && isThere() && this.network.isOnline();
+      const word = isSent ? await attempt(now.url, now.doc) : undefined;
+      if (word) {
+        await this.work.remove('post_requests', isIt, owner).catch(console.error);
+        return isThere() ? word : 'failed';
+      }
+      if (!isStored) await this.work.edit('post_requests', add, owner);
+      isStored = true;
+      if (isTried && !isSent)
+        await this.work.edit('post_requests', asUntried(mark, isOfClients), owner);
+    } catch (error) {
+      if (!isStored) {
+        this.tellNotKept(error);
+        return 'failed';
+      }
+      console.error(error);
+    } finally {
+      await end?.();
+      this.work.changed$.next(true); // the replay has left it alone, with all that waits behind it
+    }
+    if (!isThere()) return 'failed';
+    this.tellWaiting();
+    return 'waiting';
+  }
+
+  tellWaiting(): void {
+    this.alert.info({ text: this.translate.instant('a.yourDataWillSynchronized'), unique: 'held' });
+  }
+
+  /**
+   * The call with its mark and the server's ids, once this tab's earlier first tries on its record have ended. Nothing
+   * when it has to wait for the replay. What can't be read holds nothing back.
+   */
+  private async inItsTurn(
+    { url, doc }: HeldCall,
+    mark: string,
+    owner: string,
+    mayOvertake: boolean,
+  ): Promise<HeldCall | undefined> {
+    const call = { path: url, body: isRecord(doc) ? doc : {} };
+    for (;;) {
+      const waiting = await this.work.readAll(owner).catch(() => ({ entries: [], ids: {} }));
+      const marks = mayOvertake ? [] : awaitedBy(waiting, call, mark).map(({ note }) => note.mark);
+      if (!marks.length) {
+        const { path, body } = withServerIds(call, waiting.ids);
+        // a bare list has no place for a mark
+        return { url: path, doc: isRecord(doc ?? {}) ? { ...body, [MARK]: mark } : doc };
+      }
+      const ends = marks.map((earlier) => this.work.firstTries.endOf(earlier));
+      if (ends.includes(undefined)) return undefined;
+      await Promise.all(ends);
+    }
+  }
+
+  private tellNotKept(error: unknown): void {
+    console.error('Error while holding a call: ', error);
+    this.alert.error(this.translate.instant('a.somethingWrong'));
+  }
+}
+
+/** A call that never left is held like one made offline: those that it makes needless go. */
+const asUntried = (mark: string, isOfClients: boolean) => (own: Noted<HeldCall>[]) => {
+  const place = own.findIndex(({ note }) => note.mark === mark);
+  if (place < 0) return own;
+  const { item, note } = own[place];
+  const earlier = own.slice(0, place).filter((held) => !isNeedless(held, item, false, isOfClients));
+  return [...earlier, { item, note: { ...note, isTried: false } }, ...own.slice(place + 1)];
+};
+
+/** One that has left the device stays: it may still arrive, and must not undo the later one then. */
+function isNeedless(
+  { item, note }: Noted<HeldCall>,
+  later: HeldCall,
+  isGet: boolean,
+  isOfClients: boolean,
+): boolean {
+  if (item.url !== later.url || note.isTried) return false;
+  return isGet || (isOfClients && coversClientChange(item.doc, later.doc));
 }

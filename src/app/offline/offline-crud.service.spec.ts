@@ -117,7 +117,7 @@ describe('OfflineCrudService', () => {
 
       signOut();
       signIn('ann', 'elm'); // a namesake at another company
-      events.post('/of-elm', {});
+      await firstValueFrom(events.post('/of-elm', {})!);
       online(false);
       events.post('/of-elm-too', {});
       await vi.waitFor(() => expect(held()).toHaveLength(2));

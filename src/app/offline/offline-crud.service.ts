@@ -1,6 +1,6 @@
 import { inject } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import { EMPTY, from, mergeAll, Observable, takeUntil } from 'rxjs';
+import { EMPTY, firstValueFrom, from, mergeAll, Observable, takeUntil } from 'rxjs';
 import { AlertService } from '../core/alert/alert.service';
 import { CoreService } from '../core/core.service';
 import { DataStoreService } from '../core/data-store.service';
@@ -11,11 +11,13 @@ import { CachedDocuments } from './cached-documents';
 import { DocumentReader, ReadOptions } from './document-reader';
 import { HeldCallsService } from './held-calls.service';
 import type { MergeMode } from './merge-documents';
-import { isProjectSave, isSecret, OfflineRequest, Payload, snapshot } from './offline-request';
-import { docsPrefix } from './own-records';
+import { isPayment, isProjectSave, isSecret, OfflineRequest, Payload } from './offline-request';
+import { currentOwner, docsPrefix } from './own-records';
 import { isChange } from './replay/order';
+import { isSilence } from './replay/outcome';
 import { RequestQueueService } from './request-queue.service';
 import { isTemporaryName, namesIn } from './temporary-ids';
+import { isDeletion } from './waiting-work';
 import { WaitingWorkService } from './waiting-work.service';
 
 /**
@@ -107,21 +109,31 @@ export abstract class OfflineCrudService<T extends object = Record<string, unkno
 
   // ── plain calls ──
 
-  /** Without network the call waits on the device, and the callback is never called. */
+  /** Without network, and when no answer comes, the call waits on the device, and the callback is never called. */
   get<R>(
     path: string,
     callback?: (reply: R) => void,
     options?: RequestOptions | ErrorHook,
   ): Observable<R> | void {
-    if (this.online() || !this.http.header('authorization')) {
-      return this.untilLogout(this.http.get(path, undefined, options), callback);
-    }
-    void this.calls.hold('get', { url: path });
+    const canWait = this.canWait(path);
+    if (canWait && !this.online()) return void this.calls.hold('get', { url: path });
+    if (!canWait) return this.untilLogout(this.http.get(path, undefined, options), callback);
+
+    const owner = currentOwner(this.http);
+    const send = (settings: RequestOptions) => this.http.get<R>(path, undefined, settings);
+    const answer = attempt(send, options).then(async (word) => {
+      if (word || owner !== currentOwner(this.http)) return word ?? EMPTY;
+      const isHeld = await this.calls.hold('get', { url: path });
+      if (isHeld && isDeletion(path)) this.calls.tellWaiting();
+      return EMPTY;
+    });
+    return this.untilLogout(from(answer).pipe(mergeAll()), callback);
   }
 
   /**
    * As `get`. What can't wait on the device goes out all the same, and its caller hears how that ends. With network too a
-   * call waits behind earlier work on its record: then the user is told, and the stream ends without a reply.
+   * call waits when it gets no answer, or behind earlier work on its record: then the user is told, and the stream ends
+   * without a reply.
    */
   post<R>(
     path: string,
@@ -129,39 +141,40 @@ export abstract class OfflineCrudService<T extends object = Record<string, unkno
     callback?: (reply: R) => void,
     options?: RequestOptions | ErrorHook,
   ): Observable<R> | void {
-    const canWait =
-      this.http.header('authorization') && !isSecret(path) && !(body instanceof FormData);
-    const hold = (doc: unknown) =>
-      this.calls.hold('post', { url: path, doc }, this._module === 'clients');
-    if (canWait && !this.online()) return void hold(body);
-
-    const names = namesIn({ path, body: isRecord(body) ? body : {} });
-    if (!canWait || !(isChange(path) || isProjectSave(path) || names.some(isTemporaryName))) {
+    if (!this.canWait(path) || body instanceof FormData) {
       return this.untilLogout(this.http.post(path, body, undefined, options), callback);
     }
-    const doc = snapshot(body);
-    const answer = this.work.callForNow(path, doc).then(async (call) => {
-      if (call) return this.http.post<R>(call.path, call.body, undefined, options);
-      if (await hold(doc)) this.alert.info(this.translate.instant('a.yourDataWillSynchronized'));
-      return EMPTY;
-    });
+    const [call, isOfClients] = [{ url: path, doc: body }, this._module === 'clients'];
+    if (!this.online()) return void this.calls.hold('post', call, isOfClients);
+
+    const send = (url: string, doc: unknown) =>
+      attempt((settings) => this.http.post<R>(url, doc, undefined, settings), options);
+    const answer = this.calls
+      .tryOrHold(call, send, { isOfClients, mayOvertake: !keepsOrder(path, body) })
+      .then((word) => (typeof word === 'string' ? EMPTY : word));
     return this.untilLogout(from(answer).pipe(mergeAll()), callback);
   }
 
   /** Does nothing without network. */
   getSync<R>(path: string, callback?: (reply: R) => void): Observable<R> | void {
-    if (this.online()) return this.get(path, callback);
+    if (this.online()) return this.untilLogout(this.http.get(path), callback);
   }
 
-  /** Does nothing without network. */
+  /** Does nothing without network. When no answer comes, only a change of a record is held. */
   postSync<R>(path: string, body: unknown, callback?: (reply: R) => void): Observable<R> | void {
-    if (this.online()) return this.post(path, body, callback);
+    if (!this.online()) return;
+    if (keepsOrder(path, body)) return this.post(path, body, callback);
+    return this.untilLogout(this.http.post(path, body), callback);
   }
 
   /** Tells the user when there is no network. */
   postForce<R>(path: string, body: unknown, callback?: (reply: R) => void): Observable<R> | void {
     if (this.online()) return this.post(path, body, callback);
     this.alert.warning(this.translate.instant('a.youOffline'));
+  }
+
+  private canWait(path: string): boolean {
+    return !!this.http.header('authorization') && !isSecret(path) && !isPayment(path);
   }
 
   /** An answer that comes when its user has left goes nowhere. */
@@ -201,4 +214,25 @@ export abstract class OfflineCrudService<T extends object = Record<string, unkno
   removeStoredUnit(id: number | string, byLeadId = false): Promise<boolean> {
     return this.queue.removeStoredUnit(id, byLeadId);
   }
+}
+
+/** Whether a call must not go past earlier work on its record. */
+function keepsOrder(path: string, body: unknown): boolean {
+  const names = namesIn({ path, body: isRecord(body) ? body : {} });
+  return isChange(path) || isProjectSave(path) || names.some(isTemporaryName);
+}
+
+/** The stream with the server's reply or refusal. Nothing when neither has come; `err` doesn't hear of that. */
+async function attempt<R>(
+  send: (settings: RequestOptions) => Observable<R>,
+  options: RequestOptions | ErrorHook = {},
+): Promise<Observable<R> | undefined> {
+  const settings = typeof options === 'function' ? { err: options } : options;
+  const err: ErrorHook = (failure) => isSilence(failure.status) || settings.err?.(failure);
+  const answer = send({ ...settings, err });
+  const isAnswered = await firstValueFrom(answer).then(
+    (reply) => reply !== null,
+    ({ status }) => !isSilence(status),
+  );
+  return isAnswered ? answer : undefined;
 }

@@ -47,6 +47,10 @@ export const emptyStep = (type: SyncStep['type']): SyncStep => ({
 /** The sign-in carries a password: it is never kept on the device. */
 export const isSecret = (path: string) => /^\/auth\b/.test(path);
 
+/** Money moves at once or not at all: nobody expects a card to be charged hours later. */
+export const isPayment = (path: string) =>
+  /^\/(projects\/process-payment|creditcards)\b/.test(path);
+
 /** A copy, as the server would get it, that later changes by the caller don't reach. */
 export const snapshot = <T>(value: T): T =>
   value === undefined ? value : (JSON.parse(JSON.stringify(value)) as T);

@@ -4,17 +4,20 @@ import {
   HttpRequest,
   HttpResponse,
   provideHttpClient,
+  withInterceptors,
 } from '@angular/common/http';
 import { signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { TranslateService } from '@ngx-translate/core';
-import { BehaviorSubject, from, Observable, switchMap, throwError } from 'rxjs';
+import { BehaviorSubject, from, Observable, of, switchMap, throwError } from 'rxjs';
 import { AlertService } from '../core/alert/alert.service';
 import { CoreService } from '../core/core.service';
 import { HttpService } from '../core/http.service';
 import { NetworkService } from '../core/network.service';
 import { DEVICE_FILES, DeviceFilesAbility } from '../core/platform/device-files';
 import { PLATFORM } from '../core/platform/platform';
+import { PROBE } from '../core/server-probe.service';
+import { timeLimitInterceptor } from '../core/time-limit.interceptor';
 import { ConfigService } from '../signin/config.service';
 import { UserService } from '../signin/user.service';
 import { playedUploads } from './files/uploads.testing';
@@ -111,12 +114,13 @@ export class Device {
     const [isOnline, isOnline$, nothing] = [this.isOnline, this.isOnline$, () => undefined];
     TestBed.resetTestingModule().configureTestingModule({
       providers: [
-        provideHttpClient(),
+        provideHttpClient(withInterceptors([timeLimitInterceptor])),
+        { provide: PROBE, useValue: () => of(true) },
         playedUploads,
         { provide: HttpBackend, useValue: this.server },
         { provide: PLATFORM, useValue: 'android' },
         { provide: DEVICE_FILES, useValue: files },
-        { provide: NetworkService, useValue: { isOnline, isOnline$ } },
+        { provide: NetworkService, useValue: { isOnline, isOnline$, isConnected: isOnline } },
         { provide: ConfigService, useValue: { url: () => 'https://oak.example/' } },
         { provide: UserService, useValue: { UserId: () => localStorage.getItem('quorv_user_id') } },
         { provide: TranslateService, useValue: { instant: (key: string) => key } },

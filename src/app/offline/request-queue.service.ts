@@ -11,6 +11,7 @@ import {
   isChainable,
   isOfLead,
   isPath,
+  isPayment,
   isProjectSave,
   isReplacedBy,
   isSecret,
@@ -52,7 +53,7 @@ export class RequestQueueService {
    * False when it wasn't queued.
    */
   async storeRequestOffline(path: string, method: 'post', payload?: Payload): Promise<boolean> {
-    if (/draft/i.test(path) || isSecret(path)) return false;
+    if (/draft/i.test(path) || isSecret(path) || isPayment(path)) return false;
     try {
       await this.add(path, method, snapshot(payload));
     } catch (error) {

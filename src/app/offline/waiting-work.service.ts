@@ -5,6 +5,7 @@ import { DataStoreService } from '../core/data-store.service';
 import { HttpService } from '../core/http.service';
 import { isRecord } from '../core/records';
 import { digest } from './digest';
+import { FirstTries } from './first-tries';
 import { createMutex } from './mutex';
 import { gmt, OfflineQueue, pathOf, Payload } from './offline-request';
 import { currentOwner } from './own-records';
@@ -46,6 +47,8 @@ export class WaitingWorkService {
   private readonly store = inject(DataStoreService);
   private readonly turn = createMutex();
 
+  /** A try begins in the edit that stores its entry, and ends after the one that removes it. */
+  readonly firstTries = new FirstTries();
   /** After each edit in this tab; true when it has brought something new to send. */
   readonly changed$ = new Subject<boolean>();
 
@@ -132,7 +135,9 @@ export class WaitingWorkService {
       }
     }
     const known = await this.own(IDS_LIST, owner);
-    return { entries, ids: Object.fromEntries(known.map(({ item }) => [item.name, item.id])) };
+    const ids = Object.fromEntries(known.map(({ item }) => [item.name, item.id]));
+    if (!entries.some(({ note }) => note.isTried)) return { entries, ids };
+    return { entries, ids, firstTries: await this.firstTries.marks() };
   }
 
   private async callOf({ list, item, note }: Entry): Promise<[string, unknown]> {
@@ -190,6 +195,7 @@ export class WaitingWorkService {
         ...note,
         owner: note?.owner ?? owner,
         at: note?.at ?? (last = Math.max(last + 1, Date.now())),
+        made: note?.at ? note.made : Date.now(),
         mark: note?.mark ?? this.core.UUID(),
       },
     }));

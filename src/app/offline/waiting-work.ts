@@ -73,14 +73,18 @@ export type WorkList = (typeof WORK_LISTS)[number];
 /** What the device knows about an entry. It stands beside the list, whose shape is the server's and the screens'. */
 export interface Note {
   owner: string;
-  /** Its place in the one order of all lists, close to the time of its making. No two entries have the same. */
+  /** Its place in the one order of all lists. No two entries have the same. Not a time: it never goes back. */
   at: number;
+  /** When it was made, by the device's clock. Read it with `madeAt`. */
+  made?: number;
   /** Of this version of the entry: a change gives it another. */
   mark: string;
   /** Why it wasn't taken, in the server's words; "" when the server has said nothing. */
   refusal?: string;
   /** It has failed without any answer, although the server was there. */
   unanswered?: boolean;
+  /** Of a post: it was stored for its first try, so the server may have it. */
+  isTried?: boolean;
 
   /** Of a signature: the save that it stands under was given up. It is never sent, for it would confirm another one. */
   isVoid?: boolean;
@@ -91,9 +95,14 @@ export interface Note {
   key?: string;
   /** Digest of the bytes that have left the device. */
   sent?: string;
+  /** The `request_mark` of its first try, and the digest of the bytes that went under it. */
+  firstTry?: { mark: string; sent: string };
   /** Where the server has put them. */
   path?: string;
 }
+
+/** The notes of older versions of the app have only their place, which was close to the time. */
+export const madeAt = ({ made, at }: Note) => made ?? at;
 
 export interface Noted<T> {
   item: T;
@@ -123,11 +132,14 @@ export type ServerIds = Record<string, number | undefined>;
 export interface Waiting {
   entries: Entry[];
   ids: ServerIds;
+  /** The marks of the posts that are on their first try, in any tab. */
+  firstTries?: string[];
 }
 
 /** Services also hold what they only wanted to read: nothing is lost with that, and nobody needs to hear of it. */
-export const isUsersWork = ({ list, path }: Entry) =>
-  list !== 'get_requests' || path.endsWith('/delete');
+export const isUsersWork = ({ list, path }: Entry) => list !== 'get_requests' || isDeletion(path);
+
+export const isDeletion = (path: string) => path.endsWith('/delete');
 
 /** How long the device remembers temporary ids, and keeps the files of forms that were never saved. */
 export const KEEP_TIME = 30 * 24 * 3600_000;

@@ -8,6 +8,7 @@ import { provideRouter, withInMemoryScrolling, withPreloading } from '@angular/r
 import { provideTranslateService } from '@ngx-translate/core';
 import { CoreModule } from '../core/core-config';
 import { MODAL_CONFIG } from '../core/modal/modal-config';
+import { timeLimitInterceptor } from '../core/time-limit.interceptor';
 import { authRefreshInterceptor } from '../signin/auth-refresh.interceptor';
 import { appInitializer } from './app.initializer';
 import { dialogRegistry } from './dialog-registry';
@@ -27,7 +28,7 @@ export const appConfig: ApplicationConfig = {
       },
     }),
     provideTranslateService({ fallbackLang: 'en' }),
-    provideHttpClient(withInterceptors([authRefreshInterceptor])),
+    provideHttpClient(withInterceptors([authRefreshInterceptor, timeLimitInterceptor])),
     { provide: MODAL_CONFIG, useValue: { modals: dialogRegistry } },
     provideRouter(
       appRoutes,

@@ -1,19 +1,21 @@
 import { HttpErrorResponse } from '@angular/common/http';
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import { firstValueFrom, map, Observable, race, timer } from 'rxjs';
+import { firstValueFrom, map, Observable, race } from 'rxjs';
 import { AlertService } from '../core/alert/alert.service';
 import { CoreService } from '../core/core.service';
 import { HttpService, Reply } from '../core/http.service';
 import { NetworkService } from '../core/network.service';
+import { isRecord } from '../core/records';
+import { isRefusal, isSilence, refusalMessage } from '../offline/replay/outcome';
 
-/** Milliseconds that somebody may be kept waiting. */
-const LONGEST_WAIT = 30_000;
-
-/** The `data` of a reply, or why there is none. "left": the user has signed out meanwhile. */
+/**
+ * The `data` of a reply, or why there is none. "offline": nothing was sent. "silence": the server may have done it all
+ * the same. "left": the user has signed out meanwhile.
+ */
 export interface Answer<T> {
   data?: T;
-  /** All of it, for what stands beside `data`. */
+  /** All of it, for what stands beside `data`. Of a refusal too. */
   reply?: unknown;
   failure?: keyof typeof FAILURES;
   /** The server's own words. */
@@ -44,7 +46,7 @@ export class AskService {
     return this.ask(() => this.http.post(path, body));
   }
 
-  /** Tells the user why he didn't get what he asked for. */
+  /** Tells the user why they didn't get what they asked for. */
   tell({ failure = 'refused', message }: Answer<unknown>): void {
     const text = message || this.translate.instant(FAILURES[failure]);
     this.alert.error({ text, unique: 'ask' });
@@ -53,19 +55,25 @@ export class AskService {
   private async ask<T>(send: () => Observable<Reply<T> | null>): Promise<Answer<T>> {
     if (!this.http.header('authorization')) return { failure: 'left' };
     if (!this.network.isOnline()) return { failure: 'offline' };
-    const outcomes: Observable<Answer<T>>[] = [
-      send().pipe(
-        map((reply) => (reply?.status === false ? refusal(reply) : { data: reply?.data, reply })),
-      ),
-      timer(LONGEST_WAIT).pipe(map(() => ({ failure: 'silence' }))),
-      this.core.on('logout').pipe(map(() => ({ failure: 'left' }))),
-    ];
-    return firstValueFrom(race(outcomes)).catch(({ status, error }: HttpErrorResponse) =>
-      status ? refusal(error) : { failure: 'silence' },
+    const left = this.core.on('logout').pipe(map((): Answer<T> => ({ failure: 'left' })));
+    return firstValueFrom(race(send().pipe(map(answerOf)), left)).catch(
+      ({ status, error }: HttpErrorResponse) =>
+        failed(isSilence(status) ? 'silence' : 'refused', status >= 400 ? error : undefined),
     );
   }
 }
 
-function refusal(reply: Partial<Reply> | null): Answer<never> {
-  return { failure: 'refused', message: reply?.message };
+/** The server always says something: an empty yes is a public network's. */
+function answerOf<T>(reply: Reply<T> | null): Answer<T> {
+  if (!reply) return { failure: 'silence' };
+  return isRefusal(reply) ? failed('refused', reply) : { data: reply.data, reply };
 }
+
+function failed(failure: 'silence' | 'refused', reply: unknown): Answer<never> {
+  if (!isRecord(reply)) return { failure };
+  return { failure, reply, message: refusalMessage({ ...reply, data: undefined }) || undefined };
+}
+
+/** Whether the server's word is missing, so that the device's copy is the best there is. */
+export const isUnanswered = ({ failure }: Answer<unknown>) =>
+  failure === 'offline' || failure === 'silence';

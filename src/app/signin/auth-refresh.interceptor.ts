@@ -20,6 +20,7 @@ import {
 import { CoreService } from '../core/core.service';
 import { DataStoreService } from '../core/data-store.service';
 import { HttpService, Reply } from '../core/http.service';
+import { GivenUp } from '../core/time-limit.interceptor';
 import { DeviceRegistrationService } from './device-registration.service';
 import { isExpired, readClaims } from './token';
 
@@ -103,6 +104,7 @@ export class AuthRefreshInterceptor {
     request: HttpRequest<unknown>,
     failure: HttpErrorResponse,
   ): 'sign out' | 'renew' | 'repeat' | null {
+    if (failure instanceof GivenUp) return null;
     // no answer: a request that writes may have been carried out
     if (failure.status === 0) return request.method === 'GET' ? 'repeat' : null;
     if (failure.status !== 401) return null;

@@ -3,8 +3,11 @@ import { HttpTestingController, provideHttpClientTesting } from '@angular/common
 import { TestBed } from '@angular/core/testing';
 import { provideRouter } from '@angular/router';
 import { provideTranslateService } from '@ngx-translate/core';
+import { of } from 'rxjs';
 import type { TokenClaims, UserRow } from '../../../server/signin/records';
 import { DataStoreService } from '../core/data-store.service';
+import { PROBE } from '../core/server-probe.service';
+import { timeLimitInterceptor } from '../core/time-limit.interceptor';
 import { authRefreshInterceptor } from './auth-refresh.interceptor';
 
 export const COMPANY = 'https://oak.example/app';
@@ -74,8 +77,9 @@ export function startApp(
   for (const [key, value] of Object.entries(kept)) localStorage.setItem(key, value);
   TestBed.configureTestingModule({
     providers: [
-      provideHttpClient(withInterceptors([authRefreshInterceptor])),
+      provideHttpClient(withInterceptors([authRefreshInterceptor, timeLimitInterceptor])),
       provideHttpClientTesting(),
+      { provide: PROBE, useValue: () => of(true) },
       provideTranslateService({ fallbackLang: 'en' }),
       provideRouter([{ path: '**', children: [] }]),
       ...providers,

@@ -6,11 +6,13 @@ import { CoreService } from '../../core/core.service';
 import { FileUploadProgressService } from '../../core/file-upload-progress.service';
 import { NetworkService } from '../../core/network.service';
 import type { MediaFile } from '../../core/media-file';
+import { LONGEST_SILENCE } from '../../core/time-limit.interceptor';
 import { COMPANY, signedIn, startApp, tokenOf } from '../../signin/session.testing';
 import { getUploadRequest } from '../sync-endpoints';
 import { setUploadedFilesAmount, uploadedFilesAmount } from '../upload-amount';
 import { FileUploadService } from './file-upload.service';
-import { LONGEST_SILENCE } from './upload-sender.service';
+
+import { HeldFilesService } from './held-files.service';
 import type { FileUploadOptions } from './upload.model';
 import { pickedFile, playedUploads } from './uploads.testing';
 
@@ -60,7 +62,7 @@ describe('uploads', () => {
     await add([pickedFile('a.png', { url: '' }), pickedFile('b.png'), edited]);
     const upload = server.expectOne(UPLOAD);
     const form: FormData = upload.request.body;
-    expect([...form.keys()]).toEqual(['files[1]', 'files[2]', 'lead_id']);
+    expect([...form.keys()]).toEqual(['files[1]', 'files[2]', 'lead_id', 'request_mark']);
     expect(await (form.get('files[2]') as File).text()).toBe('drawn');
     expect(upload.request.headers.keys()).toEqual(['Authorization', 'role']);
 
@@ -87,9 +89,6 @@ describe('uploads', () => {
   it.each<[string, (upload: TestRequest) => unknown, string]>([
     ['is refused', refusal({ message: 'No such lead' }, 404), 'No such lead'],
     ['meets a broken server', refusal(null, 500), 'a.errorUploadingFiles'],
-    ['gets no answer though the device is online', cut, 'a.errorUploadingFiles'],
-    ['is answered by a web page', (upload) => upload.flush(null), 'a.errorUploadingFiles'],
-    ['hangs', () => pass(LONGEST_SILENCE), 'a.errorUploadingFiles'],
   ])('fails once, and is not sent again, when it %s', async (_, end, text) => {
     await add([pickedFile('a.png')]);
     await end(server.expectOne(UPLOAD));
@@ -102,6 +101,22 @@ describe('uploads', () => {
       await pass(1000);
     }
     server.expectNone(UPLOAD);
+  });
+
+  it.each<[string, (upload: TestRequest) => unknown]>([
+    ['gets no answer though the device is online', cut],
+    ['is answered by a web page', (upload) => upload.flush(null)],
+    ['meets a gateway without its server', refusal(null, 502)],
+    ['hangs', () => pass(LONGEST_SILENCE)],
+  ])('is held under the mark of its first try when it %s', async (_, end) => {
+    const hold = vi.spyOn(TestBed.inject(HeldFilesService), 'hold').mockResolvedValue('held/a.pdf');
+    const info = vi.spyOn(TestBed.inject(AlertService), 'info').mockReturnValue();
+    await add([pickedFile('a.pdf')]);
+    const upload = server.expectOne(UPLOAD);
+    await end(upload);
+    await vi.waitFor(() => expect(cb).toHaveBeenCalledOnce());
+    expect(hold.mock.calls[0][3]).toEqual({ mark: upload.request.body.get('request_mark') });
+    expect([told, errorHandler.mock.calls, info.mock.calls.length]).toEqual([[], [], 1]);
   });
 
   it('leaves the telling to a caller who wants that', async () => {
@@ -128,7 +143,11 @@ describe('uploads', () => {
     expect([told.length, errorHandler.mock.calls.length]).toEqual([1, 1]);
 
     await add([broken, pickedFile('b.png')]);
-    expect([...server.expectOne(UPLOAD).request.body.keys()]).toEqual(['files[1]', 'lead_id']);
+    expect([...server.expectOne(UPLOAD).request.body.keys()]).toEqual([
+      'files[1]',
+      'lead_id',
+      'request_mark',
+    ]);
     expect(told).toHaveLength(2);
     expect(TestBed.inject(FileUploadProgressService).errorsUuids.value).toEqual(['id a.png']);
   });

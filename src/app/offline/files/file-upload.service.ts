@@ -9,9 +9,11 @@ import { imageExtensions } from '../../core/files';
 import { HttpService } from '../../core/http.service';
 import { NetworkService } from '../../core/network.service';
 import type { MediaFile } from '../../core/media-file';
+import { isRecord } from '../../core/records';
 import { ConfigService } from '../../signin/config.service';
 import { fullAddress } from '../../signin/models/server-image';
 import { currentOwner } from '../own-records';
+import { MARK } from '../replay/outcome';
 import { isTemporaryName, namesIn } from '../temporary-ids';
 import { setUploadedFilesAmount } from '../upload-amount';
 import { PAINT_PATH, paintRequest } from './held-file';
@@ -76,14 +78,17 @@ export class FileUploadService {
       throw failure;
     }
     const canGo = this.network.isOnline() && !(await this.isForReplay(options));
+    if (!canGo) return this.handleOfflineFilesUpload(options, form);
     // the reply renames the files
     const edited = files.filter(({ editedOffline }) => editedOffline).map(backupNameOf);
-    if (canGo && (await this.sendFiles(options, form, image))) {
+    const mark = this.core.UUID();
+    if (await this.sendFiles(options, mark, form, image)) {
       // taken or refused, the editor's state has no more use
       if (edited.length) await this.backups.forget(...edited).catch(console.error);
       return;
     }
-    await this.handleOfflineFilesUpload(options, form, canGo);
+    // the replay sends one file a request, and the reply to a mark of several would be that of all
+    await this.handleOfflineFilesUpload(options, form, files.length === 1 ? { mark } : {});
   }
 
   /** One request. Without network it waits, as long as the app runs. Ends in `cb` or in `errorHandler`. */
@@ -91,7 +96,8 @@ export class FileUploadService {
     call: UploadCallOptions<T>,
     image?: MediaFile,
   ): Promise<void> {
-    while (!(await this.attempt(call, image))) {
+    const marked = { ...call, request: withMark(call.request, this.core.UUID()) };
+    while (!(await this.attempt(marked, () => this.isOffline(), image))) {
       if (!(await this.backOnline())) return call.errorHandler?.(new Error('Signed out'));
     }
   }
@@ -120,7 +126,7 @@ export class FileUploadService {
   private async handleOfflineFilesUpload<T>(
     { files, uploadRequest, directory = '', cb, errorHandler, dontShowAlert }: FileUploadOptions<T>,
     form: FormData | undefined,
-    mayHaveArrived: boolean,
+    cutOff?: { mark?: string },
   ): Promise<void> {
     const isPainting = uploadRequest.requestUrl === PAINT_PATH;
     const reply = (data: UploadedFile[]) =>
@@ -136,7 +142,7 @@ export class FileUploadService {
         const picture = form?.get('file');
         const contents = await contentsOf(file, isPainting || !!file.editedOffline);
         if (picture instanceof Blob) contents.bytes = picture;
-        const filepath = await this.held.hold(file, destination, contents, mayHaveArrived);
+        const filepath = await this.held.hold(file, destination, contents, cutOff);
         local.push({ filepath: showHeld(file, filepath, contents.bytes) });
       }
     } catch (error) {
@@ -145,6 +151,12 @@ export class FileUploadService {
       return errorHandler?.(error);
     }
 
+    if (cutOff && !dontShowAlert) {
+      this.alert.info({
+        text: this.translate.instant('a.yourDataWillSynchronized'),
+        unique: 'held',
+      });
+    }
     void sent.then((stored) => stored.some(Boolean) && reply(stored.filter((file) => !!file)));
     this.ready$.next(true);
     reply(local);
@@ -154,9 +166,10 @@ export class FileUploadService {
     }
   }
 
-  /** False when the network has gone. */
+  /** False when no answer has come. */
   private async sendFiles<T>(
     options: FileUploadOptions<T>,
+    mark: string,
     given?: FormData,
     image?: MediaFile,
   ): Promise<boolean> {
@@ -178,8 +191,9 @@ export class FileUploadService {
       }
 
       options.subj?.next(true);
-      const call = { url: uploadRequest.requestUrl, request: form, files: sent, cb: options.cb };
-      const end = await this.attempt({ ...call, errorHandler, preuploadCb, dontShowAlert }, image);
+      const call = { url: uploadRequest.requestUrl, request: withMark(form, mark), files: sent };
+      const hooks = { cb: options.cb, errorHandler, preuploadCb, dontShowAlert };
+      const end = await this.attempt({ ...call, ...hooks }, () => true, image);
       if (end === 'answered') sent.forEach((file) => this.revokeBlobUrl(file));
       return !!end;
     } finally {
@@ -187,15 +201,16 @@ export class FileUploadService {
     }
   }
 
-  /** Sends once and tells the caller. Null when the network has gone: then nobody has been told anything. */
+  /** Sends once and tells the caller. Null when no answer has come and it `mayWait`: then nobody has been told. */
   private async attempt<T>(
     call: UploadCallOptions<T>,
+    mayWait: () => boolean | Promise<boolean>,
     image?: MediaFile,
   ): Promise<UploadOutcome['end'] | null> {
     const owner = currentOwner(this.http);
     const outcome = await this.sendWithProgress(call);
     // only its own user's upload may wait for the network
-    const isCutOff = outcome.end === 'unreached' && (await this.isOffline());
+    const isCutOff = outcome.end === 'unreached' && (await mayWait());
     if (isCutOff && owner && owner === currentOwner(this.http)) return null;
 
     this.alert.destroyLoading();
@@ -251,6 +266,16 @@ export class FileUploadService {
     const online = this.network.isOnline$.pipe(filter(Boolean), takeUntil(this.core.on('logout')));
     return firstValueFrom(online, { defaultValue: false });
   }
+}
+
+/** A copy: the caller may send their form again with other contents. */
+function withMark(request: FormData | object, mark: string): FormData | object {
+  if (!(request instanceof FormData))
+    return isRecord(request) ? { ...request, [MARK]: mark } : request;
+  const form = new FormData();
+  request.forEach((value, name) => form.append(name, value));
+  form.set(MARK, mark);
+  return form;
 }
 
 /** Gives the address by which the screen knows a held file: a picture's is an object URL, which it can show. */

@@ -60,19 +60,20 @@ export class HeldFilesService {
 
   /**
    * Keeps a file, or the newer version of one, and gives its place on the device. Fails when it wasn't kept.
-   * `mayHaveArrived`: an upload of it has been cut off.
+   * `cutOff`: an upload of it has had no answer, and may have arrived; with its mark, if it was of this file alone.
    */
   async hold(
     file: MediaFile,
     { uploadRequest, directory, key }: Destination,
     { bytes, painting, origin }: Contents,
-    mayHaveArrived = false,
+    cutOff?: { mark?: string },
   ): Promise<string> {
     const [owner, folder] = [currentOwner(this.http), heldFolder(this.users.UserId(), directory)];
     const { uuid, name, show_client = true } = file;
     const fileName = (file.fileName || name).split('?')[0];
     const path = painting && serverPathOf(file.serverUrl);
-    const sent = mayHaveArrived ? await digestOfBytes(bytes) : undefined;
+    const sent = cutOff && (await digestOfBytes(bytes));
+    const firstTry = sent && cutOff.mark ? { mark: cutOff.mark, sent } : undefined;
     let filepath = `${folder}/${fileName}`;
 
     const change = async (own: Held[], others: Held[]) => {
@@ -96,7 +97,7 @@ export class HeldFilesService {
       let request = known ?? snapshot(uploadRequest);
       if (path && (!known || isPreUpload(known.requestUrl))) request = paintRequest;
       const item = { uploadRequest: request, directory, files };
-      const { note } = older ? revised(older, item) : { note: { key, sent } };
+      const { note } = older ? revised(older, item) : { note: { key, sent, firstTry } };
       const rest = own.filter((held) => held !== older);
       return [...rest, { item, note: path ? { ...note, path } : note }];
     };

@@ -151,8 +151,9 @@ export class ImageUploadSyncService {
   ): Promise<StoredFile> {
     const { uploadRequest, files } = entry.item;
     const [{ name, uuid }] = files;
-    // for the repeat that a browser makes by itself when a connection breaks
-    const mark = { [MARK]: `${uuid} ${sent} ${entry.note.at}` };
+    const { firstTry, at } = entry.note;
+    // for a try that arrives late, and the repeat that a browser makes by itself when a connection breaks
+    const mark = { [MARK]: firstTry?.sent === sent ? firstTry.mark : `${uuid} ${sent} ${at}` };
     const alias = uploadRequest.filesAttachedAlias || 'files';
     const asText = async () => {
       const url = await readFileAsDataURL(blob);

@@ -1,4 +1,5 @@
 import {
+  HttpContext,
   HttpErrorResponse,
   HttpEvent,
   HttpEventType,
@@ -8,16 +9,15 @@ import {
   HttpXhrBackend,
 } from '@angular/common/http';
 import { inject, Service } from '@angular/core';
-import { filter, lastValueFrom, merge, takeUntil, tap, timeout } from 'rxjs';
+import { filter, lastValueFrom, merge, takeUntil, tap } from 'rxjs';
 import { CoreService } from '../../core/core.service';
 import { HttpService, Reply } from '../../core/http.service';
 import { NetworkService } from '../../core/network.service';
 import { isRecord } from '../../core/records';
+import { isUnreached, TimeLimitInterceptor } from '../../core/time-limit.interceptor';
 import { AuthRefreshInterceptor } from '../../signin/auth-refresh.interceptor';
+import { isRefusal } from '../replay/outcome';
 import type { UploadedFile, UploadOutcome, UploadReply } from './upload.model';
-
-/** Milliseconds without a byte sent or an answer. An upload that moves may take as long as it needs. */
-export const LONGEST_SILENCE = 2 * 60_000;
 
 /** Sends one upload as the user who is signed in, and says how it ended. Shows nothing, holds nothing, always ends. */
 @Service()
@@ -26,6 +26,7 @@ export class UploadSenderService {
   private readonly http = inject(HttpService);
   private readonly network = inject(NetworkService);
   private readonly session = inject(AuthRefreshInterceptor);
+  private readonly limits = inject(TimeLimitInterceptor);
   /** The app's other requests use `fetch`, which can't report upload progress. */
   private readonly backend = inject(HttpXhrBackend);
 
@@ -34,6 +35,7 @@ export class UploadSenderService {
     path: string,
     body: FormData | object,
     onProgress?: (percent: number) => void,
+    context?: HttpContext,
   ): Promise<UploadOutcome<T>> {
     const url = this.http.url + path;
     const unreached = (error: unknown): UploadOutcome<T> => ({
@@ -45,16 +47,21 @@ export class UploadSenderService {
     if (!this.network.isOnline()) return unreached('Offline');
 
     const headers = new HttpHeaders({ Authorization, role: this.http.header('role') ?? '' });
-    // a phone that has lost its network may leave the request hanging
+    // a phone that has lost its network may leave the request hanging; a silent server alone ends none that moves
     const cutOff = merge(
-      this.network.isOnline$.pipe(filter((online) => !online)),
+      this.network.isOnline$.pipe(filter(() => !this.network.isConnected())),
       this.core.on('logout'),
     );
-    const request = new HttpRequest('POST', url, body, { headers, reportUploadProgress: true });
+    const request = new HttpRequest('POST', url, body, {
+      headers,
+      context,
+      reportUploadProgress: true,
+    });
     const events = this.session
-      .intercept(request, (sent) => this.backend.handle(sent))
+      .intercept(request, (tried) =>
+        this.limits.intercept(tried, (sent) => this.backend.handle(sent)),
+      )
       .pipe(
-        timeout(LONGEST_SILENCE),
         takeUntil(cutOff),
         tap((event) => reportProgress(event, onProgress)),
         filter((event) => event instanceof HttpResponse),
@@ -65,13 +72,13 @@ export class UploadSenderService {
       // the sign-in page of a public network says 200 too
       if (!isRecord(body)) return unreached('Not an answer of the server');
       const reply = body as unknown as UploadReply<T>;
-      if (reply.status !== false) return { end: 'answered', reply };
+      if (!isRefusal(reply)) return { end: 'answered', reply };
       const failure = new HttpErrorResponse({ status, url, error: reply });
       return { end: 'refused', failure, message: reply.message, reply };
     } catch (failure) {
-      // Status 0 is no answer. A 2xx error is a body that isn't JSON, such as a captive portal's page.
-      if (!(failure instanceof HttpErrorResponse) || failure.status < 300)
-        return unreached(failure);
+      if (!(failure instanceof HttpErrorResponse)) return unreached(failure);
+      // A 2xx error is a body that isn't JSON, such as a captive portal's page.
+      if (isUnreached(failure.status)) return { end: 'unreached', failure };
       return { end: 'refused', failure, message: (failure.error as Reply | null)?.message };
     }
   }

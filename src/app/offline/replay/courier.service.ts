@@ -1,11 +1,12 @@
-import { HttpClient, HttpErrorResponse } from '@angular/common/http';
+import { HttpClient, HttpContext, HttpErrorResponse } from '@angular/common/http';
 import { inject, Service } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
-import { catchError, firstValueFrom, fromEvent, Observable, of, throwError, timeout } from 'rxjs';
+import { catchError, firstValueFrom, fromEvent, Observable, of, throwError } from 'rxjs';
 import { HttpService, Reply } from '../../core/http.service';
 import { NetworkService } from '../../core/network.service';
+import { IS_REPLAY } from '../../core/time-limit.interceptor';
 import { USER_ID_KEY } from '../../signin/user.service';
-import { LONGEST_SILENCE, UploadSenderService } from '../files/upload-sender.service';
+import { UploadSenderService } from '../files/upload-sender.service';
 import { currentOwner } from '../own-records';
 import { failureOf, isRefusal, refusalMessage, Refused, Unanswered } from './outcome';
 
@@ -49,7 +50,7 @@ export class CourierService {
 
   async upload<T>(owner: string, path: string, form: FormData): Promise<T> {
     if (!this.canSend(owner)) throw new Unanswered();
-    const outcome = await this.uploads.send<T>(path, form);
+    const outcome = await this.uploads.send<T>(path, form, undefined, ofReplay());
     if (outcome.end === 'answered') return outcome.reply.data;
     throw outcome.end === 'refused' && outcome.reply
       ? new Refused(refusalMessage(outcome.reply))
@@ -61,7 +62,9 @@ export class CourierService {
     const unlessMissing = (failure: HttpErrorResponse) =>
       failure.status === 404 ? of(null) : throwError(() => failure);
     return this.ask(owner, () =>
-      this.client.get(address, { responseType: 'blob' }).pipe(catchError(unlessMissing)),
+      this.client
+        .get(address, { responseType: 'blob', context: ofReplay() })
+        .pipe(catchError(unlessMissing)),
     );
   }
 
@@ -75,18 +78,21 @@ export class CourierService {
 
   private options() {
     const header = (name: string) => [name, this.http.header(name) ?? ''];
-    return { headers: Object.fromEntries(['authorization', 'version', 'role'].map(header)) };
+    const headers = Object.fromEntries(['authorization', 'version', 'role'].map(header));
+    return { headers, context: ofReplay() };
   }
 
   private async ask<R>(owner: string, send: () => Observable<R>): Promise<R> {
     if (!this.canSend(owner)) throw new Unanswered();
-    const reply = await firstValueFrom(send().pipe(timeout(LONGEST_SILENCE))).catch((failure) => {
+    const reply = await firstValueFrom(send()).catch((failure) => {
       throw failure instanceof HttpErrorResponse ? failureOf(failure) : new Unanswered();
     });
     if (isRefusal(reply)) throw new Refused(refusalMessage(reply));
     return reply;
   }
 }
+
+const ofReplay = () => new HttpContext().set(IS_REPLAY, true);
 
 /** The server always says something: an empty yes is a public network's. */
 function fromServer<R>(reply: R): R {

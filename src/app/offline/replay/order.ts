@@ -88,10 +88,15 @@ export function plan({ entries, ids }: Waiting): Step[] {
 }
 
 /** Whether a call that is made now has to stand in line too, although there is network. */
-export function hasToWait({ entries, ids }: Waiting, call: Call): boolean {
-  const note = { owner: '', at: Infinity, mark: '' };
-  const entry: Entry = { ...call, list: 'post_requests', item: { url: call.path }, note };
-  return !!plan({ entries: [...entries, entry], ids }).at(-1)?.waitsFor.length;
+export const hasToWait = (waiting: Waiting, call: Call) => !!awaitedBy(waiting, call).length;
+
+/** What a call must not go past: from the place of the entry with this mark, or else from the end of the line. */
+export function awaitedBy({ entries, ids }: Waiting, call: Call, mark = ''): Entry[] {
+  const note = { owner: '', at: Infinity, mark };
+  const last: Entry = { ...call, list: 'post_requests', item: { url: call.path }, note };
+  const isIt = (entry: Entry) => entry.note.mark === mark;
+  const steps = plan({ entries: entries.some(isIt) ? entries : [...entries, last], ids });
+  return steps.find(({ entry }) => isIt(entry))?.waitsFor ?? [];
 }
 
 /** Whether a change of its record stands behind the entry that has this place. */

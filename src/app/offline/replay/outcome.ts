@@ -1,10 +1,14 @@
 import { isRecord } from '../../core/records';
+import { GivenUp } from '../../core/time-limit.interceptor';
 
 /** The server has said no. The message is its reason, for the user; it may be empty. */
 export class Refused extends Error {}
 
 /** No word has come from the server. It may have done the work all the same. */
 export class Unanswered extends Error {}
+
+/** A request that hung has been ended, so that it can be tried again at once. */
+export class Interrupted extends Unanswered {}
 
 /** The member by which a server can know a call that it has carried out already. Any server may ignore it. */
 export const MARK = 'request_mark';
@@ -29,7 +33,10 @@ export function refusalMessage(reply: unknown): string {
  * Not the server's word on the work: no answer, a public network's sign-in page, a session that has ended, a request
  * for patience, a gateway without its server.
  */
-export function failureOf({ status, error }: { status: number; error: unknown }): Error {
-  const isSilence = status < 400 || [401, 408, 429].includes(status) || status > 500;
-  return isSilence ? new Unanswered() : new Refused(refusalMessage(error));
+export const isSilence = (status: number) =>
+  status < 400 || [401, 408, 429].includes(status) || status > 500;
+
+export function failureOf(failure: { status: number; error: unknown }): Error {
+  if (failure instanceof GivenUp && failure.reason === 'new try') return new Interrupted();
+  return isSilence(failure.status) ? new Unanswered() : new Refused(refusalMessage(failure.error));
 }

@@ -283,7 +283,7 @@ describe('the replay', () => {
     await newClientWithEstimate();
     await device.online(true);
     expect(await hold('/leads/assign_lead', { lead_id: L })).toBe('taken');
-    expect(server.bodiesOf('/leads/assign_lead')).toEqual([{ lead_id: 20001 }]);
+    expect(server.bodiesOf('/leads/assign_lead')).toMatchObject([{ lead_id: 20001 }]);
   });
 
   it('takes no change for done that the server has answered with an error', async () => {

@@ -1,21 +1,23 @@
 import { computed, DestroyRef, inject, Service, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { TranslateService } from '@ngx-translate/core';
-import { auditTime, filter, fromEvent, merge } from 'rxjs';
+import { auditTime, filter, fromEvent, merge, pairwise, startWith } from 'rxjs';
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { HttpService } from '../../core/http.service';
+import { ServerProbeService } from '../../core/server-probe.service';
+import { TimeLimitInterceptor } from '../../core/time-limit.interceptor';
 import { HeldFilesService } from '../files/held-files.service';
 import { createMutex } from '../mutex';
 import { isProjectSave } from '../offline-request';
 import { currentOwner } from '../own-records';
 import { notesKey, WORK_LISTS } from '../waiting-lists';
-import { Entry, isUsersWork, KEEP_TIME, ServerIds } from '../waiting-work';
+import { Entry, isUsersWork, KEEP_TIME, madeAt, ServerIds } from '../waiting-work';
 import { WaitingWorkService } from '../waiting-work.service';
 import { CourierService } from './courier.service';
 import { LocalCopiesService } from './local-copies.service';
 import { isLoose, isPlain, nextSteps, plan, signaturesOf, Step } from './order';
-import { Refused, Unanswered } from './outcome';
+import { Interrupted, Refused, Unanswered } from './outcome';
 import { RequestSenderService } from './request-sender.service';
 import { ServerIdsService } from './server-ids.service';
 
@@ -24,6 +26,9 @@ const FIRST_PAUSE = 2000;
 const LONGEST_PAUSE = 60_000;
 /** How often a request may stay without an answer from a server that is there, before the others go past it. */
 const PATIENCE = 3;
+
+/** Writing this key tells the other tabs that the user wants a new try: the one that hangs may be theirs. */
+const NEW_TRY_KEY = 'quorvin_new_try';
 
 /** What one replay has brought about. */
 interface Tally {
@@ -49,13 +54,18 @@ export class ReplayService {
   private readonly sender = inject(RequestSenderService);
   private readonly copies = inject(LocalCopiesService);
   private readonly serverIds = inject(ServerIdsService);
+  private readonly probe = inject(ServerProbeService);
+  private readonly limits = inject(TimeLimitInterceptor);
   private readonly inTurn = createMutex();
 
   private readonly left = signal<Entry[]>([]);
+  private readonly onFirstTry = signal(0);
   private readonly sending = signal(false);
   /** The user's work that the server doesn't have yet, in its order. */
   readonly waiting = this.left.asReadonly();
   readonly refused = computed(() => this.left().filter(({ note }) => note.refusal !== undefined));
+  /** How many entries the server doesn't have yet, with those that are on their first try. */
+  readonly unsent = computed(() => this.left().length + this.onFirstTry());
   readonly isSending = this.sending.asReadonly();
 
   /** The replay that hasn't begun yet: whoever asks meanwhile gets this one. */
@@ -78,12 +88,24 @@ export class ReplayService {
       .subscribe(() => void this.start(false));
     this.core
       .on<boolean>('online')
-      .pipe(filter(Boolean), takeUntilDestroyed())
-      .subscribe(() => void this.sync());
+      .pipe(startWith(true), pairwise(), takeUntilDestroyed())
+      .subscribe(([wasOnline, isOnline]) => {
+        if (isOnline && !wasOnline) this.limits.endHangingTries();
+        if (isOnline) void this.sync();
+      });
+    fromEvent<StorageEvent>(window, 'storage')
+      .pipe(takeUntilDestroyed())
+      .subscribe(({ key, newValue }) => {
+        if (key === NEW_TRY_KEY && newValue) this.limits.endHangingTries();
+      });
+    this.probe.hasWork = () => this.left().length > this.refused().length;
     this.core
       .on('logout')
       .pipe(takeUntilDestroyed())
-      .subscribe(() => this.left.set([]));
+      .subscribe(() => {
+        this.left.set([]);
+        this.onFirstTry.set(0);
+      });
     inject(DestroyRef).onDestroy(() => clearTimeout(this.timer));
     void this.sync();
   }
@@ -92,6 +114,19 @@ export class ReplayService {
   sync(): Promise<void> {
     this.pause = FIRST_PAUSE;
     return this.start(true);
+  }
+
+  /** As `sync`, at the user's wish: a try that hangs is ended, and a silent server is probed now. */
+  tryAgain(): Promise<void> {
+    try {
+      localStorage.setItem(NEW_TRY_KEY, '1');
+      localStorage.removeItem(NEW_TRY_KEY);
+    } catch (error) {
+      console.error(error); // storage full: another tab's try ends at its time limit
+    }
+    this.limits.endHangingTries();
+    this.probe.wake();
+    return this.sync();
   }
 
   /** The user gives up an entry that the server doesn't take. */
@@ -164,11 +199,15 @@ export class ReplayService {
       (withRefused || note.refusal === undefined || !!note.unanswered);
 
     for (let isServerThere = true; ;) {
-      const { steps, loose, ids } = await this.look(owner);
-      const next = nextSteps(steps, isDue);
+      const { steps, loose, ids, isOnFirstTry } = await this.look(owner);
+      const next = nextSteps(steps, (step) => isDue(step) && !isOnFirstTry(step.entry));
       if (!isServerThere || !this.courier.canSend(owner)) return;
       if (!steps.length) return this.tidyUp(owner, loose);
-      if (!next.length) return;
+      if (!next.length) {
+        // the tab of a first try may be closed before that has ended
+        tally.isUnfinished ||= steps.some(({ entry }) => isOnFirstTry(entry));
+        return;
+      }
 
       const entries = next.map(({ entry }) => entry);
       for (const { note } of entries) tried.add(note.mark);
@@ -180,6 +219,7 @@ export class ReplayService {
         tally.sent += entries.filter((entry) => isUsersWork(entry) && !refusals.has(entry)).length;
       } catch (failure) {
         tally.isUnfinished = true;
+        if (failure instanceof Interrupted) return; // the next replay waits already
         isServerThere = await this.goesPast(entries, failure);
         if (!isServerThere) continue;
         // he hears of it once, not at each new try
@@ -231,17 +271,20 @@ export class ReplayService {
       list === 'uploadRequests' && !note.path && this.files.awaited.has(item.files[0].uuid);
     const loose = all.filter((step) => isLoose(step, all) && !isAwaited(step.entry));
     const steps = all.filter((step) => !loose.includes(step));
+    const isOnFirstTry = ({ note }: Entry) => !!waiting.firstTries?.includes(note.mark);
     if (owner === currentOwner(this.http)) {
-      this.left.set(steps.map(({ entry }) => entry).filter(isUsersWork));
+      const work = steps.map(({ entry }) => entry).filter(isUsersWork);
+      this.left.set(work.filter((entry) => !isOnFirstTry(entry)));
+      this.onFirstTry.set(work.filter(isOnFirstTry).length);
     }
-    return { steps, loose, ids: waiting.ids };
+    return { steps, loose, ids: waiting.ids, isOnFirstTry };
   }
 
   private async tidyUp(owner: string, loose: Step[]): Promise<void> {
     this.silences.clear();
     await this.serverIds.forgetOld(owner);
     for (const { entry } of loose) {
-      const isOld = entry.note.at < Date.now() - KEEP_TIME;
+      const isOld = madeAt(entry.note) < Date.now() - KEEP_TIME;
       if (isOld && entry.list === 'uploadRequests') await this.dropFile(entry);
     }
   }

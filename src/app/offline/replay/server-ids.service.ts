@@ -2,7 +2,7 @@ import { inject, Service } from '@angular/core';
 import type { Payload } from '../offline-request';
 import { kindOf } from '../temporary-ids';
 import { IDS_LIST } from '../waiting-lists';
-import { KEEP_TIME, KnownId } from '../waiting-work';
+import { KEEP_TIME, KnownId, madeAt } from '../waiting-work';
 import { WaitingWorkService } from '../waiting-work.service';
 
 /** Keeps the one map from temporary ids to the server's. Screens go on using the former long after the latter are there. */
@@ -30,7 +30,7 @@ export class ServerIdsService {
 
   /** For a moment in which nothing waits that could name them. */
   async forgetOld(owner: string): Promise<void> {
-    await this.work.remove(IDS_LIST, ({ note }) => note.at < Date.now() - KEEP_TIME, owner);
+    await this.work.remove(IDS_LIST, ({ note }) => madeAt(note) < Date.now() - KEEP_TIME, owner);
   }
 
   private change(owner: string, name: string, change: (known: KnownId) => Partial<KnownId>) {

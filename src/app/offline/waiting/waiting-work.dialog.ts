@@ -9,12 +9,18 @@ import {
 } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
+import { toTzDate } from '../../core/dates';
 import { NetworkService } from '../../core/network.service';
 import { IconComponent } from '../../core/ui/icon.component';
+import { ConfigService } from '../../signin/config.service';
 import { DateFormatPipe } from '../../signin/format/date-format.pipe';
 import { ReplayService } from '../replay/replay.service';
-import type { Entry } from '../waiting-work';
+import { Entry, madeAt } from '../waiting-work';
 import { labelOf } from './entry-label';
+
+/** Milliseconds for which the button is busy: long enough to be seen, and free again for a try that hangs too. */
+const SHORTEST_TRY = 500;
+const LONGEST_TRY = 5000;
 
 /** What the server doesn't have yet; first what it has refused, and why. */
 @Component({
@@ -30,14 +36,16 @@ export class WaitingWorkModalComponent {
   private readonly replay = inject(ReplayService);
   private readonly alert = inject(AlertService);
   private readonly translate = inject(TranslateService);
+  private readonly config = inject(ConfigService);
   protected readonly online = inject(NetworkService).isOnline;
+  protected readonly isConnected = inject(NetworkService).isConnected;
   protected readonly isTrying = signal(false);
 
   protected readonly rows = computed(() =>
     [...new Set([...this.replay.refused(), ...this.replay.waiting()])].map((entry) => ({
       ...labelOf(entry),
       entry,
-      made: new Date(entry.note.at),
+      made: toTzDate(this.config.timezone())(madeAt(entry.note)),
     })),
   );
 
@@ -48,7 +56,11 @@ export class WaitingWorkModalComponent {
   protected async tryAgain(): Promise<void> {
     if (this.isTrying()) return;
     this.isTrying.set(true);
-    await this.replay.sync();
+    const pause = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
+    await Promise.all([
+      pause(SHORTEST_TRY),
+      Promise.race([this.replay.tryAgain(), pause(LONGEST_TRY)]),
+    ]);
     this.isTrying.set(false);
   }
 

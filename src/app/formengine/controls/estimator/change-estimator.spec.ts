@@ -61,7 +61,7 @@ describe('one user', () => {
     await tap('c.notAssigned');
     expect(reports).toEqual([]);
     expect(await answer('/estimates/change_estimator', { status: true })).toEqual([
-      { estimate_id: 31, estimator_id: 7 },
+      { estimate_id: 31, estimator_id: 7, request_mark: expect.any(String) },
     ]);
     expect(reports).toEqual([
       { _id: 7, firstName: 'Zoë', lastName: 'Łęcka', initials: 'ZŁ', fullName: 'Zoë Łęcka' },

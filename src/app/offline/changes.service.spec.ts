@@ -1,0 +1,132 @@
+import { TestBed } from '@angular/core/testing';
+import { CoreService } from '../core/core.service';
+import { EventsService } from '../fieldwork/events.service';
+import { ChangesService } from './changes.service';
+import { Answer, Device, Server, stored } from './offline.testing';
+import { madeAt } from './waiting-work';
+
+const STATUS = '/leads/update_status';
+const WAITS = 'a.yourDataWillSynchronized';
+
+describe('a change that is made with network', () => {
+  let device: Device;
+  let server: Server;
+  const send = (status: number, lead_id = 20001) =>
+    TestBed.inject(ChangesService).send(STATUS, { lead_id, status });
+  const statuses = () => server.bodiesOf(STATUS).map(({ status }) => status);
+  const marks = () => server.log.map(([, , body]) => body.request_mark);
+  const answerFirst = (answer: Answer) =>
+    (server.answer = () => (server.log.length === 1 ? answer : { status: true }));
+  const allSent = () => vi.waitFor(() => expect(stored('post_requests')).toBeNull());
+
+  beforeEach(() => {
+    vi.spyOn(console, 'error').mockReturnValue();
+    device = new Device();
+    server = device.server;
+  });
+  afterEach(() => {
+    vi.useRealTimers();
+    vi.restoreAllMocks();
+  });
+
+  it.each([0, 200, 502])(
+    'is held under the mark of its first try after status %i',
+    async (code) => {
+      answerFirst(code);
+      expect(await send(1)).toBe('waiting');
+      await allSent();
+      expect(marks()).toEqual([expect.any(String), marks()[0]]);
+      expect(device.told[0]).toBe(WAITS);
+    },
+  );
+
+  it('is held likewise by `post`, whose caller hears of no failure', async () => {
+    answerFirst(0);
+    const heard = vi.fn();
+    TestBed.inject(EventsService).post('/tasks/create_task', { lead_id: 5 }, heard, heard);
+    await vi.waitFor(() => expect(marks()).toEqual([expect.any(String), marks()[0]]));
+    expect([device.told[0], heard.mock.calls]).toEqual([WAITS, []]);
+  });
+
+  it.each([
+    { answer: { status: true }, outcomes: ['taken', 'taken'], sent: [1, 9, 2] },
+    { answer: 0, outcomes: ['waiting', 'waiting'], sent: [1, 9, 1, 2] },
+  ])('is not overtaken while it hangs, and ends $outcomes', async ({ answer, outcomes, sent }) => {
+    let end!: (answer: Answer) => void;
+    server.answer = ((_: string, { status }: { status: number }) =>
+      status === 1 && !end ? new Promise((give) => (end = give)) : { status: true }) as never;
+    const both = Promise.all([send(1), send(2)]);
+    expect(await send(9, 20002)).toBe('taken'); // another record's goes on
+    await device.replay.sync();
+    expect([statuses(), device.replay.waiting(), device.replay.unsent()]).toEqual([[1, 9], [], 2]);
+    end(answer);
+    expect(await both).toEqual(outcomes);
+    await allSent();
+    expect(statuses()).toEqual(sent);
+  });
+
+  it.each(['the end of the app', 'a sign-out'])('outlasts %s while it hangs', async (blow) => {
+    server.waitWith(STATUS);
+    const outcome = send(1);
+    await vi.waitFor(() => expect(statuses()).toEqual([1]));
+    server.answer = () => ({ status: true });
+    if (blow === 'a sign-out') {
+      device.signOut();
+      device.signIn('bob');
+      expect(await outcome).toBe('failed');
+      await device.replay.sync();
+      expect([statuses(), device.told]).toEqual([[1], []]);
+      device.signIn('ann');
+    } else device.start();
+    await device.replay.sync();
+    expect(server.log.map(([user]) => user)).toEqual(['ann', 'ann']);
+    expect(marks()[1]).toBe(marks()[0]);
+  });
+
+  it('hands on a refusal with its body, and is not kept', async () => {
+    const refusal = { status: 'error', message: 'Too late', errors: { end: 'Before the start' } };
+    server.answer = () => refusal;
+    const [onTaken, onRefused] = [vi.fn(), vi.fn()];
+    const outcome = TestBed.inject(ChangesService).send(STATUS, {}, onTaken, onRefused);
+    expect(await outcome).toBe('failed');
+    expect([onTaken.mock.calls, onRefused.mock.calls]).toEqual([[], [[refusal]]]);
+    expect([device.told, stored('post_requests')]).toEqual([['Too late'], null]);
+  });
+
+  it.each([true, false])('never waits when it is a payment (online: %s)', async (isOnline) => {
+    await device.online(isOnline);
+    server.answer = () => 0;
+    const [path, failed] = ['/projects/process-payment', vi.fn()];
+    const events = TestBed.inject(EventsService);
+    expect(await TestBed.inject(ChangesService).send(path, {})).toBe('failed');
+    expect(await events.storeRequestOffline(path, 'post', {})).toBe(false);
+    events.post(path, {}, undefined, failed);
+    await vi.waitFor(() => expect(failed).toHaveBeenCalled());
+    expect([stored('post_requests'), stored('requests')]).toEqual([null, null]);
+  });
+
+  it.each(['the user', 'a returning network'])('has a hanging replay ended by %s', async (who) => {
+    vi.useFakeTimers();
+    answerFirst(0);
+    await send(1);
+    server.waitWith(STATUS);
+    await vi.advanceTimersByTimeAsync(3000);
+    expect(statuses()).toEqual([1, 1]);
+    server.answer = () => ({ status: true });
+    if (who === 'the user') void device.replay.tryAgain();
+    else for (const online of [false, true]) TestBed.inject(CoreService).emit('online', online);
+    await vi.advanceTimersByTimeAsync(100);
+    expect([statuses(), stored('post_requests')]).toEqual([[1, 1, 1], null]);
+  });
+
+  it('is dated by the clock of its own moment, and ordered whatever that says', async () => {
+    await device.online(false);
+    const times = [Date.UTC(2031, 0, 1), Date.UTC(2030, 0, 1)];
+    for (const time of times) {
+      vi.setSystemTime(time);
+      await send(1);
+    }
+    await device.replay.sync();
+    expect(device.replay.waiting().map(({ note }) => madeAt(note))).toEqual(times);
+  });
+});
