@@ -19,7 +19,12 @@ describe('the files of a job', () => {
     vi.spyOn(console, 'error').mockImplementation(() => undefined);
     vi.stubGlobal('fetch', async (address: string) => {
       fetched.push(address);
-      return { ok: !address.includes('gone'), blob: async () => address.split('/').at(-1) };
+      const headers = new Headers();
+      return {
+        ok: !address.includes('gone'),
+        headers,
+        blob: async () => address.split('/').at(-1),
+      };
     });
     vi.stubGlobal('URL', {
       createObjectURL: (name: string) => live.add(`blob:${name}`) && `blob:${name}`,

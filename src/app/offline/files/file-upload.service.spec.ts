@@ -12,7 +12,6 @@ import { getUploadRequest } from '../sync-endpoints';
 import { setUploadedFilesAmount, uploadedFilesAmount } from '../upload-amount';
 import { FileUploadService } from './file-upload.service';
 
-import { HeldFilesService } from './held-files.service';
 import type { FileUploadOptions } from './upload.model';
 import { pickedFile, playedUploads } from './uploads.testing';
 
@@ -101,22 +100,6 @@ describe('uploads', () => {
       await pass(1000);
     }
     server.expectNone(UPLOAD);
-  });
-
-  it.each<[string, (upload: TestRequest) => unknown]>([
-    ['gets no answer though the device is online', cut],
-    ['is answered by a web page', (upload) => upload.flush(null)],
-    ['meets a gateway without its server', refusal(null, 502)],
-    ['hangs', () => pass(LONGEST_SILENCE)],
-  ])('is held under the mark of its first try when it %s', async (_, end) => {
-    const hold = vi.spyOn(TestBed.inject(HeldFilesService), 'hold').mockResolvedValue('held/a.pdf');
-    const info = vi.spyOn(TestBed.inject(AlertService), 'info').mockReturnValue();
-    await add([pickedFile('a.pdf')]);
-    const upload = server.expectOne(UPLOAD);
-    await end(upload);
-    await vi.waitFor(() => expect(cb).toHaveBeenCalledOnce());
-    expect(hold.mock.calls[0][3]).toEqual({ mark: upload.request.body.get('request_mark') });
-    expect([told, errorHandler.mock.calls, info.mock.calls.length]).toEqual([[], [], 1]);
   });
 
   it('leaves the telling to a caller who wants that', async () => {

@@ -93,6 +93,25 @@ describe('held files', () => {
     expect(heldBytes()).toHaveLength(2);
   });
 
+  it.each([0, 200, 502])(
+    'that get status %i with network go again under their mark',
+    async (code) => {
+      await device.online(true);
+      const handle = vi.spyOn(server, 'handle');
+      answers['/leads/upload'] = [code];
+      await add([pickedFile('a.pdf')]);
+      await device.replay.sync();
+      const marks = handle.mock.calls.flatMap(([{ body }]) =>
+        body instanceof FormData ? [body.get('request_mark')] : [],
+      );
+      expect(marks).toEqual([expect.any(String), marks[0]]);
+      expect([device.told[0], stored('uploadRequests')]).toEqual([
+        'a.yourDataWillSynchronized',
+        null,
+      ]);
+    },
+  );
+
   it.each([
     ['its own bytes', 'a.pdf', 1],
     ['a namesake', 'other', 2],
