@@ -36,7 +36,8 @@ function browser(): SiteWindowAbility {
       // empty at first: after a wait it no longer counts as the user's tap, and is blocked
       const own = (popUp = window.open('', '_blank', 'width=800,height=600'));
       if (!own) throw new PopUpBlockedError('Failed to open new window.');
-      // with an opener, the foreign page could send the app's window to an address of its own
+      // With an opener, the foreign page could send the app's window to an address of its own. Without one, the app
+      // still sees the window close, but a browser may refuse to close it for the app.
       own.opener = null;
       try {
         const url = await address();
