@@ -25,6 +25,9 @@ async function choose(page: Page, file: Awaited<ReturnType<typeof photo>>): Prom
   await (await chooser).setFiles(file);
 }
 
+/** By key: a mouse that rests there would keep the next alert open. */
+const save = (page: Page) => page.locator('#ieCloseBtn').press('Enter');
+
 /** Its width, and the colours at the end of its first row and the beginning of its last. */
 const look = (image: Locator) =>
   image.evaluate(async (picture: HTMLImageElement) => {
@@ -41,6 +44,7 @@ test('a new picture is sent small and upright, shows everywhere, and stays witho
 }) => {
   await signIn(page, 'olivia.hart');
   await choose(page, await photo(page));
+  await save(page);
   await expect(page.locator('ava img')).toHaveCount(3);
 
   await page.route('**/fernhollow.localhost:3000/**', (route) => route.abort());
@@ -65,6 +69,7 @@ test('a picture that does not get through is told, and changes nothing', async (
   const json = { status: true, data: { error: 'No room for pictures' } };
   await page.route('**/users/picture', (route) => route.fulfill({ json }), { times: 1 });
   await choose(page, file);
+  await save(page);
   await expect(page.getByText('No room for pictures')).toBeVisible();
 
   await context.setOffline(true);
@@ -77,6 +82,9 @@ test('a picture that does not get through is told, and changes nothing', async (
 
   await page.route('**/users/picture', () => undefined);
   await choose(page, file);
+  const sent = page.waitForRequest('**/users/picture');
+  await save(page);
+  await sent;
   await signOut(page);
   await expect(page.getByText('Error occurred while uploading file')).toBeVisible();
 });

@@ -22,7 +22,7 @@ const DATA_KEYS: Table = [
   // What a waiting request keeps beside the lists: a status, its chain step, and its id by client and lead.
   ['work', /^(wo_update_status_payload|nextToSync|\d+)_\d+$/],
   ['setting', 'lang', 'mode', 'bigMode', 'showTrackerOnDashboard', 'appBase'],
-  ['setting', 'onboarding_passed', 'allow_getting_my_location'],
+  ['setting', 'onboarding_passed', 'allow_getting_my_location', 'paint_color'],
   // The phone's tracker outlives the app, and this key is removed only once it has stopped.
   ['setting', 'gps_tracker_owner'],
   ['form', /^local_form_/],

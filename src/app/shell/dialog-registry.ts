@@ -11,6 +11,8 @@ export const dialogRegistry: ModalConfig['modals'] = {
   changeJobStatus: async () =>
     (await import('../fieldwork/job-items/change-job-status.dialog')).ChangeJobStatusComponent,
   gallery: async () => (await import('../media/gallery/gallery.dialog')).GalleryComponent,
+  imageEditor: async () =>
+    (await import('../media/editor/image-editor.dialog')).ImageEditorModalComponent,
   lastEmail: async () =>
     (await import('../messaging/last-email/last-email.dialog')).LastEmailModalComponent,
   listFilters: async () =>

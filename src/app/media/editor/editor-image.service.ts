@@ -1,11 +1,11 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import { firstValueFrom, from, timeout } from 'rxjs';
 import { AlertService } from '../../core/alert/alert.service';
 import { asyncUrlToBlob, fetchBytes, readFileAsDataURL } from '../../core/bytes';
 import { DataStoreService } from '../../core/data-store.service';
 import { cutUrlToServerPath, getActualFileName, newFileKey } from '../../core/files';
 import type { MediaFile, SerializedCanvas } from '../../core/media-file';
+import { NetworkService } from '../../core/network.service';
 import { isRecord } from '../../core/records';
 import { digestOfBytes } from '../../offline/files/held-files.service';
 import { ImageBackupService } from '../../offline/files/image-backup.service';
@@ -15,6 +15,7 @@ import { AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import { fullAddress } from '../../signin/models/server-image';
 import { EditorObjectHolds, holdKey } from './editor-object-holds';
+import { withTimeLimit } from './time-limit';
 
 /** What the server keeps of an edited picture. */
 export interface PaintRecord {
@@ -36,9 +37,6 @@ export interface EditableItem extends Partial<
   originUrl?: string;
 }
 
-/** Milliseconds until a download that hangs counts as failed. */
-const LONGEST_DOWNLOAD = 30_000;
-
 /** Older records hold the text "undefined" in place of nothing. */
 const given = (text: string | null | undefined) => (text && text !== 'undefined' ? text : '');
 
@@ -48,6 +46,7 @@ export class EditorImageService {
   private readonly alert = inject(AlertService);
   private readonly translate = inject(TranslateService);
   private readonly config = inject(ConfigService);
+  private readonly network = inject(NetworkService);
   private readonly server = inject(AskService);
   private readonly store = inject(DataStoreService);
   private readonly backups = inject(ImageBackupService);
@@ -142,7 +141,7 @@ export class EditorImageService {
         if (own)
           return build({ url: await readFileAsDataURL(origin), objects: { ...own, madeOn } });
       }
-      const shown = await download(this.getFullPath(item.url));
+      const shown = await this.downloadShown(this.getFullPath(item.url));
       return build({ url: await readFileAsDataURL(shown), objects: await emptyCanvasOn(shown) });
     } catch (error) {
       console.error('Error while photo creation from gallery item: ', error);
@@ -160,6 +159,16 @@ export class EditorImageService {
   async dropDrawing(uuid: string): Promise<void> {
     const keys = Object.values(EditorObjectHolds).map(({ invokedBy }) => holdKey(invokedBy, uuid)!);
     await Promise.all(keys.map((key) => this.store.remove(key)));
+  }
+
+  /** The server's pictures must be revalidated, so without network only the browser's cache has them. */
+  private downloadShown(address: string): Promise<Blob> {
+    const cached = async () => {
+      const response = await withTimeLimit(fetch(address, { cache: 'force-cache' }));
+      if (!response.ok) throw new Error(`${response.status} for ${address}`);
+      return response.blob();
+    };
+    return this.network.isOnline() ? download(address).catch(cached) : cached();
   }
 
   private async waitingEdit(item: EditableItem, path: string): Promise<MediaFile | undefined> {
@@ -185,8 +194,7 @@ export class EditorImageService {
 const pathOf = ({ filepath, url }: EditableItem) => serverPathOf(filepath) || serverPathOf(url);
 
 function download(address: string): Promise<Blob> {
-  const bytes = address.startsWith('data:') ? asyncUrlToBlob(address) : fetchBytes(address);
-  return firstValueFrom(from(bytes).pipe(timeout(LONGEST_DOWNLOAD)));
+  return address.startsWith('data:') ? asyncUrlToBlob(address) : fetchBytes(address);
 }
 
 const emptyCanvas = (): SerializedCanvas => ({ objects: { objects: [] } });

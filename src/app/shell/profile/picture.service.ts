@@ -1,10 +1,12 @@
 import { inject, Service, signal } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
+import type { MediaFile } from '../../core/media-file';
+import { FileService } from '../../offline/files/file.service';
 import { AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import { UserService } from '../../signin/user.service';
-import { avatarOf } from './picture';
+import { avatarOf, PICTURE_TYPES } from './picture';
 
 /** Changes the user's picture; he may go on to other screens meanwhile. */
 @Service()
@@ -13,6 +15,7 @@ export class PictureService {
   private readonly alert = inject(AlertService);
   private readonly translate = inject(TranslateService);
   private readonly config = inject(ConfigService);
+  private readonly files = inject(FileService);
   private readonly users = inject(UserService);
 
   private readonly sending = signal(false);
@@ -22,10 +25,23 @@ export class PictureService {
   async change(file: File): Promise<void> {
     if (this.sending()) return;
     this.sending.set(true);
-    const dataUrl = await avatarOf(file);
-    if (dataUrl) await this.send(dataUrl);
-    else this.alert.error(this.translate.instant('x.choosePicture'));
+    try {
+      const edited = await this.edit(file);
+      if (edited?.editedUrl) await this.send(await avatarOf(edited.editedUrl));
+    } catch {
+      this.alert.error(this.translate.instant('x.choosePicture'));
+    }
     this.sending.set(false);
+  }
+
+  /** Nothing when the user leaves the editor without saving. Fails for what is no JPEG or PNG. */
+  private async edit(file: File): Promise<MediaFile | undefined> {
+    if (!PICTURE_TYPES.includes(file.type)) throw new Error(`Not a picture: ${file.type}`);
+    const image = await this.files.processFileToImageConversion(file, '');
+    let edited: MediaFile | undefined;
+    // when the user adds more pictures there, the last one counts
+    await this.files.openCropper([image], false, (all) => (edited = all.at(-1)), undefined, true);
+    return edited;
   }
 
   private async send(dataUrl: string): Promise<void> {

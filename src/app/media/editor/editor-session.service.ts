@@ -1,0 +1,164 @@
+import { computed, DestroyRef, inject, Injectable, signal } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../core/alert/alert.service';
+import type { MediaFile, PictureRegion } from '../../core/media-file';
+import { FileService } from '../../offline/files/file.service';
+import { fitWithin, Size } from '../../offline/files/pictures';
+import { cropRegion, Drawing, exportSize, fitInto, normalizeAngle, viewSize } from './drawing';
+import { DrawingBoardService } from './drawing-board.service';
+import { EditedPicture } from './edited-picture';
+import { drawBackground, rebuildObjects, sizeOf } from './render';
+
+/** Pixels of the shown picture's longer side: enough to zoom into. */
+const LARGEST_BACKGROUND = 2560;
+
+/** The pictures of one open editor: which is shown and how large, and its crops and turns. */
+@Injectable()
+export class EditorSessionService {
+  private readonly alert = inject(AlertService);
+  private readonly translate = inject(TranslateService);
+  private readonly canvasElements$ = inject(FileService).fabricElements$;
+  private readonly board = inject(DrawingBoardService);
+  private readonly destroyRef = inject(DestroyRef);
+
+  readonly pictures = signal<EditedPicture[]>([]);
+  readonly selectedImage = signal<EditedPicture | undefined>(undefined);
+  /** The selected picture, once it is on the screen. Only this one is kept decoded. */
+  private readonly backImage = signal<HTMLImageElement | undefined>(undefined);
+  readonly imageIsReady = computed(() => !!this.backImage());
+  /** On the screen, before zooming. */
+  readonly size = signal<Size>({ width: 0, height: 0 });
+  readonly hasObjects = signal(false);
+  /** Whether leaving without saving would lose a change. */
+  isChanged = false;
+
+  private background!: HTMLCanvasElement;
+  private room: Size = { width: 1, height: 1 };
+  private choices = 0;
+  private thumbnails = Promise.resolve();
+
+  constructor() {
+    this.board.changed$.subscribe(() => this.saveImg());
+    this.destroyRef.onDestroy(() => {
+      this.choices++;
+      this.canvasElements$.next({});
+      if (this.background) this.background.width = 0;
+    });
+  }
+
+  attach(background: HTMLCanvasElement): void {
+    this.background = background;
+  }
+
+  /** Each `uuid` is kept once, at its first place. */
+  addImages(files: MediaFile[]): void {
+    for (const file of files) {
+      if (this.pictures().some((picture) => picture.file.uuid === file.uuid)) continue;
+      this.pictures.update((pictures) => [...pictures, new EditedPicture(file)]);
+    }
+  }
+
+  /** One after the other, for a phone's memory. */
+  renderThumbnails(pictures = this.pictures().filter(({ thumbnail }) => !thumbnail())): void {
+    for (const picture of pictures) {
+      this.thumbnails = this.thumbnails.then(() =>
+        this.destroyRef.destroyed ? undefined : picture.renderThumbnail(),
+      );
+    }
+  }
+
+  /** The latest choice wins. A picture that can't be loaded is reported and taken out. */
+  async chooseImg(picture: EditedPicture): Promise<void> {
+    const [choice, before] = [++this.choices, this.selectedImage()];
+    this.board.deselect();
+    if (before?.thumbnail()) this.renderThumbnails([before]);
+    this.backImage.set(undefined);
+    this.selectedImage.set(picture);
+    try {
+      const image = await picture.load();
+      const objects = await rebuildObjects(picture.drawing.objects);
+      if (choice !== this.choices) return;
+      this.board.show(objects, picture.drawing.width, this.layOut(image, picture.drawing));
+      this.backImage.set(image);
+      this.stringifyImage();
+    } catch (error) {
+      if (choice !== this.choices) return;
+      console.error('Error while cropper init: ', error);
+      this.alert.error(`${this.translate.instant('x.fileUnreadable')} ${picture.file.name}`);
+      await this.deleteImg(picture);
+    }
+  }
+
+  async deleteImg(picture: EditedPicture): Promise<void> {
+    const place = this.pictures().indexOf(picture);
+    this.pictures.update((pictures) => pictures.filter((other) => other !== picture));
+    const next = this.pictures().at(Math.max(0, place - 1));
+    if (next && picture === this.selectedImage()) await this.chooseImg(next);
+  }
+
+  /** The stage has this much room for the picture now. */
+  resize(room: Size): void {
+    if (room.width < 1 || room.height < 1) return;
+    this.room = room;
+    const [image, picture] = [this.backImage(), this.selectedImage()];
+    if (!image || !picture) return;
+    this.size.set(fitInto(viewSize(sizeOf(image), picture.drawing), room));
+    this.board.resize(this.size());
+    this.stringifyImage();
+  }
+
+  /** By a quarter, clockwise for a positive `delta`. What is drawn turns along. */
+  rotateCanvas(delta: number): void {
+    const deg = normalizeAngle(this.selectedImage()!.drawing.deg + delta);
+    this.board.turn(delta, this.change({ deg }));
+    this.saveImg();
+  }
+
+  /** `frame` is in fractions of what is shown. What was drawn is lost. */
+  crop(frame: PictureRegion): void {
+    const { drawing, crops } = this.selectedImage()!;
+    crops.push(drawing.region);
+    this.showRegion(cropRegion(drawing, frame));
+  }
+
+  /** Removes the top object, else takes back the last crop. */
+  undo(): void {
+    const region = !this.board.undo() && this.selectedImage()!.crops.pop();
+    if (region) this.showRegion(region);
+  }
+
+  private showRegion(region: PictureRegion): void {
+    this.board.show([], 0, this.change({ region }));
+    this.saveImg();
+  }
+
+  private change(change: Partial<Drawing>): Size {
+    const picture = this.selectedImage()!;
+    const drawing = { ...picture.drawing, ...change };
+    const size = this.layOut(this.backImage()!, drawing);
+    picture.drawing = drawing;
+    return size;
+  }
+
+  /** Draws the picture under the canvas, and gives its size on the screen. */
+  private layOut(image: HTMLImageElement, drawing: Drawing): Size {
+    const pixels = fitWithin(exportSize(sizeOf(image), drawing), LARGEST_BACKGROUND);
+    drawBackground(this.background, image, drawing, pixels);
+    this.size.set(fitInto(viewSize(sizeOf(image), drawing), this.room));
+    return this.size();
+  }
+
+  private saveImg(): void {
+    this.isChanged = true;
+    this.stringifyImage();
+  }
+
+  /** Takes the canvas's objects into the picture's drawing at once, so that Save never misses one. */
+  private stringifyImage(): void {
+    const picture = this.selectedImage();
+    if (!picture || !this.imageIsReady()) return;
+    picture.drawing = { ...picture.drawing, ...this.board.getSerializedObjects() };
+    this.hasObjects.set(picture.drawing.objects.length > 0);
+    this.canvasElements$.next(picture.canvas);
+  }
+}
