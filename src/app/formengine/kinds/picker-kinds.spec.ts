@@ -2,6 +2,7 @@ import { HttpTestingController } from '@angular/common/http/testing';
 import { inputBinding, outputBinding } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { firstValueFrom, Subject } from 'rxjs';
+import { ClientService } from '../../clients/client.service';
 import { AlertService } from '../../core/alert/alert.service';
 import { NetworkService } from '../../core/network.service';
 import { GEOLOCATION } from '../../core/platform/geolocation';
@@ -9,6 +10,7 @@ import { GeocodingService } from '../../maps/geocoding.service';
 import { ConfigService } from '../../signin/config.service';
 import { taxModel } from '../../signin/configuration';
 import type { BrandModel } from '../../signin/configuration.model';
+import type { ClientModel } from '../../signin/models/client.model';
 import { COMPANY, signedIn, startApp } from '../../signin/session.testing';
 import { newUser } from '../../signin/user.model';
 import { UserService } from '../../signin/user.service';
@@ -99,6 +101,42 @@ describe('Select', () => {
     await pass(200);
     expect([reports, document.querySelector('.fault')]).toEqual([['change', 'submit'], null]);
   });
+});
+
+it.each(['Select', 'SelectEmployee'])(
+  'a required %s is not filled by a value that its list lacks',
+  async (name) => {
+    const items = new Subject<object[]>();
+    const { form } = await show({ name, required: true }, { items, returnType: 'id' }, { key: 2 });
+    expect([shown(), form.valid!()]).toEqual([['c.notSelected'], false]);
+    items.next(users);
+    TestBed.inject(UserService).users.set(users);
+    await pass();
+    expect([shown(), form.valid!()]).toEqual([['Bo'], true]);
+  },
+);
+
+it('Client submits the preselected client that it shows, however late the details come', async () => {
+  const clients = TestBed.inject(ClientService);
+  let keep!: (rows: ClientModel[]) => void;
+  let answer!: (client: ClientModel) => void;
+  vi.spyOn(clients, 'restoreDocuments').mockReturnValue(new Promise((done) => (keep = done)));
+  vi.spyOn(clients, 'fetch').mockReturnValue(new Promise((done) => (answer = done)));
+  const { form, submition, reports } = await show(
+    { name: 'Client', required: true },
+    { selected: 7 },
+  );
+  expect([submition['key'], form.valid!()]).toEqual([{ _id: 7 }, true]);
+
+  const copy = { _id: 7, name: 'Oak Lane' } as ClientModel;
+  keep([copy]);
+  await pass();
+  expect([shown(), submition['key']]).toEqual([['Oak Lane'], copy]);
+
+  const details = { ...copy, city: 'Ayr' };
+  answer(details);
+  await pass();
+  expect([submition['key'], reports]).toEqual([details, []]);
 });
 
 describe('SelectBrand', () => {

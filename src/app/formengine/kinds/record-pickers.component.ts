@@ -9,6 +9,7 @@ import {
 } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { ClientService } from '../../clients/client.service';
+import { deepEqual } from '../../core/records';
 import { chosenRecord } from '../controls/records/chosen-record';
 import {
   GivenClient,
@@ -51,6 +52,7 @@ export class ClientField extends PickerKind {
     this.text('returnType') === 'id' ? 'id' : 'object',
   );
   protected readonly mayFetch = computed(() => this.setting('isFetchClient') !== false);
+  private readonly picker = viewChild(SelectClientComponent);
 
   constructor() {
     super();
@@ -59,9 +61,23 @@ export class ClientField extends PickerKind {
       () => readClient(this.setting<GivenClient>('selected')),
       async (id) => (this.mayFetch() && this.returnType() === 'object' ? clients.fetch(id) : null),
     );
-    this.startWith(
-      () => !this.isChanged() && given()[this.returnType() === 'id' ? 'id' : 'record'],
+    // Until the details arrive, or when they fail, the submission holds as much as the picker shows.
+    const shown = computed(
+      () => {
+        const [{ id }, record] = [given(), this.picker()?.chosenRecord()];
+        return record && record._id === id ? record : id && { _id: id };
+      },
+      { equal: deepEqual },
     );
+    this.startWith(() => {
+      if (this.isChanged()) return undefined;
+      return this.returnType() === 'id' ? given().id : (given().record ?? shown());
+    });
+  }
+
+  /** The picker shows any client, at least by their number. */
+  protected override isFilled(): boolean {
+    return !!this.stored();
   }
 
   protected change(client: unknown): void {
@@ -130,4 +146,9 @@ export class SelectLeadField extends PickerKind {
 })
 export class WorkorderField extends PickerKind {
   protected readonly number = computed(() => this.stored<string>());
+
+  /** The picker shows any number, on whichever page its work order is. */
+  protected override isFilled(): boolean {
+    return !!this.number();
+  }
 }

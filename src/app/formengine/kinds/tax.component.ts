@@ -48,6 +48,10 @@ export class TaxField extends PickerKind {
     });
   }
 
+  protected override isFilled(): boolean {
+    return !!this.current();
+  }
+
   /** A copy: what a screen does to it doesn't reach the company's list. */
   protected choose(tax: TaxModel): void {
     this.write({ ...tax });

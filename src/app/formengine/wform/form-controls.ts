@@ -8,6 +8,7 @@ import type { WFormElementSpec } from './wform.model';
 /** Followed also where an entry begins without them. */
 const LIVE_MEMBERS = [
   'boxclass',
+  'canShow',
   'class',
   'clearable',
   'components',
@@ -72,7 +73,7 @@ export class FormControls {
       this.followValue(link, entries);
       this.followRules(
         link,
-        required ? [Validators.required, ...validators] : validators,
+        required ? [requiredValidator(entries[0]), ...validators] : validators,
         entries.some((entry) => shown.has(entry)),
       );
     }
@@ -141,6 +142,12 @@ export class FormControls {
   private touch(): void {
     this.revision.update((count) => count + 1);
   }
+}
+
+/** A select whose value isn't in its list reads "Not selected", so that value counts as none. */
+function requiredValidator({ set, canShow }: WFormElementSpec): ValidatorFn {
+  if (!canShow || canShow(set)) return Validators.required;
+  return (control) => (canShow(control.value) ? Validators.required(control) : { required: true });
 }
 
 /** A control has null where an entry has nothing. */

@@ -54,6 +54,7 @@ export class WFormElementComponent implements OnInit {
 
   private readonly view = inject(ChangeDetectorRef);
   private readonly control = viewChild<{ focus(): void }>('control');
+  private readonly select = viewChild(WSelectComponent);
 
   protected readonly readFlag = readFlag;
   protected readonly isButtonDisabled = isButtonDisabled;
@@ -65,6 +66,8 @@ export class WFormElementComponent implements OnInit {
     if (!entry.module) return;
     drawn.set(entry, this);
     entry.focus ??= () => drawn.get(entry)?.control()?.focus();
+    if (entry.module === 'wselect')
+      entry.canShow = (value) => this.select()?.canShow(value) ?? true;
   }
 
   protected update(value: unknown): void {

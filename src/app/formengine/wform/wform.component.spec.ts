@@ -227,3 +227,21 @@ it('the lookup finds an entry at any depth, and never an item', () => {
   lookup.setComponent(found, 'zip', 1);
   expect([[...found.keys()], deep.set]).toEqual([['city'], 5]);
 });
+
+it('a required select is invalid while its value is not in its list', async () => {
+  const select: WFormElementSpec = {
+    module: 'wselect',
+    input: 'crew',
+    required: true,
+    set: 2,
+    items: [],
+  };
+  const { group } = await show([select, button()]);
+  expect([group.valid, save().disabled]).toEqual([false, true]);
+  select.items = [{ id: 2, name: 'Climbers' }];
+  await wait();
+  expect([group.valid, save().disabled]).toEqual([true, false]);
+  group.patchValue({ crew: 3 });
+  await wait();
+  expect(group.valid).toBe(false);
+});

@@ -57,6 +57,8 @@ export interface WFormElementSpec {
   onChange?(value: unknown): void;
   /** Added by the engine. */
   focus?: () => void;
+  /** Added by the engine to a select: whether it would show that value as a choice. */
+  canShow?: (value: unknown) => boolean;
   type?: WInputType | WButtonType;
 
   // winput and wselect

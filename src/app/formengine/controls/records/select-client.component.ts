@@ -61,11 +61,15 @@ export class SelectClientComponent extends RecordPicker<ClientModel> {
     (id) => this.lookUp(id),
   );
 
-  /** One whose record isn't there goes by his number. */
-  protected readonly chosen = computed(() => {
+  /** The chosen client's record, once the picker has found it. */
+  readonly chosenRecord = computed(() => {
     const { id, record } = this.choice();
-    const unknown = id ? ({ _id: id, name: `#${id}` } as ClientModel) : undefined;
-    return record ?? this.pager.rows().find(({ _id }) => _id === id) ?? unknown;
+    return record ?? this.pager.rows().find(({ _id }) => _id === id);
+  });
+  /** A client without a record is shown by their number. */
+  protected readonly chosen = computed(() => {
+    const { id } = this.choice();
+    return this.chosenRecord() ?? (id ? ({ _id: id, name: `#${id}` } as ClientModel) : undefined);
   });
   protected readonly standIn = computed<string>(() => {
     const { id, record, isMissing } = this.choice();

@@ -13,4 +13,9 @@ export abstract class Picker {
   focus(): void {
     this.select()?.focus();
   }
+
+  /** Whether the field would show this value as a choice. */
+  canShow(value: unknown): boolean {
+    return this.select()?.canShow(value) ?? true;
+  }
 }

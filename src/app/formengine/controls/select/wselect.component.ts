@@ -164,14 +164,7 @@ export class WSelectComponent implements OnDestroy {
       return keys;
     },
   });
-  readonly chosen = computed<SelectItem[]>(() => {
-    const known = this._items();
-    const records = this.byKey(
-      [this.set(), this.selected()].flat().filter((one) => one && typeof one === 'object'),
-    );
-    const chosen = this._values().flatMap((key) => known.get(key) ?? records.get(key) ?? []);
-    return this.multiple() ? chosen : chosen.slice(0, 1).filter((item) => !this.hasLeft(item));
-  });
+  readonly chosen = computed(() => this.itemsOf(this._values(), [this.set(), this.selected()]));
   private readonly chosenByKey = computed(() => this.byKey(this.chosen()));
   private readonly _names = computed(() => this.chosen().map((item) => this.nameOf(item)));
 
@@ -213,6 +206,11 @@ export class WSelectComponent implements OnDestroy {
   restore(): void {
     this.reported = undefined;
     this._values.set(this.given().set);
+  }
+
+  /** Whether the field would show this value as a choice. One that isn't in the list reads "Not selected". */
+  canShow(value: unknown): boolean {
+    return this.itemsOf(keysOf(value, this.value()), [value]).length > 0;
   }
 
   nameOf(item: SelectItem): string {
@@ -348,6 +346,14 @@ export class WSelectComponent implements OnDestroy {
     if (!this.multiple()) return withInitials(chosen[0] ?? null, this.name());
     const listed = [...this.offered().values()].filter((item) => this.isChosen(item));
     return [...new Set([...listed, ...chosen])];
+  }
+
+  /** The items with these keys: from the lists, or else from the records among `given`. */
+  private itemsOf(keys: string[], given: unknown[]): SelectItem[] {
+    const known = this._items();
+    const records = this.byKey(given.flat().filter((one) => one && typeof one === 'object'));
+    const items = keys.flatMap((key) => known.get(key) ?? records.get(key) ?? []);
+    return this.multiple() ? items : items.slice(0, 1).filter((item) => !this.hasLeft(item));
   }
 
   /** A record that the screen has taken off the list, such as a contact of the client before. A search takes none off. */
