@@ -49,3 +49,23 @@ test('an address that nobody knows is finished by hand when the network has gone
   await page.getByRole('button', { name: 'Save' }).click();
   await expect(page.locator('#reports')).toContainText('"5 Gravel Pit Road, Utopia, ON"');
 });
+
+test('guessed parts unfold without costing the click that left the line, and "Add. info" outlasts a correction @wide', async ({
+  page,
+}) => {
+  const box = page.locator('#stored');
+  const form = page.locator('#formAddressBox_site');
+  await form.getByRole('combobox').fill('12 Elm St, Unit 4, Ayr, ON N0B 1E0');
+  await page.keyboard.press('Escape');
+  await page.getByRole('button', { name: 'Save' }).click({ delay: 300 });
+  await expect(page.locator('#reports')).toContainText('"address":"12 Elm St, Unit 4"');
+  await expect(form.getByRole('textbox', { name: 'City' })).toHaveValue('Ayr');
+
+  await box.locator('#addressBoxExpand').click();
+  await box.getByLabel('Add. info').fill('Blue gate');
+  await box.locator('#addressBoxExpand').click();
+  await box.getByRole('combobox').press('Home');
+  await page.keyboard.type('1');
+  await box.locator('#addressBoxExpand').click();
+  await expect(box.getByLabel('Add. info')).toHaveValue('Blue gate');
+});

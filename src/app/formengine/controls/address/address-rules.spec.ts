@@ -56,6 +56,13 @@ describe('an address that is changed by hand', () => {
     ['1 Elm, Ayr, N0B 1E0', '1 Elm|Ayr||N0B 1E0||'],
     ['1 Elm, Troy, New York 12180, by the mill', '1 Elm|Troy|New York|12180|by the mill|'],
     ['Unit 4, 1 Elm, Ayr', 'Unit 4, 1 Elm|Ayr||||'],
+    ['12 Elm St, Unit 4, Ayr, ON N0B 1E0', '12 Elm St, Unit 4|Ayr|ON|N0B 1E0||'],
+    ['12 Elm St, Rear house, Ayr, ON, N0B', '12 Elm St, Rear house|Ayr|ON|N0B||'],
+    ['12 Elm St, Suite 21000, Ayr, ON', '12 Elm St, Suite 21000|Ayr|ON|||'],
+    ['12 Elm St, Ayr, ON N0B 1E0, gate code 1234', '12 Elm St|Ayr|ON|N0B 1E0|gate code 1234|'],
+    ['12 Elm St, Ayr, Unit 4', '12 Elm St|Ayr|||Unit 4|'],
+    ['12 Elm St, Unit 4', '12 Elm St, Unit 4|||||'],
+    ['10 Downing St, London SW1A 2AA', '10 Downing St|London||SW1A 2AA||'],
     ['شارع النيل، القاهرة', 'شارع النيل|القاهرة||||'],
   ])('in the line: "%s" is %s', (line, parts) => {
     const typed = typedOver(createEmptyAddress(), line, 'Canada');

@@ -54,6 +54,48 @@ export function corrected(
   return { ...address, fullAddress: fullAddressOf(address) };
 }
 
+/** A piece such as "Unit 1204" has a number, but it is no post code. */
+const UNIT =
+  /^(?:#|(?:unit|unité|apt|app|apartment|appartement|suite|ste|bureau|floor|building|bldg|lot|(?:p\.?o\.? )?box|rr|piso|depto|شقة)(?!\p{L}))/iu;
+/** A post code, perhaps behind the state: "ON N0B 1E0". */
+const REGION = /^(?:(\P{Nd}+)\s+)?(\S*\p{Nd}\S*(?:\s(?:\S*\p{Nd}\S*|\p{Lu}{2}))?)$/u;
+/** From this length on, a number is taken for a post code wherever it stands. */
+const CERTAIN_ZIP_LENGTH = 5;
+
+/** Pieces without a number can be the name of a city or a state. */
+const isName = (piece: string) => !/\p{Nd}/u.test(piece) && !UNIT.test(piece);
+
+/** The position of the piece with the post code, or -1. */
+function findZip(pieces: string[]): number {
+  const zips = pieces.map(
+    (piece, at) => (at && !UNIT.test(piece) && REGION.exec(piece)?.[2]) || '',
+  );
+  const certain = zips.map((zip) => zip.length >= CERTAIN_ZIP_LENGTH).lastIndexOf(true);
+  return certain > 0 ? certain : zips.findIndex((zip, at) => zip && at > 1);
+}
+
+/**
+ * Reads the pieces of a line from the end, because only the street can have commas of its own: post code, state, city,
+ * and all before that as the street. `rest` is what stands behind the place.
+ */
+function readPieces(pieces: string[], knownCity: string) {
+  const zipAt = findZip(pieces);
+  const lastName = pieces.map((piece, at) => at > 0 && isName(piece)).lastIndexOf(true);
+  const end = zipAt > 0 ? zipAt : lastName + 1 || pieces.length;
+  const street = pieces.slice(0, end);
+  const rest = pieces.slice(zipAt > 0 ? end + 1 : end);
+  const [, region = '', zip = ''] = REGION.exec(pieces[zipAt] ?? '') ?? [];
+
+  const endsInNames = (count: number) =>
+    street.length > count && street.slice(-count).every(isName);
+  const hasState = !region && endsInNames(2) && street.at(-1) !== knownCity;
+  const state = hasState ? street.pop()! : region;
+  if (endsInNames(1)) return { city: street.pop()!, street, state, zip, rest };
+  // "10 Downing St, London SW1A 2AA" has no state
+  const isCity = state.length > 3;
+  return { city: isCity ? state : '', street, state: isCity ? '' : state, zip, rest };
+}
+
 /**
  * What the line says when it was typed or pasted over `original`, and no suggestion was picked:
  * "12 Elm Street, Ayr, ON N0B 1E0, Canada". No piece of it is left out.
@@ -61,24 +103,24 @@ export function corrected(
 export function typedOver(original: AddressInfo, line: string, homeCountry = ''): AddressInfo {
   if (line.trim() === lineOf(original)) return { ...original, fullAddress: line.trim() };
 
-  const pieces = piecesOf(line).filter((piece) => piece && piece !== original.additionalInfo);
+  const info = piecesOf(original.additionalInfo);
+  const pieces = piecesOf(line).filter((piece) => piece && !info.includes(piece));
   const last = pieces.length > 2 ? pieces.at(-1)?.toLowerCase() : undefined;
   const country = [original.country, homeCountry].find((name) => name.toLowerCase() === last);
   if (country) pieces.pop();
 
-  // a street line may have commas of its own: "Unit 4, 12 Elm Street"
-  const street = pieces.splice(0, Math.max(1, pieces.indexOf(original.city)));
-  while (/^\p{Nd}/u.test(pieces[0] ?? '')) street.push(...pieces.splice(0, 1));
-
-  const [city = '', region = '', ...rest] = pieces;
-  const [, state = region, zip = rest.shift() ?? ''] =
-    /^(?:(\P{Nd}+)\s+)?(\S*\p{Nd}.*)$/u.exec(region)?.map((found) => found ?? '') ?? [];
+  const { street, rest, ...place } = readPieces(pieces, original.city);
   const address = corrected(original, {
+    ...place,
     address: convertAddress(...street),
-    city,
-    state,
-    zip,
     additionalInfo: convertAddress(original.additionalInfo, ...rest),
   });
   return { ...address, country: country ?? original.country, fullAddress: line.trim() };
+}
+
+/** Whether `typedOver` had to guess which piece of the line is the city, the state or the post code. */
+export function isGuessed(typed: AddressInfo, original: AddressInfo): boolean {
+  return (['city', 'state', 'zip'] as const).some(
+    (part) => typed[part] && typed[part] !== original[part],
+  );
 }

@@ -49,6 +49,8 @@ export class GooglePlacesInputComponent {
   readonly onAddressChange = output<GeocodingResult>();
   /** The user has changed the text, and no place is known for it so far. */
   readonly typed = output<string>();
+  /** A suggestion was picked; `onAddressChange` follows if its place can be had. */
+  readonly suggestionPicked = output<void>();
   readonly cleared = output<void>();
 
   private readonly provider = inject(MapProviderService);
@@ -143,6 +145,7 @@ export class GooglePlacesInputComponent {
 
     // the choice counts at once, however long the details take and whether they come or not
     this.typed.emit(description);
+    this.suggestionPicked.emit();
     const place = await this.provider.details(place_id).catch(console.error);
     const isWanted = !this.destroyRef.destroyed && this.text() === description;
     if (place && isWanted) this.onAddressChange.emit(place);

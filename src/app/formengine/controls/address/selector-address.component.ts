@@ -33,6 +33,7 @@ import {
   type AddressPart,
   corrected,
   type GivenAddress,
+  isGuessed,
   readAddress,
   typedOver,
 } from './address-rules';
@@ -60,7 +61,7 @@ interface Held {
     WInputComponent,
   ],
   templateUrl: './selector-address.component.html',
-  host: { class: 'address-box' },
+  host: { class: 'address-box', '(focusout)': 'leave($event)' },
   styleUrl: './selector-address.component.css',
   encapsulation: ViewEncapsulation.None,
 })
@@ -105,6 +106,8 @@ export class SelectorAddressComponent {
 
   protected readonly expanded = signal(!this.config.online());
   private hasFilledFields = false;
+  /** The parts were guessed from the typed line, and the user hasn't seen them yet. */
+  protected hasGuess = false;
   private isOpeningMap = false;
 
   protected readonly fields = computed(() => {
@@ -133,6 +136,15 @@ export class SelectorAddressComponent {
       if (this.host.querySelector('input:focus')) return;
       if (!isOnline || !this.hasFilledFields) this.expanded.set(!isOnline);
     });
+    // The line doesn't show the additional information, so typing in it must not drop what the fields hold.
+    effect(() => {
+      this.expanded();
+      this.hasGuess = false;
+      this.held.update(({ value, original }) => ({
+        value,
+        original: { ...original, additionalInfo: value.additionalInfo },
+      }));
+    });
   }
 
   /** Where there is something to do: an address that is only begun unfolds at what it lacks. */
@@ -152,8 +164,25 @@ export class SelectorAddressComponent {
 
   protected editLine(line: string): void {
     const { original } = this.held();
-    if (line.trim()) this.edit(typedOver(original, line, this.config.office().country));
-    else this.clear();
+    if (!line.trim()) return this.clear();
+    const typed = typedOver(original, line, this.config.office().country);
+    this.hasGuess = isGuessed(typed, original);
+    this.edit(typed);
+  }
+
+  /** Guessed parts unfold when the user leaves the box, so that they can be checked. */
+  protected leave({ relatedTarget }: FocusEvent): void {
+    const unfoldUnlessInside = (target: EventTarget | null) => {
+      if (!this.hasGuess || this.officeTask() || this.host.contains(target as Node | null)) return;
+      this.hasFilledFields = true;
+      this.expanded.set(true);
+    };
+    // Unfolding between press and release would move the pressed button away from the pointer.
+    if (document.body.matches(':active')) {
+      document.addEventListener('mouseup', ({ target }) => unfoldUnlessInside(target), {
+        once: true,
+      });
+    } else unfoldUnlessInside(relatedTarget ?? document.activeElement);
   }
 
   protected editPart(part: AddressPart, text: string): void {
@@ -194,6 +223,7 @@ export class SelectorAddressComponent {
   }
 
   private choose(value: AddressInfo): void {
+    this.hasGuess = false;
     this.held.set({ value, original: value });
     this.wChangeAddress.emit({ ...value });
   }
