@@ -80,7 +80,7 @@ test('a phone number comes out right however it is typed or pasted', async ({ pa
   }
 
   await mobile.selectText();
-  await page.keyboard.type('416-555 0142#12');
+  await page.keyboard.type('1-416-555 0142#12');
   await expect(reports.last()).toHaveText('mobile "(416) 555-0142 #12"');
   // a correction in the middle, beginning with the digit that follows it
   await mobile.evaluate((box: HTMLInputElement) => box.setSelectionRange(1, 4));

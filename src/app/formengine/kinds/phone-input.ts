@@ -1,12 +1,13 @@
 import { latinDigits } from '../../core/text';
-import { countryOfDialCode } from '../controls/country/countries';
+import { countryDialCodeTable, countryOfDialCode } from '../controls/country/countries';
+import { markExtension } from '../controls/phone/phone-entry';
 
 /**
  * What is kept of a text typed for a phone number: up to 15 digits, then "#" and an extension of up to 9. A calling
  * code in front chooses the country and leaves the text; until it is whole, it stays there with its "+".
  */
 export function readPhone(text: string, country: string): { number: string; country: string } {
-  const latin = latinDigits(text);
+  const latin = markExtension(latinDigits(text));
   const [main, ...tail] = latin.replace(/[^\d#]/g, '').split('#');
   let digits = main;
   if (/^\D*\+/.test(latin)) {
@@ -17,6 +18,9 @@ export function readPhone(text: string, country: string): { number: string; coun
     country = found.code;
     digits = main.slice(found.dial_code.length - 1);
   }
+  // North Americans write the 1 of their calling code without the "+".
+  const dialCode = countryDialCodeTable.find(({ code }) => code === country)?.dial_code;
+  if (dialCode === '+1') digits = digits.replace(/^1(?=\d{10}$)/, '');
   const extension = digits && tail.length ? '#' + tail.join('').slice(0, 9) : '';
   return { number: digits.slice(0, 15) + extension, country };
 }

@@ -1,4 +1,4 @@
-import { entryOf, phonesIn, storedEntry, switchEntry } from './phone-entry';
+import { dropTypedPrefix, entryOf, phonesIn, storedEntry, switchEntry } from './phone-entry';
 import { formatPhone, PhoneSettings } from './phone-format';
 
 const canada: PhoneSettings = {
@@ -56,4 +56,16 @@ it.each([
   ['', true, ''],
 ])('switching turns %j (at home: %s) into %j', (before, isLocal, text) =>
   expect(switchEntry({ text: before, isLocal }, canada)).toEqual({ text, isLocal: !isLocal }),
+);
+
+it.each([
+  ['1416555014', canada, '1416555014'],
+  ['14165550142', canada, '4165550142'],
+  ['+114165550142', canada, '+14165550142'],
+  ['+14165550142', canada, '+14165550142'],
+  ['41655501429', canada, '41655501429'],
+  ['044207946095', britain, '0207946095'],
+])(
+  'of the typed digits %s, a number at home keeps those without the prefix',
+  (head, settings, kept) => expect(dropTypedPrefix({ head, tail: '' }, settings).head).toBe(kept),
 );

@@ -28,11 +28,15 @@ export const globalMask = (prefix?: string | null) =>
 
 // ── reading ──
 
+/** A text with a "#" in place of each word that begins an extension, such as "ext". */
+export const markExtension = (text: string) =>
+  text.replace(/(?<=\d.*)(?:ext|x|poste|تحويلة)/gi, '#');
+
 /** Digits, with "+" before a country's code and "#" before an extension. */
 export function plainPhone(text: string): string {
-  const [number, ...extension] = latinDigits(text)
+  const [number, ...extension] = markExtension(latinDigits(text))
     .replace(/^(\D*\+[\d\s]+)\(0\)/, '$1') // "+44 (0)20": that zero is dialled only at home
-    .split(/(?<=\d.*)(?:#|ext|x|poste|تحويلة)/i);
+    .split(/(?<=\d.*)#/);
   const digits = (part: string) => part.replace(/\D/g, '');
   const rest = digits(extension.join(''));
   return (
@@ -114,6 +118,17 @@ export function editPhone(
   const [head, tail] = [typedOf(text.slice(0, from)), typedOf(text.slice(to))];
   if (typed || from < to) return { head: head + typedOf(typed), tail };
   return isForward ? { head, tail: tail.slice(1) } : { head: head.slice(0, -1), tail };
+}
+
+/** A number at home that was typed with the country's code in front loses that code once it has too many digits. */
+export function dropTypedPrefix(edit: PhoneEdit, { prefix, max }: PhoneSettings): PhoneEdit {
+  const code = prefix.replace(/\D/g, '');
+  // The mask may have written a beginning of its own, such as "0" or "+1".
+  const start = new RegExp(`^(\\+${code}|0)?`).exec(edit.head)![0];
+  const head = edit.head.slice(start.length);
+  const isTooLong = splitExtension(head + edit.tail)[0].length > max;
+  if (!code || !isTooLong || !head.startsWith(code)) return edit;
+  return { head: start + head.slice(code.length), tail: edit.tail };
 }
 
 /** The place in a masked text behind so many of its digits. */

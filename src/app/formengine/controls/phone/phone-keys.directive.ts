@@ -1,7 +1,8 @@
-import { Directive, ElementRef, inject, output } from '@angular/core';
+import { Directive, ElementRef, inject, input, output } from '@angular/core';
 import { latinDigits } from '../../../core/text';
 import { InputMaskDirective } from '../input/input-mask.directive';
-import { caretAfter, editPhone, PhoneEdit, phonesIn } from './phone-entry';
+import { caretAfter, dropTypedPrefix, editPhone, PhoneEdit, phonesIn } from './phone-entry';
+import type { PhoneSettings } from './phone-format';
 import { splitExtension } from './phone-text';
 
 /**
@@ -13,6 +14,8 @@ export class PhoneKeysDirective {
   private readonly box = inject<ElementRef<HTMLInputElement>>(ElementRef).nativeElement;
   private readonly line = inject(InputMaskDirective);
 
+  /** The company's settings while the field holds a number at home. */
+  readonly localSettings = input<PhoneSettings | null>();
   /** Whole numbers; nothing of them is put into the field. */
   readonly phonesPasted = output<string[]>();
   /** A sign that isn't put into the field. */
@@ -60,7 +63,8 @@ export class PhoneKeysDirective {
 
   private apply(event: Event): void {
     if (!this.planned) return;
-    const { head, tail } = this.planned;
+    const local = this.localSettings();
+    const { head, tail } = local ? dropTypedPrefix(this.planned, local) : this.planned;
     this.planned = undefined;
     event.stopImmediatePropagation();
 

@@ -52,7 +52,7 @@ export class SelectPhoneComponent implements OnChanges {
   private readonly alert = inject(AlertService);
   private readonly formatter = inject(PhoneFormatService);
   private readonly injector = inject(Injector);
-  private readonly settings = inject(ConfigService).phone;
+  protected readonly settings = inject(ConfigService).phone;
   private readonly translate = inject(TranslateService);
 
   readonly multiple = input(true);
