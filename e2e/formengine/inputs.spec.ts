@@ -70,3 +70,20 @@ test('the font bar keeps the focus under a thumb, and the text area grows up to 
   await expect(page.locator('#shown br')).toHaveCount(20);
   expect(await height()).toBeLessThan(sixRows + 5);
 });
+
+test('a comma in a number is its decimal mark, unless it parts the thousands', async ({ page }) => {
+  const trees = page.getByLabel('Trees');
+  for (const [typed, number] of [
+    ['1,5', '1.5'],
+    ['0,125', '0.125'],
+    ['٢٫٥', '2.5'],
+    ['1,500', '100'],
+  ]) {
+    await trees.clear();
+    await page.keyboard.type(typed);
+    await expect.soft(page.locator('#reports li').last()).toHaveText(`trees "${number}"`);
+  }
+  await trees.clear();
+  await page.keyboard.insertText('12,75');
+  await expect(trees).toHaveValue('12.75');
+});

@@ -25,7 +25,7 @@ const signsOf = (text: string) => text.replace(/[^\p{L}\d]/gu, '').length;
   // listens before the library does
   host: {
     '(input)': 'readDigits()',
-    '(beforeinput)': 'deleteSelection($event); insertTwin($event)',
+    '(beforeinput)': 'replaceSelection($event); insertTwin($event)',
   },
 })
 export class InputMaskDirective {
@@ -88,15 +88,18 @@ export class InputMaskDirective {
   }
 
   /** The library guesses an edit from the texts before and after it, and leaves the end of a selection standing. */
-  protected deleteSelection(event: InputEvent): void {
+  protected replaceSelection(event: InputEvent): void {
     const { selectionStart: from, selectionEnd: to, value } = this.box;
     if (!this.masked || !event.cancelable || event.defaultPrevented) return;
     if (from === null || to === null || from === to) return;
     const isDeletion = event.inputType.startsWith('delete');
     if (!isDeletion && event.inputType !== 'insertText') return;
-    if (isDeletion) event.preventDefault();
-    this.enter(value.slice(0, from) + value.slice(to));
-    if (this.shown) this.box.setSelectionRange(from, from);
+    // WebKit drops its own insertion once the text has changed, so this edit is made here as a whole.
+    event.preventDefault();
+    const head = value.slice(0, from) + latinDigits(event.data ?? '');
+    this.enter(head + value.slice(to));
+    if (!isDeletion) this.placeCaretAfter(head);
+    else if (this.shown) this.box.setSelectionRange(from, from);
   }
 
   /** By the same guess it takes a sign that is typed before its like for no edit at all. */
@@ -113,10 +116,7 @@ export class InputMaskDirective {
     const hasRoom = signsOf(this.shown) > signsOf(value);
     if (hasRoom) this.textChange.emit(this.shown);
     else this.write(value);
-    let caret = 0;
-    while (caret < this.shown.length && signsOf(this.shown.slice(0, caret)) < signsOf(head))
-      caret++;
-    this.box.setSelectionRange(caret, caret);
+    this.placeCaretAfter(head);
   }
 
   protected readDigits(): void {
@@ -126,6 +126,13 @@ export class InputMaskDirective {
     const caret = this.box.selectionEnd;
     if (latinDigits(typed) === typed) return;
     this.box.setRangeText(latinDigits(typed), 0, typed.length);
+    this.box.setSelectionRange(caret, caret);
+  }
+
+  private placeCaretAfter(head: string): void {
+    let caret = 0;
+    while (caret < this.shown.length && signsOf(this.shown.slice(0, caret)) < signsOf(head))
+      caret++;
     this.box.setSelectionRange(caret, caret);
   }
 

@@ -15,6 +15,7 @@ import { ClickOutsideDirective } from '../../../core/ui/click-outside.directive'
 import { IconComponent } from '../../../core/ui/icon.component';
 import { removeSpace } from '../../../core/value-checks';
 import { RadioInputComponent } from '../radio/radio-input.component';
+import { DecimalCommaDirective } from './decimal-comma.directive';
 import { InputMaskDirective } from './input-mask.directive';
 import { capNumber, findItem, itemName, WInputType } from './input-rules';
 import type { MaskOptions } from './mask-library';
@@ -27,6 +28,7 @@ import { TypedControl } from './typed-control';
 @Component({
   selector: 'winput',
   imports: [
+    DecimalCommaDirective,
     IconComponent,
     InputMaskDirective,
     NgTemplateOutlet,

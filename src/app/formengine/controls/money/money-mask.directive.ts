@@ -24,6 +24,7 @@ import { MoneyFormat, moneyMask, readAmount, writeAmount } from './money-mask';
     autocomplete: 'off',
     '[placeholder]': 'placeholder() || zero()',
     '(focus)': 'enter()',
+    '(mousedown)': 'press($event)',
     '(input)': 'edit()',
     '(blur)': 'isEditing.set(false)',
   },
@@ -75,6 +76,13 @@ export class MoneyMaskDirective {
     this.isEditing.set(true);
     this.show();
     this.box.select();
+  }
+
+  /** WebKit sets the caret when the click that brought the focus ends, and what is typed would join the old amount. */
+  protected press(event: MouseEvent): void {
+    if (document.activeElement === this.box) return;
+    event.preventDefault();
+    this.box.focus();
   }
 
   protected edit(): void {
