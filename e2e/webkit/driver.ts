@@ -1,0 +1,168 @@
+/** Drives WebKitGTK through its WebDriver on a virtual screen. It has a mouse and a keyboard, but no touch. */
+import assert from 'node:assert/strict';
+import { spawn, spawnSync } from 'node:child_process';
+import { once } from 'node:events';
+import { createServer, request, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { setTimeout as wait } from 'node:timers/promises';
+import { Company } from '../company.ts';
+import { serveApp } from '../web-server.ts';
+
+export const CONTROL = '\uE009';
+
+async function listen(server: Server): Promise<number> {
+  await once(server.listen(0, '127.0.0.1'), 'listening');
+  return (server.address() as AddressInfo).port;
+}
+
+/** WebDriver waits for nothing by itself, so each step is repeated until it succeeds. */
+export async function until<T>(attempt: () => Promise<T>): Promise<T> {
+  for (const end = Date.now() + 20_000; ; await wait(100)) {
+    try {
+      return await attempt();
+    } catch (error) {
+      if (Date.now() > end) throw error;
+    }
+  }
+}
+
+/** The build looks for *.localhost:3000 and WebKit has no resolver rules, so a proxy leads it to the test's servers. */
+async function startProxy(companyPort: number, appPort: string) {
+  const state = { isCut: false, reached: [] as string[] };
+  const server = createServer((asked, answer) => {
+    const { port, pathname, search } = new URL(asked.url!);
+    const isCompany = port === '3000';
+    if (isCompany && state.isCut) return void asked.socket.destroy();
+    const { method, headers } = asked;
+    const target = { host: '127.0.0.1', port: isCompany ? companyPort : appPort };
+    const onward = request({ ...target, method, headers, path: pathname + search }, (reply) => {
+      state.reached.push(`${method} ${pathname} ${reply.statusCode}`);
+      reply.pipe(answer.writeHead(reply.statusCode!, reply.headers));
+    });
+    asked.pipe(onward.on('error', () => answer.destroy()));
+  });
+  return { state, server, port: await listen(server) };
+}
+
+async function startDriver() {
+  for (const program of ['Xvfb', 'WebKitWebDriver']) {
+    const isMissing = spawnSync(program, ['-help']).error;
+    assert.ok(!isMissing, `${program} is missing: apt-get install webkit2gtk-driver xvfb`);
+  }
+  const probe = createServer();
+  const port = await listen(probe);
+  probe.close();
+  // Without a window manager only the window under the pointer, in the middle of the screen, has the focus.
+  // So the screen must be less than twice the window's size.
+  const screen = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', '800x1000x24'], {
+    stdio: ['ignore', 'pipe', 'ignore'],
+  });
+  const DISPLAY = `:${parseInt(String(await once(screen.stdout, 'data')))}`;
+  // Without a real locale, navigator.language is "C".
+  const env = { ...process.env, DISPLAY, LANG: 'en_US.UTF-8', LC_ALL: '' };
+  const driver = spawn('WebKitWebDriver', [`--port=${port}`], { env, stdio: 'ignore' });
+  await until(() => fetch(`http://127.0.0.1:${port}/status`));
+  return { port, stop: () => [driver, screen].forEach((child) => child.kill()) };
+}
+
+/** Starts a company, serves dist/ and opens a window of a phone's size. A selector that begins with "/" is an XPath. */
+export async function startWebKit() {
+  const driver = await startDriver();
+  const [company, app] = [await Company.start(), await serveApp('dist')];
+  const proxy = await startProxy(company.port, new URL(app.url).port);
+
+  let session = '';
+  async function send<T>(path: string, body?: object, method = body ? 'POST' : 'GET'): Promise<T> {
+    const address = `http://127.0.0.1:${driver.port}/session${session}${path}`;
+    const reply = await fetch(address, { method, body: JSON.stringify(body) });
+    const { value } = (await reply.json()) as { value: T };
+    if (!reply.ok) throw new Error(`${path} ${JSON.stringify(body)}: ${JSON.stringify(value)}`);
+    return value;
+  }
+  async function find(value: string): Promise<string> {
+    const using = value.startsWith('/') ? 'xpath' : 'css selector';
+    return `/element/${Object.values(await send<object>('/element', { using, value }))[0]}`;
+  }
+  const run = <T>(script: string, ...args: unknown[]) => send<T>('/execute/sync', { script, args });
+  const textOf = (css: string) =>
+    run<string | null>(
+      'const it = document.querySelector(arguments[0]); return it?.getClientRects().length ? it.innerText : null',
+      css,
+    );
+
+  const browser = {
+    run,
+    /** What has reached the servers, as "POST /app/auth 200". */
+    reached: proxy.state.reached,
+    open: (path: string) => send('/url', { url: app.url + path }),
+    /** A click goes to where its target was, so it waits until sheets have stopped moving. */
+    click: (selector: string) =>
+      until(async () => {
+        const element = await find(selector);
+        const isMoving = await run(`return document.getAnimations().some((one) =>
+          one.playState === 'running' && one.effect.getComputedTiming().endTime < Infinity)`);
+        assert.ok(!isMoving, 'The page is still moving.');
+        await send(`${element}/click`, {});
+      }),
+    type: (selector: string, text: string) =>
+      until(async () => send(`${await find(selector)}/value`, { text })),
+    /** Types into whatever has the focus, while the keys in `held` stay down. */
+    press(text: string, held = '') {
+      const each = (keys: string, ...types: string[]) =>
+        [...keys].flatMap((value) => types.map((type) => ({ type, value })));
+      const actions = [
+        ...each(held, 'keyDown'),
+        ...each(text, 'keyDown', 'keyUp'),
+        ...each(held, 'keyUp'),
+      ];
+      return send('/actions', { actions: [{ type: 'key', id: 'keyboard', actions }] });
+    },
+    expectText: (css: string, pattern = /^/) =>
+      until(async () =>
+        assert.match((await textOf(css))!, pattern, `${css} should show ${pattern}`),
+      ),
+    expectGone: (css: string) => until(async () => assert.equal(await textOf(css), null)),
+    expectValue: (css: string, value: string) =>
+      until(async () =>
+        assert.equal(await run('return document.querySelector(arguments[0]).value', css), value),
+      ),
+    /** WebDriver has no flight mode: the proxy cuts the connections, and the page is told so. */
+    async setOnline(isOnline: boolean) {
+      proxy.state.isCut = !isOnline;
+      await run(`Object.defineProperty(navigator, 'onLine', { value: ${isOnline}, configurable: true });
+        dispatchEvent(new Event('${isOnline ? 'online' : 'offline'}'))`);
+    },
+    /** The window as a PNG. */
+    screenshot: async () => Buffer.from(await send<string>('/screenshot'), 'base64'),
+    /** Whether all that is painted in an element's box has one colour. */
+    async isBlank(css: string) {
+      const script = `const [css, png, done] = arguments;
+        const { x, y, width, height } = document.querySelector(css).getBoundingClientRect();
+        const picture = Object.assign(new Image(), { src: 'data:image/png;base64,' + png });
+        picture.decode().then(() => {
+          const context = new OffscreenCanvas(width, height - 4).getContext('2d');
+          context.drawImage(picture, -x, -y - 2);
+          const { data } = context.getImageData(0, 0, width, height - 4);
+          done(new Set(new Uint32Array(data.buffer)).size === 1);
+        });`;
+      return send<boolean>('/execute/async', { script, args: [css, await send('/screenshot')] });
+    },
+    async close() {
+      if (session) await send('', undefined, 'DELETE').catch(() => undefined);
+      driver.stop();
+      proxy.server.close().closeAllConnections();
+      app.close();
+      await company.end();
+    },
+  };
+
+  try {
+    const alwaysMatch = { proxy: { proxyType: 'manual', httpProxy: `127.0.0.1:${proxy.port}` } };
+    session = `/${(await send<{ sessionId: string }>('', { capabilities: { alwaysMatch } })).sessionId}`;
+    await send('/window/rect', { width: 447, height: 882 }); // the narrowest window that it allows
+  } catch (error) {
+    await browser.close();
+    throw error;
+  }
+  return browser;
+}

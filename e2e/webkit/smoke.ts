@@ -1,0 +1,99 @@
+/** `npm run test:webkit`: the built app in WebKit, the engine of Safari and of every iPhone. The tests share one window. */
+import assert from 'node:assert/strict';
+import { after, test } from 'node:test';
+import { CONTROL, startWebKit, until } from './driver.ts';
+
+const browser = await startWebKit();
+const { click, expectGone, expectText, expectValue, open, press, run, setOnline, type } = browser;
+after(() => browser.close());
+
+test('the app starts, signs in and shows its frame', async () => {
+  await open('/');
+  await expectText('#loginIHaveAnAccount');
+  await expectGone('#initialPageLoader');
+  await until(async () =>
+    assert.ok(await run('return document.hasFocus()'), 'The window has no focus.'),
+  );
+  await click('#loginIHaveAnAccount');
+  await type('#formTextInput_company', 'fernhollow');
+  await type('#formTextInput_username', 'olivia.hart@example.com');
+  await type('input[type=password]', 'fernhollow');
+  await click('.sign-form .btn');
+  await expectText('#usMenu');
+  await open('/profile');
+  await expectText('main h2', /Olivia Hart/);
+  await expectText('#trackerPlayStop');
+  await click('#usMenu');
+  await click('#usSettings');
+  await expectText('h1', /App settings/);
+});
+
+test('a select takes a choice, also inside a dialog', async () => {
+  await open('/bench/select');
+  await click('[role=combobox][aria-label=Crew]');
+  await click('//*[@role="option"][contains(., "Stump grinder")]');
+  await expectText('#reports', /crew .*4/);
+  await expectGone('[role=option]');
+  await click('//button[.="In a dialog"]');
+  await click('[role=dialog] [role=combobox]');
+  await click('//*[@role="option"][contains(., "Climbers")]');
+  await expectText('lib-modal [role=combobox]', /Climbers/);
+});
+
+test('a day is picked', async () => {
+  await open('/bench/dates');
+  await click('[aria-label^="Due:"]');
+  await click('[aria-label="Thursday, March 20, 2025"]');
+  await expectText('#reports', /due "2025-03-20"/);
+});
+
+test('an amount that is clicked and typed over is replaced', async () => {
+  await open('/bench/money');
+  await click('select-money input');
+  await press('1250');
+  await expectValue('select-money input', '$ 1,250');
+});
+
+test('a masked text that is selected and typed over is replaced', async () => {
+  await open('/bench/inputs');
+  await expectValue('input[type=tel]', '(705) 555-0100');
+  await click('input[type=tel]');
+  await press('a', CONTROL);
+  await press('4165550142');
+  await expectValue('input[type=tel]', '(416) 555-0142');
+});
+
+test('a comma in a number is its decimal mark', async () => {
+  await open('/bench/inputs');
+  await click('input[type=number]');
+  await press('1,5');
+  await expectText('#reports li:last-child', /trees "1\.5"/);
+});
+
+test('an empty time field shows no time', async () => {
+  await open('/bench/forms');
+  await expectValue('#formTimeInput_end', '');
+  await expectGone('#initialPageLoader');
+  assert.equal(await browser.isBlank('#formTimeInput_start'), false);
+  assert.equal(await browser.isBlank('#formTimeInput_end'), true);
+});
+
+test('an edit without network outlasts a reload, and is sent once', async () => {
+  await open('/bench/offline');
+  await expectText('form .btn');
+  await setOnline(false);
+  await expectText('.top-note', /No internet/);
+  await type('form label:nth-of-type(1) input', 'Priya Raman');
+  await type('form label:nth-of-type(2) input', 'Fell the ash');
+  await click('form .btn');
+  await click('#usWaiting');
+  await expectText('.waiting', /Priya Raman/);
+  await open('/profile');
+  await expectText('#usWaiting', /1/);
+  await setOnline(false);
+  await expectText('.top-note', /No internet/);
+  await setOnline(true);
+  await expectGone('#usWaiting');
+  const creations = browser.reached.filter((line) => /^POST .*clients\/create/.test(line));
+  assert.deepEqual(creations, ['POST /app/clients/create 200']);
+});
