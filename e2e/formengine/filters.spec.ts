@@ -51,6 +51,10 @@ test('Enter in the text applies the filters, and does not open them again', asyn
   await signIn(page, 'olivia.hart');
   await page.goto('/bench/choosers');
   await page.getByRole('button', { name: 'Filter workorders' }).press('Enter');
+  const range = page.locator('date-picker').first();
+  await range.locator('button').first().click();
+  await page.getByRole('button', { name: 'Today', exact: true }).click();
+  await expect(range).toContainText('Today');
   await page.getByLabel('Service description').fill('oak');
   await page.keyboard.press('Enter');
   await expect(page.locator('#reports li')).toContainText('"workorderDescription":"oak"');

@@ -25,3 +25,19 @@ test('a form keeps what was typed, and Enter submits only what the button would'
     'dialog {"name":"Marianne","source":"Other","trees":null,"comment":"A neighbour","isPrimary":false}',
   ]);
 });
+
+test('a full text area refuses a letter in its middle, and keeps its text and its caret', async ({
+  page,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto('/bench/forms');
+  const note = page.getByLabel('Note').first();
+  const full = 'oak' + '.'.repeat(249) + 'ash';
+  await note.fill(full);
+  await note.evaluate((box: HTMLTextAreaElement) => box.setSelectionRange(3, 3));
+  await page.keyboard.type('s');
+  await expect(note).toHaveValue(full);
+  await page.keyboard.press('Backspace');
+  await page.keyboard.type('r');
+  await expect(note).toHaveValue(full.replace('oak', 'oar'));
+});

@@ -4,7 +4,7 @@ import { WTextareaComponent } from '../controls/textarea/textarea.component';
 import { FaultComponent } from '../fault.component';
 import { FocusDirective } from '../focus.directive';
 import { ControlKind } from './control-kind';
-import { cutToLimit, serverLength } from './text-limit';
+import { fitEdit, serverLength } from './text-limit';
 import { TypedKind } from './typed-kind';
 
 /** Lines to type into, up to `MaxLength`. */
@@ -20,7 +20,7 @@ import { TypedKind } from './typed-kind';
       [placeholder]="text('Placeholder')"
       [requiredIcon]="!!component().required"
       [disabled]="isDisabled()"
-      [wClass]="fault() && '_error'"
+      [wClass]="isAtFault() ? '_error' : ''"
       [set]="value()"
       (wChangeTextarea)="type($event, box)"
       (focusin)="enter()"
@@ -44,8 +44,13 @@ export class TextAreaField extends TypedKind {
   protected readonly remaining = computed(() => this.limit() - serverLength(this.value()));
 
   protected type(typed: string, box: WTextareaComponent): void {
-    const text = this.limit() ? cutToLimit(typed, this.limit()) : typed;
-    box.set.set(text);
+    if (!this.limit()) return this.edit(typed);
+    const { text, caret } = fitEdit(
+      this.value(),
+      { text: typed, caret: box.caret() },
+      this.limit(),
+    );
+    if (text !== typed) box.rewrite(text, caret);
     this.edit(text);
   }
 }

@@ -14,7 +14,7 @@ import { TypedKind } from './typed-kind';
       @if (label()) {
         <span>{{ label() }}</span>
       }
-      <span class="input {{ text('InnerClass') }} {{ fault() && '_error' }}">
+      <span class="input {{ text('InnerClass') }}" [class._error]="isAtFault()">
         @if (text('Icon'); as icon) {
           <app-icon [name]="icon" />
         }
@@ -27,7 +27,7 @@ import { TypedKind } from './typed-kind';
           [placeholder]="text('Placeholder')"
           [attr.aria-label]="label() || text('Placeholder')"
           [attr.aria-required]="component().required"
-          [attr.aria-invalid]="!!fault()"
+          [attr.aria-invalid]="isAtFault()"
           [attr.autocomplete]="text('Autocomplete') || null"
           [attr.autocapitalize]="text('Autocomplete') ? 'none' : null"
           [attr.spellcheck]="text('Autocomplete') ? false : null"

@@ -18,7 +18,7 @@ import { TypedKind } from './typed-kind';
       [placeholder]="text('Placeholder')"
       [requiredIcon]="!!component().required"
       [disabled]="isDisabled()"
-      wClass="{{ text('innerClass') }} {{ fault() && '_error' }}"
+      wClass="{{ text('innerClass') }} {{ isAtFault() ? '_error' : '' }}"
       [set]="value()"
       (wChangeInput)="edit($event)"
       (isFocused)="$event ? enter() : leave()"

@@ -171,3 +171,15 @@ it('a payment’s amount, projects and fee follow what the screen does to them i
   await type('#formProjectInput_list_0', '20');
   expect(amounts()[0]).toBe('$ 20.00');
 });
+
+it.each(['Text', 'Email', 'TextArea', 'Time', 'Phone'])(
+  'a required %s is marked after a refused submit, also without a text of advice',
+  async (name) => {
+    const form = await show([{ ...field(name, 'key'), required: true }], {});
+    expect(form.all('._error')).toHaveLength(0);
+    form.all('form')[0].dispatchEvent(new Event('submit'));
+    await vi.waitFor(() => expect(form.all('.input._error')).toHaveLength(1));
+    await form.type('[aria-invalid=true]', name === 'Time' ? '10:30' : '416');
+    expect(form.all('._error')).toHaveLength(0);
+  },
+);

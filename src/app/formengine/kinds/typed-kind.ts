@@ -19,6 +19,12 @@ export abstract class TypedKind extends FieldKind {
     return isTried && isInvalid(component, submition) ? this.text('Fault') : '';
   });
 
+  /** A refused submit marks the field, also when there is no advice to show. */
+  protected readonly isAtFault = computed(() => {
+    const { component, config, submition } = this.context();
+    return !!this.fault() || (!!config.isRefused && isInvalid(component, submition));
+  });
+
   protected edit(text: string): void {
     const { component, field, submition, wChange } = this.context();
     if (component.key) submition[component.key] = text;

@@ -76,6 +76,18 @@ export class WTextareaComponent extends TypedControl {
     });
   }
 
+  caret(): number {
+    return this.box().nativeElement.selectionEnd;
+  }
+
+  /** Replaces what the user has just typed, without reporting it. */
+  rewrite(text: string, caret: number): void {
+    const box = this.box().nativeElement;
+    this.set.set(text);
+    box.value = text;
+    box.setSelectionRange(caret, caret);
+  }
+
   protected enter(text: string): void {
     this.take(text);
     this.wChangeTextarea.emit(text);
