@@ -135,3 +135,14 @@ test('the phone number and the e-mail address open the contact sheet', async ({ 
     /^mailto:olivia\.hart(@|%40)example\.com$/,
   );
 });
+
+test('Clock in shows without scrolling on a small phone in the large interface', async ({
+  page,
+}) => {
+  await page.setViewportSize({ width: 360, height: 640 });
+  await signIn(page, 'nia.brooks');
+  await page.goto('/settings');
+  await page.getByRole('switch', { name: /interface/i }).check();
+  await page.goto('/profile');
+  await expect(page.locator('.bigMode #trackerPlayStop')).toBeInViewport({ ratio: 1 });
+});
