@@ -7,6 +7,6 @@ export function readsWhite(colour: string): boolean {
     const part = parseInt(wide.slice(start, start + 2), 16) / 255;
     return part <= 0.04045 ? part / 12.92 : ((part + 0.055) / 1.055) ** 2.4;
   });
-  // at this luminance white and the ink of the look stand out equally
-  return 0.2126 * red + 0.7152 * green + 0.0722 * blue < 0.194;
+  // at this luminance white and black stand out equally, by 4.58 to 1
+  return 0.2126 * red + 0.7152 * green + 0.0722 * blue < 0.179;
 }
