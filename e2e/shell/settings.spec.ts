@@ -59,13 +59,13 @@ test('a language is chosen without network; one that never came is refused', asy
   await expect.poll(() => fetched.has(spanish)).toBe(true);
   await context.setOffline(true);
 
-  const language = page.getByRole('combobox');
+  const language = page.locator('#settingsLanguage');
   await language.click();
-  await page.getByRole('option', { name: 'Español' }).click();
+  await page.getByRole('button', { name: 'Español' }).click();
   await expect(title(page)).toHaveText('Configuración');
   await language.click();
-  await page.getByRole('option', { name: 'Français' }).click();
-  await expect(language).toHaveText('Español');
+  await page.getByRole('button', { name: 'Français' }).click();
+  await expect(language).toContainText('Español');
   await expect(page.locator('html')).toHaveAttribute('lang', 'es');
 });
 

@@ -45,7 +45,7 @@ it.each([
 
 it.each([
   ['', 1],
-  ['<dialog class="popmenu"></dialog>', 1],
+  ['<div class="popmenu"></div>', 0],
   ['<div class="modal"></div>', 0],
   ['<aside class="side _ok"></aside>', 0],
 ])('with %o on the page, the back button goes back %i pages', async (overlay, pages) => {

@@ -19,7 +19,7 @@ import { restartAfterLongPause } from './resume';
 import { endStart, failStart } from './start';
 
 /** What closes itself on the phone's back button, or stays. */
-const OVERLAYS = '.modal, .popmenu:not(dialog), .w-select-popup, .side._ok, .plus, .cover, .camera';
+const OVERLAYS = '.modal, .popmenu, .w-select-popup, .side._ok, .plus, .cover, .camera';
 
 const loadActionMenu = async () =>
   (await import('./action-menu/action-menu.component')).ActionMenuComponent;
@@ -76,9 +76,7 @@ export class AppRootComponent {
       void import('./focused-field').then((field) => field.keepFocusedFieldVisible(onChange));
     }
     appLife.onBackButton(() => {
-      const dialog = document.querySelector<HTMLDialogElement>('dialog[open]');
-      if (dialog) dialog.close();
-      else if (!document.querySelector(OVERLAYS)) history.back();
+      if (!document.querySelector(OVERLAYS)) history.back();
     });
 
     this.router.events.subscribe((event) => {

@@ -20,8 +20,8 @@ import { environment } from '../../core/environment';
 import { isNative, PLATFORM } from '../../core/platform/platform';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
-import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
 import { ConfigService, Language } from '../../signin/config.service';
+import { LanguageListComponent } from '../../signin/language-list.component';
 import { ClearCacheService } from '../../signin/sign-in/clear-cache.service';
 import { UserService } from '../../signin/user.service';
 import { BuildInfoService } from '../build-info.service';
@@ -40,7 +40,7 @@ const SIGN_OUT_TIME = 3000;
 /** What the app says about itself, its guides, and what the user sets on this device. */
 @Component({
   selector: 'app-settings',
-  imports: [GuideComponent, IconComponent, TimezonePipe, TranslatePipe, WSelectComponent],
+  imports: [GuideComponent, IconComponent, LanguageListComponent, TimezonePipe, TranslatePipe],
   templateUrl: './settings.screen.html',
   styleUrl: './settings.screen.css',
   encapsulation: ViewEncapsulation.None,
@@ -82,6 +82,7 @@ export class SettingsComponent {
     { label: 'st.privacyPolicy', icon: 'shield', url: environment.privacyPolicy },
     { label: 'st.termsConditions', icon: 'file', url: environment.terms },
   ];
+  private wantedLanguage?: Language;
 
   constructor() {
     const { pageTitle } = inject(UiService);
@@ -127,11 +128,11 @@ export class SettingsComponent {
     this.tell('a.somethingWrong');
   }
 
-  protected async chooseLanguage(language: Language, select: WSelectComponent): Promise<void> {
+  protected async chooseLanguage(language: Language): Promise<void> {
+    this.wantedLanguage = language;
     const isThere = await this.texts.canShow(language);
-    if (!select.isChosen({ value: language })) return; // chosen again meanwhile
+    if (language !== this.wantedLanguage) return; // chosen again meanwhile
     if (isThere) return this.config.set(language);
-    select.restore();
     this.tell('a.somethingWrongNoInternet');
   }
 

@@ -1,0 +1,44 @@
+import { Component, computed, inject, output, signal } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { IconComponent } from '../core/ui/icon.component';
+import { PopmenuComponent } from '../core/ui/popmenu.component';
+import { ConfigService, Language } from './config.service';
+
+/** The sheet of languages, for sign-in and the settings. Its host applies the choice. */
+@Component({
+  selector: 'app-language-list',
+  imports: [IconComponent, PopmenuComponent, TranslatePipe],
+  template: `@if (isOpen()) {
+    <app-popmenu [label]="'c.language' | translate" (dismiss)="isOpen.set(false)">
+      @for (language of config.languages; track language.value) {
+        @let isActive = language.value === config.lang();
+        <button
+          type="button"
+          class="popmenu_item"
+          [id]="'loginLanguage' + $index"
+          [class._active]="isActive"
+          [attr.aria-current]="isActive || null"
+          (click)="isOpen.set(false); chosen.emit(language.value)"
+        >
+          <app-icon [name]="isActive ? 'check-circle' : 'circle'" />
+          <bdi [id]="'loginLanguageName' + $index">{{ language.name }}</bdi>
+        </button>
+      }
+    </app-popmenu>
+  }`,
+})
+export class LanguageListComponent {
+  readonly chosen = output<Language>();
+
+  protected readonly config = inject(ConfigService);
+  protected readonly isOpen = signal(false);
+
+  /** The name of the language in use. */
+  readonly name = computed(
+    () => this.config.languages.find(({ value }) => value === this.config.lang())?.name,
+  );
+
+  open(): void {
+    this.isOpen.set(true);
+  }
+}
