@@ -15,6 +15,9 @@ export interface PinBox {
   shrunk?: number;
 }
 
+/** The map keeps at most this many pixels of a picture for one CSS pixel. */
+const MAX_DENSITY = 2;
+
 let sharedPen: Pen | null | undefined;
 
 /** All pins are drawn on one canvas in main memory: reading each one back from the graphics chip would be slow. */
@@ -26,12 +29,12 @@ function getPen(): Pen | null {
 
 /**
  * Draws a pin and gives it as a PNG data URL; an empty text where there is no canvas. The drawing is made in the CSS
- * pixels in which the pin is shown. On a dense screen the picture gets as many more pixels as it needs to stay sharp.
+ * pixels in which the pin is shown. On a dense screen the picture gets more pixels, so that it stays sharp.
  */
 export function drawPin({ width, height, shrunk = 1 }: PinBox, draw: (pen: Pen) => void): string {
   const pen = getPen();
   if (!pen) return '';
-  const density = Math.max(1, Math.ceil(devicePixelRatio) / shrunk);
+  const density = Math.max(1, Math.min(Math.ceil(devicePixelRatio), MAX_DENSITY) / shrunk);
   // Setting the size also clears the canvas and resets the pen.
   pen.canvas.width = Math.ceil(width * density);
   pen.canvas.height = Math.ceil(height * density);

@@ -127,12 +127,17 @@ export function treePin(
 ): string {
   return drawPin({ width: 25, height: 40 }, (pen) => {
     const dot = disc(20.2, 4.8, 4);
-    pen.globalAlpha = filtered ? 0.5 : 1;
     paint(pen, teardrop(12.5, 13.8, 11.9, 39.3), treeColour(colour, treeType), INK, 1);
     paint(pen, disc(12.5, 13.8, 8.8), WHITE, INK, 0);
     paint(pen, dot, priorityColour(priority) || INK, INK, 0);
     write(pen, number, { x: 12.5, y: 14, size: 11, maxWidth: 15.5, colour: '#139148' });
-    pen.globalAlpha = 1;
+    if (filtered) {
+      // Fading the finished drawing keeps its parts from showing through each other.
+      pen.globalCompositeOperation = 'destination-out';
+      pen.fillStyle = 'rgb(0 0 0 / 0.5)';
+      pen.fillRect(0, 0, 25, 40);
+      pen.globalCompositeOperation = 'source-over';
+    }
     paint(pen, dot, 'transparent', WHITE, 1.5);
   });
 }
