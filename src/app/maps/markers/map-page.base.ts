@@ -6,7 +6,7 @@ import { copy } from '../../core/records';
 import { currentOwner } from '../../offline/own-records';
 import type { Filters } from '../../signin/filters/filters.model';
 import { FiltersService } from '../../signin/filters/filters.service';
-import type { CameraConfig, LatLng } from '../map-marker';
+import type { CameraConfig, LatLng, MapMarker } from '../map-marker';
 import { failedLatch } from './markers.base';
 
 /** The root of all screens that show a map. */
@@ -31,6 +31,7 @@ export interface MapPageConfig<Type extends MapFilterType> {
 
 /** What a page needs of its `wmap`. */
 interface PageMap {
+  markers(): readonly MapMarker[];
   centraliseMap(config: Partial<CameraConfig>): unknown;
 }
 
@@ -72,7 +73,7 @@ export abstract class FilteredMapPage<Type extends MapFilterType> extends MapPag
   async setCameraConfig(): Promise<void> {
     const kept = await this.dataStore.getJsonAsync<CameraConfig>(this.page.cameraConfig);
     if (kept?.coordinate) this.cameraConfig.set(kept);
-    else this.fitsNextMarkers = true;
+    else this.fitsNextMarkers = !!this.page.onLoadCentrilize;
 
     const { markersLoaded } = this.page;
     const loaded = this.core.onComplete(markersLoaded);
@@ -91,14 +92,18 @@ export abstract class FilteredMapPage<Type extends MapFilterType> extends MapPag
   /** For the map's output of this name. */
   changeCameraConfig(config: CameraConfig): void {
     this.cameraConfig.set(config);
-    if (this.isOpen()) void this.dataStore.setJson(this.page.cameraConfig, config);
+    // A kept camera would stop the next visit from fitting the markers that this one is still without.
+    if (this.fitsNextMarkers || !this.isOpen()) return;
+    void this.dataStore.setJson(this.page.cameraConfig, config);
   }
 
   /** For the map's output of this name. */
   markersUpdated(): void {
-    if (!this.fitsNextMarkers || !this.page.onLoadCentrilize) return;
+    const map = this.wmap();
+    // Fitting the office alone would show nothing but its roof.
+    if (!this.fitsNextMarkers || !map?.markers().some(({ id }) => id !== 'office')) return;
     this.fitsNextMarkers = false;
-    void this.wmap()?.centraliseMap({});
+    void map.centraliseMap({});
   }
 
   /** For the search box's changes: they count after a pause in the typing. */

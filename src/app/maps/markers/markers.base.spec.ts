@@ -37,7 +37,7 @@ class TreeStore extends MarkersBaseService<Meta> {
 @Component({ template: '' })
 class TreePage extends FilteredMapPage<'leadMap'> {
   readonly store = inject(TreeStore);
-  readonly wmap = signal({ centraliseMap: vi.fn() });
+  readonly wmap = signal({ markers: this.store.markers, centraliseMap: vi.fn() });
 
   constructor() {
     super({
@@ -55,6 +55,7 @@ class TreePage extends FilteredMapPage<'leadMap'> {
 }
 
 const wait = (milliseconds = 0) => vi.advanceTimersByTimeAsync(milliseconds);
+const keptKeys = () => Object.keys(localStorage).filter((key) => key.includes('Trees'));
 const openPage = () => TestBed.createComponent(TreePage).componentInstance;
 
 function start(platform = 'ios'): TreeStore {
@@ -122,8 +123,10 @@ describe('a marker store', () => {
     const camera = { coordinate: { lat: 1, lng: 2 }, zoom: 9 };
     store.add(1, 'oak');
     await store.end('loaded');
-    page.changeCameraConfig(camera);
     await wait(200);
+    page.markersUpdated();
+    page.changeCameraConfig(camera);
+    expect(keptKeys()).toHaveLength(2);
     store.add(2, 'elm');
 
     const core = TestBed.inject(CoreService);
@@ -132,7 +135,7 @@ describe('a marker store', () => {
     page.changeCameraConfig(camera);
     await wait(200);
     expect([store.allMarkers(), store.markers()]).toEqual([[], []]);
-    expect(Object.keys(localStorage).filter((key) => key.includes('Trees'))).toEqual([]);
+    expect(keptKeys()).toEqual([]);
     expect(core.completed('Trees') ?? core.completed('TreesLoaded')).toBeUndefined();
   });
 });
@@ -172,6 +175,16 @@ describe('a filtered map page', () => {
     await wait();
     expect(store.shown()).toEqual(['office', 'tree1', 'tree2']);
     expect(store.allMarkers()[1].coordinate.lng).toBe(-75.50002);
+  });
+
+  it('neither fits nor keeps the camera while it has only the office to show', async () => {
+    const [store, page] = [start(), openPage()];
+    await store.end('failed');
+    await wait();
+    page.markersUpdated();
+    page.changeCameraConfig({ coordinate: { lat: 44, lng: -79 }, zoom: 8 });
+    expect(page.wmap().centraliseMap).not.toHaveBeenCalled();
+    expect(keptKeys()).toEqual([]);
   });
 
   it('searches after a pause in the typing, and at once on Enter', async () => {
