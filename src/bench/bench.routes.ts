@@ -18,6 +18,7 @@ const pages: Record<string, () => Promise<{ default: Type<unknown> }>> = {
   offline: () => import('./offline.screen'),
   people: () => import('./people.screen'),
   photos: () => import('./photos.screen'),
+  pins: () => import('./pins.screen'),
   records: () => import('./records.screen'),
   select: () => import('./select.screen'),
   signature: () => import('./signature.screen'),

@@ -17,6 +17,7 @@ export const dialogRegistry: ModalConfig['modals'] = {
     (await import('../messaging/last-email/last-email.dialog')).LastEmailModalComponent,
   listFilters: async () =>
     (await import('../formengine/filters/list-filters.dialog')).ListFiltersModalComponent,
+  mapPicker: async () => (await import('../maps/picker/map-picker.dialog')).MapPickerModalComponent,
   servicesSelect: async () =>
     (await import('../formengine/controls/catalogue/services-select.dialog'))
       .ServicesSelectComponent,

@@ -23,6 +23,18 @@ export interface GeolocationAbility {
   isAllowed(): Promise<boolean>;
 }
 
+/** A browser's code for a refusal, then the phones' codes for a refusal and for a location that is switched off. */
+const REFUSALS: unknown[] = [
+  1,
+  ...['03', '07', '08', '09', '17'].map((n) => `OS-PLUG-GLOC-00${n}`),
+];
+
+/** Whether `fix` has failed for a reason that the user can put right in the settings. */
+export function isLocationRefused(failure: unknown): boolean {
+  const { code, message } = (failure ?? {}) as { code?: unknown; message?: unknown };
+  return REFUSALS.includes(code) || message === 'location disabled';
+}
+
 // a browser asks by itself when the first position is wanted
 const granted = async () => ({ location: 'granted', coarseLocation: 'granted' }) as const;
 

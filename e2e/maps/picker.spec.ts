@@ -1,0 +1,138 @@
+import type { Page } from '@playwright/test';
+import { house } from '../../server/maps/town.ts';
+import { expect, signIn, test } from '../fixtures.ts';
+
+const GEOCODING = '**/geocode/json*';
+
+async function openPicker(page: Page) {
+  await page.locator('#addressBoxMap').click();
+  const picker = page.locator('map-picker-modal');
+  const map = picker.locator('canvas');
+  await expect(map).toBeVisible();
+  await expect(picker.locator('.loading')).toBeHidden();
+  return {
+    picker,
+    map,
+    line: picker.getByRole('combobox'),
+    submit: picker.getByRole('button', { name: 'Set location' }),
+    locate: picker.getByRole('button', { name: 'Use my location' }),
+    latitude: picker.locator('#latitude'),
+  };
+}
+
+test.beforeEach(async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto('/bench/pins');
+  await expect(page.locator('#zoom')).not.toBeEmpty();
+});
+
+test("an address is typed, then tapped, and the page's map works afterwards", async ({ page }) => {
+  const { picker, map, line, submit, latitude } = await openPicker(page);
+  await expect(submit).toBeDisabled();
+  await line.pressSequentially('61 lark');
+  await page.getByRole('option', { name: /^61 Larkspur Crescent/ }).click();
+  await expect(latitude).toHaveText(house(61, 'Larkspur Crescent').lat.toFixed(6));
+  await expect(submit).toBeEnabled();
+
+  // What the box shows is what is set: a text typed over the choice is no address yet.
+  await line.pressSequentially('x');
+  await expect(submit).toBeDisabled();
+  await line.blur();
+  await map.click({ position: { x: 120, y: 320 } });
+  await expect(submit).toBeEnabled();
+  await expect(line).not.toHaveValue(/^61 Lark/);
+  const tapped = await line.inputValue();
+  await submit.click();
+  await expect(picker).toBeHidden();
+  await expect(page.getByRole('combobox')).toHaveValue(tapped);
+
+  // Diego is the only pin left, and the camera over him and the office is another one.
+  const before = await page.locator('#zoom').innerText();
+  await page.getByRole('textbox', { name: 'Search...' }).fill('diego ramos');
+  await page.keyboard.press('Enter');
+  await expect(page.locator('#pinCount')).toHaveText('2', { timeout: 1500 });
+  await page.getByRole('button', { name: 'Fit' }).click();
+  await expect(page.locator('#zoom')).not.toHaveText(before);
+});
+
+test('the keyboard alone picks an address on the map @wide', async ({ page }) => {
+  const { picker, map, line, submit } = await openPicker(page);
+  await line.focus();
+  await page.keyboard.press('Tab');
+  await expect(map).toBeFocused();
+  await page.keyboard.press('Enter');
+  await expect(submit).toBeEnabled();
+  await submit.press('Enter');
+  await expect(picker).toBeHidden();
+  await expect(page.locator('#addressBoxMap')).toBeFocused();
+  await expect(page.locator('#reports')).toContainText(/"city":"Fernhollow".*"latitude":44\.3/);
+});
+
+test("the device's position is refused, allowed and taken away", async ({ page, context }) => {
+  const { line, submit, locate, latitude } = await openPicker(page);
+  const refusal = page.getByText('To track your location, GPS needs to be enabled');
+  await context.grantPermissions([]);
+  await locate.click();
+  await expect(refusal).toBeVisible();
+  await expect(refusal).toBeHidden();
+
+  const { lat, lng } = house(88, 'Maple Avenue');
+  await context.setGeolocation({ latitude: lat, longitude: lng });
+  await context.grantPermissions(['geolocation']);
+  await locate.click();
+  await expect(line).toHaveValue(/^88 Maple Avenue/);
+  await expect(latitude).toHaveText(lat.toFixed(6));
+
+  await context.clearPermissions();
+  await context.grantPermissions([]);
+  await locate.click();
+  await expect(refusal).toBeVisible();
+  await expect(submit).toBeEnabled();
+});
+
+test('a slow lookup neither undoes a newer choice nor outlives the dialog', async ({ page }) => {
+  const { picker, map, line, submit } = await openPicker(page);
+  const wait = page.getByText('Fetching address, please wait...');
+  const held = Promise.withResolvers<void>();
+  await page.route(GEOCODING, (route) => held.promise.then(() => route.continue()));
+  await map.click();
+  await expect(wait).toBeVisible();
+  await line.pressSequentially('61 lark');
+  await page.getByRole('option', { name: /^61 Larkspur Crescent/ }).click();
+  await expect(submit).toBeEnabled();
+  held.resolve();
+  await (await page.waitForResponse(GEOCODING)).finished();
+  await expect(wait).toBeHidden();
+  await expect(line).toHaveValue(/^61 Larkspur Crescent/);
+
+  await page.route(GEOCODING, (route) => route.abort());
+  await map.click({ position: { x: 60, y: 60 } });
+  await expect(page.getByText('Location not found')).toBeVisible();
+  await expect(submit).toBeDisabled();
+
+  await page.route(GEOCODING, () => undefined);
+  await map.click({ position: { x: 260, y: 90 } });
+  await expect(wait).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(picker).toBeHidden();
+  await expect(wait).toBeHidden({ timeout: 1500 });
+});
+
+test('without WebGL an address can still be typed', async ({ page }) => {
+  await page.addInitScript(() => {
+    const { getContext } = HTMLCanvasElement.prototype;
+    Object.assign(HTMLCanvasElement.prototype, {
+      getContext(kind: string, options: unknown) {
+        return kind.startsWith('webgl') ? null : getContext.call(this, kind, options);
+      },
+    });
+  });
+  await page.reload();
+  await page.locator('#addressBoxMap').click();
+  const picker = page.locator('map-picker-modal');
+  await expect(picker.locator('wmap .empty')).toBeVisible();
+  await picker.getByRole('combobox').pressSequentially('61 lark');
+  await page.getByRole('option', { name: /^61 Larkspur Crescent/ }).click();
+  await picker.getByRole('button', { name: 'Set location' }).click();
+  await expect(page.getByRole('combobox')).toHaveValue(/^61 Larkspur Crescent/);
+});
