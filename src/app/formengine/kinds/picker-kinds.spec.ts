@@ -20,7 +20,8 @@ import type { FormComponentSpec, Submission } from '../form.model';
 import { WFormService } from '../form.service';
 
 const users = ['Ann', 'Bo'].map((name, index) => ({ ...newUser(), id: index + 1, name }));
-const geolocation = { isAllowed: vi.fn(), fix: vi.fn() };
+const permissions = async () => ({ location: 'granted' });
+const geolocation = { isAllowed: vi.fn(), fix: vi.fn(), permissions };
 let server: HttpTestingController;
 let config: ConfigService;
 
