@@ -5,7 +5,11 @@ export type At = [x: number, y: number];
 /** Real touch input. Each path is one finger's, from where it comes down to where it lifts. */
 export async function fingersOn(page: Page) {
   const device = await page.context().newCDPSession(page);
-  const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', points: At[], timestamp?: number) =>
+  const send = (
+    type: 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel',
+    points: At[],
+    timestamp?: number,
+  ) =>
     device.send('Input.dispatchTouchEvent', {
       type,
       touchPoints: points.map(([x, y], id) => ({ x, y, id })),
@@ -37,6 +41,7 @@ export async function fingersOn(page: Page) {
   return {
     press,
     lift,
+    cancel: () => send('touchCancel', []),
     drag,
     /** Two fingers side by side around a point, from one distance to another. */
     pinch: ([x, y]: At, from: number, to: number) =>

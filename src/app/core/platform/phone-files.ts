@@ -63,6 +63,16 @@ export async function saveAndOpen(
   await FileOpener.open({ filePath, contentType: bytes.type || undefined, openWithDefault });
 }
 
+/** Gives the path of the copy. The one of the last print goes now: the system reads it long after the call has ended. */
+export async function writePrintCopy(pdf: Blob): Promise<string> {
+  const directory = platformName === 'ios' ? Directory.Documents : Directory.Cache;
+  const { files } = await Filesystem.readdir({ path: '', directory }).catch(() => ({ files: [] }));
+  const old = files.filter(({ name }) => /^tmp_\d+\.pdf$/.test(name));
+  await Promise.allSettled(old.map(({ name }) => Filesystem.deleteFile({ path: name, directory })));
+  const uri = await writeInPieces(`tmp_${Date.now()}.pdf`, directory, pdf);
+  return uri.replace(/^file:\/\/|\/$/g, '');
+}
+
 /** Gives the file's address. */
 async function writeInPieces(path: string, directory: Directory, bytes: Blob): Promise<string> {
   const piece = async (start: number) => ({

@@ -1,4 +1,5 @@
 import type * as MapLibre from 'maplibre-gl';
+import { workerScriptUrl } from '../../core/worker-script';
 
 export type MapLibrary = typeof MapLibre;
 
@@ -14,12 +15,8 @@ export function loadMapLibrary(): Promise<MapLibrary> {
 
 async function load(): Promise<MapLibrary> {
   const library = await import('maplibre-gl');
-  // The file's name has no hash, and a cached worker of another version would not understand the library.
-  const address = `maplibre/maplibre-gl-worker.mjs?v=${library.getVersion()}`;
-  const reply = await fetch(new URL(address, document.baseURI));
-  if (!reply.ok) throw new Error(`The map's worker could not be loaded: ${reply.status}`);
-  // From memory it starts without network, and whatever type the web server gives to ".mjs".
-  const script = new Blob([await reply.text()], { type: 'text/javascript' });
-  library.setWorkerUrl(URL.createObjectURL(script));
+  library.setWorkerUrl(
+    await workerScriptUrl('maplibre/maplibre-gl-worker.mjs', library.getVersion()),
+  );
   return library;
 }

@@ -14,7 +14,7 @@ export class SwipeDirectivesService {
   globalSwipeDirective?: Swipe;
   private readonly named = new Map<string, Swipe>();
 
-  setDirective(directive: Swipe | undefined): void {
+  setDirective(directive: Swipe): void {
     this.globalSwipeDirective = directive;
   }
 

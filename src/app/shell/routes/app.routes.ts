@@ -31,6 +31,9 @@ export const userScreens: Routes = [
   screen('profile', 'My Profile', {
     loadComponent: async () => (await import('../profile/profile.screen')).ProfilePageComponent,
   }),
+  screen('pdf', 'PDF', {
+    loadComponent: async () => (await import('../../media/pdf/pdf.screen')).PdfViewerComponent,
+  }),
   screen('settings', 'Settings', {
     loadComponent: async () => (await import('../settings/settings.screen')).SettingsComponent,
   }),

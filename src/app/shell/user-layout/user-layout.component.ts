@@ -20,6 +20,8 @@ import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
 import { PhoneViewService } from '../../formengine/controls/phone/phone-view.service';
 import { TrackerService } from '../../fieldwork/tracker/tracker.service';
+import { SwipeDirectivesService } from '../../media/swipe/swipe-directives.service';
+import { SwipeDirective } from '../../media/swipe/swipe.directive';
 import { ReplayService } from '../../offline/replay/replay.service';
 import { WaitingSignComponent } from '../../offline/waiting/waiting-sign.component';
 import { ConfigService } from '../../signin/config.service';
@@ -48,6 +50,7 @@ import { UploadFilesAmountMonitorComponent } from './upload-files-amount-monitor
     UploadFilesAmountMonitorComponent,
     WaitingSignComponent,
   ],
+  hostDirectives: [SwipeDirective],
   templateUrl: './user-layout.component.html',
   // there may be room for the menu beside the screen now
   host: { '(window:resize)': 'show.set(false)' },
@@ -104,7 +107,14 @@ export class UserLayoutComponent {
       .then(() => import('../../maps/view/library'))
       .then(({ loadMapLibrary }) => loadMapLibrary())
       .catch(() => undefined);
+    if (!isNative) {
+      // a phone's app has the renderer's files with it
+      whenIdle()
+        .then(async () => (await import('../../media/pdf/pdf-renderer')).prefetchRenderer())
+        .catch(() => undefined); // the first document tries again
+    }
     this.ux.allow_back.set(true);
+    inject(SwipeDirectivesService).setDirective(inject(SwipeDirective));
     if (isNative) {
       const loadGps = injectAsync(async () => (await import('../../maps/gps.service')).GpsService);
       loadGps()

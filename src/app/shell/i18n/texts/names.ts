@@ -67,6 +67,7 @@ export const namesDictionary = {
   previousFile: { en: 'Previous file', sp: 'Archivo anterior', fr: 'Fichier précédent', ar: 'الملف السابق' },
   previousMonth: { en: 'Previous month', sp: 'Mes anterior', fr: 'Mois précédent', ar: 'الشهر السابق' },
   previousWeek: { en: 'Previous week', sp: 'Semana anterior', fr: 'Semaine précédente', ar: 'الأسبوع السابق' },
+  print: { en: 'Print', sp: 'Imprimir', fr: 'Imprimer', ar: 'طباعة' },
   quorvinTeam: { en: 'The Quorvin team', sp: 'El equipo de Quorvin', fr: "L'équipe Quorvin", ar: 'فريق كورفين' },
   regular: { en: 'Regular', sp: 'Normal', fr: 'Normale', ar: 'عادية' },
   residential: { en: 'Residential', sp: 'Residencial', fr: 'Résidentiel', ar: 'سكني' },

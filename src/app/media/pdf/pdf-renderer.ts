@@ -1,0 +1,65 @@
+import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { fetchBytes } from '../../core/bytes';
+import { workerScriptUrl } from '../../core/worker-script';
+
+/** Where the build puts the renderer's own files (angular.json). */
+const FOLDER = 'pdfjs';
+
+/** The fonts that a document may use without holding them, and the decoders of scanned pages. */
+const SUPPORT_FILES = [
+  ...['Regular', 'Bold', 'Italic', 'BoldItalic'].map((style) => `LiberationSans-${style}.ttf`),
+  ...['', 'Bold', 'Italic', 'BoldItalic'].flatMap((style) => [
+    `FoxitSerif${style}.pfb`,
+    `FoxitFixed${style}.pfb`,
+  ]),
+  'FoxitSymbol.pfb',
+  'FoxitDingbats.pfb',
+  'jbig2.wasm',
+  'openjpeg.wasm',
+];
+
+const loads = new Map<string, Promise<unknown>>();
+
+/** Keeps what has loaded, so that it is there without network. After a failure the next call tries again. */
+function loadOnce<T>(key: string, load: () => Promise<T>): Promise<T> {
+  if (!loads.has(key)) {
+    const loading = load();
+    loads.set(key, loading);
+    loading.catch(() => loads.delete(key));
+  }
+  return loads.get(key) as Promise<T>;
+}
+
+export const loadRenderer = () =>
+  loadOnce('renderer', async () => {
+    // the other build needs newer JavaScript than iOS 17 has
+    const renderer = await import('pdfjs-dist/legacy/build/pdf.mjs');
+    const worker = await workerScriptUrl(`${FOLDER}/pdf.worker.min.mjs`, renderer.version);
+    renderer.GlobalWorkerOptions.workerSrc = worker;
+    return renderer;
+  });
+
+const loadSupportFile = (name: string) =>
+  loadOnce(name, async () => fetchBytes(`${FOLDER}/${name}?v=${(await loadRenderer()).version}`));
+
+/** The renderer asks this class for its fonts and decoders. */
+class BinaryDataFactory {
+  async fetch({ filename }: { filename: string }): Promise<Uint8Array> {
+    return new Uint8Array(await (await loadSupportFile(filename)).arrayBuffer());
+  }
+}
+
+/** Fetches all that drawing needs, one file at a time, to leave the line to the user's own requests. */
+export async function prefetchRenderer(): Promise<void> {
+  for (const name of SUPPORT_FILES) await loadSupportFile(name);
+}
+
+/** The document and its worker live until `signal` aborts. Fails for bytes that are no PDF. */
+export async function openPdf(bytes: Blob, signal: AbortSignal): Promise<PDFDocumentProxy> {
+  const [{ getDocument }, data] = await Promise.all([loadRenderer(), bytes.arrayBuffer()]);
+  signal.throwIfAborted();
+  // with the device's fonts the same document would look different on each
+  const task = getDocument({ data, BinaryDataFactory, useSystemFonts: false });
+  signal.addEventListener('abort', () => void task.destroy());
+  return task.promise;
+}

@@ -1,0 +1,51 @@
+import { HttpClient } from '@angular/common/http';
+import { inject, Service } from '@angular/core';
+import { firstValueFrom, fromEvent, takeUntil } from 'rxjs';
+import { fetchBytes, stringIsObjectUrl } from '../../core/bytes';
+import { HttpService } from '../../core/http.service';
+import { loadableUrl } from '../../core/ui/safe-url';
+import { FileService } from '../../offline/files/file.service';
+
+/** `directory` and `name` belong to a file that the device holds. */
+export interface PdfQuery {
+  url: string;
+  directory: string;
+  name: string;
+}
+
+export const isOnDevice = (url: string) => /^(blob|data|capacitor|file):/i.test(url);
+
+export function withClearCache(url: string): string {
+  const [address] = url.split('#');
+  return `${address}${address.includes('?') ? '&' : '?'}clear=cache`;
+}
+
+/** Gets the bytes of a document. */
+@Service()
+export class PdfSourceService {
+  private readonly client = inject(HttpClient);
+  private readonly http = inject(HttpService);
+  private readonly files = inject(FileService);
+
+  async read(query: PdfQuery, signal: AbortSignal): Promise<Blob> {
+    const { url } = query;
+    if (!loadableUrl(url)) throw new Error('The address cannot be loaded');
+    const bytes = await (isOnDevice(url) ? this.readFromDevice(query) : this.fetch(url, signal));
+    // Whatever type it came with, the window that prints it must not take it for a page.
+    return new Blob([bytes], { type: 'application/pdf' });
+  }
+
+  /** An object URL doesn't outlive the page that made it; the held file does. */
+  private async readFromDevice({ url, directory, name }: PdfQuery): Promise<Blob> {
+    const held = stringIsObjectUrl(url) && (await this.files.getFileUrl(name, directory));
+    if (!held) return fetchBytes(url);
+    return fetchBytes(held).finally(() => URL.revokeObjectURL(held));
+  }
+
+  private fetch(url: string, signal: AbortSignal): Promise<Blob> {
+    const authorization = this.http.isCompanyServer(url) && this.http.header('authorization');
+    const headers = authorization ? { authorization } : undefined;
+    const reply = this.client.get(url, { headers, responseType: 'blob' });
+    return firstValueFrom(reply.pipe(takeUntil(fromEvent(signal, 'abort'))));
+  }
+}

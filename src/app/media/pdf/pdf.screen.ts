@@ -1,0 +1,113 @@
+import {
+  Component,
+  DestroyRef,
+  effect,
+  inject,
+  signal,
+  untracked,
+  ViewEncapsulation,
+} from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { ActivatedRoute } from '@angular/router';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import type { PDFDocumentProxy } from 'pdfjs-dist';
+import { AlertService } from '../../core/alert/alert.service';
+import { PRINTER } from '../../core/platform/printer';
+import { IconComponent } from '../../core/ui/icon.component';
+import { FileService } from '../../offline/files/file.service';
+import { ConfigService } from '../../signin/config.service';
+import { UxService } from '../../signin/ux.service';
+import { PdfDocumentComponent } from './pdf-document.component';
+import { loadRenderer, openPdf } from './pdf-renderer';
+import { isOnDevice, PdfQuery, PdfSourceService, withClearCache } from './pdf-source.service';
+
+/** Milliseconds for which a failure is shown, and after which the screen steps back. */
+const ALERT_TIME = 5500;
+const BACK_DELAY = 5000;
+
+/** Shows the document that the query's `url` names. Callers give the address without a token. */
+@Component({
+  selector: 'pdf',
+  imports: [IconComponent, PdfDocumentComponent, TranslatePipe],
+  templateUrl: './pdf.screen.html',
+  host: { class: 'pdf' },
+  styleUrl: './pdf.screen.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class PdfViewerComponent {
+  private readonly source = inject(PdfSourceService);
+  private readonly files = inject(FileService);
+  private readonly printer = inject(PRINTER);
+  private readonly alert = inject(AlertService);
+  private readonly translate = inject(TranslateService);
+  protected readonly config = inject(ConfigService);
+  protected readonly ux = inject(UxService);
+
+  protected readonly pdf = signal<{ document: PDFDocumentProxy; bytes: Blob } | null>(null);
+  protected readonly hasFailed = signal(false);
+  protected readonly isPrinting = signal(false);
+
+  constructor() {
+    const { hideTopbar, hideFooter, hideCorners } = this.ux;
+    const hideFrame = (isHidden: boolean) =>
+      [hideTopbar, hideFooter, hideCorners].forEach((flag) => flag.set(isHidden));
+    hideFrame(true);
+    inject(DestroyRef).onDestroy(() => hideFrame(false));
+    // fetched beside the document; `openPdf` reports a failure
+    loadRenderer().catch(() => undefined);
+
+    const query = toSignal(inject(ActivatedRoute).queryParamMap, { requireSync: true });
+    effect((onCleanup) => {
+      const [url, directory, name] = ['url', 'directory', 'name'].map(
+        (key) => query().get(key) ?? '',
+      );
+      const showing = new AbortController();
+      onCleanup(() => showing.abort());
+      untracked(() => void this.open({ url, directory, name }, showing.signal));
+    });
+  }
+
+  protected async print(bytes: Blob): Promise<void> {
+    if (this.isPrinting()) return;
+    this.isPrinting.set(true);
+    try {
+      const isOpened = await this.printer.printPdf(bytes);
+      if (!isOpened) this.alert.error(this.translate.instant('x.popUpBlocked'));
+    } catch (error) {
+      console.error('Error while printing', error);
+      this.alert.error(this.translate.instant('a.somethingWrong'));
+    } finally {
+      this.isPrinting.set(false);
+    }
+  }
+
+  protected async download(bytes: Blob): Promise<void> {
+    const url = URL.createObjectURL(bytes);
+    await this.files.downloadFile(url, `quorvin_document_${Date.now()}.pdf`);
+    URL.revokeObjectURL(url);
+  }
+
+  /** `signal` aborts when the user leaves or the query changes. */
+  private async open(query: PdfQuery, signal: AbortSignal): Promise<void> {
+    this.pdf.set(null);
+    this.hasFailed.set(false);
+    const load = async (url: string) => {
+      const bytes = await this.source.read({ ...query, url }, signal);
+      return { bytes, document: await openPdf(bytes, signal) };
+    };
+    try {
+      const pdf = await load(query.url).catch((error) => {
+        if (signal.aborted || !query.url || isOnDevice(query.url)) throw error;
+        return load(withClearCache(query.url));
+      });
+      if (!signal.aborted) this.pdf.set(pdf);
+    } catch (error) {
+      if (signal.aborted) return;
+      console.error('Error while loading a PDF', error);
+      this.hasFailed.set(true);
+      this.alert.error({ text: this.translate.instant('a.pdfNotLoaded'), timeout: ALERT_TIME });
+      const back = setTimeout(() => this.ux.historyBack(), BACK_DELAY);
+      signal.addEventListener('abort', () => clearTimeout(back));
+    }
+  }
+}
