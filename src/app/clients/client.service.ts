@@ -5,6 +5,7 @@ import { appendPage } from '../offline/lists/pager';
 import { RecordCopies } from '../offline/lists/record-copies.store';
 import { RecordListService } from '../offline/lists/record-list.base';
 import { roomFor } from '../offline/lists/room';
+import { isUnanswered } from '../signin/ask.service';
 import type { ClientFilters } from '../signin/filters/filters.model';
 import type { ClientModel, RawClient } from '../signin/models/client.model';
 import { UxService } from '../signin/ux.service';
@@ -51,7 +52,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     if (clearSearch) this.filters().search = '';
   }
 
-  /** With contacts and projects. Without network, and for a client that the server doesn't have yet, the device's copy. */
+  /** With contacts and projects. Without an answer, and for a client that the server doesn't have yet, the device's copy. */
   async fetch(clientId: number | string): Promise<ClientModel | null> {
     const id = Number(clientId);
     if (!id) return null;
@@ -117,7 +118,12 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
   }
 
   private async askDetails(id: number): Promise<ClientModel | null> {
-    const { data } = await this.ask.get<RawClient>(`/clients/details/${id}`);
+    const answer = await this.ask.get<RawClient>(`/clients/details/${id}`);
+    const { data } = answer;
+    if (isUnanswered(answer)) {
+      this.fetches.delete(id); // the next one asks the server again
+      return this.copyOf(id);
+    }
     if (!data) return null;
     const client = this.ux.getFormattedClient(data);
     // the caller may change his record before the device has written its own

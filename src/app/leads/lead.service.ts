@@ -6,6 +6,7 @@ import { ChangeOutcome, ChangesService } from '../offline/changes.service';
 import { RecordCopies } from '../offline/lists/record-copies.store';
 import { RecordListService } from '../offline/lists/record-list.base';
 import { roomFor } from '../offline/lists/room';
+import { isUnanswered } from '../signin/ask.service';
 import { ServiceCatalogService } from '../signin/catalogue/service-catalog.service';
 import { ConfigService } from '../signin/config.service';
 import { defaultLeadFilters, LeadFilters, LeadMapFilters } from '../signin/filters/filters.model';
@@ -86,7 +87,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     return this.load(reset);
   }
 
-  /** Without network, and for a lead that the server doesn't have yet, the device's copy. */
+  /** Without an answer, and for a lead that the server doesn't have yet, the device's copy. */
   async fetch(id: number | string, withEstimateSuffix = true): Promise<LeadModel | undefined> {
     if (!id) return undefined;
     const serverId = isTemporaryId(id) && (await this.serverIdOf(id));
@@ -95,7 +96,9 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
 
     const withTax = withEstimateSuffix && this.config.autocompleteRestriction() === 'us';
     const path = `/leads/fetch/${id}${withTax ? '/new_estimate' : ''}`;
-    const { data } = await this.ask.get<LeadReply>(path);
+    const answer = await this.ask.get<LeadReply>(path);
+    if (isUnanswered(answer)) return this.copyOf(id);
+    const { data } = answer;
     if (!data?.lead) return undefined;
     const client = data.client && { ...data.client, primary_contact: data.primary_contact };
     const lead = this.ux.getFormattedLead({ ...data.lead, client }, data.files);

@@ -1,13 +1,14 @@
 import type { LocalStorageService } from '../core/local-storage.service';
+import { reloadIfReachable } from '../core/reload';
 
 const KEY = 'lastTimeUsed';
 const LONG_PAUSE = 10 * 60_000;
 
-/** Starts the app anew when the user comes back after more than ten minutes. */
+/** Starts the app anew when the user comes back after more than ten minutes, unless a browser has no network then. */
 export function restartAfterLongPause(
   onActive: (listener: (isActive: boolean) => void) => void,
   storage: LocalStorageService,
-  restart = () => location.reload(),
+  restart: () => unknown = reloadIfReachable,
 ): void {
   const remember = () => storage.setUnprefixed(KEY, Date.now());
   remember();

@@ -51,8 +51,9 @@ const KEPT_VALUES = [
   ['timeFormat', 'timeFormat'],
 ] as const;
 
-/** Milliseconds until a configuration that didn't come is asked for again. */
+/** Milliseconds until a configuration or a list of users that didn't come is asked for again. */
 const RETRY_DELAY = 5000;
+const LONGEST_RETRY_DELAY = 60_000;
 
 /** The company's configuration, and the screen state that hangs on it. */
 @Service()
@@ -114,6 +115,7 @@ export class ConfigService extends ConfigurationLookups {
       this.core.emit('online', online);
       // the first load may have failed for want of a network
       if (online && !this.isFresh) void this.loadConfigurations();
+      else if (online) this.loadMissingUsers();
     });
     const first = this.lang();
     void this.store.get('lang').then((kept) => {
@@ -162,11 +164,23 @@ export class ConfigService extends ConfigurationLookups {
     await this.restored;
     if (!this.http.header('authorization')) await firstValueFrom(this.core.on('login'));
     void this.store.remove('filledAppForms');
-    void this.users.loadUsers();
+    void this.loadUsers();
     const configuration = await this.reader.get<Configuration>('/configurations?app=plus');
     if (!configuration) return false;
     void this.store.setJson('configurations', configuration);
     return (this.isFresh = await this._set(configuration));
+  }
+
+  /** Asks again after a failure, each time after twice the pause. */
+  private async loadUsers(pause = RETRY_DELAY): Promise<void> {
+    await this.users.loadUsers();
+    const again = () => this.loadMissingUsers(Math.min(2 * pause, LONGEST_RETRY_DELAY));
+    if (!this.core.completed('usersLoaded')) this.core.afterWhile('allUsers', again, pause);
+  }
+
+  private loadMissingUsers(pause?: number): void {
+    const canAsk = this.isOnline() && this.http.header('authorization');
+    if (canAsk && !this.core.completed('usersLoaded')) void this.loadUsers(pause);
   }
 
   /** What the last run left. */

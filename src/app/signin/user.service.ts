@@ -15,6 +15,7 @@ import { CoreService } from '../core/core.service';
 import { DataStoreService } from '../core/data-store.service';
 import { HttpService, Reply } from '../core/http.service';
 import { isRecord } from '../core/records';
+import { reloadWhenReachable } from '../core/reload';
 import { goesAtSignOut } from '../core/stored-keys';
 import { UserDocumentsStore } from '../offline/document-stores';
 import { SessionReaderService } from './session-reader.service';
@@ -105,7 +106,8 @@ export class UserService {
     addEventListener('storage', ({ key }) => {
       if (key !== USER_ID_KEY && key !== null) return;
       isOutdated = true;
-      location.reload();
+      this.http.lock();
+      void reloadWhenReachable(this.translate.instant('u.noInternetConnection'));
     });
     this.store.keepCopiesWhile(() => !isOutdated && !!localStorage.getItem(USER_ID_KEY));
   }

@@ -4,6 +4,7 @@ import { Pager } from '../offline/lists/pager';
 import { RecordCopies } from '../offline/lists/record-copies.store';
 import { RecordListService } from '../offline/lists/record-list.base';
 import { roomFor } from '../offline/lists/room';
+import { isUnanswered } from '../signin/ask.service';
 import type { EntityFilters } from '../signin/filters/filters.model';
 import type { RawWorkorder, WorkorderModel } from '../signin/models/workorder.model';
 import { UserService } from '../signin/user.service';
@@ -42,13 +43,13 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
     return this.all.start(this.filters());
   }
 
-  /** Without network, and for a work order that the server doesn't have yet, the device's copy. */
+  /** Without an answer, and for a work order that the server doesn't have yet, the device's copy. */
   async fetch(id: number | string): Promise<WorkorderModel | undefined> {
     const serverId = isTemporaryId(id) && (await this.serverIdOf(id));
     if (serverId) return this.fetch(serverId);
     if (!this.online() || isTemporaryId(id)) return this.kept.get(id);
-    const { data } = await this.ask.get<RawWorkorder>(`/workorders/fetch/${id}`);
-    return this.ux.getFormattedWorkorder(data);
+    const answer = await this.ask.get<RawWorkorder>(`/workorders/fetch/${id}`);
+    return isUnanswered(answer) ? this.kept.get(id) : this.ux.getFormattedWorkorder(answer.data);
   }
 
   /** Status 0 is the company's first for finished work. False, and the user is told, when it wasn't changed. */

@@ -66,11 +66,12 @@ export class Pager<T extends Listed, Query> {
 
   private async load(run: NonNullable<typeof this.run>): Promise<boolean> {
     const isWanted = () => this.run === run;
-    const isOnline = this.source.online();
     this.loading.set(true);
     this.failed.set(false);
 
-    const page = isOnline ? await this.source.page(run.query, run.next, isWanted) : undefined;
+    const wasOnline = this.source.online();
+    const page = wasOnline ? await this.source.page(run.query, run.next, isWanted) : undefined;
+    const isOnline = wasOnline && this.source.online();
     // a network that is there in name only must not leave the user with less than none at all
     const hasRows = this.rows().length > 0 && deepEqual(this.shownFor(), run.query);
     const fromDevice = !page && (!isOnline || !hasRows);

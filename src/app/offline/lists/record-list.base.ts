@@ -172,7 +172,8 @@ export abstract class RecordListService<
     const answer = await this.ask.post(path, body);
     const rows = answer.data ? await this.readSafely(answer.data) : undefined;
     if (!isWanted() || currentOwner(this.http) !== owner) return undefined;
-    if (!rows) return void this.ask.tell(answer);
+    // offline by now: the top bar says so, and the copies stand in
+    if (!rows) return this.online() ? void this.ask.tell(answer) : undefined;
     void this.keep(rows, isFresh);
     return pageOf(rows, page, answer.reply as Paging);
   }

@@ -113,6 +113,8 @@ export class ReplayService {
   /** One replay, in which refused entries are tried again too. Never fails. */
   sync(): Promise<void> {
     this.pause = FIRST_PAUSE;
+    // another tab's replay may keep this one waiting for long
+    void this.look().catch(console.error);
     return this.start(true);
   }
 

@@ -18,6 +18,7 @@ import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { environment } from '../../core/environment';
 import { isNative, PLATFORM } from '../../core/platform/platform';
+import { reloadIfReachable } from '../../core/reload';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
 import { ConfigService, Language } from '../../signin/config.service';
@@ -156,8 +157,7 @@ export class SettingsComponent {
       return this.tell('a.somethingWrong');
     }
     await Promise.race([this.app.whenStable(), firstValueFrom(timer(SIGN_OUT_TIME))]);
-    // without network a browser would show its own error page
-    if (isNative || navigator.onLine) location.reload();
+    await reloadIfReachable();
   }
 
   private tell(key: string): void {

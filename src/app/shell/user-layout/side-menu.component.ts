@@ -17,6 +17,8 @@ import { AvatarComponent } from '../../core/ui/avatar.component';
 import { IconComponent } from '../../core/ui/icon.component';
 import { PhoneViewService } from '../../formengine/controls/phone/phone-view.service';
 import { PhoneComponent } from '../../formengine/controls/phone/phone.component';
+import { ReplayService } from '../../offline/replay/replay.service';
+import { uploadedFilesAmount } from '../../offline/upload-amount';
 import { ConfigService } from '../../signin/config.service';
 import { UserService } from '../../signin/user.service';
 import { ChosenRole, injectRole } from '../routes/app.guards';
@@ -46,6 +48,7 @@ export class SideMenuComponent {
   private readonly store = inject(DataStoreService);
   private readonly storage = inject(LocalStorageService);
   private readonly translate = inject(TranslateService);
+  private readonly replay = inject(ReplayService);
   private readonly router = inject(Router);
   private readonly phones = inject(PhoneViewService);
   private readonly useRole = injectRole();
@@ -94,7 +97,13 @@ export class SideMenuComponent {
     this.alert.destroy();
     const text = (key: string): string => this.translate.instant(key);
     const yes = { text: text('c.yes'), class: '_danger' };
-    if (await this.alert.confirm(text('a.sureLogout'), yes)) this.core.emit('logout');
+    const { totalFilesToUpload, uploadedFiles } = uploadedFilesAmount();
+    const question = [
+      totalFilesToUpload > uploadedFiles && 'x.logoutEndsUploads',
+      this.replay.unsent() && 'x.logoutUnsent',
+      'a.sureLogout',
+    ].flatMap((key) => (key ? [text(key)] : []));
+    if (await this.alert.confirm(question.join(' '), yes)) this.core.emit('logout');
   }
 
   private apply(mode: string): void {

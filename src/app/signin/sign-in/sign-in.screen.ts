@@ -18,6 +18,7 @@ import { CoreService } from '../../core/core.service';
 import { environment } from '../../core/environment';
 import type { Reply } from '../../core/http.service';
 import { isRecord } from '../../core/records';
+import { reloadIfReachable } from '../../core/reload';
 import { IconComponent } from '../../core/ui/icon.component';
 import { FormComponent } from '../../formengine/form.component';
 import type { FormComponentSpec, FormFieldSetting, Submission } from '../../formengine/form.model';
@@ -215,7 +216,7 @@ export class SignInComponent {
   }
 
   protected clearCache(): void {
-    this.cache.ask(() => void this.cache.clear().finally(() => location.reload()));
+    this.cache.ask(() => void this.cache.clear().finally(reloadIfReachable));
   }
 
   protected showSupport(): void {

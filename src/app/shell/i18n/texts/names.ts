@@ -48,6 +48,8 @@ export const namesDictionary = {
   inactive: { en: 'Inactive', sp: 'Inactivo', fr: 'Inactif', ar: 'غير نشط' },
   italic: { en: 'Italic', sp: 'Cursiva', fr: 'Italique', ar: 'مائل' },
   leaveWithoutSaving: { en: 'Leave without saving your changes?', sp: '¿Salir sin guardar los cambios?', fr: 'Quitter sans enregistrer vos modifications?', ar: 'هل تريد المغادرة دون حفظ التعديلات؟' },
+  logoutEndsUploads: { en: 'Files are still being uploaded. Logging out cancels that.', sp: 'Aún se están subiendo archivos. Al cerrar sesión se cancelará la subida.', fr: 'Des fichiers sont en cours de téléversement. La déconnexion l’annulera.', ar: 'ما زال رفع الملفات جاريًا. تسجيل الخروج يلغي ذلك.' },
+  logoutUnsent: { en: 'Some of your work has not been sent yet. It stays on this device until you sign in here again.', sp: 'Parte de su trabajo aún no se ha enviado. Quedará en este dispositivo hasta que vuelva a iniciar sesión aquí.', fr: 'Une partie de votre travail n’a pas encore été envoyée. Elle restera sur cet appareil jusqu’à votre prochaine connexion ici.', ar: 'لم يُرسل بعض عملك بعد. سيبقى على هذا الجهاز إلى أن تسجّل الدخول هنا مرة أخرى.' },
   menu: { en: 'Menu', sp: 'Menú', fr: 'Menu', ar: 'القائمة' },
   messages: { en: 'Messages', sp: 'Mensajes', fr: 'Messages', ar: 'الرسائل' },
   municipal: { en: 'Municipal', sp: 'Municipal', fr: 'Municipal', ar: 'بلدي' },
