@@ -1,5 +1,5 @@
 /**
- * Two users make random edits without network on one device, while all goes wrong that can. `npm run chaos` is the long
+ * Two users make random edits on one device, with and without network, while all goes wrong that can. `npm run chaos` is the long
  * run. CHAOS_SEED repeats a run's edits and mishaps; only the machine's timing differs.
  */
 import { writeFileSync } from 'node:fs';
@@ -7,6 +7,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { BrowserContext, Page } from '@playwright/test';
 import type { Edit, OfflineBench } from '../../src/bench/offline-edit.model.ts';
 import { Dice } from './chaos/dice.ts';
+import { acceptedChanges } from './chaos/accepted.ts';
 import { Office } from './chaos/office.ts';
 import { type Passage, Road, userOf } from './chaos/road.ts';
 import { type ClientState, Story } from './chaos/story.ts';
@@ -24,6 +25,9 @@ declare const bench: OfflineBench;
 const isLong = process.env.npm_lifecycle_event === 'chaos';
 const ROUNDS = isLong ? 40 : 4;
 const EDITS_A_ROUND = 10;
+const ONLINE_EDITS_A_ROUND = 6;
+/** Each comes once in five rounds, while the user edits and the device says that it is online. */
+const LINES = ['swallows', 'alive', 'resets', 'alive', 'alive'] as const;
 /** Each comes once in four rounds, at some point of the replay. */
 const BLOWS = ['kill', 'other user', 'flight mode', 'kill, with a second tab'] as const;
 
@@ -75,7 +79,7 @@ const sorted = (clients: ClientState[]): unknown =>
 const keyOf = (item: string | Record<string, string>) =>
   typeof item === 'string' ? item : (item.content ?? item.text ?? item.name ?? '');
 
-test('nothing that is made without network is lost, doubled or sent under another name', async ({
+test('nothing that is made on a bad network is lost, doubled, reordered or sent under another name', async ({
   context,
   company,
   road,
@@ -122,6 +126,13 @@ test('nothing that is made without network is lost, doubled or sent under anothe
     return page.evaluate((next) => bench.play(next), edit);
   };
 
+  /** The user goes on while a small change hangs. */
+  const playOnline = async (edit: Edit) => {
+    if (edit.do !== 'renameClient' && edit.do !== 'assignLead') return play(edit);
+    await page.evaluate((next) => (void bench.play(next), bench.stored()), edit);
+    await sleep(dice.below(200));
+  };
+
   const first = dice.below(BLOWS.length);
   for (let round = 0; round < ROUNDS; round++) {
     const blow = BLOWS[(first + round) % BLOWS.length]!;
@@ -143,7 +154,7 @@ test('nothing that is made without network is lost, doubled or sent under anothe
     // an impatient user, so that the test doesn't wait out the pauses between replays
     const impatience = async () => {
       for (let tries = 0; tries < 8 && pointsLeft > 0; tries++)
-        await page.evaluate(() => bench.tryAgain());
+        await Promise.race([page.evaluate(() => bench.tryAgain()), sleep(2200)]);
     };
     await Promise.race([reached.promise, impatience().catch(() => undefined)]);
     pointsLeft = -1;
@@ -158,10 +169,22 @@ test('nothing that is made without network is lost, doubled or sent under anothe
     } else if (blow !== 'flight mode') page = secondTab ?? (await openBench(context));
     await setOnline(page, true);
     await sleep(dice.below(300));
+
+    road.isEditing = true;
+    road.line = LINES[round % LINES.length]!;
+    for (let edit = 0; edit < ONLINE_EDITS_A_ROUND; edit++) await playOnline(story.next(true));
+    if (dice.percent(30)) {
+      await page.close();
+      page = await openBench(context);
+    }
+    await sleep(dice.below(2000));
+    road.line = 'alive';
+    road.isEditing = false;
   }
 
   // calm at last: the app has to finish by itself, and to say what no server will ever take
   road.dice = undefined;
+  await road.emptied();
   for (const next of [other, story]) {
     await signOut(page);
     await signInAgain(page, next);
@@ -173,7 +196,9 @@ test('nothing that is made without network is lost, doubled or sent under anothe
       await expect(sign).toBeHidden();
     }
   }
-  console.log(`${ROUNDS * EDITS_A_ROUND} edits; requests: ${JSON.stringify(road.mishaps)}`);
+  console.log(
+    `${ROUNDS * (EDITS_A_ROUND + ONLINE_EDITS_A_ROUND)} edits; requests: ${JSON.stringify(road.mishaps)}`,
+  );
 
   // for whoever has to find out why it failed
   const device = await page.evaluate(() => ({ ...localStorage }));
@@ -181,6 +206,12 @@ test('nothing that is made without network is lost, doubled or sent under anothe
   writeFileSync(test.info().outputPath('record.json'), record);
 
   const office = await new Office(company.port, 'olivia.hart').signIn();
+  const accepted = acceptedChanges(road.passages);
+  for (const [record, changes] of stories.flatMap((it) => Object.entries(it.changes))) {
+    const came = accepted.filter((stamp) => stamp.startsWith(`${record} #`));
+    const made = changes.filter(({ stamp, replaceable }) => !replaceable || came.includes(stamp));
+    expect(came, `the order of ${record}`).toEqual(made.map(({ stamp }) => stamp));
+  }
   for (const { tag, expected } of stories) {
     expect(sorted(await office.clients(tag))).toEqual(sorted(expected));
   }

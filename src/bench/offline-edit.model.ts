@@ -19,13 +19,14 @@ export interface Line {
   files: Attachment[];
 }
 
-export type Edit =
+/** `stamp` goes to the server with a change, which ignores it: a test reads from it in which order changes came. */
+export type Edit = { stamp?: string } & (
   | ({ do: 'addClient'; name: string; text: string; files: Attachment[] } & Project)
   | { do: 'renameClient'; client: number; name: string }
   | { do: 'addContact'; client: number; name: string }
   | ({ do: 'addLead'; text: string; files: Attachment[] } & Project)
   | ({ do: 'changeLead'; text: string; estimator?: number } & Project)
-  | ({ do: 'assignLead'; estimator: number } & Project)
+  | ({ do: 'assignLead'; estimator: number; isPlainPost: boolean } & Project)
   | ({ do: 'addTask'; text: string; end: string; isHeldCall: boolean } & Project)
   | ({
       do: 'saveEstimate';
@@ -37,11 +38,14 @@ export type Edit =
     } & Project)
   | ({ do: 'sign' | 'confirm'; estimate: number } & Project)
   | ({ do: 'attach'; estimate?: number; file: Attachment } & Project)
-  | ({ do: 'drawOn'; file: Attachment; path?: string } & Project);
+  | ({ do: 'drawOn'; file: Attachment; path?: string } & Project)
+);
 
 /** The page's `window.bench`. */
 export interface OfflineBench {
   play(edit: Edit): Promise<void>;
+  /** Over when the changes that have been begun are on the device, whether or not they have ended. */
+  stored(): Promise<void>;
   isOnline(): boolean;
   tryAgain(): Promise<void>;
 }

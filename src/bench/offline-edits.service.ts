@@ -37,7 +37,7 @@ export class OfflineEditsService {
   private readonly backups = inject(ImageBackupService);
 
   async play(edit: Edit): Promise<void> {
-    const { client } = edit;
+    const { client, stamp } = edit;
     switch (edit.do) {
       case 'addClient':
         return this.addClient(edit);
@@ -45,6 +45,7 @@ export class OfflineEditsService {
         return this.hold(`/clients/update/${client}`, {
           client_id: client,
           client_name: edit.name,
+          stamp,
         });
       case 'addContact':
         return this.addContact(edit);
@@ -58,11 +59,11 @@ export class OfflineEditsService {
         });
       case 'changeLead':
         return this.changeLead(edit);
-      case 'assignLead':
-        return this.hold('/leads/assign_lead', {
-          lead_id: edit.lead,
-          lead_estimator: edit.estimator,
-        });
+      case 'assignLead': {
+        const body = { lead_id: edit.lead, lead_estimator: edit.estimator, stamp };
+        if (edit.isPlainPost) return void this.sync.post('/leads/assign_lead', body);
+        return this.hold('/leads/assign_lead', body);
+      }
       case 'addTask':
         return this.addTask(edit);
       case 'saveEstimate':
@@ -129,7 +130,7 @@ export class OfflineEditsService {
     });
   }
 
-  private async changeLead({ lead, text, estimator }: Of<'changeLead'>): Promise<void> {
+  private async changeLead({ lead, text, estimator, stamp }: Of<'changeLead'>): Promise<void> {
     const creation = await this.creation('/leads/create_lead', 'tmp_lead_id', lead);
     if (creation && !estimator) {
       await this.sync.removeStoredUnit(lead, true);
@@ -139,6 +140,7 @@ export class OfflineEditsService {
       lead_id: lead,
       lead_body: text,
       lead_estimator: estimator,
+      stamp,
     });
   }
 
@@ -192,6 +194,7 @@ export class OfflineEditsService {
       client_id: client,
       lead_id: !isNewLead && lead,
       tmp_client: true,
+      stamp: edit.stamp,
       estimate_office_notes: edit.text,
       estimates_service: lines,
       pre_uploaded_client_files: picked.map(({ storedUrl }) => ({ filepath: storedUrl })),

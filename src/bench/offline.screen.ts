@@ -1,6 +1,7 @@
 import { Component, inject } from '@angular/core';
 import { ReplayService } from '../app/offline/replay/replay.service';
 import { SyncService } from '../app/offline/sync.service';
+import { WaitingWorkService } from '../app/offline/waiting-work.service';
 import type { OfflineBench } from './offline-edit.model';
 import { OfflineEditsService } from './offline-edits.service';
 
@@ -27,8 +28,10 @@ export default class OfflineScreen {
   constructor() {
     const sync = inject(SyncService);
     const replay = inject(ReplayService);
+    const work = inject(WaitingWorkService);
     const bench: OfflineBench = {
       play: (edit) => this.edits.play(edit),
+      stored: async () => void (await work.readAll()),
       isOnline: sync.online,
       tryAgain: () => replay.tryAgain(),
     };

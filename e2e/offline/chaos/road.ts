@@ -5,7 +5,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { Dice } from './dice.ts';
 
 const MISHAPS = {
-  none: 72,
+  none: 68,
   'lost on the way': 4,
   'gateway without server': 2,
   refused: 6,
@@ -13,7 +13,22 @@ const MISHAPS = {
   // the browser sends such a request again by itself
   'connection broken': 2,
   late: 4,
+  hangs: 1,
+  'answer hangs': 1,
+  // it reaches the server when the app has given it up
+  'arrives too late': 2,
 };
+
+/** Milliseconds after which a single request that hangs is broken off, so that a run doesn't wait out the time limits. */
+const HANG_TIME = 3000;
+
+/** While a user edits with network. Nothing is refused then: the story doesn't know of second thoughts. */
+const WHILE_EDITING = { none: 40, refused: 0, hangs: 4, 'answer hangs': 4, 'arrives too late': 8 };
+const WHILE_SWALLOWING = { hangs: 1, 'answer hangs': 1, 'arrives too late': 1 };
+
+/** Only a mark makes that harmless. A queued request is left out, for a newer version with another mark may take its place. */
+const mayArriveLate = (path: string, body: Buffer) =>
+  !/sync|save|create_force|upload/.test(path) && body.includes('request_mark');
 
 /** Few requests go to these, and a short run must see what they are weakest against. */
 const SOONER: Record<string, Partial<typeof MISHAPS>> = {
@@ -41,12 +56,19 @@ export class Road {
   dice?: Dice;
   /** Awaited for each request of a replay, before the server gets it and before the browser gets the answer. */
   onTheWay?: () => Promise<void>;
+  isEditing = false;
   readonly passages: Passage[] = [];
   readonly mishaps: Record<string, number> = {};
 
+  #line: 'alive' | 'swallows' | 'resets' = 'alive';
+  #revived = Promise.withResolvers<void>();
+  readonly #underWay = new Set<Promise<unknown>>();
   readonly #serverPort: number;
   readonly #http = createServer((asked, answer) => {
-    this.#pass(asked, answer).catch(() => answer.destroy());
+    const passing = this.#pass(asked, answer)
+      .catch(() => answer.destroy())
+      .finally(() => this.#underWay.delete(passing));
+    this.#underWay.add(passing);
   });
 
   constructor(serverPort: number) {
@@ -64,12 +86,30 @@ export class Road {
     this.#http.closeAllConnections();
   }
 
+  /** A dead line takes every request, while the device says that it is online. */
+  set line(line: 'alive' | 'swallows' | 'resets') {
+    this.#line = line;
+    this.#revived.resolve();
+    this.#revived = Promise.withResolvers();
+  }
+
+  /** Over when what is on the road now has arrived or is lost. */
+  async emptied(): Promise<void> {
+    await Promise.all(this.#underWay);
+  }
+
   async #pass(asked: IncomingMessage, answer: ServerResponse): Promise<void> {
     const { method, url: path = '', headers } = asked;
     let body = await buffer(asked);
     const isReplayed = REPLAYED.test(`${method} ${path}`);
-    const odds = { ...MISHAPS, ...SOONER[path] };
-    const mishap = (isReplayed && this.dice?.weighed(odds)) || 'none';
+    if (this.#line === 'resets') return void answer.destroy();
+    const isSwallowed = this.#line === 'swallows';
+    const odds = { ...MISHAPS, ...SOONER[path], ...(this.isEditing && WHILE_EDITING) };
+    let mishap: Passage['mishap'] = (isReplayed && this.dice?.weighed(odds)) || 'none';
+    if (isSwallowed) mishap = (isReplayed && this.dice?.weighed(WHILE_SWALLOWING)) || 'hangs';
+    if (mishap === 'arrives too late' && !mayArriveLate(path, body)) mishap = 'hangs';
+    const givenUp = new Promise((resolve) => answer.once('close', resolve));
+    const over = isSwallowed ? this.#revived.promise : undefined;
     if (isReplayed) {
       this.mishaps[mishap] = (this.mishaps[mishap] ?? 0) + 1;
       await this.onTheWay?.();
@@ -77,6 +117,12 @@ export class Road {
     const own = { 'access-control-allow-origin': '*', 'content-type': 'application/json' };
     const breakOff = () =>
       answer.writeHead(200, { ...own, 'content-length': 99 }).write('{', () => answer.destroy());
+    const hang = async () => {
+      await Promise.race([givenUp, over ?? sleep(HANG_TIME)]);
+      breakOff();
+    };
+    if (mishap === 'hangs') return hang();
+    if (mishap === 'arrives too late') await hang().then(() => sleep(this.dice?.below(1500)));
     if (mishap === 'lost on the way') return void breakOff();
     if (mishap === 'gateway without server') return void answer.writeHead(502, own).end();
 
@@ -117,6 +163,8 @@ export class Road {
       }
       await this.onTheWay?.();
     }
+    if (mishap === 'arrives too late') return;
+    if (mishap === 'answer hangs') return hang();
     if (mishap === 'answer lost') return void breakOff();
     if (mishap === 'connection broken') return void answer.destroy();
     if (mishap === 'late') await sleep(400);

@@ -39,16 +39,20 @@ interface Client extends ClientState<Attachment> {
 
 const ESTIMATORS = [1, 2, 3];
 
-/** What one user does without network, and what must have become of it in the end. All his texts bear his `tag`. */
+/** What one user does, and what must have become of it in the end. All his texts bear his `tag`. */
 export class Story {
   readonly username: string;
   readonly tag: string;
   /** How many of his edits no server will ever take. */
   hopeless = 0;
 
+  /** The changes of each record, in their order. One that is `replaceable` may give way to a later one while it waits. */
+  readonly changes: Record<string, { stamp: string; replaceable: boolean }[]> = {};
+
   readonly #dice: Dice;
   readonly #clients: Client[] = [];
   #count = 0;
+  #isOnline = false;
 
   constructor(username: string, dice: Dice) {
     this.username = username;
@@ -83,11 +87,25 @@ export class Story {
     }));
   }
 
-  next(): Edit {
+  /** With network it leaves out what the screens do in another way then: the files of forms, hiding, drawing, refusals. */
+  next(isOnline = false): Edit {
+    this.#isOnline = isOnline;
     for (;;) {
       const edit = this.#try();
-      if (edit) return structuredClone(edit);
+      if (edit) return structuredClone({ ...edit, stamp: this.#stamp(edit) });
     }
+  }
+
+  #stamp(edit: Edit): string | undefined {
+    const record =
+      (edit.do === 'renameClient' && `client ${edit.client}`) ||
+      ((edit.do === 'changeLead' || edit.do === 'assignLead') && `lead ${edit.lead}`) ||
+      (edit.do === 'saveEstimate' && `estimate ${edit.estimate}`);
+    if (!record) return undefined;
+    const stamp = `${this.tag} ${record} #${this.#count}`;
+    const replaceable = edit.do === 'changeLead' || edit.do === 'saveEstimate';
+    (this.changes[`${this.tag} ${record}`] ??= []).push({ stamp, replaceable });
+    return stamp;
   }
 
   #try(): Edit | undefined {
@@ -108,6 +126,7 @@ export class Story {
     const kind = dice.weighed({
       ...{ addClient: 3, renameClient: 1, addContact: 2, addLead: 3, changeLead: 5, assignLead: 2 },
       ...{ addTask: 4, saveEstimate: 5, sign: 2, confirm: 2, attach: 4, drawOn: 4, hopeless: 1 },
+      ...(this.#isOnline && { renameClient: 6, assignLead: 12, drawOn: 0, hopeless: 0 }),
     });
     switch (kind) {
       case 'addClient': {
@@ -137,7 +156,8 @@ export class Story {
         return { do: kind, ...project, text: (lead.text = text), estimator };
       }
       case 'assignLead':
-        return { do: kind, ...project, estimator: (lead.estimator = dice.of(ESTIMATORS)) };
+        lead.estimator = dice.of(ESTIMATORS);
+        return { do: kind, ...project, estimator: lead.estimator, isPlainPost: dice.percent(40) };
       case 'addTask':
         lead.tasks.push(text);
         return { do: kind, ...project, text, end: '10:00', isHeldCall: dice.percent(50) };
@@ -197,6 +217,7 @@ export class Story {
   }
 
   #files(): Attachment[] {
+    if (this.#isOnline) return [];
     return Array.from({ length: this.#dice.of([0, 0, 1, 2]) }, () => this.#file());
   }
 
@@ -206,6 +227,7 @@ export class Story {
     const [name, start] = this.#dice.percent(60)
       ? ['image.png', '\x89PNG\r\n\x1a\n']
       : ['plan.pdf', '%PDF-1.4\n'];
-    return { uuid, name, content: `${start}\xff\0file(${uuid})`, isShown: this.#dice.percent(65) };
+    const isShown = this.#isOnline || this.#dice.percent(65);
+    return { uuid, name, content: `${start}\xff\0file(${uuid})`, isShown };
   }
 }

@@ -15,7 +15,10 @@ export async function reloadIfReachable(): Promise<boolean> {
 
 /** For a tab that must not be used any more: it shows only this text until it can be loaded anew. */
 export async function reloadWhenReachable(text: string): Promise<void> {
-  const note = Object.assign(document.createElement('p'), { className: 'top-note', role: 'status' });
+  const note = Object.assign(document.createElement('p'), {
+    className: 'top-note',
+    role: 'status',
+  });
   document.body.replaceChildren(note);
   while (!(await reloadIfReachable())) {
     note.textContent = text;

@@ -1,5 +1,6 @@
 import {
   HttpClient,
+  HttpContext,
   HttpErrorResponse,
   HttpEvent,
   HttpHandlerFn,
@@ -20,7 +21,7 @@ import {
 import { CoreService } from '../core/core.service';
 import { DataStoreService } from '../core/data-store.service';
 import { HttpService, Reply } from '../core/http.service';
-import { GivenUp } from '../core/time-limit.interceptor';
+import { GivenUp, IS_REPLAY } from '../core/time-limit.interceptor';
 import { DeviceRegistrationService } from './device-registration.service';
 import { isExpired, readClaims } from './token';
 
@@ -29,6 +30,7 @@ const REFRESH_PATH = '/token/refresh';
 const AUTH_PATH = '/auth';
 /** Milliseconds after which a sign-in gives up: nobody may stand before a button that turns for ever. */
 export const LONGEST_WAIT = 60_000;
+const REFRESH_LIMIT = 30_000;
 const RETRIES = 2;
 const RETRY_DELAY = 1000;
 
@@ -141,9 +143,11 @@ export class AuthRefreshInterceptor {
     if (session !== this.session) throw new Error('Signed out');
 
     const url = this.http.url + REFRESH_PATH;
+    // a replay may hang behind it, so a new try ends it too
+    const context = new HttpContext().set(IS_REPLAY, true);
     const reply = await firstValueFrom(
       this.client
-        .get<Reply<{ Token?: string }>>(url, { headers })
+        .get<Reply<{ Token?: string }>>(url, { headers, context, timeout: REFRESH_LIMIT })
         .pipe(takeUntil(this.core.on('logout'))),
     );
     const token = reply.data?.Token || (reply.status ? old : '');

@@ -99,6 +99,7 @@ export class ConfigService extends ConfigurationLookups {
   private loading?: Promise<boolean>;
   /** The server's configuration has come since the app or the session started. */
   private isFresh = false;
+  private isLoadingUsers = false;
   private readonly restored: Promise<void>;
 
   constructor() {
@@ -173,13 +174,14 @@ export class ConfigService extends ConfigurationLookups {
 
   /** Asks again after a failure, each time after twice the pause. */
   private async loadUsers(pause = RETRY_DELAY): Promise<void> {
-    await this.users.loadUsers();
+    this.isLoadingUsers = true;
+    await this.users.loadUsers().finally(() => (this.isLoadingUsers = false));
     const again = () => this.loadMissingUsers(Math.min(2 * pause, LONGEST_RETRY_DELAY));
     if (!this.core.completed('usersLoaded')) this.core.afterWhile('allUsers', again, pause);
   }
 
   private loadMissingUsers(pause?: number): void {
-    const canAsk = this.isOnline() && this.http.header('authorization');
+    const canAsk = !this.isLoadingUsers && this.isOnline() && this.http.header('authorization');
     if (canAsk && !this.core.completed('usersLoaded')) void this.loadUsers(pause);
   }
 

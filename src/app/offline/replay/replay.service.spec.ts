@@ -72,6 +72,7 @@ describe('the replay', () => {
     answer({});
     device.start();
     await device.replay.sync();
+    const request_mark = expect.any(String);
     expect(server.log.slice(2)).toEqual([
       [
         'ann',
@@ -82,9 +83,10 @@ describe('the replay', () => {
           tmp_lead_id: L,
           tmpEstId: E,
           estimate_pdf_files: ['uploads/b'],
+          request_mark,
         },
       ],
-      ['ann', '/estimates/confirm', { data: 'signed', lead_id: 20001, is_email: 0 }],
+      ['ann', '/estimates/confirm', { data: 'signed', lead_id: 20001, is_email: 0, request_mark }],
     ]);
     const left = ['requests', 'estimatesConfirmed', `estimate_${E}`, `nextToSync_${E}`];
     expect([left.filter(stored), stored('estimate_ids')]).toEqual([[], [5]]);

@@ -54,10 +54,10 @@ export class RequestSenderService {
         });
         break;
       case 'estimatesConfirmed':
-        await this.courier.post(owner, path, body);
+        await this.courier.post(owner, path, { ...body, [MARK]: mark });
         break;
       case 'wo_update_status_payload_holds':
-        return this.syncStatus(entry, body);
+        return this.syncStatus(entry, { ...body, [MARK]: mark });
     }
     await this.work.removeSent(entry);
   }
@@ -97,7 +97,9 @@ export class RequestSenderService {
       isCreation &&
       (await this.serverIds.isSentOtherwise(owner, names[0], digest(JSON.stringify(body))));
 
-    const made = (await this.courier.post<Reply<Payload | undefined>>(owner, path, body)).data;
+    // a try that arrives late must not undo a later save; a creation is known by its temporary id
+    const sent = isCreation ? body : { ...body, [MARK]: entry.note.mark };
+    const made = (await this.courier.post<Reply<Payload | undefined>>(owner, path, sent)).data;
     if (!made && (names.length || files.length)) throw new Refused();
     await this.serverIds.learn(owner, names, made ?? {});
     if (isChanged) await this.sendLaterChanges(owner, path, body, made!);

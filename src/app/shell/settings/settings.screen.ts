@@ -17,7 +17,7 @@ import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { environment } from '../../core/environment';
-import { isNative, PLATFORM } from '../../core/platform/platform';
+import { PLATFORM } from '../../core/platform/platform';
 import { reloadIfReachable } from '../../core/reload';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';

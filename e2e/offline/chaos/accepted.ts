@@ -1,0 +1,27 @@
+import type { Passage } from './road.ts';
+
+interface Change {
+  stamp?: string;
+  request_mark?: string;
+}
+
+/** The stamps of the changes that the server has carried out, in its order. A repeated mark does nothing. */
+export function acceptedChanges(passages: Passage[]): string[] {
+  const marks = new Set<string>();
+  return passages
+    .filter(({ body }) => body.includes('"stamp"'))
+    .flatMap(acceptedIn)
+    .filter(({ request_mark: mark }) => !mark || (!marks.has(mark) && marks.add(mark)))
+    .flatMap(({ stamp }) => stamp ?? []);
+}
+
+function acceptedIn({ path, body, reply }: Passage): Change[] {
+  const { status, data } = JSON.parse(reply);
+  if (!status || status === 'error') return [];
+  if (path !== '/app/sync') return [JSON.parse(body)];
+  const requests: { id: number; obj: Change }[] = JSON.parse(body).requests;
+  return requests
+    .filter(({ id }) => !(id in data.not_accepted))
+    .map(({ obj }) => obj)
+    .reverse();
+}

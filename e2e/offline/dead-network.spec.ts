@@ -1,0 +1,117 @@
+/** The device says that it is online, and the company's server can't be reached. The page's clock is hurried on. */
+import type { Page, Request } from '@playwright/test';
+import type { OfflineBench } from '../../src/bench/offline-edit.model.ts';
+import { expect, expectSignedIn, signIn, test } from '../fixtures.ts';
+
+declare const bench: OfflineBench;
+
+const SERVER = /:3000\/app\//;
+const swallow = () => undefined;
+
+test.beforeEach(async ({ page, context }) => {
+  await context.clock.install();
+  await signIn(page, 'olivia.hart');
+  await page.goto('/bench/offline');
+  await page.waitForLoadState('networkidle');
+  await page.clock.runFor(4000); // what an idle app fetches ahead
+  await page.waitForLoadState('networkidle');
+});
+
+const addTask = (page: Page, text: string) =>
+  page.evaluate((text) => {
+    const task = { client: 10001, lead: 20001, text, end: '10:00', isHeldCall: true };
+    void bench.play({ do: 'addTask', ...task }).catch(() => undefined);
+  }, text);
+
+/** Lets time pass in steps, so that what a timer sends can leave in between. */
+async function pass(page: Page, seconds: number): Promise<void> {
+  for (let second = 0; second < seconds; second++) await page.clock.runFor(1000);
+}
+
+const isAborted = (request: Request) => expect.poll(() => request.failure()).not.toBeNull();
+
+test('a change that hangs is aborted, waits, and goes under its mark when the server is back', async ({
+  page,
+  context,
+}) => {
+  await context.route(SERVER, swallow);
+  const asked = page.waitForRequest('**/create_task');
+  await addTask(page, 'Fell the ash');
+  const first = await asked;
+  await pass(page, 14);
+  await isAborted(first);
+  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(page.locator('#usWaiting')).toHaveText('Waiting to be sent 1');
+
+  await page.locator('#usMenu').click();
+  await page.locator('#usLogout').click();
+  await expect(page.getByText('Some of your work has not been sent yet.')).toBeVisible();
+  await page.getByRole('button', { name: 'No', exact: true }).click();
+
+  await context.unroute(SERVER);
+  const again = page.waitForRequest('**/create_task');
+  await pass(page, 16);
+  expect((await again).postDataJSON()).toEqual(first.postDataJSON());
+  expect(first.postDataJSON().request_mark).toBeTruthy();
+  await expect(page.locator('#usWaiting')).toBeHidden();
+  await expect(page.getByText('No internet connection')).toBeHidden();
+});
+
+test('another tab leaves a first try alone, takes it over, and has its own ended by "Try again"', async ({
+  page,
+  context,
+}) => {
+  const [second, third] = [await context.newPage(), await context.newPage()];
+  await second.goto('/profile');
+  await expectSignedIn(second);
+  const tries: Request[] = [];
+  await context.route('**/create_task', (route) => {
+    if (tries.push(route.request()) > 2) void route.continue();
+  });
+  await addTask(page, 'Fell the ash');
+  await expect.poll(() => tries.length).toBe(1);
+  await pass(page, 5);
+  expect(tries).toHaveLength(1);
+
+  await page.close();
+  await expect.poll(() => pass(second, 1).then(() => tries.length), { intervals: [50] }).toBe(2);
+  await third.goto('/profile');
+  await third.locator('#usWaiting').click();
+  await third.getByRole('button', { name: 'Try again' }).click();
+  await expect(third.locator('#usWaiting')).toBeHidden();
+  expect(new Set(tries.map((request) => request.postData())).size).toBe(1);
+});
+
+for (const path of ['/token/refresh', '/configurations', '/allUsers']) {
+  test(`${path} is asked for again after it has hung`, async ({ page, context, company }) => {
+    const tries: Request[] = [];
+    await context.route(`**/app${path}*`, (route) => {
+      if (tries.push(route.request()) > 1) void route.continue();
+    });
+    if (path === '/token/refresh') await company.expireTokens();
+    await page.reload();
+    await expect.poll(() => tries.length).toBe(1);
+    await page.clock.runFor(9000);
+    await expect
+      .poll(() => pass(page, 2).then(() => tries.length), { intervals: [50], timeout: 15_000 })
+      .toBeGreaterThan(1);
+    await isAborted(tries[0]!);
+    expect((await tries[1]!.response())?.status()).toBe(200);
+  });
+}
+
+test('a browser reloads itself only when the page can be fetched', async ({ page, context }) => {
+  const comeBackLater = () =>
+    page.evaluate(() => {
+      localStorage.setItem('lastTimeUsed', '1');
+      document.dispatchEvent(new Event('visibilitychange'));
+    });
+  await context.route('**/*', (route) => route.abort());
+  const failed = page.waitForEvent('requestfailed', (request) => request.url() === page.url());
+  await comeBackLater();
+  expect((await failed).isNavigationRequest()).toBe(false);
+  await expectSignedIn(page);
+
+  await context.unrouteAll();
+  await Promise.all([page.waitForEvent('load'), comeBackLater()]);
+});
