@@ -136,6 +136,14 @@ describe('ClientService', () => {
       expect(project.workorder).toMatchObject({ leadId: lead.id, estimate: project.estimate });
     });
 
+    it('is there when the server gives no answer', async () => {
+      await fetched();
+      const { clients, answer } = start();
+      const copy = clients.fetch(client.id);
+      await answer(`/clients/details/${client.id}`, {}, 504);
+      expect((await copy)?._id).toBe(client.id);
+    });
+
     it('leaves the device with his user', async () => {
       await fetched();
       TestBed.inject(CoreService).emit('logout');
