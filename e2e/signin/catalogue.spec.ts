@@ -38,11 +38,8 @@ test('the catalogue stays on the device while the server is away, until the user
 
   await company.stop();
   try {
-    const failed = page.waitForEvent('requestfailed', (request) =>
-      request.url().endsWith('/allCategoriesWithItems'),
-    );
     await page.reload();
-    await failed;
+    await expect(page.getByText('No internet connection')).toBeVisible();
   } finally {
     await company.restart();
   }

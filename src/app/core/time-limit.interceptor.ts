@@ -50,7 +50,9 @@ export class GivenUp extends HttpErrorResponse {
     url: string,
     readonly reason: 'time limit' | 'offline' | 'new try',
   ) {
-    super({ url, status: 0, statusText: reason });
+    // as `fetch` reports it
+    const error = new DOMException(reason, reason === 'time limit' ? 'TimeoutError' : 'AbortError');
+    super({ url, status: 0, statusText: reason, error });
   }
 }
 
