@@ -59,3 +59,38 @@ test('a lead made in flight mode outlasts its tab, and a refusal is shown until 
   await expect(sheet).toBeHidden();
   await expect(tab.locator('#usWaiting')).toBeHidden();
 });
+
+test('a full browser says so, and still sends the client who waits', async ({ page, context }) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto('/bench/offline');
+  await expect(page.locator('app-alert-wrapper')).toBeAttached(); // it loads in idle time
+  await context.setOffline(true);
+  await expect(page.getByText('No internet connection')).toBeVisible();
+  const create = async (name: string) => {
+    await page.getByLabel('Client').fill(name);
+    await page.getByLabel('What is to be done').fill('Fell the ash');
+    await page.getByRole('button', { name: 'Create lead' }).click();
+  };
+  await create('Priya Raman');
+  await expect(page.locator('#usWaiting')).toHaveText('Waiting to be sent 1');
+
+  // What a form keeps doesn't give way.
+  await page.evaluate(() => {
+    for (let size = 2 ** 23, text = ''; size >= 1; size /= 2) {
+      try {
+        localStorage.setItem('quorvin_local_form_long', text + 'x'.repeat(size));
+        text += 'x'.repeat(size);
+      } catch {
+        // A smaller piece may fit.
+      }
+    }
+  });
+  await create('Sam Okafor');
+  await expect(page.getByText('This device is full.')).toBeVisible();
+
+  const made = page.waitForRequest('**/clients/create');
+  await context.setOffline(false);
+  expect((await made).postDataJSON()).toMatchObject({ new_client_name: 'Priya Raman' });
+  await expect(page.getByText('All delayed requests have been saved.')).toBeVisible();
+  await expect(page.locator('#usWaiting')).toBeHidden();
+});

@@ -127,6 +127,10 @@ export class DataStoreService {
     return settle(this.database.remove([PREFIX + key]), done, failed);
   }
 
+  removeMany(keys: string[]): Promise<boolean> {
+    return settle(this.database.remove(keys.map((key) => PREFIX + key)));
+  }
+
   /** `isGone` gets whole keys, with their prefix; in a browser also those of the web view storage's other owners. */
   removeWhere(isGone: (key: string) => boolean, beside?: string): Promise<boolean> {
     const keys = this.database.keys(beside && PREFIX + beside);

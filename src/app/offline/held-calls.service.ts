@@ -9,6 +9,7 @@ import { coversClientChange, snapshot } from './offline-request';
 import { currentOwner } from './own-records';
 import { awaitedBy } from './replay/order';
 import { MARK } from './replay/outcome';
+import { notKeptText } from './stored-work';
 import { withServerIds } from './temporary-ids';
 import type { HeldCall, Noted } from './waiting-work';
 import { WaitingWorkService } from './waiting-work.service';
@@ -133,7 +134,7 @@ export class HeldCallsService {
 
   private tellNotKept(error: unknown): void {
     console.error('Error while holding a call: ', error);
-    this.alert.error(this.translate.instant('a.somethingWrong'));
+    this.alert.error(this.translate.instant(notKeptText(error)));
   }
 }
 

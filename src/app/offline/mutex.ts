@@ -29,12 +29,13 @@ async function seeLastTurn(key: string): Promise<() => void> {
   const number = await takeNumber(key).catch(() => 0);
   if (!number) return () => undefined; // no database: there is nothing to wait for
   const limit = Date.now() + SIGHT_LIMIT;
-  while (number > 1 && localStorage.getItem(key) !== String(number - 1) && Date.now() < limit) {
+  while (number > 1 && Number(localStorage.getItem(key)) !== number - 1 && Date.now() < limit) {
     await nextWriting();
   }
   return () => {
     try {
-      localStorage.setItem(key, String(number));
+      // With a fixed length it still fits when the storage is full.
+      localStorage.setItem(key, String(number).padStart(12, '0'));
     } catch (error) {
       console.error(error); // storage full: the next turn waits as long as it may
     }

@@ -7,6 +7,7 @@ import { NextToSyncService } from './next-to-sync.service';
 import { OfflineCrudService } from './offline-crud.service';
 import { emptyStep, OfflineQueue } from './offline-request';
 import { Answer, Device, Server, stored } from './offline.testing';
+import { WaitingWorkService } from './waiting-work.service';
 
 @Service()
 class ClientsService extends OfflineCrudService {
@@ -59,14 +60,15 @@ describe('OfflineCrudService', () => {
       ]);
 
       const left: string[][] = [];
-      server.answer = () => {
-        left.push(held());
+      server.answer = async () => {
+        const posts = await TestBed.inject(WaitingWorkService).read('post_requests');
+        left.push(posts.map(({ item }) => item.url));
         return { status: true };
       };
       online(true);
       await vi.waitFor(() => expect(sent()).toEqual(['/a', '/b', '/c', '/d']));
-      expect(left).toEqual([['/a', '/b', '/c'], ['/b', '/c'], ['/c'], []]);
       await vi.waitFor(() => expect(stored('get_requests')).toBeNull());
+      expect(left).toEqual([['/a', '/b', '/c'], ['/b', '/c'], ['/c'], []]);
       expect(heard).not.toHaveBeenCalled();
     });
 
@@ -217,7 +219,7 @@ describe('OfflineCrudService', () => {
       await vi.waitFor(() => expect(held()).toEqual(['/a']));
       fillStorage('post_requests');
       events.post('/b', {});
-      await vi.waitFor(() => expect(device.told).toEqual(['a.somethingWrong']));
+      await vi.waitFor(() => expect(device.told).toEqual(['x.deviceFull']));
       expect(held()).toEqual(['/a']);
     });
   });
@@ -395,7 +397,7 @@ describe('OfflineCrudService', () => {
       expect(await save(10002)).toBe(false);
       signOut();
       expect(await save(10002)).toBe(false);
-      expect(device.told).toEqual(['a.somethingWrong', 'a.somethingWrong']);
+      expect(device.told).toEqual(['x.deviceFull', 'a.somethingWrong']);
       expect(queued()).toHaveLength(1);
     });
   });

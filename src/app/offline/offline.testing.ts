@@ -88,6 +88,7 @@ export class Device {
   /** The alerts. */
   told: string[] = [];
   readonly files = new Map<string, Blob>();
+  private starts = 0;
   private readonly isOnline = signal(true);
   private readonly isOnline$ = new BehaviorSubject(true);
 
@@ -102,6 +103,9 @@ export class Device {
   }
 
   start(): void {
+    // A replay of the app that has ended must not go on beside the new one.
+    const start = ++this.starts;
+    const isOnline = () => this.isOnline() && start === this.starts;
     const tell = (alert: string | { text: string }) =>
       void this.told.push(typeof alert === 'string' ? alert : alert.text);
     const files: DeviceFilesAbility = {
@@ -111,7 +115,7 @@ export class Device {
       removeFolder: async (folder) =>
         this.files.forEach((_, path) => path.startsWith(`${folder}/`) && this.files.delete(path)),
     };
-    const [isOnline, isOnline$, nothing] = [this.isOnline, this.isOnline$, () => undefined];
+    const [isOnline$, nothing] = [this.isOnline$, () => undefined];
     TestBed.resetTestingModule().configureTestingModule({
       providers: [
         provideHttpClient(withInterceptors([timeLimitInterceptor])),
@@ -143,6 +147,11 @@ export class Device {
     this.isOnline$.next(value);
     TestBed.inject(CoreService).emit('online', value);
     await this.replay.sync(); // the same one: it hasn't begun yet
+  }
+
+  /** Nothing more is sent, and nobody hears of that: as when the app has been killed. */
+  cutOff(): void {
+    this.isOnline.set(false);
   }
 
   signIn(user: string, company = 'oak'): void {

@@ -26,6 +26,7 @@ import {
 import { currentOwner } from './own-records';
 import { changeBetween } from './replay/later-changes';
 import { isChange, isFollowed } from './replay/order';
+import { notKeptText } from './stored-work';
 import { Call, namesIn } from './temporary-ids';
 import { Draft, Noted, revised } from './waiting-work';
 import { WaitingWorkService } from './waiting-work.service';
@@ -58,7 +59,7 @@ export class RequestQueueService {
       await this.add(path, method, snapshot(payload));
     } catch (error) {
       console.error('Error while storeRequest: ', error);
-      this.alert.error(this.translate.instant('a.somethingWrong'));
+      this.alert.error(this.translate.instant(notKeptText(error)));
       return false;
     }
     this.alert.destroy();

@@ -1,4 +1,5 @@
 import type { DataStoreService } from '../core/data-store.service';
+import { isStorageFull } from '../core/storage-full';
 
 // Work that can't be read must not be taken for none, and what wasn't kept not for kept: both fail.
 
@@ -20,6 +21,14 @@ export async function writeStored(
   key: string,
   value: unknown,
 ): Promise<void> {
-  const isKept = await (value ? store.setJson(key, value) : store.remove(key));
-  if (!isKept) throw new Error(`"${key}" could not be stored`);
+  let failure: unknown = new Error(`"${key}" could not be stored`);
+  const failed = (error: unknown) => (failure = error ?? failure);
+  const isKept = await (value
+    ? store.setJson(key, value, undefined, failed)
+    : store.remove(key, undefined, failed));
+  if (!isKept) throw failure;
 }
+
+/** The key of the text that tells the user why their work wasn't kept. */
+export const notKeptText = (error: unknown) =>
+  isStorageFull(error) ? 'x.deviceFull' : 'a.somethingWrong';

@@ -4,19 +4,22 @@ import { CoreService } from '../core/core.service';
 import { DataStoreService } from '../core/data-store.service';
 import { HttpService } from '../core/http.service';
 import { isRecord } from '../core/records';
-import { digest } from './digest';
 import { FirstTries } from './first-tries';
+import { clearAfterSync } from './holds';
 import { createMutex } from './mutex';
-import { gmt, OfflineQueue, pathOf, Payload } from './offline-request';
+import { matchNotes, Notes, notesOf } from './notes';
+import { gmt, OfflineQueue, OfflineRequest, pathOf, Payload } from './offline-request';
 import { currentOwner } from './own-records';
+import { Receipt, ReceiptBook, sentMarks, withReceipts } from './receipts';
 import { hasToWait } from './replay/order';
 import { readStored, writeStored } from './stored-work';
 import { withServerIds } from './temporary-ids';
-import { IDS_LIST, LAST_PLACE_KEY, notesKey, WORK_LISTS } from './waiting-lists';
+import { IDS_LIST, LAST_PLACE_KEY, notesKey, RESERVE_KEY, WORK_LISTS } from './waiting-lists';
 import type {
   Draft,
   Entry,
   Items,
+  KnownId,
   Note,
   Noted,
   StatusChangeHold,
@@ -31,10 +34,8 @@ type Change<T> = (
   readAll: () => Promise<Waiting>,
 ) => Draft<T>[] | Promise<Draft<T>[]>;
 
-/** The notes of one version of a list, each with the digest of its entry. */
-type Notes = (Note & { of: string })[];
-
-const digestOf = (item: unknown) => digest(JSON.stringify(item));
+/** Characters that `RESERVE_KEY` takes up: enough for the receipts of some twenty new clients. */
+const RESERVE = 8000;
 
 /**
  * The only reader and writer of the lists of waiting work. Whoever asks sees and changes the entries of one user, one
@@ -46,14 +47,17 @@ export class WaitingWorkService {
   private readonly http = inject(HttpService);
   private readonly store = inject(DataStoreService);
   private readonly turn = createMutex();
+  private readonly book = new ReceiptBook(this.store);
 
   /** A try begins in the edit that stores its entry, and ends after the one that removes it. */
   readonly firstTries = new FirstTries();
   /** After each edit in this tab; true when it has brought something new to send. */
   readonly changed$ = new Subject<boolean>();
+  /** The receipts that this tab has stored. They are no edits. */
+  readonly receipts$ = new Subject<Receipt[]>();
 
   read<L extends List>(list: L, owner = currentOwner(this.http)): Promise<Noted<Items[L]>[]> {
-    return this.inTurn(() => this.own(list, owner));
+    return this.inTurn(async () => this.own(list, owner, await this.book.read()));
   }
 
   readAll(owner = currentOwner(this.http)): Promise<Waiting> {
@@ -84,12 +88,17 @@ export class WaitingWorkService {
     owner = currentOwner(this.http),
   ): Promise<boolean> {
     const drafts = await this.inTurn(async () => {
-      const all = await this.load(list, owner);
-      const own = all.filter(({ note }) => note.owner === owner);
-      const others = all.filter(({ note }) => note.owner !== owner);
+      const marks = sentMarks(await this.book.read());
+      const all = await this.load(list, owner, marks);
+      const unsent = all.filter(({ note }) => !marks.has(note.mark));
+      const own = unsent.filter(({ note }) => note.owner === owner);
+      const others = unsent.filter(({ note }) => note.owner !== owner);
       const changed = await change(own, others, () => this.all(owner));
       if (changed === own) return null;
-      await this.save(list, all, [...(await this.noted(changed, owner)), ...others]);
+      if (changed.length > own.length) await this.keepReserve();
+      // What has been sent leaves the list only in `settle`, together with its holds.
+      const sent = all.filter(({ note }) => marks.has(note.mark));
+      await this.save(list, all, [...(await this.noted(changed, owner)), ...others, ...sent]);
       return changed;
     });
     if (drafts) this.changed$.next(list !== IDS_LIST && drafts.some(({ note }) => !note?.mark));
@@ -111,6 +120,29 @@ export class WaitingWorkService {
     return this.remove(list, ({ note }) => note.mark === mark, owner);
   }
 
+  /**
+   * Notes a replay's progress, at a cost that doesn't grow with the lists. From then on nobody gets to see an entry that
+   * was sent, and the ids are known. An entry that was changed on the way has another mark, and so stays.
+   * Only the running replay may call this and `settle`: its lock is what guards the receipts.
+   */
+  async addReceipts(receipts: Receipt[], owner: string): Promise<void> {
+    if (!receipts.length) return;
+    await this.book.add(receipts).catch(() =>
+      this.inTurn(async () => {
+        // A full device makes room by letting go of what it has sent. At worst the lists are written at once.
+        await this.applyReceipts(owner).catch(console.error);
+        await this.store.remove(RESERVE_KEY);
+        await this.book.add(receipts).catch(() => this.applyReceipts(owner, receipts));
+      }),
+    );
+    this.receipts$.next(receipts);
+  }
+
+  /** Brings the stored lists into line with the receipts. */
+  settle(owner: string): Promise<void> {
+    return this.inTurn(() => this.applyReceipts(owner));
+  }
+
   /** Adds to an entry's note, whatever its version is by now; `by` "mark": only while it is the same. */
   async addNote(entry: Entry, more: Partial<Note>, by: 'at' | 'mark' = 'at'): Promise<void> {
     const add: Change<Items[WorkList]> = (own) =>
@@ -125,19 +157,47 @@ export class WaitingWorkService {
     return this.turn('waiting_work', job);
   }
 
+  /** The receipts go last, so this may be interrupted anywhere. The ids come after the removals, which make room. */
+  private async applyReceipts(owner: string, more: Receipt[] = []): Promise<void> {
+    const receipts = [...(await this.book.read()), ...more];
+    const marks = sentMarks(receipts);
+    for (const list of new Set(receipts.flatMap((it) => ('list' in it ? it.list : [])))) {
+      const all = await this.load(list, owner, marks);
+      const left = all.filter(({ note }) => !marks.has(note.mark));
+      if (left.length === all.length) continue;
+      if (list === 'requests') {
+        const items = (some: typeof all) => some.map(({ item }) => item as OfflineRequest);
+        const sent = all.filter(({ note }) => marks.has(note.mark));
+        await clearAfterSync(this.store, items(sent), items(left));
+      }
+      await this.save(list, all, left);
+    }
+    if (receipts.some((receipt) => 'known' in receipt)) {
+      const known = await this.load(IDS_LIST, owner, marks);
+      await this.save(IDS_LIST, known, withReceipts(known, receipts));
+    }
+    await this.book.clear();
+  }
+
+  private async keepReserve(): Promise<void> {
+    if (await this.store.get(RESERVE_KEY)) return;
+    await this.store.set(RESERVE_KEY, '0'.repeat(RESERVE));
+  }
+
   private async all(owner: string): Promise<Waiting> {
+    const receipts = await this.book.read();
     const entries: Entry[] = [];
     for (const list of WORK_LISTS) {
-      for (const noted of await this.own(list, owner)) {
+      for (const noted of await this.own(list, owner, receipts)) {
         const entry = { ...noted, list } as Entry;
         const [path, body] = await this.callOf(entry);
         entries.push({ ...entry, path, body: isRecord(body) ? body : {} });
       }
     }
-    const known = await this.own(IDS_LIST, owner);
-    const ids = Object.fromEntries(known.map(({ item }) => [item.name, item.id]));
-    if (!entries.some(({ note }) => note.isTried)) return { entries, ids };
-    return { entries, ids, firstTries: await this.firstTries.marks() };
+    const known = (await this.own(IDS_LIST, owner, receipts)).map(({ item }) => item);
+    const ids = Object.fromEntries(known.map(({ name, id }) => [name, id]));
+    if (!entries.some(({ note }) => note.isTried)) return { entries, ids, known };
+    return { entries, ids, known, firstTries: await this.firstTries.marks() };
   }
 
   private async callOf({ list, item, note }: Entry): Promise<[string, unknown]> {
@@ -158,22 +218,32 @@ export class WaitingWorkService {
     }
   }
 
-  private async own<L extends List>(list: L, owner: string): Promise<Noted<Items[L]>[]> {
+  private async own<L extends List>(
+    list: L,
+    owner: string,
+    receipts: Receipt[],
+  ): Promise<Noted<Items[L]>[]> {
     if (!owner) return [];
-    return (await this.load(list, owner)).filter(({ note }) => note.owner === owner);
+    const marks = sentMarks(receipts);
+    const stored = await this.load(list, owner, marks);
+    const all = list === IDS_LIST ? withReceipts(stored as Noted<KnownId>[], receipts) : stored;
+    return (all as typeof stored).filter(
+      ({ note }) => note.owner === owner && !marks.has(note.mark),
+    );
   }
 
-  private async load<L extends List>(list: L, owner: string): Promise<Noted<Items[L]>[]> {
+  /** The list as it is stored, with the entries that have been `sent`. */
+  private async load<L extends List>(
+    list: L,
+    owner: string,
+    sent: Set<string>,
+  ): Promise<Noted<Items[L]>[]> {
     const stored = await readStored<OfflineQueue | unknown[]>(this.store, list);
     const items = (Array.isArray(stored) ? stored : (stored?.requests ?? [])) as Items[L][];
     if (!items.length) return [];
 
     const kept = await readStored<Notes[]>(this.store, notesKey(list));
-    const versions = Array.isArray(kept) ? kept : [];
-    const digests = items.map(digestOf);
-    const notes =
-      versions.find((version) => String(version.map(({ of }) => of)) === String(digests)) ??
-      digests.map((own) => versions.flat().find(({ of }) => of === own));
+    const notes = matchNotes(items, Array.isArray(kept) ? kept : [], sent);
     const found = items.map((item, place) => ({ item, note: notes[place] }));
     if (notes.every(Boolean)) return found as Noted<Items[L]>[];
 
@@ -205,9 +275,7 @@ export class WaitingWorkService {
 
   /** The notes first, for the list as it will be and as it was: they fit, wherever the writing is interrupted. */
   private async save<T>(list: List, before: Noted<T>[], after: Noted<T>[]): Promise<void> {
-    const versions = [after, before].map((entries) =>
-      entries.map(({ item, note }) => ({ ...note, of: digestOf(item) })),
-    );
+    const versions = [after, before].map(notesOf);
     const items = after.map(({ item }) => item);
     const stored = list === 'requests' ? { gmt: gmt(), requests: items } : items;
     await writeStored(this.store, notesKey(list), versions).catch((error) => {

@@ -132,6 +132,8 @@ export type ServerIds = Record<string, number | undefined>;
 export interface Waiting {
   entries: Entry[];
   ids: ServerIds;
+  /** All that is known of the temporary ids. */
+  known?: KnownId[];
   /** The marks of the posts that are on their first try, in any tab. */
   firstTries?: string[];
 }

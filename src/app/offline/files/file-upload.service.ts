@@ -10,6 +10,7 @@ import { HttpService } from '../../core/http.service';
 import { NetworkService } from '../../core/network.service';
 import type { MediaFile } from '../../core/media-file';
 import { isRecord } from '../../core/records';
+import { isStorageFull } from '../../core/storage-full';
 import { ConfigService } from '../../signin/config.service';
 import { fullAddress } from '../../signin/models/server-image';
 import { currentOwner } from '../own-records';
@@ -147,7 +148,8 @@ export class FileUploadService {
       }
     } catch (error) {
       console.error('Error try upload file on device: ', error);
-      if (!dontShowAlert) this.tell();
+      if (!dontShowAlert)
+        this.tell(isStorageFull(error) ? this.translate.instant('x.deviceFull') : '');
       return errorHandler?.(error);
     }
 

@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 import { filter, firstValueFrom, map, Subject, takeUntil } from 'rxjs';
 import { asyncUrlToBlob } from '../../core/bytes';
 import { CoreService } from '../../core/core.service';
+import { DataStoreService } from '../../core/data-store.service';
 import { HttpService } from '../../core/http.service';
 import { DEVICE_FILES } from '../../core/platform/device-files';
 import type { MediaFile } from '../../core/media-file';
@@ -49,6 +50,7 @@ export class HeldFilesService {
   private readonly http = inject(HttpService);
   private readonly users = inject(UserService);
   private readonly device = inject(DEVICE_FILES);
+  private readonly store = inject(DataStoreService);
   private readonly work = inject(WaitingWorkService);
 
   /** A file has reached the server, or, without `stored`, never will. */
@@ -85,10 +87,9 @@ export class HeldFilesService {
       else if (isTaken) filepath = `${folder}/${uuid}/${fileName}`;
 
       if (!older) await this.removeBytes(filepath); // of a hold that was interrupted
-      if (painting)
-        await this.device.write(`${filepath}.json`, new Blob([JSON.stringify(painting)]));
-      if (origin && !older) await this.device.write(`${filepath}.origin`, origin);
-      await this.device.write(filepath, bytes);
+      if (painting) await this.writeBytes(`${filepath}.json`, new Blob([JSON.stringify(painting)]));
+      if (origin && !older) await this.writeBytes(`${filepath}.origin`, origin);
+      await this.writeBytes(filepath, bytes);
 
       const type = bytes.type || (file.type ?? '');
       const files: [HeldFile] = [{ filepath, type, name, fileName, uuid, show_client, directory }];
@@ -192,6 +193,10 @@ export class HeldFilesService {
     return this.work.edit('uploadRequests', (own) =>
       own.some(isMeant) ? own.map((held) => (isMeant(held) ? change(held) : held)) : own,
     );
+  }
+
+  private writeBytes(filepath: string, bytes: Blob): Promise<void> {
+    return this.store.withRoom(() => this.device.write(filepath, bytes));
   }
 
   private async removeBytes(filepath: string): Promise<void> {

@@ -2,10 +2,11 @@ import { inject, Service } from '@angular/core';
 import { DataStoreService } from '../../core/data-store.service';
 import { HttpService } from '../../core/http.service';
 import { isTemporaryId } from '../../core/records';
-import { OfflineRequest, projectHold } from '../offline-request';
+import { clearAfterSync } from '../holds';
+import type { OfflineRequest } from '../offline-request';
 import { docsPrefix, currentOwner, readUserList, writeUserList } from '../own-records';
 import { readStored, writeStored } from '../stored-work';
-import { isTemporaryName, kindOf, namesMadeBy } from '../temporary-ids';
+import { namesMadeBy } from '../temporary-ids';
 import type { Entry, StatusChangeHold } from '../waiting-work';
 import { ServerIdsService } from './server-ids.service';
 
@@ -23,13 +24,6 @@ interface ClientDetails {
   leads?: { _id: number; estimate?: HasWorkorder }[];
 }
 
-/** The store keys of what the device keeps only until the server has a request. */
-const holdsOf = (request: OfflineRequest): string[] => [
-  ...(request.nextToSync?.clearOptions?.holds ?? []),
-  ...namesMadeBy(request),
-  ...[projectHold(request)?.key ?? []].flat(),
-];
-
 /** Brings the records that screens have made on the device into line with what the server has taken. */
 @Service()
 export class LocalCopiesService {
@@ -37,21 +31,12 @@ export class LocalCopiesService {
   private readonly store = inject(DataStoreService);
   private readonly serverIds = inject(ServerIdsService);
 
-  /** Removes the holds of accepted requests, unless one that still waits needs them. */
-  async clearAfterSync(accepted: OfflineRequest[], waiting: OfflineRequest[]): Promise<void> {
-    const needed = new Set(waiting.flatMap(holdsOf));
-    for (const key of new Set(accepted.flatMap(holdsOf))) {
-      if (needed.has(key)) continue;
-      await this.store.remove(key);
-      if (!isTemporaryName(key)) continue;
-      const list = `${kindOf(key)}_ids`;
-      const ids = await this.store.getJsonAsync<unknown[]>(list);
-      if (!Array.isArray(ids)) continue;
-      await this.store.setJson(
-        list,
-        ids.filter((id) => `${kindOf(key)}_${id}` !== key),
-      );
-    }
+  /** The user has given a request up: the records that only it would have made leave the device. */
+  async afterDiscard({ item, note }: Entry<'requests'>, waiting: OfflineRequest[]): Promise<void> {
+    await clearAfterSync(this.store, [item], waiting);
+    const stillMade = waiting.flatMap(namesMadeBy);
+    const names = namesMadeBy(item).filter((name) => !stillMade.includes(name));
+    await this.serverIds.giveUp(note.owner, names).catch(console.error);
   }
 
   /** A work order that was confirmed without network gets the server's id. */

@@ -1,7 +1,8 @@
 import type { Payload, SyncStep } from '../offline-request';
-import { withServerIds } from '../temporary-ids';
+import { namesMadeBy, withServerIds } from '../temporary-ids';
 import type { Entry, ServerIds } from '../waiting-work';
-import { nextSteps, plan } from './order';
+import { plan } from './order';
+import { Round } from './round';
 
 const [C, L, E] = [1709629200001, 1709629200002, 1709629200003];
 
@@ -26,24 +27,24 @@ function entries(made: Made[]): Entry[] {
       nextToSync,
       files,
     };
-    return { list, path, body, item, note: { at } } as unknown as Entry;
+    return { list, path, body, item, note: { at, mark: String(at) } } as unknown as Entry;
   });
 }
 
 /** The calls of a replay, each with the places of its entries; the `refused` ones stay. */
 function replay(made: Made[], refused: number[] = [], ids: ServerIds = {}): number[][] {
-  let left = entries(made);
+  const round = new Round(plan({ entries: entries(made), ids }), { ids });
   const calls: number[][] = [];
-  for (;;) {
-    const next = nextSteps(
-      plan({ entries: left, ids }),
-      ({ entry }) => !calls.flat().includes(entry.note.at),
-    );
-    if (!next.length) return calls;
-    const places = next.map(({ entry }) => entry.note.at);
-    calls.push(places);
-    left = left.filter(({ note }) => !places.includes(note.at) || refused.includes(note.at));
+  for (let next; (next = round.next(() => true)).length;) {
+    calls.push(next.map(({ entry }) => entry.note.at));
+    for (const { list, item, note } of next.map(({ entry }) => entry)) {
+      if (refused.includes(note.at)) continue;
+      const names = list === 'requests' ? namesMadeBy(item) : [];
+      const known = names.map((name) => ({ name, id: ids[name] ?? 90000 + note.at }));
+      round.take([...known.map((it) => ({ owner: '', time: 0, known: it })), { list, ...note }]);
+    }
   }
+  return calls;
 }
 
 const client = queued('/clients/create', { client_id: C });

@@ -44,7 +44,7 @@ export function plan({ entries, ids }: Waiting): Step[] {
   // a save makes its lead only when nothing else does
   const makers = new Map<string, Entry>();
   const saves = requests.filter(({ path }) => isProjectSave(path));
-  for (const request of [...requests.filter((other) => !saves.includes(other)), ...saves]) {
+  for (const request of [...requests.filter(({ path }) => !isProjectSave(path)), ...saves]) {
     for (const name of namesMadeBy(request.item)) {
       if (!ids[name] && !makers.has(name)) makers.set(name, request);
     }
@@ -59,6 +59,9 @@ export function plan({ entries, ids }: Waiting): Step[] {
   );
   const placeOf = (entry: Entry) => Math.max(entry.note.at, savesOf.get(entry)?.note.at ?? 0);
 
+  const chainable = requests.filter(({ path }) => isChainable(path)).reverse();
+  const byId = new Map<unknown, Entry>(chainable.map((request) => [request.item.id, request]));
+
   const steps = new Map<Entry, Step>();
   const begun = new Set<Entry>();
   const lastChanges = new Map<string, Entry>();
@@ -68,11 +71,9 @@ export function plan({ entries, ids }: Waiting): Step[] {
     const names = namesIn(entry);
     const save = savesOf.get(entry);
     const prevId = entry.list === 'requests' && entry.item.nextToSync?.prevId;
-    const needed = [
-      ...names.map((name) => makers.get(name)),
-      requests.find(({ item, path }) => item.id === prevId && isChainable(path)),
-      save,
-    ].filter((other) => !!other);
+    const needed = [...names.map((name) => makers.get(name)), byId.get(prevId), save].filter(
+      (other) => !!other,
+    );
     needed.forEach(place);
     if (save) steps.get(save)?.files.push(entry as Entry<'uploadRequests'>);
 
@@ -148,13 +149,10 @@ export function isPlain({ entry, files }: Step): boolean {
 }
 
 /**
- * What goes out next: the first step that may, and behind a plain request those that can go with it. One that has failed
- * goes alone: a whole call may have been turned down for its sake.
+ * What goes out in one call: the step at `first`, and behind a plain request those that can go with it. One that has
+ * failed goes alone: a whole call may have been turned down for its sake.
  */
-export function nextSteps(steps: Step[], isDue: (step: Step) => boolean): Step[] {
-  const mayGo = (step: Step) => !step.waitsFor.length && isDue(step);
-  const first = steps.findIndex(mayGo);
-  if (first < 0) return [];
+export function nextSteps(steps: Step[], first: number, mayGo: (step: Step) => boolean): Step[] {
   const run = steps.slice(first, first + BATCH);
   const end = run.findIndex(
     (step) => !isPlain(step) || !mayGo(step) || step.entry.note.refusal !== undefined,

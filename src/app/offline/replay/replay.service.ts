@@ -1,24 +1,27 @@
 import { computed, DestroyRef, inject, Service, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { TranslateService } from '@ngx-translate/core';
-import { auditTime, filter, fromEvent, merge, pairwise, startWith } from 'rxjs';
+import { auditTime, filter, fromEvent, merge, pairwise, startWith, tap } from 'rxjs';
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
+import { DataStoreService } from '../../core/data-store.service';
 import { HttpService } from '../../core/http.service';
 import { ServerProbeService } from '../../core/server-probe.service';
 import { TimeLimitInterceptor } from '../../core/time-limit.interceptor';
+import { isStorageFull } from '../../core/storage-full';
 import { HeldFilesService } from '../files/held-files.service';
 import { createMutex } from '../mutex';
 import { isProjectSave } from '../offline-request';
 import { currentOwner } from '../own-records';
-import { notesKey, WORK_LISTS } from '../waiting-lists';
-import { Entry, isUsersWork, KEEP_TIME, madeAt, ServerIds } from '../waiting-work';
+import { notesKey, RECEIPTS_KEY, WORK_LISTS } from '../waiting-lists';
+import { Entry, isUsersWork, KEEP_TIME, madeAt } from '../waiting-work';
 import { WaitingWorkService } from '../waiting-work.service';
 import { CourierService } from './courier.service';
 import { LocalCopiesService } from './local-copies.service';
-import { isLoose, isPlain, nextSteps, plan, signaturesOf, Step } from './order';
+import { isLoose, isPlain, plan, signaturesOf, Step } from './order';
 import { Interrupted, Refused, Unanswered } from './outcome';
 import { RequestSenderService } from './request-sender.service';
+import { Round } from './round';
 import { ServerIdsService } from './server-ids.service';
 
 /** Milliseconds before the next replay when the server was away; twice as many each time. */
@@ -46,6 +49,7 @@ interface Tally {
 export class ReplayService {
   private readonly core = inject(CoreService);
   private readonly http = inject(HttpService);
+  private readonly store = inject(DataStoreService);
   private readonly alert = inject(AlertService);
   private readonly translate = inject(TranslateService);
   private readonly work = inject(WaitingWorkService);
@@ -73,16 +77,31 @@ export class ReplayService {
   private timer?: ReturnType<typeof setTimeout>;
   private pause = FIRST_PAUSE;
   private readonly silences = new Map<string, number>();
+  /** Counts the edits of the lists in all tabs. A round ends at the next one. */
+  private edits = 0;
+  private round?: Round;
 
   constructor() {
-    // the tab that has made the change may be closed before it is sent
-    const elsewhere = fromEvent<StorageEvent>(window, 'storage').pipe(
-      filter(({ key }) => WORK_LISTS.some((list) => key?.endsWith(notesKey(list)))),
-    );
-    elsewhere.pipe(takeUntilDestroyed()).subscribe(() => this.timer ?? this.later());
-    merge(this.work.changed$, elsewhere)
+    const written = (isMeant: (key: string) => boolean) =>
+      fromEvent<StorageEvent>(window, 'storage').pipe(filter(({ key }) => isMeant(key ?? '')));
+    const elsewhere = written((key) => WORK_LISTS.some((list) => key.endsWith(notesKey(list))));
+    const sentElsewhere = written((key) => key.includes(RECEIPTS_KEY)).pipe(auditTime(1000));
+    // The tab that has made the change, or is sending it, may be closed before it is sent.
+    merge(elsewhere, sentElsewhere)
+      .pipe(takeUntilDestroyed())
+      .subscribe(() => this.timer ?? this.later());
+    const edited = merge(this.work.changed$, elsewhere);
+    edited.pipe(takeUntilDestroyed()).subscribe(() => this.edits++);
+    merge(edited, sentElsewhere)
       .pipe(auditTime(100), takeUntilDestroyed())
       .subscribe(() => void this.look().catch(console.error));
+    this.work.receipts$
+      .pipe(
+        tap((receipts) => this.round?.take(receipts)),
+        auditTime(100),
+        takeUntilDestroyed(),
+      )
+      .subscribe(() => this.left.update((left) => left.filter((it) => !this.round?.hasSent(it))));
     this.work.changed$
       .pipe(filter(Boolean), takeUntilDestroyed())
       .subscribe(() => void this.start(false));
@@ -138,7 +157,7 @@ export class ReplayService {
     if (entry.list === 'uploadRequests') await this.dropFile(entry);
     else if ((await this.work.removeSent(entry)) && entry.list === 'requests') {
       const waiting = (await this.work.read('requests')).map(({ item }) => item);
-      await this.copies.clearAfterSync([entry.item], waiting);
+      await this.copies.afterDiscard(entry, waiting);
     }
     this.core.emit('sync', true);
     await this.start(false); // what has waited for it
@@ -178,6 +197,8 @@ export class ReplayService {
       console.error('Error while sync: ', error);
       tally.isUnfinished = true;
     }
+    this.round = undefined;
+    if (owner) await this.work.settle(owner).catch(console.error);
     this.sending.set(false);
     if (!owner || owner !== currentOwner(this.http)) return;
 
@@ -201,43 +222,69 @@ export class ReplayService {
       (withRefused || note.refusal === undefined || !!note.unanswered);
 
     for (let isServerThere = true; ;) {
-      const { steps, loose, ids, isOnFirstTry } = await this.look(owner);
-      const next = nextSteps(steps, (step) => isDue(step) && !isOnFirstTry(step.entry));
+      const edits = this.edits;
+      const { steps, loose, waiting, isOnFirstTry } = await this.look(owner);
       if (!isServerThere || !this.courier.canSend(owner)) return;
       if (!steps.length) return this.tidyUp(owner, loose);
+
+      const round = (this.round = new Round(steps, waiting));
+      const nextOfRound = () => round.next((step) => isDue(step) && !isOnFirstTry(step.entry));
+      let next = nextOfRound();
       if (!next.length) {
         // the tab of a first try may be closed before that has ended
         tally.isUnfinished ||= steps.some(({ entry }) => isOnFirstTry(entry));
         return;
       }
-
-      const entries = next.map(({ entry }) => entry);
-      for (const { note } of entries) tried.add(note.mark);
-      if (entries.some(isUsersWork)) this.sending.set(true);
-      try {
-        const refusals = await this.send(next, ids);
-        for (const [entry, refusal] of refusals) await this.refuse(entry, refusal, false);
-        tally.refused += refusals.size;
-        tally.sent += entries.filter((entry) => isUsersWork(entry) && !refusals.has(entry)).length;
-      } catch (failure) {
-        tally.isUnfinished = true;
-        if (failure instanceof Interrupted) return; // the next replay waits already
-        isServerThere = await this.goesPast(entries, failure);
-        if (!isServerThere) continue;
-        // he hears of it once, not at each new try
-        tally.refused += entries.filter(({ note }) => withRefused || !note.unanswered).length;
-        for (const entry of entries) await this.refuse(entry, '', true);
-      }
+      do {
+        for (const { entry } of next) tried.add(entry.note.mark);
+        try {
+          await this.sendAndCount(next, round, tally);
+        } catch (failure) {
+          tally.isUnfinished = true;
+          if (failure instanceof Interrupted) return; // the next replay waits already
+          isServerThere = await this.afterFailure(next, failure, withRefused, tally);
+          break;
+        }
+        const isCurrent = edits === this.edits && this.courier.canSend(owner);
+        next = isCurrent ? nextOfRound() : [];
+      } while (next.length);
     }
   }
 
+  private async sendAndCount(steps: Step[], round: Round, tally: Tally): Promise<void> {
+    const entries = steps.map(({ entry }) => entry);
+    if (entries.some(isUsersWork)) this.sending.set(true);
+    const refusals = await this.send(steps, round);
+    for (const [entry, refusal] of refusals) await this.refuse(entry, refusal, false);
+    tally.refused += refusals.size;
+    tally.sent += entries.filter((entry) => isUsersWork(entry) && !refusals.has(entry)).length;
+  }
+
+  /** True when the replay goes on without these steps. */
+  private async afterFailure(
+    steps: Step[],
+    failure: unknown,
+    withRefused: boolean,
+    tally: Tally,
+  ): Promise<boolean> {
+    const entries = steps.map(({ entry }) => entry);
+    if (isStorageFull(failure)) {
+      this.alert.error({ text: this.translate.instant('x.deviceFull'), unique: 'full' });
+    }
+    if (!(await this.goesPast(entries, failure))) return false;
+    // The user hears of it once, not at each new try.
+    tally.refused += entries.filter(({ note }) => withRefused || !note.unanswered).length;
+    for (const entry of entries) await this.refuse(entry, '', true);
+    return true;
+  }
+
   /** Gives what was refused, and why. */
-  private async send(steps: Step[], ids: ServerIds): Promise<Map<Entry, string>> {
+  private async send(steps: Step[], round: Round): Promise<Map<Entry, string>> {
     const entries = steps.map(({ entry }) => entry);
     try {
       if (isPlain(steps[0]))
-        return await this.sender.sendRequests(entries as Entry<'requests'>[], ids);
-      await this.sender.send(steps[0], ids);
+        return await this.sender.sendRequests(entries as Entry<'requests'>[], round.ids);
+      await this.sender.send(steps[0], round);
       return new Map();
     } catch (failure) {
       if (failure instanceof Refused) return new Map(entries.map((one) => [one, failure.message]));
@@ -272,14 +319,17 @@ export class ReplayService {
     const isAwaited = ({ list, item, note }: Entry) =>
       list === 'uploadRequests' && !note.path && this.files.awaited.has(item.files[0].uuid);
     const loose = all.filter((step) => isLoose(step, all) && !isAwaited(step.entry));
-    const steps = all.filter((step) => !loose.includes(step));
+    const steps = all.filter(
+      (step) => step.entry.list !== 'uploadRequests' || !loose.includes(step),
+    );
     const isOnFirstTry = ({ note }: Entry) => !!waiting.firstTries?.includes(note.mark);
     if (owner === currentOwner(this.http)) {
       const work = steps.map(({ entry }) => entry).filter(isUsersWork);
       this.left.set(work.filter((entry) => !isOnFirstTry(entry)));
       this.onFirstTry.set(work.filter(isOnFirstTry).length);
+      if (this.left().length) this.store.askForLastingStorage();
     }
-    return { steps, loose, ids: waiting.ids, isOnFirstTry };
+    return { steps, loose, waiting, isOnFirstTry };
   }
 
   private async tidyUp(owner: string, loose: Step[]): Promise<void> {

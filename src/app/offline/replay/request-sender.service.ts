@@ -15,6 +15,7 @@ import { clientChange, contactChanges, leadChange } from './later-changes';
 import { ConfirmedLead, LocalCopiesService } from './local-copies.service';
 import type { Step } from './order';
 import { MARK, refusalMessage, Refused, Unanswered } from './outcome';
+import type { Round } from './round';
 import { ServerIdsService } from './server-ids.service';
 
 type Request = Entry<'requests'>;
@@ -23,7 +24,7 @@ type Request = Entry<'requests'>;
 type SyncReply = Reply<{ not_accepted?: Record<number, unknown> }>;
 
 /**
- * Sends the entries of a step. Each leaves its list as the very last thing: whatever ends the app before that, the step
+ * Sends the entries of a step. Each is noted as sent as the very last thing: whatever ends the app before that, the step
  * is done again, and nothing in it happens twice.
  */
 @Service()
@@ -35,14 +36,15 @@ export class RequestSenderService {
   private readonly uploads = inject(ImageUploadSyncService);
 
   /** Fails as `Refused` or `Unanswered`. */
-  async send({ entry, files }: Step, ids: ServerIds): Promise<void> {
+  async send({ entry, files }: Step, round: Round): Promise<void> {
+    const { ids } = round;
     const { owner, mark } = entry.note;
     const { path, body } = withServerIds(entry, ids);
     switch (entry.list) {
       case 'uploadRequests':
         return this.uploads.send(entry, ids);
       case 'requests':
-        return this.handleSingleSyncRequest(entry, files, ids);
+        return this.handleSingleSyncRequest(entry, files, round);
       case 'post_requests': {
         const { doc = {} } = entry.item;
         await this.courier.post(owner, path, isRecord(doc) ? { ...body, [MARK]: mark } : doc);
@@ -59,7 +61,7 @@ export class RequestSenderService {
       case 'wo_update_status_payload_holds':
         return this.syncStatus(entry, { ...body, [MARK]: mark });
     }
-    await this.work.removeSent(entry);
+    await this.letGo([entry], owner);
   }
 
   /** Plain requests, oldest first, in one call. Gives the refused ones with their reasons. */
@@ -87,15 +89,18 @@ export class RequestSenderService {
     );
   }
 
-  private async handleSingleSyncRequest(entry: Request, files: Step['files'], ids: ServerIds) {
+  private async handleSingleSyncRequest(entry: Request, files: Step['files'], round: Round) {
+    const { ids } = round;
     const { owner } = entry.note;
     const names = namesMadeBy(entry.item);
     const { path, body: save } = withServerIds(entry, ids);
     const body = withoutLocalFiles(await this.uploads.syncPreUpload(save, files, ids));
     const isCreation = !!names.length && !isProjectSave(path);
-    const isChanged =
-      isCreation &&
-      (await this.serverIds.isSentOtherwise(owner, names[0], digest(JSON.stringify(body))));
+    const version = digest(JSON.stringify(body));
+    const sentAs = round.sentAs(names[0]);
+    const isChanged = isCreation && (sentAs ?? version) !== version;
+    if (isCreation && sentAs !== version)
+      await this.serverIds.noteSending(owner, names[0], version);
 
     // a try that arrives late must not undo a later save; a creation is known by its temporary id
     const sent = isCreation ? body : { ...body, [MARK]: entry.note.mark };
@@ -128,19 +133,8 @@ export class RequestSenderService {
     await this.work.removeSent(entry);
   }
 
-  /** Accepted requests go, with what the device kept only for them; those that were changed on the way stay. */
-  private async letGo(entries: Request[], owner: string): Promise<void> {
-    const marks = entries.map(({ note }) => note.mark);
-    await this.work.edit(
-      'requests',
-      async (own, others) => {
-        const gone = own.filter(({ note }) => marks.includes(note.mark));
-        const left = own.filter((queued) => !gone.includes(queued));
-        const items = (list: typeof own) => list.map(({ item }) => item);
-        await this.copies.clearAfterSync(items(gone), items([...left, ...others]));
-        return gone.length ? left : own;
-      },
-      owner,
-    );
+  private letGo(entries: Entry[], owner: string): Promise<void> {
+    const receipts = entries.map(({ list, note: { mark } }) => ({ list, mark }));
+    return this.work.addReceipts(receipts, owner);
   }
 }

@@ -2,7 +2,7 @@ import { inject, Service } from '@angular/core';
 import type { Payload } from '../offline-request';
 import { kindOf } from '../temporary-ids';
 import { IDS_LIST } from '../waiting-lists';
-import { KEEP_TIME, KnownId, madeAt } from '../waiting-work';
+import { KEEP_TIME, KnownId, madeAt, Noted } from '../waiting-work';
 import { WaitingWorkService } from '../waiting-work.service';
 
 /** Keeps the one map from temporary ids to the server's. Screens go on using the former long after the latter are there. */
@@ -11,21 +11,29 @@ export class ServerIdsService {
   private readonly work = inject(WaitingWorkService);
 
   /** From a reply with `client_id`, `lead_id` … */
-  async learn(owner: string, names: string[], made: Payload): Promise<void> {
-    for (const name of names) {
-      const id = Number(made[`${kindOf(name)}_id`]);
-      if (id) await this.change(owner, name, () => ({ id }));
-    }
+  learn(owner: string, names: string[], made: Payload): Promise<void> {
+    const known = names.map((name) => ({ name, id: Number(made[`${kindOf(name)}_id`]) }));
+    return this.add(
+      owner,
+      known.filter(({ id }) => id),
+    );
   }
 
-  /** Notes that this version of a creation is about to be sent, and says whether another one ever was. */
-  async isSentOtherwise(owner: string, name: string, version: string): Promise<boolean> {
-    let isFirst = true;
-    await this.change(owner, name, ({ sent = version }) => {
-      isFirst = sent === version;
-      return { sent: isFirst ? version : '' };
-    });
-    return !isFirst;
+  /** Notes that this version of a creation is about to be sent. */
+  noteSending(owner: string, name: string, version: string): Promise<void> {
+    return this.add(owner, [{ name, sent: version }]);
+  }
+
+  /** Nothing is going to make these records any more, so their copies leave the lists. */
+  async giveUp(owner: string, names: string[]): Promise<void> {
+    const change = (own: Noted<KnownId>[]) => [
+      ...own.filter(({ item }) => !names.includes(item.name)),
+      ...names.map((name) => {
+        const known = own.find(({ item }) => item.name === name)?.item;
+        return { item: { ...known, name, isGivenUp: true } };
+      }),
+    ];
+    if (names.length) await this.work.edit(IDS_LIST, change, owner);
   }
 
   /** For a moment in which nothing waits that could name them. */
@@ -33,15 +41,8 @@ export class ServerIdsService {
     await this.work.remove(IDS_LIST, ({ note }) => madeAt(note) < Date.now() - KEEP_TIME, owner);
   }
 
-  private change(owner: string, name: string, change: (known: KnownId) => Partial<KnownId>) {
-    return this.work.edit(
-      IDS_LIST,
-      (own) => {
-        const known = own.find(({ item }) => item.name === name)?.item ?? { name };
-        const others = own.filter(({ item }) => item !== known);
-        return [...others, { item: { ...known, ...change(known) } }];
-      },
-      owner,
-    );
+  private add(owner: string, known: KnownId[]): Promise<void> {
+    const receipts = known.map((it) => ({ owner, time: Date.now(), known: it }));
+    return this.work.addReceipts(receipts, owner);
   }
 }

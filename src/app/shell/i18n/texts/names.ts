@@ -38,6 +38,7 @@ export const namesDictionary = {
   emergency: { en: 'Emergency', sp: 'Emergencia', fr: 'Urgence', ar: 'طارئة' },
   enterYourName: { en: 'Please enter your name', sp: 'Ingrese su nombre', fr: 'Entrez votre nom', ar: 'يرجى إدخال اسمك' },
   fileKindRefused: { en: 'This kind of file cannot be attached here:', sp: 'Aquí no se puede adjuntar este tipo de archivo:', fr: 'Ce type de fichier ne peut pas être joint ici :', ar: 'لا يمكن إرفاق هذا النوع من الملفات هنا:' },
+  deviceFull: { en: 'This device is full. Send what is waiting or free up some space, then try again.', sp: 'Este dispositivo está lleno. Envíe lo pendiente o libere espacio e inténtelo de nuevo.', fr: "Cet appareil est plein. Envoyez ce qui est en attente ou libérez de l'espace, puis réessayez.", ar: 'مساحة هذا الجهاز ممتلئة. أرسل ما ينتظر الإرسال أو حرّر بعض المساحة ثم حاول مرة أخرى.' },
   fileLost: { en: 'The file is no longer on this device', sp: 'El archivo ya no está en este dispositivo', fr: "Le fichier n'est plus sur cet appareil", ar: 'لم يعد الملف موجودًا على هذا الجهاز' },
   fileUnreadable: { en: 'This file cannot be read:', sp: 'No se puede leer este archivo:', fr: 'Impossible de lire ce fichier :', ar: 'تعذرت قراءة هذا الملف:' },
   flipCamera: { en: 'Switch camera', sp: 'Cambiar de cámara', fr: 'Changer de caméra', ar: 'تبديل الكاميرا' },

@@ -1,0 +1,84 @@
+import type { DataStoreService } from '../core/data-store.service';
+import { readStored, writeStored } from './stored-work';
+import { RECEIPTS_KEY } from './waiting-lists';
+import type { KnownId, Noted, WorkList } from './waiting-work';
+
+/** The server has the version of an entry that bears this mark. */
+export interface SentReceipt {
+  list: WorkList;
+  mark: string;
+}
+
+/** Something new about a temporary id. */
+export interface IdReceipt {
+  owner: string;
+  time: number;
+  known: KnownId;
+}
+
+/**
+ * One step of a replay's progress. Writing a whole list after each step would cost the square of its length, so the
+ * steps are noted here and the lists follow when the replay ends. Applying a receipt twice changes nothing.
+ */
+export type Receipt = SentReceipt | IdReceipt;
+
+const PAGE_SIZE = 25;
+
+/** The receipts on the device, in pages, so that one more rewrites only the last page. Only the running replay writes. */
+export class ReceiptBook {
+  /** The page that was written last, by this tab. */
+  private last = 0;
+
+  constructor(private readonly store: DataStoreService) {}
+
+  async read(): Promise<Receipt[]> {
+    return (await this.pages()).flat();
+  }
+
+  async add(receipts: Receipt[]): Promise<void> {
+    let page = await this.page(this.last);
+    if (!page) page = await this.page((this.last = 0)); // they have been cleared meanwhile
+    while (page && page.length >= PAGE_SIZE) page = await this.page(++this.last);
+    await writeStored(this.store, RECEIPTS_KEY + this.last, [...(page ?? []), ...receipts]);
+  }
+
+  /** The last page goes first, so an interruption leaves no gap. */
+  async clear(): Promise<void> {
+    for (let number = (await this.pages()).length; number--;) {
+      await writeStored(this.store, RECEIPTS_KEY + number, null);
+    }
+  }
+
+  private async pages(): Promise<Receipt[][]> {
+    const pages: Receipt[][] = [];
+    for (let page; (page = await this.page(pages.length));) {
+      pages.push(page);
+      // The replay may fill this page and begin the next one meanwhile, and reading on would leave a gap.
+      if (page.length < PAGE_SIZE) break;
+    }
+    return pages;
+  }
+
+  private page(number: number): Promise<Receipt[] | null> {
+    return readStored(this.store, RECEIPTS_KEY + number);
+  }
+}
+
+export const sentMarks = (receipts: Receipt[]) =>
+  new Set(receipts.flatMap((receipt) => ('mark' in receipt ? receipt.mark : [])));
+
+export function joinKnown(older: KnownId | undefined, newer: KnownId): KnownId {
+  const versions = new Set([older?.sent, newer.sent].filter((sent) => sent !== undefined));
+  return { ...older, ...newer, ...(versions.size > 1 && { sent: '' }) };
+}
+
+/** The list of temporary ids, of all users, with what the receipts add to it. */
+export function withReceipts(list: Noted<KnownId>[], receipts: Receipt[]): Noted<KnownId>[] {
+  const all = new Map(list.map((noted) => [`${noted.note.owner} ${noted.item.name}`, noted]));
+  for (const { owner, time, known } of receipts.filter((receipt) => 'known' in receipt)) {
+    const key = `${owner} ${known.name}`;
+    const note = { owner, at: time, mark: known.name };
+    all.set(key, { item: joinKnown(all.get(key)?.item, known), note });
+  }
+  return [...all.values()];
+}
