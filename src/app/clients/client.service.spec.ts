@@ -77,15 +77,16 @@ describe('ClientService', () => {
   it.each(['while it is shown', 'before the service is created'])(
     'lists a client who was made offline once when the server gets them %s',
     async (when) => {
-      const [sent, unsent] = [1_700_000_000_000, 1_700_000_000_001];
+      const [sent, unsent, givenUp] = [0, 1, 2].map((place) => 1_700_000_000_000 + place);
       let app = start();
       await app.clients.storeClients(
-        [sent, unsent, 41].map((_id) => ({ _id, type: 1, brandId: 1 })),
+        [sent, unsent, givenUp, 41].map((_id) => ({ _id, type: 1, brandId: 1 })),
       );
       app.online.set(false);
       await app.clients.load(true);
       const known = [
         { name: `client_${sent}`, id: 41 },
+        { name: `client_${givenUp}`, isGivenUp: true },
         { name: `lead_${unsent}`, id: 9 },
       ];
       localStorage['quorvin_temporary_ids'] = JSON.stringify(known);

@@ -123,6 +123,14 @@ describe('a long replay', () => {
     ]);
   });
 
+  it('notes that a creation was given up, so that its copies leave the lists', async () => {
+    await addClient(0);
+    server.answer = () => 409;
+    await device.online(true);
+    await device.replay.discard(device.replay.refused()[0]);
+    expect(stored('temporary_ids')).toMatchObject([{ name: `client_${C}`, isGivenUp: true }]);
+  });
+
   it('says that the device is full, and still sends all that fitted', async () => {
     const persist = vi.spyOn(TestBed.inject(DATABASE), 'persist');
     vi.spyOn(Storage.prototype, 'setItem').mockImplementation(function (this: Storage, key, text) {
