@@ -26,6 +26,16 @@ export function isCamera(camera: Partial<CameraConfig>): camera is CameraConfig 
 const northing = (lat: number) => Math.asinh(Math.tan((lat * Math.PI) / 180)) / (2 * Math.PI);
 const latitudeAt = (north: number) => (Math.atan(Math.sinh(north * 2 * Math.PI)) * 180) / Math.PI;
 
+/** A point on the flat map. */
+export interface Spot {
+  x: number;
+  y: number;
+}
+
+/** Where a position is drawn, in shares of the world's width east and south of its middle. */
+export const flatten = ({ lat, lng }: LatLng): Spot => ({ x: lng / 360, y: -northing(lat) });
+export const unflatten = ({ x, y }: Spot): LatLng => ({ lat: latitudeAt(-y), lng: x * 360 });
+
 /** The middle of the positions' box, at the closest whole zoom at which a map of that size shows them all. */
 export function cameraOver(
   positions: readonly LatLng[],

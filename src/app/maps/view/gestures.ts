@@ -1,6 +1,7 @@
 import type { Map as LibraryMap } from 'maplibre-gl';
+import type { Spot } from '../map-geometry';
 import type { LatLng } from '../map-marker';
-import type { Markers, Placed, Spot } from './markers';
+import type { Markers, Placed } from './markers';
 
 /** Milliseconds that a finger must rest for a long press. */
 const LONG_PRESS = 500;
@@ -136,8 +137,8 @@ export class Gestures {
     this.updateHandlers();
     if (!press?.held || !press.isDragging) return;
     const { placed, origin } = press.held;
-    if (!isFinished) placed.position = origin;
-    void this.markers.drop();
+    if (!isFinished) this.markers.drag(placed, origin);
+    this.markers.drop();
     if (!this.markers.has(placed)) return;
     this.listener.onMarker(isFinished ? 'onMarkerDragEnd' : 'onMarkerDrag', placed);
   }
@@ -150,7 +151,7 @@ export class Gestures {
   }
 
   private tap(spot: Spot): void {
-    if (!this.isEnabled || this.markers.openClusterAt(spot)) return;
+    if (!this.isEnabled || this.markers.openClusterAt(spot, this.slack)) return;
     const placed = this.markers.at(spot, this.slack);
     if (placed) this.listener.onMarker('onMarkerClick', placed);
     else this.listener.onMap('onMapClick', this.map.unproject([spot.x, spot.y]));

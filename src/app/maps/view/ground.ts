@@ -9,9 +9,10 @@ const PLAIN_SATELLITE = '#56683f';
 const LONGEST_WAIT = 30_000;
 const RETRY_DELAY = 15_000;
 
+const noStyle: StyleSpecification = { version: 8, sources: {}, layers: [] };
+
 export const emptyStyle: StyleSpecification = {
-  version: 8,
-  sources: {},
+  ...noStyle,
   layers: [{ id: PLAIN, type: 'background', paint: { 'background-color': 'transparent' } }],
 };
 
@@ -20,8 +21,9 @@ export const emptyStyle: StyleSpecification = {
  * view's own, so a change of style leaves pins, shapes and a running drag alone.
  */
 export class Ground {
-  private shown: Pick<StyleSpecification, 'sources' | 'layers'> = { sources: {}, layers: [] };
+  private shown = noStyle;
   private mode = '';
+  private colour = '';
   private request?: AbortController;
   private loading = Promise.resolve();
 
@@ -33,8 +35,13 @@ export class Ground {
     this.mode = mode;
     const land = getComputedStyle(this.map.getContainer()).getPropertyValue('--map-land');
     const colour = isSatellite ? PLAIN_SATELLITE : (colourOf(rules ?? [], '', 'geometry') ?? land);
-    this.map.setPaintProperty(PLAIN, 'background-color', colour.trim() || 'white');
+    this.colour = colour.trim() || 'white';
     this.load();
+  }
+
+  /** Draws the ground again, into a style that was built anew. */
+  restore(): void {
+    this.apply(this.shown);
   }
 
   /** Resolves when the style that was last asked for has come or failed. */
@@ -47,6 +54,7 @@ export class Ground {
   }
 
   private load(): void {
+    this.paintPlain();
     this.request?.abort();
     const { signal } = (this.request = new AbortController());
     this.loading = fetchStyle(this.mode).then(
@@ -54,7 +62,7 @@ export class Ground {
       (error) => {
         if (signal.aborted) return;
         console.warn('The map style could not be loaded', error);
-        this.apply({ version: 8, sources: {}, layers: [] });
+        this.apply(noStyle);
         const retry = () => signal.aborted || this.load();
         addEventListener('online', retry, { signal });
         setTimeout(retry, RETRY_DELAY);
@@ -62,8 +70,17 @@ export class Ground {
     );
   }
 
+  /** Tells whether the map has layers now: it has none while the device has taken its graphics context away. */
+  private paintPlain(): boolean {
+    if (!this.map.getLayer(PLAIN)) return false;
+    this.map.setPaintProperty(PLAIN, 'background-color', this.colour);
+    return true;
+  }
+
   private apply(style: StyleSpecification): void {
     const { map, shown } = this;
+    this.shown = style;
+    if (!this.paintPlain()) return;
     for (const { id } of shown.layers) if (map.getLayer(id)) map.removeLayer(id);
     // A source that both styles have stays loaded.
     for (const [id, source] of Object.entries(shown.sources)) {
@@ -81,7 +98,6 @@ export class Ground {
     }
     const lowestOwn = map.getLayersOrder()[1];
     for (const layer of style.layers) map.addLayer(layer, lowestOwn);
-    this.shown = style;
   }
 }
 

@@ -1,14 +1,14 @@
-import type { GeoJSONSource, Map as LibraryMap } from 'maplibre-gl';
-import { isPosition } from '../map-geometry';
+import type { Map as LibraryMap } from 'maplibre-gl';
+import { flatten, isPosition, type Spot, unflatten } from '../map-geometry';
 import type { LatLng, MapMarker } from '../map-marker';
-import { CLUSTERS, DRAGGED, MARKERS, UNCLUSTERED_ZOOM } from './marker-layers';
+import { clustersOf } from './clusters';
 import { type Picture, Pictures } from './pictures';
+import { type Sprite, SpriteLayer } from './sprite-layer';
 import type { MarkerIcon } from './view.model';
 
-/** Pixels from the top left corner of the map. */
-export interface Spot {
-  x: number;
-  y: number;
+interface Look {
+  picture: Picture;
+  anchor: Spot;
 }
 
 /** A marker on the map. It stays the same object as long as its `mId` is on the map. */
@@ -17,18 +17,37 @@ export interface Placed {
   marker: MapMarker;
   position: LatLng;
   /** Missing until its first picture has loaded. */
-  look?: { picture: Picture; anchor: Spot };
+  look?: Look;
 }
 
-/** No marker reaches further from its position than this, in pixels. */
-const LONGEST_REACH = 300;
-/** Milliseconds for which a picture from a slow network keeps the other markers from being drawn. */
-const PATIENCE = 1500;
+/** A marker or, without `placed`, a cluster, at its place on the flat map. */
+interface Figure extends Spot, Look, Sprite {
+  placed?: Placed;
+}
 
-/** The markers of one map. They are drawn as a layer, so thousands of them move with the ground. */
+/** The width of the world at the library's zoom 0, in pixels. */
+const WORLD = 512;
+/** From this zoom of the library on, 12 of the app, every marker stands by itself. */
+const UNCLUSTERED_ZOOM = 11;
+/** In pixels. */
+const CLUSTER_RADIUS = 60;
+
+const figureOf = (spot: Spot, look: Look, placed?: Placed): Figure => ({
+  x: spot.x,
+  y: spot.y,
+  picture: look.picture,
+  anchor: look.anchor,
+  placed,
+  left: 0,
+  top: 0,
+});
+
+/** The markers of one map: which there are, where they stand on the screen, and which one a pointer means. */
 export class Markers {
   private readonly placed = new Map<string, Placed>();
-  private readonly pictures: Pictures;
+  private readonly pictures = new Pictures();
+  /** What is drawn at a whole zoom, from the back to the front. Emptied by every change. */
+  private readonly figures = new Map<number, Figure[]>();
   private dragged?: Placed;
   private isClustering = false;
   private count = 0;
@@ -36,20 +55,18 @@ export class Markers {
   constructor(
     private readonly map: LibraryMap,
     private readonly defaultIcon: MarkerIcon,
-    /** Called whenever markers have come, gone or changed. */
+    /** Called when markers have come, gone or changed. */
     private readonly changed: () => void,
   ) {
-    this.pictures = new Pictures(map);
+    this.restore();
   }
 
   /** Adds or replaces markers by `mId`, and gives their ids. One without a usable position is left out: its id is empty. */
   async add(markers: readonly MapMarker[]): Promise<string[]> {
     const placed = markers.map((marker) => this.place(marker));
-    const dressing = Promise.all(placed.map((one) => one && this.dress(one)));
-    const timer = setTimeout(() => void this.draw(), PATIENCE);
-    await dressing;
-    clearTimeout(timer);
-    await this.draw();
+    this.redraw();
+    await Promise.all(placed.map((one) => one && this.dress(one)));
+    this.changed();
     return placed.map((one) => one?.markerId ?? '');
   }
 
@@ -60,77 +77,54 @@ export class Markers {
     return this.add(markers);
   }
 
-  remove(markerIds: readonly string[]): Promise<void> {
+  remove(markerIds: readonly string[]): void {
     const gone = new Set(markerIds);
     for (const [mId, { markerId }] of this.placed) if (gone.has(markerId)) this.placed.delete(mId);
-    return this.draw();
+    this.redraw();
+    this.changed();
   }
 
   has(placed: Placed): boolean {
     return this.placed.get(placed.marker.mId) === placed;
   }
 
-  async cluster(isOn: boolean): Promise<void> {
-    if (isOn === this.isClustering) return;
+  cluster(isOn: boolean): void {
     this.isClustering = isOn;
-    await this.source(MARKERS)?.setClusterOptions({ cluster: isOn });
+    this.redraw();
   }
 
   /** The marker that is seen at the spot, or else the nearest within `slack` pixels. */
   at(spot: Spot, slack: number): Placed | undefined {
-    const { map } = this;
-    const northwest = map.unproject([spot.x - LONGEST_REACH, spot.y - LONGEST_REACH]);
-    const southeast = map.unproject([spot.x + LONGEST_REACH, spot.y + LONGEST_REACH]);
-    const single = this.unclustered();
-    let best: { placed: Placed; distance: number } | undefined;
-    for (const placed of this.placed.values()) {
-      const { position, look, marker, markerId } = placed;
-      const { lat, lng } = position;
-      if (lat > northwest.lat || lat < southeast.lat) continue;
-      if (lng < northwest.lng || lng > southeast.lng) continue;
-      if (!look || marker.inert || single?.has(markerId) === false) continue;
-      const { x, y } = map.project(position);
-      const [across, down] = [spot.x - x + look.anchor.x, spot.y - y + look.anchor.y];
-      const distance = Math.hypot(
-        Math.max(0, -across, across - look.picture.width),
-        Math.max(0, -down, down - look.picture.height),
-      );
-      if (distance > (best?.distance ?? slack)) continue;
-      // Of two that overlap, the southern one is drawn in front.
-      if (distance === best?.distance && lat > best.placed.position.lat) continue;
-      best = { placed, distance };
-    }
-    return best?.placed;
+    return this.figureAt(spot, slack)?.placed;
   }
 
-  /** Zooms in until the cluster at the spot falls apart. Tells whether there is one. */
-  openClusterAt({ x, y }: Spot): boolean {
-    const [cluster] = this.map.queryRenderedFeatures([x, y], { layers: [CLUSTERS] });
-    if (cluster?.geometry.type !== 'Point') return false;
-    const center = cluster.geometry.coordinates as [number, number];
-    this.source(MARKERS)
-      ?.getClusterExpansionZoom(cluster.properties['cluster_id'])
-      .then((zoom) => this.map.easeTo({ center, zoom }), console.warn);
+  /** Zooms in on the cluster at the spot. Tells whether there is one. */
+  openClusterAt(spot: Spot, slack: number): boolean {
+    const figure = this.figureAt(spot, slack);
+    if (!figure || figure.placed) return false;
+    this.map.easeTo({ center: unflatten(figure), zoom: Math.floor(this.map.getZoom()) + 2 });
     return true;
   }
 
   drag(placed: Placed, position: LatLng): void {
-    const isStarting = this.dragged !== placed;
     this.dragged = placed;
     placed.position = position;
-    void this.fill(DRAGGED, [placed]);
-    if (isStarting) void this.draw();
+    this.redraw();
   }
 
-  async drop(): Promise<void> {
+  drop(): void {
     this.dragged = undefined;
-    await this.draw();
-    if (!this.dragged) await this.fill(DRAGGED, []);
+    this.redraw();
+  }
+
+  /** Puts the markers' layer on top of a style that was built anew. */
+  restore(): void {
+    this.map.addLayer(new SpriteLayer(this.map, () => this.inView()));
   }
 
   destroy(): void {
     this.placed.clear();
-    this.pictures.destroy();
+    this.figures.clear();
   }
 
   private place(marker: MapMarker): Placed | undefined {
@@ -148,43 +142,75 @@ export class Markers {
     const { marker } = placed;
     let icon = marker.iconUrl ? (marker as MarkerIcon) : this.defaultIcon;
     const picture =
-      (await this.pictures.get(icon)) ?? (await this.pictures.get((icon = this.defaultIcon)));
+      (await this.pictures.ofIcon(icon)) ?? (await this.pictures.ofIcon((icon = this.defaultIcon)));
     // A newer record of the marker may have come while the picture was loading.
     if (!picture || placed.marker !== marker) return;
     const anchor = icon.iconAnchor ?? { x: picture.width / 2, y: picture.height };
     placed.look = { picture, anchor };
+    this.redraw();
   }
 
-  private draw(): Promise<void> {
-    this.changed();
-    const resting = [...this.placed.values()].filter((placed) => placed !== this.dragged);
-    return this.fill(MARKERS, resting);
+  private redraw(): void {
+    this.figures.clear();
+    this.map.triggerRepaint();
   }
 
-  private async fill(source: string, markers: Placed[]): Promise<void> {
-    const features = markers
-      .filter(({ look }) => look)
-      .map(({ markerId, position, look }) => ({
-        type: 'Feature' as const,
-        geometry: { type: 'Point' as const, coordinates: [position.lng, position.lat] },
-        properties: {
-          markerId,
-          picture: look!.picture.name,
-          offset: [-look!.anchor.x, -look!.anchor.y],
-        },
-      }));
-    await this.source(source)?.setData({ type: 'FeatureCollection', features });
+  private figureAt({ x, y }: Spot, slack: number): Figure | undefined {
+    let nearest: Figure | undefined;
+    for (const figure of this.inView()) {
+      const { left, top, picture, placed } = figure;
+      const distance = Math.hypot(
+        Math.max(0, left - x, x - left - picture.width),
+        Math.max(0, top - y, y - top - picture.height),
+      );
+      if (distance <= slack && !placed?.marker.inert) [nearest, slack] = [figure, distance];
+    }
+    return nearest;
   }
 
-  /** The ids of the markers that stand by themselves, or nothing when all do. */
-  private unclustered(): Set<string> | undefined {
-    if (!this.isClustering || this.map.getZoom() >= UNCLUSTERED_ZOOM) return undefined;
-    const features = this.map.querySourceFeatures(MARKERS, { filter: ['has', 'picture'] });
-    return new Set(features.map(({ properties }) => properties['markerId']));
+  /** The map is never turned or tilted, so a place on the screen is a shift and a scale away from the flat map. */
+  private inView(): Figure[] {
+    const { map } = this;
+    const [center, middle] = [flatten(map.getCenter()), map.project(map.getCenter())];
+    const scale = WORLD * 2 ** map.getZoom();
+    return this.figuresAt(map.getZoom()).filter((figure) => {
+      const { x, y, anchor, picture } = figure;
+      const left = (figure.left = middle.x + (x - center.x) * scale - anchor.x);
+      const top = (figure.top = middle.y + (y - center.y) * scale - anchor.y);
+      return (
+        left > -picture.width && left < 2 * middle.x && top > -picture.height && top < 2 * middle.y
+      );
+    });
   }
 
-  /** Missing once the map is destroyed. */
-  private source(id: string): GeoJSONSource | undefined {
-    return this.map.getSource<GeoJSONSource>(id);
+  private figuresAt(zoom: number): Figure[] {
+    const level = this.isClustering
+      ? Math.min(Math.floor(zoom), UNCLUSTERED_ZOOM)
+      : UNCLUSTERED_ZOOM;
+    if (!this.figures.has(level)) this.figures.set(level, this.arrange(level));
+    return this.figures.get(level)!;
+  }
+
+  /** Southern markers stand in front of northern ones, clusters in front of those, and a dragged one in front of all. */
+  private arrange(level: number): Figure[] {
+    const resting: Figure[] = [];
+    const lifted: Figure[] = [];
+    for (const placed of this.placed.values()) {
+      if (!placed.look) continue;
+      const figure = figureOf(flatten(placed.position), placed.look, placed);
+      (placed === this.dragged ? lifted : resting).push(figure);
+    }
+    resting.sort((a, b) => a.y - b.y);
+    if (level === UNCLUSTERED_ZOOM) return [...resting, ...lifted];
+
+    const { clusters, singles } = clustersOf(resting, CLUSTER_RADIUS / (WORLD * 2 ** level));
+    const discs = clusters.map((cluster) => {
+      const picture = this.pictures.ofCluster(cluster.count);
+      return figureOf(cluster, {
+        picture,
+        anchor: { x: picture.width / 2, y: picture.height / 2 },
+      });
+    });
+    return [...singles, ...discs, ...lifted];
   }
 }

@@ -1,4 +1,4 @@
-import type { Map as LibraryMap } from 'maplibre-gl';
+import type { Map as LibraryMap, StyleSpecification } from 'maplibre-gl';
 import { MAX_ZOOM } from '../map-geometry';
 import type { CameraConfig, LatLng, MapMarker } from '../map-marker';
 import type { StyleRule } from '../night-style';
@@ -6,7 +6,6 @@ import { Gestures } from './gestures';
 import { emptyStyle, Ground } from './ground';
 import { InfoWindow } from './info-window';
 import { loadMapLibrary, type MapLibrary } from './library';
-import { markerLayers, markerSources } from './marker-layers';
 import { Markers, type Placed } from './markers';
 import { shapeLayers, Shapes, shapeSources } from './shapes';
 import type {
@@ -23,6 +22,13 @@ import type {
 const ZOOM_SHIFT = 1;
 /** Milliseconds that a snapshot waits for what is still loading. */
 const SNAPSHOT_PATIENCE = 5000;
+
+/** The view's own layers. The ground goes between the first and the second, and the markers on top. */
+const ownStyle: StyleSpecification = {
+  ...emptyStyle,
+  sources: shapeSources,
+  layers: [...emptyStyle.layers, ...shapeLayers],
+};
 
 type Listener<Kind extends keyof MapEvents> = (event: MapEvents[Kind]) => void;
 
@@ -56,11 +62,7 @@ export class NativeMap {
       zoom: config.zoom - ZOOM_SHIFT,
       minZoom: -ZOOM_SHIFT,
       maxZoom: MAX_ZOOM - ZOOM_SHIFT,
-      style: {
-        ...emptyStyle,
-        sources: { ...shapeSources, ...markerSources },
-        layers: [...emptyStyle.layers, ...shapeLayers, ...markerLayers],
-      },
+      style: ownStyle,
       // North stays up, and the world is drawn once.
       dragRotate: false,
       touchPitch: false,
@@ -103,6 +105,11 @@ export class NativeMap {
     this.isSatellite = config.mapTypeId === 'satellite';
     this.setStyles(config.styles);
     this.followCamera();
+    // A phone may take the graphics context from an app in the background, and the library can't restore all layers.
+    map.on('webglcontextrestored', async () => {
+      await map.setStyle(ownStyle, { diff: false }).once('style.load');
+      for (const part of [this.ground, this.shapes, this.markers]) part.restore();
+    });
   }
 
   // ── markers ──
@@ -123,16 +130,16 @@ export class NativeMap {
   }
 
   removeMarkers(markerIds: readonly string[]): Promise<void> {
-    return this.run(() => this.markers.remove(markerIds), undefined);
+    return this.run(async () => this.markers.remove(markerIds), undefined);
   }
 
   /** Below zoom 12, markers that stand close together become one counted disc, which zooms in when tapped. */
   enableClustering(): Promise<void> {
-    return this.run(() => this.markers.cluster(true), undefined);
+    return this.run(async () => this.markers.cluster(true), undefined);
   }
 
   disableClustering(): Promise<void> {
-    return this.run(() => this.markers.cluster(false), undefined);
+    return this.run(async () => this.markers.cluster(false), undefined);
   }
 
   // ── shapes ──
@@ -207,7 +214,8 @@ export class NativeMap {
     const asked = [this.ground.settled(), ...this.running.keys()];
     const drawn = () => Promise.allSettled(asked).then(() => this.whenDrawn());
     await this.run(() => Promise.race([drawn(), patience]), undefined);
-    if (this.isDestroyed) throw new Error('The map is closed');
+    // A destroyed map has no layers either.
+    if (!this.map.getLayersOrder().length) throw new Error('The map shows nothing');
     // The canvas can be read only in the task that has drawn it.
     this.map.redraw();
     return { snapshot: this.map.getCanvas().toDataURL(`image/${format}`, quality / 100) };

@@ -1,4 +1,3 @@
-import type { Map as LibraryMap } from 'maplibre-gl';
 import type { Size } from '../map-geometry';
 import type { MarkerIcon } from './view.model';
 
@@ -6,7 +5,7 @@ import type { MarkerIcon } from './view.model';
 const LONGEST_WAIT = 30_000;
 
 /** Loads a picture so that a canvas it is drawn on can still be read. */
-export function loadPicture(url: string): Promise<HTMLImageElement> {
+export function loadImage(url: string): Promise<HTMLImageElement> {
   return new Promise((resolve, reject) => {
     const image = new Image();
     const fail = () => reject(new Error(`The picture ${url.slice(0, 100)} could not be loaded`));
@@ -18,62 +17,69 @@ export function loadPicture(url: string): Promise<HTMLImageElement> {
   });
 }
 
-/** A picture that the library holds, and its size on the screen. */
+/** Something that can paint itself into a box of its size, in CSS pixels. */
 export interface Picture extends Size {
-  name: string;
+  paint(pen: CanvasRenderingContext2D): void;
 }
 
-/** The markers' pictures. Each is decoded and handed to the library once for each size at which it is shown. */
-export class Pictures {
-  /** Every tile keeps a copy of its markers' pictures, so more than two pixels for one costs too much memory. */
-  private readonly ratio = Math.min(Math.ceil(devicePixelRatio), 2);
-  private readonly pen = document
-    .createElement('canvas')
-    .getContext('2d', { willReadFrequently: true })!;
-  /** By address, then by size. */
-  private readonly known = new Map<string, Map<string, Promise<Picture | undefined>>>();
-  private count = 0;
-  private isDestroyed = false;
+/** The image keeps its proportions and stands on the bottom edge, where a pin has its tip. */
+function pictureOf(image: HTMLImageElement, { width, height }: Size): Picture {
+  const scale = Math.min(width / image.width, height / image.height);
+  const [wide, high] = [image.width * scale, image.height * scale];
+  return {
+    width,
+    height,
+    paint: (pen) => pen.drawImage(image, (width - wide) / 2, height - high, wide, high),
+  };
+}
 
-  constructor(private readonly map: LibraryMap) {}
+/** A disc with a number. It has the same colours on every ground. */
+function clusterPicture(count: number): Picture {
+  const radius = 15 + 3 * Math.max(2, String(count).length);
+  return {
+    width: 2 * radius,
+    height: 2 * radius,
+    paint(pen) {
+      Object.assign(pen, { fillStyle: '#10281b', strokeStyle: 'white', lineWidth: 2 });
+      pen.beginPath();
+      pen.arc(radius, radius, radius - 1.5, 0, 2 * Math.PI);
+      pen.fill();
+      pen.stroke();
+      Object.assign(pen, { fillStyle: 'white', textAlign: 'center' });
+      pen.font = '650 14px Figtree, sans-serif';
+      pen.fillText(String(count), radius, radius + 5);
+    },
+  };
+}
+
+/** The pictures of one map. Each is loaded once for each size at which it is shown. */
+export class Pictures {
+  /** By address, then by size. */
+  private readonly icons = new Map<string, Map<string, Promise<Picture | undefined>>>();
+  private readonly clusters = new Map<number, Picture>();
 
   /** Gives nothing for a picture that can't be loaded; the next call tries again. */
-  get({ iconUrl, iconSize }: MarkerIcon): Promise<Picture | undefined> {
-    let sizes = this.known.get(iconUrl);
-    if (!sizes) this.known.set(iconUrl, (sizes = new Map()));
+  ofIcon({ iconUrl, iconSize }: MarkerIcon): Promise<Picture | undefined> {
+    let sizes = this.icons.get(iconUrl);
+    if (!sizes) this.icons.set(iconUrl, (sizes = new Map()));
     const size = `${iconSize?.width} ${iconSize?.height}`;
     let picture = sizes.get(size);
     if (!picture) {
-      picture = loadPicture(iconUrl)
-        .then((image) => this.add(image, iconSize ?? image))
-        .catch((error) => {
+      picture = loadImage(iconUrl).then(
+        (image) => pictureOf(image, iconSize ?? image),
+        (error) => {
           console.warn(error);
           sizes.delete(size);
           return undefined;
-        });
+        },
+      );
       sizes.set(size, picture);
     }
     return picture;
   }
 
-  destroy(): void {
-    this.isDestroyed = true;
-  }
-
-  /** The picture keeps its proportions and stands on the bottom edge, where a pin has its tip. */
-  private add(image: HTMLImageElement, { width, height }: Size): Picture | undefined {
-    if (this.isDestroyed) return undefined;
-    const { pen, ratio } = this;
-    const [across, down] = [Math.ceil(width * ratio), Math.ceil(height * ratio)];
-    if (pen.canvas.width < across) pen.canvas.width = across;
-    if (pen.canvas.height < down) pen.canvas.height = down;
-    const scale = Math.min(across / image.width, down / image.height);
-    const [wide, high] = [image.width * scale, image.height * scale];
-    pen.clearRect(0, 0, across, down);
-    pen.imageSmoothingQuality = 'high';
-    pen.drawImage(image, (across - wide) / 2, down - high, wide, high);
-    const name = `own-picture-${++this.count}`;
-    this.map.addImage(name, pen.getImageData(0, 0, across, down), { pixelRatio: ratio });
-    return { name, width, height };
+  ofCluster(count: number): Picture {
+    if (!this.clusters.has(count)) this.clusters.set(count, clusterPicture(count));
+    return this.clusters.get(count)!;
   }
 }

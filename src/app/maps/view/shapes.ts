@@ -1,13 +1,13 @@
 import type { Feature, Geometry } from 'geojson';
 import type {
+  CanvasSourceSpecification,
   GeoJSONSource,
   LayerSpecification,
   Map as LibraryMap,
   SourceSpecification,
 } from 'maplibre-gl';
 import { boxAround, isPosition } from '../map-geometry';
-import { noFeatures } from './marker-layers';
-import { loadPicture } from './pictures';
+import { loadImage } from './pictures';
 import type { GroundOverlay, Polygon } from './view.model';
 
 const POLYGONS = 'own-polygons';
@@ -18,7 +18,7 @@ const OVERLAY_ZOOM = 20;
 const LONGEST_SIDE = 4096;
 
 export const shapeSources: Record<string, SourceSpecification> = {
-  [POLYGONS]: { type: 'geojson', data: noFeatures, tolerance: 0 },
+  [POLYGONS]: { type: 'geojson', data: { type: 'FeatureCollection', features: [] }, tolerance: 0 },
 };
 
 export const shapeLayers: LayerSpecification[] = [
@@ -44,6 +44,7 @@ export class Shapes {
   private readonly polygons = new Map<string, Feature[]>();
   private count = 0;
   private wantedOverlay?: GroundOverlay;
+  private overlay?: CanvasSourceSpecification;
 
   constructor(private readonly map: LibraryMap) {}
 
@@ -64,11 +65,10 @@ export class Shapes {
 
   /** Takes the place of the overlay before. Fails when the picture can't be loaded. */
   async setOverlay(overlay: GroundOverlay): Promise<void> {
-    const { map } = this;
     const center = { lat: overlay.latitude, lng: overlay.longitude };
     if (!isPosition(center)) throw new Error('The overlay has no position');
     this.wantedOverlay = overlay;
-    const image = await loadPicture(overlay.imagePath);
+    const image = await loadImage(overlay.imagePath);
     if (this.wantedOverlay !== overlay) return;
 
     const canvas = document.createElement('canvas');
@@ -77,9 +77,8 @@ export class Shapes {
     canvas.height = Math.round(image.height * scale);
     canvas.getContext('2d')?.drawImage(image, 0, 0, canvas.width, canvas.height);
 
-    if (map.getLayer(OVERLAY)) map.removeLayer(OVERLAY).removeSource(OVERLAY);
     const { north, south, west, east } = boxAround(center, overlay, OVERLAY_ZOOM);
-    map.addSource(OVERLAY, {
+    this.overlay = {
       type: 'canvas',
       canvas,
       animate: false,
@@ -89,15 +88,29 @@ export class Shapes {
         [east, south],
         [west, south],
       ],
-    });
-    map.addLayer(
-      { id: OVERLAY, source: OVERLAY, type: 'raster', paint: { 'raster-fade-duration': 0 } },
-      POLYGONS,
-    );
+    };
+    this.drawOverlay();
+  }
+
+  /** Draws everything again, into a style that was built anew. */
+  restore(): void {
+    this.drawOverlay();
+    void this.draw();
   }
 
   destroy(): void {
     this.wantedOverlay = undefined;
+  }
+
+  private drawOverlay(): void {
+    const { map, overlay } = this;
+    if (!overlay || !map.getLayer(POLYGONS)) return;
+    if (map.getLayer(OVERLAY)) map.removeLayer(OVERLAY).removeSource(OVERLAY);
+    map.addSource(OVERLAY, overlay);
+    map.addLayer(
+      { id: OVERLAY, source: OVERLAY, type: 'raster', paint: { 'raster-fade-duration': 0 } },
+      POLYGONS,
+    );
   }
 
   private async draw(): Promise<void> {

@@ -1,0 +1,32 @@
+import { cameraOver, isCamera, isPosition } from './map-geometry';
+
+const at = (lat: number, lng: number) => ({ lat, lng });
+
+describe('cameraOver', () => {
+  it.each([
+    ['the width decides', [at(45, -75), at(45.1, -74.8)], at(45.05, -74.9), 11],
+    // At zoom 13 a tenth of a degree is 583 pixels high on the equator, but 824 here.
+    ['the height decides', [at(45, -75), at(45.1, -75)], at(45.05, -75), 12],
+    ['one position', [at(45, -75)], at(45, -75), 21],
+  ])('%s', (_, positions, { lat, lng }, zoom) => {
+    expect(cameraOver(positions, { width: 400, height: 800 })).toEqual({
+      coordinate: { lat: expect.closeTo(lat, 9), lng: expect.closeTo(lng, 9) },
+      zoom,
+    });
+  });
+
+  it('gives no usable camera for a map without a size', () => {
+    expect(isCamera(cameraOver([at(45, -75), at(46, -74)], { width: 0, height: 0 })!)).toBe(false);
+  });
+});
+
+it.each([
+  [at(44, -79), true, true],
+  [at(0, 10), true, false],
+  [at(0, 0), false, false],
+  [at(NaN, 10), false, false],
+  [at(91, 10), false, false],
+  [undefined, false, false],
+])('%o: a marker can stand there: %s; a camera can go there: %s', (coordinate, marker, camera) => {
+  expect([isPosition(coordinate), isCamera({ coordinate, zoom: 5 })]).toEqual([marker, camera]);
+});

@@ -1,0 +1,92 @@
+import type { Picture } from './pictures';
+
+/** The side of a page, in pixels. A page takes 4 MB. */
+const PAGE = 1024;
+const MOST_PAGES = 48;
+
+/** Where a picture lies in the atlas, in device pixels. */
+export interface Slot {
+  page: number;
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+/**
+ * The texture that holds the markers' pictures, pixel for pixel as the screen shows them. It is a cache: a picture is
+ * painted when it first comes into view, and when the pages are full it starts again with those that are in view.
+ */
+export class Atlas {
+  private readonly slots = new Map<Picture, Slot>();
+  private readonly pen = document
+    .createElement('canvas')
+    .getContext('2d', { willReadFrequently: true })!;
+  private texture?: WebGLTexture;
+  private pages = 1;
+  private ratio = 0;
+  /** Pictures are laid in rows; this is the end of the last row. */
+  private next = { page: 0, x: 0, y: 0, height: 0 };
+
+  constructor(private readonly gl: WebGL2RenderingContext) {}
+
+  /** Binds the texture with the pictures in it. Those for which even the largest atlas has no room get no slot. */
+  hold(pictures: ReadonlySet<Picture>, ratio: number): ReadonlyMap<Picture, Slot> {
+    const { gl, slots } = this;
+    if (ratio !== this.ratio) this.clear(ratio);
+    gl.bindTexture(gl.TEXTURE_2D_ARRAY, this.texture!);
+    let added = this.allot(pictures);
+    while ([...pictures].some((picture) => !slots.has(picture))) {
+      const isMostlyInView = slots.size < 2 * pictures.size;
+      if (isMostlyInView && this.pages === MOST_PAGES) {
+        if ([...slots.keys()].every((picture) => pictures.has(picture))) break;
+      } else if (isMostlyInView) this.pages = Math.min(2 * this.pages, MOST_PAGES);
+      this.clear(ratio);
+      added = this.allot(pictures);
+    }
+    for (const picture of added) this.upload(picture, slots.get(picture)!);
+    return slots;
+  }
+
+  private clear(ratio: number): void {
+    const { gl } = this;
+    this.ratio = ratio;
+    this.slots.clear();
+    this.next = { page: 0, x: 0, y: 0, height: 0 };
+    gl.deleteTexture(this.texture ?? null);
+    gl.bindTexture(gl.TEXTURE_2D_ARRAY, (this.texture = gl.createTexture()));
+    gl.texStorage3D(gl.TEXTURE_2D_ARRAY, 1, gl.RGBA8, PAGE, PAGE, this.pages);
+  }
+
+  /** Finds slots for the pictures that have none, until the pages are full. Gives those pictures. */
+  private allot(pictures: ReadonlySet<Picture>): Picture[] {
+    const added: Picture[] = [];
+    const inPixels = (length: number) => Math.min(Math.ceil(length * this.ratio) || 1, PAGE);
+    for (const picture of pictures) {
+      if (this.slots.has(picture)) continue;
+      const [width, height] = [inPixels(picture.width), inPixels(picture.height)];
+      let { page, x, y, height: rowHeight } = this.next;
+      if (x + width > PAGE) [x, y, rowHeight] = [0, y + rowHeight, 0];
+      if (y + height > PAGE) [page, x, y, rowHeight] = [page + 1, 0, 0, 0];
+      if (page === this.pages) break;
+      this.slots.set(picture, { page, x, y, width, height });
+      this.next = { page, x: x + width, y, height: Math.max(rowHeight, height) };
+      added.push(picture);
+    }
+    return added;
+  }
+
+  private upload(picture: Picture, { page, x, y, width, height }: Slot): void {
+    const { gl, pen, ratio } = this;
+    if (pen.canvas.width < width) pen.canvas.width = width;
+    if (pen.canvas.height < height) pen.canvas.height = height;
+    pen.resetTransform();
+    pen.clearRect(0, 0, width, height);
+    pen.scale(ratio, ratio);
+    pen.imageSmoothingQuality = 'medium';
+    picture.paint(pen);
+    const pixels = new Uint8Array(pen.getImageData(0, 0, width, height).data.buffer);
+    // prettier-ignore
+    gl.texSubImage3D(gl.TEXTURE_2D_ARRAY, 0, x, y, page, width, height, 1, gl.RGBA, gl.UNSIGNED_BYTE, pixels);
+  }
+}

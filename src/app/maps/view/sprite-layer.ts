@@ -1,0 +1,105 @@
+import type { CustomLayerInterface, Map as LibraryMap } from 'maplibre-gl';
+import { Atlas } from './atlas';
+import type { Picture } from './pictures';
+
+/** A picture, with its top left corner in CSS pixels from that of the map. */
+export interface Sprite {
+  picture: Picture;
+  left: number;
+  top: number;
+}
+
+const VERTEX_SHADER = `#version 300 es
+  uniform vec2 screen;
+  layout(location = 0) in vec4 box;
+  layout(location = 1) in vec3 slot;
+  out vec3 texel;
+  void main() {
+    vec2 corner = vec2(gl_VertexID & 1, gl_VertexID >> 1) * box.zw;
+    texel = slot + vec3(corner, 0.5);
+    gl_Position = vec4((box.xy + corner) / screen * vec2(2, -2) + vec2(-1, 1), 0, 1);
+  }`;
+
+const FRAGMENT_SHADER = `#version 300 es
+  precision highp float;
+  uniform lowp sampler2DArray atlas;
+  in vec3 texel;
+  out vec4 colour;
+  void main() {
+    vec4 found = texelFetch(atlas, ivec3(texel), 0);
+    colour = vec4(found.rgb * found.a, found.a);
+  }`;
+
+/** The numbers of one sprite: its box on the screen, then its slot in the atlas. */
+const STRIDE = 7;
+
+/**
+ * Draws all markers in one call, from one texture. The library's own symbol layer would copy every picture into
+ * every tile, move a dragged marker through its worker, and let new markers blink while it looks for collisions.
+ */
+export class SpriteLayer implements CustomLayerInterface {
+  readonly id = 'own-sprites';
+  readonly type = 'custom';
+  private draw?: (sprites: readonly Sprite[]) => void;
+
+  /** `inView` gives the sprites of the present frame, from the back to the front. */
+  constructor(
+    private readonly map: LibraryMap,
+    private readonly inView: () => readonly Sprite[],
+  ) {}
+
+  render(gl: WebGL2RenderingContext): void {
+    const sprites = this.inView();
+    if (sprites.length) (this.draw ??= prepare(this.map, gl))(sprites);
+  }
+}
+
+/** All that it creates goes with the context, which the library gives up when the map is destroyed. */
+function prepare(map: LibraryMap, gl: WebGL2RenderingContext) {
+  const program = gl.createProgram();
+  for (const [type, source] of [
+    [gl.VERTEX_SHADER, VERTEX_SHADER],
+    [gl.FRAGMENT_SHADER, FRAGMENT_SHADER],
+  ] as const) {
+    const shader = gl.createShader(type)!;
+    gl.shaderSource(shader, source);
+    gl.compileShader(shader);
+    gl.attachShader(program, shader);
+  }
+  gl.linkProgram(program);
+  const screen = gl.getUniformLocation(program, 'screen');
+  const [atlas, buffer, layout] = [new Atlas(gl), gl.createBuffer(), gl.createVertexArray()];
+  gl.bindVertexArray(layout);
+  gl.bindBuffer(gl.ARRAY_BUFFER, buffer);
+  for (const [location, size] of [4, 3].entries()) {
+    gl.enableVertexAttribArray(location);
+    gl.vertexAttribPointer(location, size, gl.FLOAT, false, STRIDE * 4, location * 16);
+    gl.vertexAttribDivisor(location, 1);
+  }
+
+  let numbers = new Float32Array();
+  return (sprites: readonly Sprite[]) => {
+    const ratio = map.getPixelRatio();
+    // The library lowers the density of a canvas that would be too large for the device.
+    const scale = gl.drawingBufferWidth / (2 * map.project(map.getCenter()).x);
+    const slots = atlas.hold(new Set(sprites.map(({ picture }) => picture)), ratio);
+    if (numbers.length < sprites.length * STRIDE)
+      numbers = new Float32Array(sprites.length * STRIDE * 2);
+    let count = 0;
+    for (const { picture, left, top } of sprites) {
+      const slot = slots.get(picture);
+      if (!slot) continue;
+      // On whole pixels the pictures stay sharp.
+      const [x, y] = [Math.round(left * scale), Math.round(top * scale)];
+      numbers.set([x, y, slot.width, slot.height, slot.x, slot.y, slot.page], STRIDE * count++);
+    }
+    gl.useProgram(program);
+    gl.uniform2f(screen, gl.drawingBufferWidth, gl.drawingBufferHeight);
+    gl.bindVertexArray(layout);
+    gl.bindBuffer(gl.ARRAY_BUFFER, buffer);
+    gl.bufferData(gl.ARRAY_BUFFER, numbers.subarray(0, count * STRIDE), gl.STREAM_DRAW);
+    gl.disable(gl.DEPTH_TEST);
+    gl.drawArraysInstanced(gl.TRIANGLE_STRIP, 0, 4, count);
+    gl.bindVertexArray(null);
+  };
+}
