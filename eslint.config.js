@@ -11,6 +11,11 @@ const plugins = {
   message: 'The phone and analytics are reached through core/platform/ only.',
   lazy: true,
 };
+const mapLibrary = {
+  regex: '^maplibre-gl',
+  message: 'The map library is reached through maps/view/ only.',
+  lazy: true,
+};
 const server = {
   regex: '/server/',
   message: 'The app takes record types from the server, by `import type`, and nothing else.',
@@ -32,8 +37,9 @@ const services = {
 };
 
 const folders = {
-  'src/app/**/': [plugins, server],
-  'src/app/core/platform/': [server],
+  'src/app/**/': [plugins, mapLibrary, server],
+  'src/app/core/platform/': [mapLibrary, server],
+  'src/app/maps/view/': [plugins, server],
 };
 const kinds = {
   '*.ts': [screens, components, services],

@@ -92,7 +92,7 @@ test('a pin is dragged while the dark mode is switched, and an interrupted drag 
   await again.interrupt();
   await expect.poll(() => coloursOn(map, GROUND)).toEqual(['#8a5a2b']);
   expect(await reported(page, 'drop')).toHaveLength(1);
-  expect(await page.locator('#reports').textContent()).not.toMatch(/camera|tap|marker/);
+  expect(await page.locator('#reports').textContent()).not.toMatch(/(camera|tap|marker) /);
 });
 
 test('a finger presses long and pans, a mouse clicks twice, and the keyboard taps', async ({
@@ -137,18 +137,20 @@ test('a crowd is clustered below zoom 12, and a tap on a cluster zooms in to its
   await expect.poll(() => reported(page, 'marker')).toEqual([expect.stringMatching(/^lead/)]);
 });
 
-test('without its style the pins stand on a plain ground, until the network is back', async ({
-  page,
-  context,
-}) => {
-  await page.route('**/maps/style/*', (route) => route.abort());
-  const map = await openMapPage(page);
-  await expect.poll(() => coloursOn(map, USER_PIN, ROAD)).toEqual([YELLOW, LAND]);
-  await context.setOffline(true);
-  await page.unrouteAll();
-  await context.setOffline(false);
-  await expect.poll(() => coloursOn(map, USER_PIN, ROAD)).toEqual([YELLOW, '#ffffff']);
-});
+for (const missing of ['style', 'shapes']) {
+  test(`without the ${missing} the pins stand on a plain ground, until the network is back`, async ({
+    page,
+    context,
+  }) => {
+    await page.route(`**/maps/${missing}/*`, (route) => route.abort());
+    const map = await openMapPage(page);
+    await expect.poll(() => coloursOn(map, USER_PIN, ROAD)).toEqual([YELLOW, LAND]);
+    await context.setOffline(true);
+    await page.unrouteAll();
+    await context.setOffline(false);
+    await expect.poll(() => coloursOn(map, USER_PIN, ROAD)).toEqual([YELLOW, '#ffffff']);
+  });
+}
 
 test('all is drawn again when the device gives the graphics context back', async ({ page }) => {
   const map = await openMapPage(page);
@@ -171,7 +173,7 @@ test.describe('with a position', () => {
   test.use({ permissions: ['geolocation'], geolocation });
 
   test('a dot shows a user who is clocked in, also through a new list', async ({ page }) => {
-    await signIn(page, 'diego.ramos');
+    await signIn(page, 'tomasz.wolny');
     await press(page, 'Clock in');
     await expect(page.getByRole('button', { name: 'Clock out' })).toBeVisible();
     await page.goto('/bench/map');

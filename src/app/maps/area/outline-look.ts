@@ -5,8 +5,8 @@ const LINE = '#ffd23f';
 const FAULTY_LINE = '#ff5a45';
 
 export function outlineLook(isCrossed: boolean): Omit<Polygon, 'paths'> {
-  const colour = isCrossed ? FAULTY_LINE : LINE;
-  return { strokeColor: colour, strokeWeight: 3, fillColor: colour, fillOpacity: 0.2 };
+  if (isCrossed) return { strokeColor: FAULTY_LINE, strokeWeight: 3, fillOpacity: 0 };
+  return { strokeColor: LINE, strokeWeight: 3, fillColor: LINE, fillOpacity: 0.2 };
 }
 
 /** A disc that stands with its middle on a corner. */

@@ -15,7 +15,6 @@ import {
 } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
-import { fromEvent } from 'rxjs';
 import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { IconComponent } from '../../core/ui/icon.component';
@@ -28,6 +27,7 @@ import type { CameraConfig, MapMarker, MarkerMetaData } from '../map-marker';
 import { MapService } from '../map.service';
 import { NativeMap } from '../view/native-map';
 import { NativeMapHostComponent } from '../view/native-map-host.component';
+import { timesToRetry } from '../view/retry';
 import type {
   CameraEvent,
   CameraStartEvent,
@@ -127,7 +127,7 @@ export class MapComponent<Marker extends MapMarker = MapMarker> {
   constructor() {
     this.maps.setMapContainerRef(this.host);
     afterNextRender(() => void this.createMap());
-    fromEvent(window, 'online')
+    timesToRetry()
       .pipe(takeUntilDestroyed())
       .subscribe(() => this.hasFailed() && this.createMap());
     inject(CoreService)

@@ -1,13 +1,14 @@
 import type { Map as LibraryMap, StyleSpecification } from 'maplibre-gl';
+import type { Subscription } from 'rxjs';
 import { environment } from '../../core/environment';
 import { colourOf, type StyleRule } from '../night-style';
+import { timesToRetry } from './retry';
 
 /** The lowest layer: a plain colour, which is all the ground there is while no style can be had. */
 const PLAIN = 'own-plain';
 const PLAIN_SATELLITE = '#56683f';
 /** Milliseconds. */
 const LONGEST_WAIT = 30_000;
-const RETRY_DELAY = 15_000;
 
 const noStyle: StyleSpecification = { version: 8, sources: {}, layers: [] };
 
@@ -24,10 +25,25 @@ export class Ground {
   private shown = noStyle;
   private mode = '';
   private colour = '';
-  private request?: AbortController;
+  /** Counts the requests, so that only the answer to the last is shown. */
+  private request = 0;
   private loading = Promise.resolve();
 
-  constructor(private readonly map: LibraryMap) {}
+  /** The style, or data that it names, did not come. */
+  private isIncomplete = false;
+  private readonly retries: Subscription;
+
+  constructor(private readonly map: LibraryMap) {
+    map.on('error', (event) => {
+      if ('sourceId' in event && !('tile' in event)) this.isIncomplete = true;
+    });
+    this.retries = timesToRetry().subscribe(() => {
+      if (!this.isIncomplete) return;
+      // The library never asks again for a source that has failed.
+      this.apply(noStyle);
+      this.load();
+    });
+  }
 
   show(isSatellite: boolean, rules?: readonly StyleRule[]): void {
     const mode = isSatellite ? 'satellite' : rules?.length ? 'dark' : 'light';
@@ -50,24 +66,22 @@ export class Ground {
   }
 
   destroy(): void {
-    this.request?.abort();
+    this.request++;
+    this.retries.unsubscribe();
   }
 
   private load(): void {
     this.paintPlain();
-    this.request?.abort();
-    const { signal } = (this.request = new AbortController());
-    this.loading = fetchStyle(this.mode).then(
-      (style) => void (signal.aborted || this.apply(style)),
-      (error) => {
-        if (signal.aborted) return;
+    this.isIncomplete = false;
+    const request = ++this.request;
+    this.loading = fetchStyle(this.mode)
+      .then((style) => void (request === this.request && this.apply(style)))
+      .catch((error) => {
+        if (request !== this.request) return;
         console.warn('The map style could not be loaded', error);
+        this.isIncomplete = true;
         this.apply(noStyle);
-        const retry = () => signal.aborted || this.load();
-        addEventListener('online', retry, { signal });
-        setTimeout(retry, RETRY_DELAY);
-      },
-    );
+      });
   }
 
   /** Tells whether the map has layers now: it has none while the device has taken its graphics context away. */

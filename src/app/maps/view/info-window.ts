@@ -1,4 +1,4 @@
-import type { Map as LibraryMap, Popup } from 'maplibre-gl';
+import type { Map as LibraryMap, Offset, Popup } from 'maplibre-gl';
 import type { MapLibrary } from './library';
 import type { Placed } from './markers';
 
@@ -13,7 +13,6 @@ export class InfoWindow {
     private readonly map: LibraryMap,
   ) {
     this.popup = new library.Popup({
-      anchor: 'bottom',
       closeButton: false,
       closeOnClick: false,
       focusAfterOpen: false,
@@ -31,12 +30,29 @@ export class InfoWindow {
     for (const [tag, text] of Object.entries({ strong: title, span: snippet })) {
       if (text) content.append(Object.assign(document.createElement(tag), { textContent: text }));
     }
-    const { position, look } = this.owner;
-    const { x = 0, y = 0 } = look?.anchor ?? {};
     this.popup
-      .setLngLat(position)
-      .setOffset([(look?.picture.width ?? 0) / 2 - x, -y])
+      .setLngLat(this.owner.position)
+      .setOffset(offsetsAround(this.owner))
       .setDOMContent(content);
     if (!this.popup.isOpen()) this.popup.addTo(this.map);
   }
+}
+
+/** At the edge of the map the library turns the bubble aside or below; each of its anchors then meets the picture's edge. */
+function offsetsAround({ look }: Placed): Offset {
+  if (!look) return 0;
+  const [left, top] = [-look.anchor.x, -look.anchor.y];
+  const [right, bottom] = [left + look.picture.width, top + look.picture.height];
+  const [x, y] = [(left + right) / 2, (top + bottom) / 2];
+  return {
+    center: [x, y],
+    bottom: [x, top],
+    top: [x, bottom],
+    left: [right, y],
+    right: [left, y],
+    'bottom-left': [left, top],
+    'bottom-right': [right, top],
+    'top-left': [left, bottom],
+    'top-right': [right, bottom],
+  };
 }

@@ -43,6 +43,7 @@ export const shapeLayers: LayerSpecification[] = [
 export class Shapes {
   private readonly polygons = new Map<string, Feature[]>();
   private count = 0;
+  private drawing?: Promise<void>;
   private wantedOverlay?: GroundOverlay;
   private overlay?: CanvasSourceSpecification;
 
@@ -113,10 +114,14 @@ export class Shapes {
     );
   }
 
-  private async draw(): Promise<void> {
-    const features = [...this.polygons.values()].flat();
-    const source = this.map.getSource<GeoJSONSource>(POLYGONS);
-    await source?.setData({ type: 'FeatureCollection', features });
+  /** Changes that come together are drawn together, so that a polygon and its successor never show both. */
+  private draw(): Promise<void> {
+    return (this.drawing ??= new Promise((resolve) => setTimeout(resolve)).then(() => {
+      this.drawing = undefined;
+      const features = [...this.polygons.values()].flat();
+      const source = this.map.getSource<GeoJSONSource>(POLYGONS);
+      void source?.setData({ type: 'FeatureCollection', features });
+    }));
   }
 }
 
