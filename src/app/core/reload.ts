@@ -19,6 +19,7 @@ export async function reloadWhenReachable(text: string): Promise<void> {
     className: 'top-note',
     role: 'status',
   });
+  note.style.cssText = 'padding-block: 40vh 0; text-align: center';
   document.body.replaceChildren(note);
   while (!(await reloadIfReachable())) {
     note.textContent = text;
