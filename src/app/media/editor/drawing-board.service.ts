@@ -238,6 +238,11 @@ export class DrawingBoardService {
       this.isMouseOverTrash.set(false);
       this.host.holdObject(false);
     });
+    // the library waits for a release that never comes when the phone takes a touch away
+    canvas.upperCanvasEl.addEventListener('touchcancel', (event) => {
+      this.isMouseOverTrash.set(false);
+      canvas._onTouchEnd(event);
+    });
     canvas.on('text:editing:entered', ({ target }) => {
       // a phone's keyboard has been put away, or the focus has gone on
       target.hiddenTextarea?.addEventListener(
@@ -331,13 +336,14 @@ export class DrawingBoardService {
     this.present(object);
   }
 
-  /** While the picture is zoomed in, its middle may be out of sight. */
+  /** While the picture is zoomed in, a new object appears in sight and at its usual size on the screen. */
   private present(object: FabricObject): void {
     if (this.zoom > 1) {
       const stage = this.host.stage.getBoundingClientRect();
       const { x, y } = this.canvas.getElement().getBoundingClientRect();
       const left = (stage.x + stage.width / 2 - x) / this.zoom;
       object.set({ left, top: (stage.y + stage.height / 2 - y) / this.zoom });
+      object.scale(object.scaleX / this.zoom);
     }
     this.select(object);
     this.commit();

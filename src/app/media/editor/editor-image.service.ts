@@ -163,6 +163,7 @@ export class EditorImageService {
 
   /** The server's pictures must be revalidated, so without network only the browser's cache has them. */
   private downloadShown(address: string): Promise<Blob> {
+    if (!address.startsWith('http')) return download(address);
     const cached = async () => {
       const response = await withTimeLimit(fetch(address, { cache: 'force-cache' }));
       if (!response.ok) throw new Error(`${response.status} for ${address}`);

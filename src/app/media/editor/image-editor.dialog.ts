@@ -122,6 +122,10 @@ export class ImageEditorModalComponent {
     this.toggle(EditorMode.sticker);
   }
 
+  protected closeStickers(): void {
+    if (this.showStickers()) this.toggleStickers();
+  }
+
   protected togglePaintMode(): void {
     this.toggle(EditorMode.paint);
   }
