@@ -1,39 +1,23 @@
 import type { BrowserContext, Locator, Page } from '@playwright/test';
 import { expect, signIn, test } from '../fixtures.ts';
+import {
+  add,
+  expectDrawn,
+  expectNames,
+  file,
+  goOffline,
+  goOnline,
+  open,
+  pdf,
+  photo,
+  saveInEditor,
+  tiles,
+} from './strip.ts';
 
-const file = (name: string, mimeType: string, content: string | Buffer) => ({
-  name,
-  mimeType,
-  buffer: Buffer.from(content),
-});
-const pdf = (name: string) => file(name, 'application/pdf', `%PDF-1.4\n% ${name}\n%%EOF`);
-const photo = async (page: Page, name: string) =>
-  file(name, 'image/jpeg', await page.screenshot({ type: 'jpeg', scale: 'css' }));
-
-const tiles = (strip: Locator) => strip.locator('photo-tile button');
 const create = (page: Page) => page.getByRole('button', { name: 'Create' });
 
-async function open(page: Page, query = '') {
-  await page.goto(`/bench/photos${query}`);
-  await expect(page.locator('#lead photos')).toBeAttached();
-  return { form: page.locator('wnform'), lead: page.locator('#lead') };
-}
-
-async function add(strip: Locator, ...files: ReturnType<typeof file>[]): Promise<void> {
-  const chooser = strip.page().waitForEvent('filechooser');
-  await strip.getByRole('button', { name: 'Add file' }).click();
-  await (await chooser).setFiles(files);
-}
-
-async function expectNames(strip: Locator, names: (string | RegExp)[]): Promise<void> {
-  await expect(tiles(strip)).toHaveCount(names.length);
-  for (const [i, name] of names.entries()) {
-    await expect(tiles(strip).nth(i)).toHaveAccessibleName(name);
-  }
-}
-
-const expectDrawn = (picture: Locator) =>
-  expect.poll(() => picture.evaluate((it: HTMLImageElement) => it.naturalWidth)).toBeGreaterThan(0);
+const expectPlaying = (player: Locator) =>
+  expect.poll(() => player.evaluate((it: HTMLMediaElement) => it.currentTime)).toBeGreaterThan(0);
 
 /** The id of the next lead that the server makes. */
 async function nextLead(context: BrowserContext): Promise<number> {
@@ -42,19 +26,6 @@ async function nextLead(context: BrowserContext): Promise<number> {
     timeout: 30_000,
   });
   return (await reply.json()).data.lead_id;
-}
-
-/** As on a phone, which has the app itself without network too. */
-async function goOffline(context: BrowserContext, appUrl: string): Promise<void> {
-  await context.route(`${appUrl}/**`, async (route) =>
-    route.fulfill({ response: await route.fetch() }),
-  );
-  await context.setOffline(true);
-}
-
-async function goOnline(context: BrowserContext): Promise<void> {
-  await context.unrouteAll({ behavior: 'ignoreErrors' });
-  await context.setOffline(false);
 }
 
 test.beforeEach(({ page }) => signIn(page, 'olivia.hart'));
@@ -83,7 +54,7 @@ test('a lead is made with the files that went ahead of it', async ({ page, conte
   await expect(create(page)).toBeDisabled();
   gate.resolve();
   await expect(page.getByText('Error occurred while uploading file c.pdf')).toBeVisible();
-  await expectNames(form, ['oak.jpg', 'permit.pdf']);
+  await expectNames(form, ['permit.pdf', 'oak.jpg']);
 
   const made = nextLead(context);
   await create(page).click();
@@ -163,7 +134,8 @@ test('files picked without network outlast their tab, and reach their leads once
   let { form, lead } = await open(page);
   const oak = await photo(page, 'oak.jpg');
   await goOffline(context, appUrl);
-  await add(form, oak, pdf('wrong.pdf'), pdf('permit.pdf'));
+  await add(form, oak);
+  await add(form, pdf('wrong.pdf'), pdf('permit.pdf'));
   await add(lead, { ...oak, name: 'later.jpg' });
   await expect(page.getByRole('button', { name: /Not uploaded yet/ })).toHaveCount(4);
   await expect(create(page)).toBeEnabled();
@@ -234,4 +206,24 @@ test('when the network is back the button waits for held files, but not for a re
   await followed;
   await open(page, `?lead=${await made}`);
   await expectNames(lead, ['permit.pdf, Lead', 'plan.pdf, Lead']);
+});
+
+test("a photo and a voice note join a lead's files, and the note plays", async ({ page }) => {
+  const { lead } = await open(page, '?platform=android');
+  await lead.getByRole('button', { name: 'Take photo' }).click();
+  await expectPlaying(page.locator('video'));
+  await page.locator('#cameraTakePhoto').click();
+  await saveInEditor(page);
+  const record = lead.getByRole('button', { name: 'Record audio' });
+  await record.click();
+  await expect(record).toHaveText('00:01');
+  await record.click();
+  await expect(tiles(lead)).toHaveCount(4);
+  await expect(lead.locator('[aria-busy]')).toHaveCount(0);
+
+  await page.reload();
+  await expectNames(lead, [/^oak/, /^crack/, /^tmp_\d+\.png/, /^recording_/]);
+  await tiles(lead).last().click();
+  await page.locator('audio').evaluate((player: HTMLAudioElement) => player.play());
+  await expectPlaying(page.locator('audio'));
 });

@@ -2,6 +2,7 @@ import { Component, inject, signal } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { DataStoreService } from '../app/core/data-store.service';
 import { HttpService } from '../app/core/http.service';
+import { PLATFORM } from '../app/core/platform/platform';
 import { FormComponent } from '../app/formengine/form.component';
 import { WFormService } from '../app/formengine/form.service';
 import { LeadService } from '../app/leads/lead.service';
@@ -21,10 +22,21 @@ const LEAD = 20002;
 const fields = (settings: object) =>
   Object.entries(settings).map(([name, value]) => ({ name, value }));
 
-/** The files of the lead that `?lead=` names, and a form that makes another for its client. */
+const query = (name: string) => inject(ActivatedRoute).snapshot.queryParamMap.get(name);
+
+/**
+ * The files of the lead that `?lead=` names, and a form that makes another for its client. With `?library` the lead's
+ * add button opens the sheet; `?platform=android` shows the buttons of that phone.
+ */
 @Component({
   selector: 'bench-photos',
   imports: [FormComponent, PhotosComponent, ReportsComponent],
+  providers: [
+    {
+      provide: PLATFORM,
+      useFactory: () => query('platform') ?? inject(PLATFORM, { skipSelf: true }),
+    },
+  ],
   template: `<div class="scroll-box">
     <div class="pad">
       <wnform [config]="form" [submition]="values" (wSubmit)="create(reports)" />
@@ -35,6 +47,9 @@ const fields = (settings: object) =>
             [photos]="lead.files"
             [upload]="true"
             [uploadRequest]="upload"
+            [uploadAlert]="hasLibrary"
+            [fileLibraryConfig]="{ entityType: 'lead', entityId: lead._id }"
+            [audioRecord]="true"
             [requestPayload]="{ client_id: lead.clientId, lead_id: lead._id }"
             [allowedFileTypes]="{ audio: true, doc: true, pdf: true, txt: true, video: true }"
             [galleryActions]="{ allowHide: true }"
@@ -43,12 +58,14 @@ const fields = (settings: object) =>
             [deleteRequest]="{ url: '/files/:id/delete', urlParams: ['id'], body: {} }"
             (deletePhoto)="reports.add('deleted')"
             (onItemHide)="reports.add('shown', $event)"
+            (onViewPdf)="reports.add('pdf')"
           />
         </section>
       }
       <section class="photos-field" id="receipt">
         <photos
           title="Receipt"
+          hostComponent="payment"
           [addInput]="true"
           [multiple]="false"
           (wChangePhotos)="reports.add('receipt', $event[0].name)"
@@ -65,6 +82,7 @@ export default class PhotosScreen {
   private readonly store = inject(DataStoreService);
   private readonly leads = inject(LeadService);
 
+  protected readonly hasLibrary = query('library') !== null;
   protected readonly upload = getUploadRequest('lead')!;
   protected readonly lead = signal<LeadModel | undefined>(undefined);
   protected readonly values = { description: '', files: [] as MediaFile[] };
@@ -89,7 +107,7 @@ export default class PhotosScreen {
   });
 
   constructor() {
-    const id = inject(ActivatedRoute).snapshot.queryParamMap.get('lead') ?? LEAD;
+    const id = query('lead') ?? LEAD;
     void this.leads.fetch(id).then((lead) => this.lead.set(lead));
   }
 

@@ -30,6 +30,7 @@ export interface MediaFile {
   /** They take the place of its list's. */
   galleryActions?: Partial<GalleryActions>;
   projectFileData?: ProjectFileData;
+  libraryFileData?: LibraryFileData;
 
   fileName?: string;
   /** What to show and to upload. */
@@ -65,6 +66,15 @@ export interface MediaFile {
 export interface ProjectFileData {
   entityType: string;
   entityId?: number | string | null;
+}
+
+/** Marks a copy of a file from the company's library. It keeps the library's address, and has no `id` while it waits. */
+export interface LibraryFileData {
+  libraryId: number;
+  entity: string;
+  entityId?: number;
+  /** The call that makes the copy. Sent again with its mark, it makes no second one and names the first. */
+  call?: { path: string; mark: string };
 }
 
 /** What the user may do with a file. */

@@ -2,7 +2,15 @@ import { applyReply, fitForCopies, isAccepted, withTrueName } from './file-input
 import { deleteCall, DeleteRequest, FilesInfo, hideCall } from './gallery/file-calls';
 import { actionsOf, converseImageToGalleryItem, GalleryItem } from './gallery/gallery-item';
 import type { MediaFile } from '../core/media-file';
-import { acceptOf, GivenPhoto, toPhotoList } from './photos/photo-list';
+import { parseRequestUrl } from './library/library-copy';
+import {
+  acceptOf,
+  applyEdit,
+  GivenPhoto,
+  toPhotoList,
+  withProjectFiles,
+} from './photos/photo-list';
+import { Sec2TimePipe } from './photos/sec2time.pipe';
 
 const WEB = 'https://oak.example/';
 const PATH = 'uploads/lead/9/4/oak.jpg';
@@ -95,7 +103,8 @@ describe('changes', () => {
       { allowHide: true, allowEditing: false, allowDelete: undefined },
       'allowDelete allowDownload allowHide',
     ],
-    [{ name: 'note.mp3' }, { allowHide: true }, 'allowDelete allowDownload allowEditing'],
+    [{ name: 'note.mp3' }, { allowHide: true }, 'allowDelete allowDownload'],
+    [{ url: `${WEB}uploads/file_library/0/1/a.jpg` }, undefined, 'allowDelete allowDownload'],
     [{ galleryActions: {} }, { allowHide: true }, 'allowDownload'],
   ])('%o in a list with %o: %s', (own, ofList, allowed) => {
     const actions = Object.entries(actionsOf({ ...item, ...own }, ofList));
@@ -120,5 +129,47 @@ describe('changes', () => {
     [{ filepath: '' }, undefined, 3],
   ])('deleting %o by %o in the job %s: %s', (own, template, job, path, body) => {
     expect(deleteCall({ ...item, ...own }, template, job)).toEqual(path && { path, body });
+  });
+});
+
+describe('the strip', () => {
+  it.each([
+    ['estimate', 'lead lead workorder', 2],
+    ['invoice', 'lead workorder', 2],
+    ['lead', 'workorder workorder', 0],
+    ['estimate', 'estimate lead', 1],
+  ])('puts a file of the %s into "%s" at %i', (stage, stages, place) => {
+    const list = stages.split(' ').map((entityType) => picked({ projectFileData: { entityType } }));
+    const added = picked();
+    expect(withProjectFiles(list, stage, [added]).indexOf(added)).toBe(place);
+  });
+
+  it.each<[string, Partial<MediaFile>, string, string, string | undefined]>([
+    ['a held picture', { serverUrl: 'blob:old' }, '1.5', 'blob:new', 'blob:new'],
+    ['a held picture that has arrived', { serverUrl: 'blob:old' }, '1.5', WEB + PATH, WEB + PATH],
+    ['a picture that stays on the device', {}, '1.5', 'blob:new', undefined],
+    ['a server picture whose edit waits', { serverUrl: WEB + PATH }, '1.5', 'blob:new', WEB + PATH],
+    ['a namesake', { serverUrl: WEB + PATH }, '1.5', `${WEB}uploads/8/oak.jpg`, WEB + PATH],
+    ['another held picture', { serverUrl: 'blob:old' }, '2.5', 'blob:new', 'blob:old'],
+  ])('knows where %s is after an edit', (_, own, uuid, editedUrl, serverUrl) => {
+    const file = picked(own);
+    applyEdit(file, { uuid, editedUrl, url: '', fileName: 'oak15.jpg' });
+    expect(file.serverUrl).toBe(serverUrl);
+  });
+
+  it('copies a library file to a draft by its client and lead', () => {
+    const fileLibraryRequestUrl = '/files/:fileId/copyDraft/:clientId/:leadId';
+    const draft = {
+      entityType: 'estimate',
+      clientId: 9,
+      leadId: 5,
+      fileLibraryRequestUrl,
+    } as const;
+    expect(parseRequestUrl(draft, 3)).toBe('/files/3/copyDraft/9/5');
+  });
+
+  it("shows a recording's length as a clock", () => {
+    const shown = [12.7, 3599, 3661, 360000, '5'].map((it) => new Sec2TimePipe().transform(it));
+    expect(shown).toEqual(['00:12', '59:59', '01:01:01', '100:00:00', '00:00']);
   });
 });

@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
+import { Subject } from 'rxjs';
 import { AlertService } from '../core/alert/alert.service';
 import { CoreService } from '../core/core.service';
 import { HttpService } from '../core/http.service';
@@ -32,6 +33,9 @@ export class HeldCallsService {
   private readonly work = inject(WaitingWorkService);
   private readonly alert = inject(AlertService);
   private readonly translate = inject(TranslateService);
+
+  /** The replay has sent a library copy; the reply names the new file. */
+  readonly copied$ = new Subject<{ mark: string; reply: unknown }>();
 
   /** A call that it makes needless goes. False when it can't be kept; the user hears of that. */
   async hold(method: 'get' | 'post', call: HeldCall, isOfClients = false): Promise<boolean> {

@@ -51,6 +51,9 @@ export const isSecret = (path: string) => /^\/auth\b/.test(path);
 export const isPayment = (path: string) =>
   /^\/(projects\/process-payment|creditcards)\b/.test(path);
 
+/** It copies a file of the company's library to a record. */
+export const isLibraryCopy = (path: string) => /^\/files\/\d+\/copy(Draft)?\//.test(path);
+
 /** A copy, as the server would get it, that later changes by the caller don't reach. */
 export const snapshot = <T>(value: T): T =>
   value === undefined ? value : (JSON.parse(JSON.stringify(value)) as T);

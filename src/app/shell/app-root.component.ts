@@ -25,6 +25,8 @@ const loadActionMenu = async () =>
   (await import('./action-menu/action-menu.component')).ActionMenuComponent;
 const loadContact = async () =>
   (await import('./contact/contact-popup.component')).ContactPopupComponent;
+const loadFileLibrary = async () =>
+  (await import('../media/library/file-library.component')).FileLibraryComponent;
 const loadSpinner = async () => (await import('./spinner.component')).SpinnerComponent;
 const loadUpdateBanner = async () =>
   (await import('./update-banner.component')).UpdateBannerComponent;
@@ -55,6 +57,7 @@ export class AppRootComponent {
   protected readonly overlays: Signal<Type<unknown> | null>[] = [
     loadWhen(() => this.config.menu().length, loadActionMenu),
     loadWhen(toSignal(inject(ScreenStateService).showContact), loadContact),
+    loadWhen(inject(ScreenStateService).showUploadAlert, loadFileLibrary),
     loadWhen(this.config.showSpinner, loadSpinner),
     loadWhen(this.config.updateAvailable, loadUpdateBanner),
   ];
@@ -102,7 +105,15 @@ export class AppRootComponent {
       .catch(console.error);
     // they must be there without network as well
     void whenIdle()
-      .then(() => Promise.all([loadActionMenu(), loadContact(), loadSpinner(), loadUpdateBanner()]))
+      .then(() =>
+        Promise.all([
+          loadActionMenu(),
+          loadContact(),
+          loadFileLibrary(),
+          loadSpinner(),
+          loadUpdateBanner(),
+        ]),
+      )
       .catch(console.error);
   }
 

@@ -12,6 +12,8 @@ export class ScreenStateService {
   readonly isClockedIn = signal(false);
   /** The contact sheet is open. */
   readonly showContact = new BehaviorSubject(false);
+  /** The sheet on which files are added is open. */
+  readonly showUploadAlert = signal(false);
 
   constructor() {
     closeOnBack(toSignal(this.showContact, { requireSync: true }), () =>

@@ -49,7 +49,7 @@ export class UxService extends Formatters {
   readonly mapTiHeight = signal<number | undefined>(undefined);
 
   /** The sheet on which files are added is open, and what the picker that opened it asks for. */
-  readonly showUploadAlert = signal(false);
+  readonly showUploadAlert = this.screen.showUploadAlert;
   readonly uploadAlertData = signal<object>({});
 
   readonly keyboardOpened = inject(PlatformService).isKeyboardOpened.asReadonly();

@@ -41,6 +41,7 @@ const waiting = new WeakMap<FormConfig, { fields: Set<object>; own?: Flag }>();
       [galleryActions]="setting('galleryActions')"
       [showProjectEntity]="!!setting('showProjectEntity')"
       [entityType]="setting('entityType')"
+      [hostComponent]="setting('hostComponent')"
       [disableUploadOffline]="!!setting('disableUploadOffline')"
       (wChangePhotos)="add($event)"
       (deletePhoto)="remove($event)"

@@ -12,6 +12,7 @@ import {
 } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
+import { fileType } from '../../core/files';
 import { IconComponent } from '../../core/ui/icon.component';
 import { FileService } from '../../offline/files/file.service';
 import type { UploadReply } from '../../offline/files/upload.model';
@@ -20,20 +21,24 @@ import { ConfigService } from '../../signin/config.service';
 import type { MediaFile } from '../../core/media-file';
 import { applyReply, fitForCopies, isAccepted, withTrueName } from './file-input-rules';
 
-/** Takes files from the device, through the system's chooser, and uploads each by itself. */
+export interface FilesChange {
+  files: MediaFile[];
+  action: 'add' | 'delete';
+}
+
+/** Takes files from the device, passes the pictures through the image editor, and uploads each file by itself. */
 @Component({
   selector: 'app-file',
   imports: [IconComponent, TranslatePipe],
   host: { class: 'file-input' },
   template: `
     <button
-      #button
       type="button"
       [class]="buttonClass()"
       [disabled]="disabled()"
       [attr.aria-disabled]="hasToWait() || null"
       [attr.aria-label]="'x.addFile' | translate"
-      (click)="hasToWait() || chooser.click()"
+      (click)="choose()"
     >
       <app-icon [name]="icon()" />
     </button>
@@ -63,20 +68,34 @@ export class FileInputComponent {
   readonly cropperOpened = input(false);
   readonly disabled = input(false);
   readonly disableWhenUploading = input(false);
+  /** The branch in which the image editor keeps the state of the pictures. */
+  readonly backupImagesMapKey = input<string>();
+  // Each of these is called right after its output: `filesUploaded`, `uploadError`, `fileDeleted`.
+  readonly fileUploadedCallback = input<(file: MediaFile) => unknown>();
+  readonly uploadErrorCallback = input<() => void>();
+  /** It is also called for a file whose upload has failed. */
+  readonly fileDeletedCallback = input<(uuid: string) => void>();
 
-  readonly filesChange = output<{ files: MediaFile[]; action: 'add' }>();
+  readonly filesChange = output<FilesChange>();
   /** The server has it, or the device holds it; a held file comes again when the server has it. */
   readonly filesUploaded = output<MediaFile>();
   /** The user has been told. */
   readonly uploadError = output<MediaFile>();
+  /** The `uuid` of a file that was removed or cleared. */
+  readonly fileDeleted = output<string>();
 
   private readonly alert = inject(AlertService);
   private readonly translate = inject(TranslateService);
   private readonly config = inject(ConfigService);
   private readonly fileService = inject(FileService);
   private readonly destroyRef = inject(DestroyRef);
-  private readonly button = viewChild.required<ElementRef<HTMLElement>>('button');
+  private readonly chooser = viewChild.required<ElementRef<HTMLElement>>('chooser');
 
+  private readonly batch = signal<MediaFile[]>([]);
+  /** The files of the last pick. */
+  readonly files = this.batch.asReadonly();
+  /** Their uploads may still be running; nobody hears of them any more. */
+  private readonly removed = new WeakSet<MediaFile>();
   private readonly unread = signal(0);
   private readonly travelling = signal<MediaFile[]>([]);
   /** How many of the picked files aren't reported yet. */
@@ -88,11 +107,12 @@ export class FileInputComponent {
     () => this.disableWhenUploading() && this.isFilesUploading(),
   );
 
-  focus(): void {
-    this.button().nativeElement.focus();
+  /** Opens the system's chooser, which works only while the user's tap is being handled. */
+  choose(): void {
+    if (!this.hasToWait()) this.chooser().nativeElement.click();
   }
 
-  /** As if they had been picked. */
+  /** As if they had been picked. Ends when the user has left the editor. */
   async readFiles(picked: File[]): Promise<void> {
     const files: MediaFile[] = [];
     this.unread.update((count) => count + picked.length);
@@ -105,8 +125,37 @@ export class FileInputComponent {
           () => this.alert.error(this.about('x.fileUnreadable', file)),
         );
     }
-    this.pushFiles(files);
+    this.pushFiles(await this.edit(files));
     this.unread.update((count) => count - picked.length);
+  }
+
+  addFromOutside(file: File): Promise<void> {
+    return this.readFiles([file]);
+  }
+
+  /** Takes the file at this place in `files` back, with its copy on the device and its waiting upload. */
+  async removeFile(index: number, _directory?: string, notify = true): Promise<void> {
+    const file = this.files()[index];
+    if (!file) return;
+    this.removed.add(file);
+    this.batch.update((files) => files.filter((other) => other !== file));
+    this.end(file);
+    await this.fileService.removeHeldFile(file.uuid);
+    this.fileService.revokeBlobUrl(file);
+    if (!notify || this.destroyRef.destroyed) return;
+    this.fileDeleted.emit(file.uuid);
+    this.fileDeletedCallback()?.(file.uuid);
+  }
+
+  /** Forgets the files, for instance once they are sent with a message. Their uploads go on. */
+  clearInput(): void {
+    for (const file of this.files()) {
+      this.report(this.fileDeleted, file.uuid);
+      this.fileService.revokeBlobUrl(file);
+    }
+    this.batch.set([]);
+    this.travelling.set([]);
+    this.report(this.filesChange, { files: [], action: 'delete' });
   }
 
   protected pick(chooser: HTMLInputElement): void {
@@ -127,36 +176,69 @@ export class FileInputComponent {
     return false;
   }
 
+  /** Gives what is left of a pick: pictures count only when the user saves them, other files in any case. */
+  private async edit(files: MediaFile[]): Promise<MediaFile[]> {
+    const images = files.filter(({ ext }) => fileType(ext) === 'image');
+    // the editor must not open over another screen
+    if (!images.length || this.cropperOpened() || this.destroyRef.destroyed) return files;
+    let edited: MediaFile[] = [];
+    const [multiple, key] = [this.multiple(), this.backupImagesMapKey()];
+    const onUpload = (saved: MediaFile[]) => (edited = saved);
+    await this.fileService.openCropper(images, multiple, onUpload, undefined, true, key);
+    if (!multiple && edited.length) return edited;
+    return [...files.filter((file) => !images.includes(file)), ...edited];
+  }
+
   private pushFiles(files: MediaFile[]): void {
     if (!files.length) return;
     const request = this.upload() ? this.uploadRequest() : undefined;
+    this.batch.set(files);
     if (request) this.travelling.update((others) => [...others, ...files]);
     this.report(this.filesChange, { files, action: 'add' });
-    if (request) for (const file of files) this.onUpload(file, request);
+    if (request) for (const file of files) void this.onUpload(file, request);
   }
 
-  private onUpload(file: MediaFile, uploadRequest: UploadRequest): void {
+  private async onUpload(file: MediaFile, uploadRequest: UploadRequest): Promise<void> {
+    const isHeard = () => !this.destroyRef.destroyed && !this.removed.has(file);
+    const errorHandler = () => {
+      if (isHeard()) {
+        this.uploadError.emit(file);
+        this.fileDeletedCallback()?.(file.uuid);
+        this.uploadErrorCallback()?.();
+      }
+      this.end(file);
+    };
     const cb = ({ data, message }: UploadReply) => {
       const entry = data?.[0];
       if (!entry || entry.error) {
         this.alert.error(message || this.about('a.errorFileUploading', file));
-        return this.end(file, this.uploadError);
+        return errorHandler();
       }
       applyReply(file, entry, this.config.url());
-      this.end(file, this.filesUploaded);
+      if (isHeard()) {
+        this.filesUploaded.emit(file);
+        this.fileUploadedCallback()?.(file);
+      }
+      this.end(file);
     };
-    const errorHandler = () => this.end(file, this.uploadError);
-    const directory = this.directory();
-    this.fileService
-      .addFiles({ files: [file], uploadRequest, directory, cb, errorHandler })
-      .catch((error) => {
-        console.error('Error while adding files', error);
-        cb({ status: false, data: [] });
+    try {
+      const directory = this.directory();
+      await this.fileService.addFiles({
+        files: [file],
+        uploadRequest,
+        directory,
+        cb,
+        errorHandler,
       });
+      // an upload that was cut off has been held after the user removed its file
+      if (this.removed.has(file)) await this.fileService.removeHeldFile(file.uuid);
+    } catch (error) {
+      console.error('Error while adding files', error);
+      cb({ status: false, data: [] });
+    }
   }
 
-  private end(file: MediaFile, event: OutputEmitterRef<MediaFile>): void {
-    this.report(event, file);
+  private end(file: MediaFile): void {
     this.travelling.update((files) => files.filter((other) => other !== file));
   }
 

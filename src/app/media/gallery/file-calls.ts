@@ -16,6 +16,8 @@ export interface FilesInfo {
 }
 
 export interface DeleteRequest {
+  /** The server takes either; the call goes as a post, which can wait for the network under its mark. */
+  method?: 'post' | 'get';
   /** With places such as ":id". */
   url?: string;
   /** The file's fields that fill them. */

@@ -3,14 +3,18 @@ import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import { ChangesService } from '../../offline/changes.service';
 import { FileService } from '../../offline/files/file.service';
+import { WaitingCopiesService } from '../library/waiting-copies.service';
 import { deleteCall, DeleteRequest, FileCall, FilesInfo, hideCall } from './file-calls';
 import type { GalleryItem } from './gallery-item';
+import { PictureEditsService } from './picture-edits.service';
 
 /** Hides and deletes files, on the server and among those that wait for it. Each gives false when nothing has changed; the user has been told why. */
 @Service()
 export class FileChangesService {
   private readonly changes = inject(ChangesService);
   private readonly files = inject(FileService);
+  private readonly copies = inject(WaitingCopiesService);
+  private readonly edits = inject(PictureEditsService);
   private readonly alert = inject(AlertService);
   private readonly translate = inject(TranslateService);
 
@@ -21,7 +25,11 @@ export class FileChangesService {
   }
 
   delete(item: GalleryItem, template?: DeleteRequest, fwId?: number): Promise<boolean> {
-    return this.change(item, deleteCall(item, template, fwId), this.files.removeHeldFile);
+    if (item.libraryFileData) return this.copies.deleteCopy(item.libraryFileData, item.id);
+    return this.change(item, deleteCall(item, template, fwId), async (uuid) => {
+      await this.files.removeHeldFile(uuid);
+      await this.edits.discard(item.filepath);
+    });
   }
 
   private async change(

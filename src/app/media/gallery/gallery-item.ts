@@ -3,7 +3,7 @@ import { withoutQuery } from '../../offline/files/image-names';
 import type { GalleryActions, MediaFile } from '../../core/media-file';
 
 /** What the viewer needs of a file. */
-export interface GalleryItem {
+export interface GalleryItem extends Pick<MediaFile, 'fileName' | 'libraryFileData' | 'objects'> {
   url: string;
   name: string;
   ext?: string;
@@ -12,6 +12,10 @@ export interface GalleryItem {
   id?: number;
   /** The server's path; none while only the device has the file. */
   filepath?: string;
+  /** Of a picture that only the device has: the one that `objects` was drawn on. */
+  originUrl?: string;
+  /** The folder that holds it on the device. */
+  directory?: string;
   show_client?: boolean;
   galleryActions?: Partial<GalleryActions>;
 }
@@ -27,7 +31,10 @@ const OWN_ACTIONS: GalleryActions = { ...LIST_ACTIONS, allowDelete: false, allow
 export const kindOf = ({ type, ext, name }: Pick<GalleryItem, 'type' | 'ext' | 'name'>) =>
   type === 'image' ? type : fileType(ext || name);
 
-/** A file with actions of its own is judged by them alone. Only pictures and PDFs go into the client's documents. */
+/**
+ * A file with actions of its own is judged by them alone. Only pictures and PDFs go into the client's
+ * documents, and the library's pictures aren't edited.
+ */
 export function actionsOf(item: GalleryItem, ofList?: Partial<GalleryActions>): GalleryActions {
   const [given, actions] = item.galleryActions
     ? [item.galleryActions, { ...OWN_ACTIONS }]
@@ -36,6 +43,7 @@ export function actionsOf(item: GalleryItem, ofList?: Partial<GalleryActions>): 
     actions[name] = given?.[name] ?? actions[name];
   }
   actions.allowHide &&= ['image', 'pdf'].includes(kindOf(item));
+  actions.allowEditing &&= kindOf(item) === 'image' && !item.url.includes('uploads/file_library');
   return actions;
 }
 
@@ -56,12 +64,20 @@ export function pathOnServer({ serverUrl, url }: Pick<MediaFile, 'serverUrl' | '
   return cutUrlToServerPath(address);
 }
 
-export function converseImageToGalleryItem(file: MediaFile, isOnline: boolean): GalleryItem {
-  const { ext, uuid, id, show_client, galleryActions } = file;
-  const filepath = pathOnServer(file);
+export function converseImageToGalleryItem(
+  file: MediaFile,
+  isOnline: boolean,
+  directory?: string,
+): GalleryItem {
+  const { ext, uuid, id, fileName, show_client, galleryActions, libraryFileData } = file;
+  // the library's own path can't tell two copies apart
+  const filepath = (libraryFileData && file.filepath) || pathOnServer(file);
   // until the server names it, `fileName` is a key that nobody wants to read
-  const name = withoutQuery((filepath && file.fileName) || file.name || file.fileName || '');
+  const name = withoutQuery((filepath && fileName) || file.name || fileName || '');
   const [url = ''] = addressesOf(file, isOnline);
-  const type = fileType(ext || name);
-  return { url, name, ext, type, uuid, id, filepath, show_client, galleryActions };
+  return {
+    ...{ url, name, ext, type: fileType(ext || name), uuid, id, filepath, fileName, directory },
+    ...{ show_client, galleryActions, libraryFileData },
+    ...(!filepath && { originUrl: file.url, objects: file.objects }),
+  };
 }

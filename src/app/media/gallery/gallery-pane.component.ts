@@ -30,6 +30,7 @@ export class GalleryPaneComponent {
   readonly canDownload = input(false);
 
   readonly download = output();
+  readonly viewPdf = output();
 
   protected readonly kind = computed(() => kindOf(this.item()));
   protected readonly icon = computed(() => fileIcon(this.kind()));
@@ -37,6 +38,7 @@ export class GalleryPaneComponent {
   protected readonly state = linkedSignal<'loading' | 'shown' | 'failed'>(() =>
     this.url() ? 'loading' : 'failed',
   );
+  readonly isShown = computed(() => this.state() === 'shown');
   protected readonly textContent = linkedSignal({ source: this.url, computation: () => '' });
   protected readonly view = computed(() => (this.state() === 'failed' ? '' : this.kind()));
 

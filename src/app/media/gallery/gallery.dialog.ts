@@ -1,6 +1,7 @@
 import {
   Component,
   computed,
+  DestroyRef,
   effect,
   ElementRef,
   inject,
@@ -10,19 +11,24 @@ import {
   Signal,
   signal,
   untracked,
+  viewChild,
   ViewEncapsulation,
 } from '@angular/core';
+import { Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
+import { dataUrlToBlobConversion } from '../../core/bytes';
 import { IconComponent } from '../../core/ui/icon.component';
 import { FileService } from '../../offline/files/file.service';
 import { ConfigService } from '../../signin/config.service';
 import { fullAddress } from '../../signin/models/server-image';
-import type { GalleryActions } from '../../core/media-file';
+import type { GalleryActions, MediaFile } from '../../core/media-file';
+import { EditorImageService } from '../editor/editor-image.service';
 import type { DeleteRequest, FilesInfo } from './file-calls';
 import { FileChangesService } from './file-changes.service';
-import { actionsOf, GalleryItem, pathOnServer } from './gallery-item';
+import { actionsOf, GalleryItem, isSignature, pathOnServer } from './gallery-item';
 import { GalleryPaneComponent } from './gallery-pane.component';
+import { PictureEditsService } from './picture-edits.service';
 import { StepSwipeDirective, stepToward } from './step-swipe.directive';
 
 const keyOf = ({ uuid, url }: GalleryItem) => uuid ?? url;
@@ -45,6 +51,12 @@ export class GalleryComponent {
   /** The job whose files these are. */
   readonly fwId = input<number>();
   readonly deleteRequest = input<DeleteRequest>();
+  /** The screen that owns the list; "payment" and "treeInventory" keep the drawings of their pictures. */
+  readonly invokedBy = input<string>();
+  readonly backupImagesMapKey = input<string>();
+  /** With arguments for a picture that only its screen has; without them after an edit was uploaded or held. */
+  readonly onItemEdited = input<(index?: number, editedUrl?: string, image?: MediaFile) => void>();
+  readonly onViewPdf = input<() => void>();
   readonly onItemDeleted = input<(index: number, item: GalleryItem) => void>();
   readonly onItemHide = input<(index: number, state: boolean, item: GalleryItem) => void>();
   readonly close = input.required<() => void>();
@@ -54,6 +66,11 @@ export class GalleryComponent {
   private readonly config = inject(ConfigService);
   private readonly fileService = inject(FileService);
   private readonly changes = inject(FileChangesService);
+  private readonly edits = inject(PictureEditsService);
+  private readonly editorImages = inject(EditorImageService);
+  private readonly router = inject(Router);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly pane = viewChild(GalleryPaneComponent);
   private readonly element: HTMLElement = inject(ElementRef).nativeElement;
 
   // by the files' keys
@@ -61,6 +78,9 @@ export class GalleryComponent {
   private readonly shown = signal<Record<string, boolean>>({});
   /** A question is open, or the server's answer is waited for. */
   protected readonly isBusy = signal(false);
+  /** The picture is being fetched for the editor. */
+  protected readonly isOpening = signal(false);
+  protected readonly canEdit = computed(() => !!this.pane()?.isShown() && !this.isBusy());
 
   protected readonly keyOf = keyOf;
   protected readonly items = computed(() => {
@@ -95,8 +115,8 @@ export class GalleryComponent {
     effect(() => this.items().length || untracked(() => this.close()()));
   }
 
-  protected urlOf({ url }: GalleryItem): string {
-    return fullAddress(url, this.config.url());
+  protected urlOf({ url, filepath }: GalleryItem): string {
+    return this.edits.latest(filepath)?.address ?? fullAddress(url, this.config.url());
   }
 
   protected step(by: number): void {
@@ -113,6 +133,43 @@ export class GalleryComponent {
 
   protected downloadFile(item: GalleryItem): void {
     void this.fileService.downloadFile(this.urlOf(item), item.name, true);
+  }
+
+  protected viewPdf(item: GalleryItem): void {
+    const { name, directory } = item;
+    let url = this.urlOf(item);
+    // a whole document doesn't fit into the page's address
+    if (url.startsWith('data:')) url = URL.createObjectURL(dataUrlToBlobConversion(url));
+    this.onViewPdf()?.();
+    this.close()();
+    void this.router.navigate(['/pdf'], { queryParams: { url, directory, name } });
+  }
+
+  protected async editImage(item: GalleryItem): Promise<void> {
+    if (!this.canEdit() || this.isOpening()) return;
+    if (isSignature(item)) {
+      return this.alert.warning(this.translate.instant('a.signatureFileCannotBeEdited'));
+    }
+    const [invokedBy, onItemEdited] = [this.invokedBy(), this.onItemEdited()];
+    const indexNow = () => this.items().findIndex((other) => keyOf(other) === keyOf(item));
+    this.isOpening.set(true);
+    const shown = { ...item, url: this.urlOf(item) };
+    const image = await this.editorImages.createEditableImage(shown, invokedBy);
+    this.isOpening.set(false);
+    // the user may have left the picture meanwhile
+    if (!image || this.destroyRef.destroyed || indexNow() !== this.index() || this.isBusy()) return;
+
+    this.close()();
+    await this.edits.edit(image, {
+      key: this.backupImagesMapKey(),
+      pathNow: () => this.items()[indexNow()]?.filepath,
+      onSent: () => onItemEdited?.(),
+      onLocal: (edited) => {
+        void this.editorImages.holdDrawing(edited, invokedBy);
+        if (invokedBy === 'payment') this.fileService.paymentFile$.next([edited]);
+        if (indexNow() >= 0) onItemEdited?.(indexNow(), edited.editedUrl, edited);
+      },
+    });
   }
 
   protected async showClient(item: GalleryItem): Promise<void> {

@@ -1,10 +1,12 @@
 import { extensionOfName, getActualFileName, newFileKey } from '../../core/files';
 import { displayAddress } from '../../offline/files/file-addresses';
-import { withoutQuery } from '../../offline/files/image-names';
+import { imagesAreEqual, withoutQuery } from '../../offline/files/image-names';
 import { getFileExt } from '../../offline/files/picked-file';
+import type { EditedImageNotice } from '../../offline/files/upload.model';
 import type { FileModel } from '../../signin/models/file.model';
 import { fullAddress } from '../../signin/models/server-image';
 import type { MediaFile } from '../../core/media-file';
+import { pathOnServer } from '../gallery/gallery-item';
 
 /** One of the app's records, or one of the server's: with `file`, or a client's file with `full_path`. */
 type GivenRecord = FileModel & { group?: string; full_path?: string; extension?: string };
@@ -69,4 +71,32 @@ function completed(record: GivenRecord, companyUrl: string): MediaFile {
 /** A client's signature is never deleted. What the user has picked himself is none, whatever its name. */
 export function isProtected({ name, size }: MediaFile): boolean {
   return name.includes('signature') && size === undefined;
+}
+
+const STAGES = ['lead', 'estimate', 'workorder', 'invoice'];
+
+/** Puts new files behind the last one of their stage, else of the nearest earlier stage, else in front. */
+export function withProjectFiles(
+  list: MediaFile[],
+  stage: string,
+  files: MediaFile[],
+): MediaFile[] {
+  const stages = list.map(({ projectFileData }) => projectFileData?.entityType);
+  const earlier = STAGES.slice(0, Math.max(0, STAGES.indexOf(stage)) + 1).reverse();
+  const last = earlier.map((it) => stages.lastIndexOf(it)).find((place) => place >= 0) ?? -1;
+  return [...list.slice(0, last + 1), ...files, ...list.slice(last + 1)];
+}
+
+/** Gives an edited picture's new address to its listed file. False when the notice isn't for this file. */
+export function applyEdit(file: MediaFile, notice: EditedImageNotice): boolean {
+  const { url, editedUrl, id, editedOffline } = notice;
+  const [path, newPath] = [pathOnServer(file), pathOnServer({ url: editedUrl })];
+  // a server picture keeps its address until the server has taken the edit
+  const isMeant = path ? path === newPath : imagesAreEqual(file, notice);
+  if (!editedUrl || !isMeant) return false;
+  Object.assign(file, url && { url }, id && { id }, editedOffline && { editedOffline });
+  file.editedUrl = newPath ? `${withoutQuery(editedUrl)}?${Date.now()}` : editedUrl;
+  // one that is neither uploaded nor held has no `serverUrl`, and screens go by that
+  if (newPath || file.serverUrl) file.serverUrl = editedUrl;
+  return true;
 }

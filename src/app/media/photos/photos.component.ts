@@ -1,4 +1,5 @@
 import {
+  afterNextRender,
   afterRenderEffect,
   Component,
   computed,
@@ -6,20 +7,30 @@ import {
   effect,
   ElementRef,
   inject,
+  Injector,
   input,
   linkedSignal,
   output,
+  signal,
   untracked,
   viewChild,
 } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { TranslatePipe } from '@ngx-translate/core';
+import { skip } from 'rxjs';
 import { ModalService } from '../../core/modal/modal.service';
 import { NetworkService } from '../../core/network.service';
+import { PLATFORM } from '../../core/platform/platform';
 import { deepEqual } from '../../core/records';
+import { IconComponent } from '../../core/ui/icon.component';
+import { FileService } from '../../offline/files/file.service';
+import { ImagesNamesStateService } from '../../offline/files/images-names-state.service';
 import type { UploadRequest } from '../../offline/sync-endpoints';
 import { ConfigService } from '../../signin/config.service';
-import { FileInputComponent } from '../file-input/file-input.component';
+import { CameraPreviewService } from '../capture/camera-preview.service';
+import { EditorImageService } from '../editor/editor-image.service';
+import { fitForCopies } from '../file-input/file-input-rules';
+import { FileInputComponent, FilesChange } from '../file-input/file-input.component';
 import type { DeleteRequest, FilesInfo, ProjectStage } from '../gallery/file-calls';
 import { FileChangesService } from '../gallery/file-changes.service';
 import {
@@ -29,15 +40,34 @@ import {
   GalleryItem,
   pathOnServer,
 } from '../gallery/gallery-item';
+import { PictureEditsService } from '../gallery/picture-edits.service';
+import { FileLibraryService } from '../library/file-library.service';
+import type { FileLibraryConfig } from '../library/library-copy';
+import { WaitingCopiesService } from '../library/waiting-copies.service';
 import type { GalleryActions, MediaFile } from '../../core/media-file';
 import { HeldPhotosService } from './held-photos.service';
-import { acceptOf, AllowedFileTypes, GivenPhoto, isProtected, toPhotoList } from './photo-list';
+import {
+  acceptOf,
+  AllowedFileTypes,
+  applyEdit,
+  GivenPhoto,
+  isProtected,
+  toPhotoList,
+  withProjectFiles,
+} from './photo-list';
 import { PhotoTileComponent, Tile } from './photo-tile.component';
+import { RecordButtonComponent } from './record-button.component';
 
 /** The strip of a record's photos and files. The record stays its screen's, which hears of each change. */
 @Component({
   selector: 'photos',
-  imports: [FileInputComponent, PhotoTileComponent, TranslatePipe],
+  imports: [
+    FileInputComponent,
+    IconComponent,
+    PhotoTileComponent,
+    RecordButtonComponent,
+    TranslatePipe,
+  ],
   providers: [HeldPhotosService],
   templateUrl: './photos.component.html',
 })
@@ -46,6 +76,12 @@ export class PhotosComponent {
   readonly photos = input<readonly GivenPhoto[] | null>();
   /** Files can be added, and are uploaded at once. */
   readonly upload = input(false);
+  /** With `upload` and a `fileLibraryConfig`: the add button opens the sheet with the company's library. */
+  readonly uploadAlert = input(false);
+  readonly fileLibraryConfig = input<FileLibraryConfig>();
+  /** Shows the voice recorder, where audio is allowed. */
+  readonly audioRecord = input(false);
+  readonly hostComponent = input<'estimateCreate' | 'payment' | 'treeInventory'>();
   /** Without `upload`: files can be added, and stay on the device. */
   readonly addInput = input(false);
   /** False: each file takes the place of the one before. */
@@ -82,11 +118,22 @@ export class PhotosComponent {
   readonly backupImagesKey$ = output<string>();
   // eslint-disable-next-line @angular-eslint/no-output-on-prefix -- as the viewer's callback
   readonly onItemHide = output<{ index: number; state: boolean }>();
+  // eslint-disable-next-line @angular-eslint/no-output-on-prefix -- as the viewer's callback
+  readonly onViewPdf = output();
+  /** For the estimate editor, without network: the key once a file is held, and "" when none is. */
+  readonly setDelayedBackupImagesKey = output<string>();
 
   private readonly config = inject(ConfigService);
   private readonly modal = inject(ModalService);
   private readonly changes = inject(FileChangesService);
   private readonly held = inject(HeldPhotosService);
+  private readonly fileService = inject(FileService);
+  private readonly edits = inject(PictureEditsService);
+  private readonly editorImages = inject(EditorImageService);
+  private readonly library = inject(FileLibraryService);
+  private readonly camera = inject(CameraPreviewService);
+  private readonly injector = inject(Injector);
+  protected readonly platform = inject(PLATFORM);
   private readonly isOnline = inject(NetworkService).isOnline;
   private readonly destroyRef = inject(DestroyRef);
   private readonly strip = viewChild.required<ElementRef<HTMLElement>>('strip');
@@ -96,6 +143,17 @@ export class PhotosComponent {
     () => this.upload() && (this.isOnline() || !this.disableUploadOffline()),
   );
   protected readonly canAdd = computed(() => this.isUploadMode() || this.addInput());
+  protected readonly isDialogMode = computed(
+    () => this.isUploadMode() && this.uploadAlert() && !!this.fileLibraryConfig(),
+  );
+  protected readonly canRecord = computed(
+    () => this.audioRecord() && !!this.allowedFileTypes()?.audio,
+  );
+  protected readonly backupImagesMapKey = signal('');
+  /** The stage of the files that are added. */
+  private readonly stage = computed(
+    () => this.fileLibraryConfig()?.entityType ?? this.entityType(),
+  );
   protected readonly accept = computed(() =>
     this.isUploadMode() ? acceptOf(this.allowedFileTypes()) : '',
   );
@@ -116,13 +174,15 @@ export class PhotosComponent {
     },
   });
   private readonly uploading = computed(() => this.fileInput()?.uploading() ?? []);
+  private readonly waitingCopies = computed(() =>
+    this.library.waitingFor(this.fileLibraryConfig()),
+  );
   /** What is shown. What the screen can't know of yet outlasts a new list: files on their way, and those held for its record. */
   readonly files = computed(() => {
     const [list, uploading] = [this.list(), this.uploading()];
     if (uploading.length && !this.multiple()) return uploading;
     const held = this.held.files().filter(() => !this.held.isOfForm);
-    const isListed = ({ uuid }: MediaFile) => list.some((file) => file.uuid === uuid);
-    return [...list, ...[...new Set([...held, ...uploading])].filter((file) => !isListed(file))];
+    return this.withAdded(list, [...new Set([...held, ...this.waitingCopies(), ...uploading])]);
   });
   protected readonly tiles = computed(() => this.files().map((file) => this.tileOf(file)));
   /** One for each picked file that is still being read. */
@@ -151,6 +211,8 @@ export class PhotosComponent {
       if (!this.list().some(isTwin)) this.addToGallery(file);
     });
     this.held.removed$.pipe(takeUntilDestroyed()).subscribe(({ uuid }) => this.removePhoto(uuid));
+    this.followLibrary();
+    this.followEdits();
 
     let wasUploading = false;
     effect(() => {
@@ -159,14 +221,13 @@ export class PhotosComponent {
     });
     afterRenderEffect(() => {
       if (!this.places().length) return;
-      const newest = this.strip().nativeElement.lastElementChild;
-      newest?.scrollIntoView?.({ behavior: 'smooth', block: 'nearest', inline: 'nearest' });
+      scrollTo(this.strip().nativeElement.lastElementChild);
     });
   }
 
   focus(): void {
-    if (this.canAdd()) this.fileInput()?.focus();
-    else this.strip().nativeElement.querySelector<HTMLElement>('photo-tile button')?.focus();
+    const first = ':not([hidden]) > :is(._add, #photosRow)';
+    this.strip().nativeElement.querySelector<HTMLElement>(first)?.focus();
   }
 
   /** For a screen that starts anew: what is held stays with the record that it was picked for. */
@@ -190,6 +251,11 @@ export class PhotosComponent {
       info: this.info(),
       fwId: this.fwId(),
       deleteRequest: this.deleteRequest(),
+      invokedBy: this.hostComponent(),
+      backupImagesMapKey: this.backupImagesMapKey(),
+      onItemEdited: (_?: number, editedUrl?: string, image?: MediaFile) =>
+        this.edited(editedUrl ? image : undefined),
+      onViewPdf: () => this.destroyRef.destroyed || this.onViewPdf.emit(),
       onItemDeleted: (_: number, { uuid }: Tile['item']) => this.removePhoto(uuid),
       onItemHide: (_: number, state: boolean, item: GalleryItem) => {
         const index = this.setShown(item, state);
@@ -207,21 +273,54 @@ export class PhotosComponent {
     if (!file || this.destroyRef.destroyed) return;
     this.list.update((list) => list.filter((other) => other !== file));
     this.held.follow(file, false);
+    if (!this.held.files().length) this.delayKey('');
+    void this.editorImages.dropDrawing(uuid);
     const key = this.isOnline() ? uuid : file.fileName || file.name;
     const callback = this.fileDeletedCallback();
     if (callback) callback(key);
     else this.deletePhoto.emit(key);
   }
 
-  protected pre_add({ files }: { files: MediaFile[] }): void {
-    const [entityType, info] = [this.entityType(), this.info()];
+  openCamera(): Promise<void> {
+    const add = (photo: File) => void this.fileInput()?.addFromOutside(photo);
+    return this.camera.getPhoto(add, !!this.allowedFileTypes()?.video);
+  }
+
+  showUploadAlert(): void {
+    const config = this.fileLibraryConfig();
+    if (!config) return;
+    this.library.openSheet(this, {
+      ...config,
+      pickFiles: () => this.fileInput()?.choose(),
+      openCamera: this.platform === 'android' ? () => this.openCamera() : undefined,
+      addFromLibrary: (file) => {
+        // the answer may come when the strip has gone on to another record
+        if (this.destroyRef.destroyed || !deepEqual(config, this.fileLibraryConfig())) return;
+        this.addToGallery(file);
+        this.reveal(file);
+      },
+    });
+  }
+
+  /** Where nothing is uploaded, the screen decides whether a recording joins the list. */
+  protected async addRecording(recording: File): Promise<void> {
+    if (this.isUploadMode()) return this.fileInput()?.addFromOutside(recording);
+    const [file, directory] = [fitForCopies(recording), this.directory()];
+    const read = await this.fileService.processFileToImageConversion(file, directory);
+    if (!this.destroyRef.destroyed) this.report(read);
+  }
+
+  protected pre_add({ files, action }: FilesChange): void {
+    if (action === 'delete') return;
+    const [entityType, info] = [this.stage(), this.info()];
     for (const file of files) file.show_client = info?.showFiles ?? file.show_client;
     if (this.showProjectEntity() && entityType) {
-      for (const file of [...this.list(), ...files]) {
-        file.projectFileData ??= { entityType, entityId: 0 };
-      }
+      const entityId = this.fileLibraryConfig()?.entityId ?? 0;
+      for (const file of [...this.list(), ...files])
+        file.projectFileData ??= { entityType, entityId };
     }
-    if (this.multiple()) this.list.update((list) => [...list, ...files]);
+    if (this.multiple()) this.list.update((list) => this.withAdded(list, files));
+    this.reveal(files[0]);
     if (this.isUploadMode()) this.filesAdded.emit(files);
     for (const file of files) if (!this.uploading().includes(file)) this.addToGallery(file);
   }
@@ -230,9 +329,75 @@ export class PhotosComponent {
     const others = this.multiple() ? this.list() : [];
     for (const old of this.list())
       if (old.uuid !== file.uuid && !others.includes(old)) this.held.drop(old);
-    this.held.follow(file, !!file.serverUrl && !pathOnServer(file));
-    const place = others.findIndex(({ uuid }) => uuid === file.uuid);
-    this.list.set(place < 0 ? [...others, file] : others.map((it, i) => (i === place ? file : it)));
+    const isHeld = !!file.serverUrl && !pathOnServer(file);
+    this.held.follow(file, isHeld);
+    if (isHeld) this.delayKey(this.backupImagesMapKey());
+    this.list.set(this.withAdded(others, [file]).map((it) => (it.uuid === file.uuid ? file : it)));
+    this.report(file);
+  }
+
+  /** The list with those of the files that it lacks. A project's files stay in the order of its stages. */
+  private withAdded(list: MediaFile[], files: MediaFile[]): MediaFile[] {
+    const added = files.filter(({ uuid }) => !list.some((file) => file.uuid === uuid));
+    const stage = this.showProjectEntity() && this.fileLibraryConfig()?.entityType;
+    return stage ? withProjectFiles(list, stage, added) : [...list, ...added];
+  }
+
+  private reveal(file: MediaFile): void {
+    const tiles = () => this.strip().nativeElement.querySelectorAll('photo-tile');
+    afterNextRender(() => scrollTo(tiles()[this.files().indexOf(file)]), {
+      injector: this.injector,
+    });
+  }
+
+  private followLibrary(): void {
+    const { ended$ } = inject(WaitingCopiesService);
+    ended$.pipe(takeUntilDestroyed()).subscribe(({ mark, copy }) => {
+      const file = this.find(mark);
+      // the screen's list has the copy already when its first answer was lost
+      if (!copy || this.list().some(({ id }) => id === copy.id)) this.removePhoto(mark);
+      else if (file)
+        this.addToGallery(Object.assign(file, { id: copy.id, filepath: copy.filepath }));
+    });
+    // the sheet would lie over the editor
+    effect(() => this.places().length && untracked(() => this.library.closeSheet(this)));
+    this.destroyRef.onDestroy(() => this.library.closeSheet(this));
+  }
+
+  private followEdits(): void {
+    // both streams begin with their last value, which was meant for another strip
+    const { loadedEditedImageUrl$, paymentFile$ } = this.fileService;
+    loadedEditedImageUrl$.pipe(skip(1), takeUntilDestroyed()).subscribe((notice) => {
+      if (this.files().filter((file) => applyEdit(file, notice)).length) this.redraw();
+    });
+    paymentFile$.pipe(skip(1), takeUntilDestroyed()).subscribe((files) => {
+      if (files.length && this.hostComponent() === 'payment') this.wChangePhotos.emit(files);
+    });
+    const names = inject(ImagesNamesStateService);
+    effect((onCleanup) => {
+      const key = this.backupImagesMapKey();
+      names.initServiceInstance(key, this.list());
+      if (key) onCleanup(() => names.resetAppImagesState(key));
+    });
+  }
+
+  /** `image` is the new version of a picture that only this strip and its screen have. */
+  private edited(image?: MediaFile): void {
+    if (this.destroyRef.destroyed) return;
+    const file = image && this.find(image.uuid);
+    if (file) {
+      Object.assign(file, { url: image.url, editedUrl: image.editedUrl, objects: image.objects });
+    }
+    this.redraw();
+    if (this.hostComponent() === 'estimateCreate') this.wChangePhotos.emit(this.files());
+  }
+
+  private delayKey(key: string): void {
+    if (this.isOnline() || this.hostComponent() !== 'estimateCreate') return;
+    this.setDelayedBackupImagesKey.emit(key);
+  }
+
+  private report(file: MediaFile): void {
     const [callback, serviceId] = [this.fileUploadedCallback(), this.info()?.serviceId];
     if (callback) callback(file, serviceId ? { serviceId } : undefined);
     else this.wChangePhotos.emit([file]);
@@ -251,6 +416,7 @@ export class PhotosComponent {
 
   private setBackupImagesMapKey(): void {
     const key = this.held.open(this.request(), this.directory());
+    this.backupImagesMapKey.set(key);
     if (key) this.backupImagesKey$.emit(key);
   }
 
@@ -272,19 +438,30 @@ export class PhotosComponent {
   }
 
   private tileOf(file: MediaFile): Tile {
-    const item = { ...converseImageToGalleryItem(file, this.isOnline()), uuid: file.uuid };
+    const item = {
+      ...converseImageToGalleryItem(file, this.isOnline(), this.directory()),
+      uuid: file.uuid,
+    };
+    const edit = this.edits.latest(item.filepath);
     const actions = actionsOf(item, this.galleryActions());
     if (isProtected(file)) item.galleryActions = { ...actions, allowDelete: false };
     return {
       item,
-      addresses: addressesOf(file, this.isOnline()),
+      addresses: [...(edit ? [edit.address] : []), ...addressesOf(file, this.isOnline())],
       // what was held over a restart doesn't know its stage
       stage: this.showProjectEntity()
-        ? (file.projectFileData?.entityType ?? this.entityType())
+        ? (file.projectFileData?.entityType ?? this.stage())
         : undefined,
       canHide: actions.allowHide,
       isUploading: this.uploading().includes(file),
-      isHeld: this.held.files().includes(file),
+      isHeld:
+        this.held.files().includes(file) ||
+        !!edit?.isWaiting ||
+        this.waitingCopies().some(({ uuid }) => uuid === file.uuid),
     };
   }
+}
+
+function scrollTo(tile?: Element | null): void {
+  tile?.scrollIntoView?.({ behavior: 'smooth', block: 'nearest', inline: 'nearest' });
 }

@@ -4,7 +4,8 @@ import type { Reply } from '../../core/http.service';
 import { isRecord } from '../../core/records';
 import { digest } from '../digest';
 import { ImageUploadSyncService } from '../files/image-upload-sync.service';
-import { gmt, isProjectSave, OfflineRequest, Payload } from '../offline-request';
+import { HeldCallsService } from '../held-calls.service';
+import { gmt, isLibraryCopy, isProjectSave, OfflineRequest, Payload } from '../offline-request';
 import { withoutLocalFiles } from '../save-body';
 import { SyncEndpoints } from '../sync-endpoints';
 import { namesMadeBy, withServerIds } from '../temporary-ids';
@@ -31,6 +32,7 @@ type SyncReply = Reply<{ not_accepted?: Record<number, unknown> }>;
 export class RequestSenderService {
   private readonly courier = inject(CourierService);
   private readonly work = inject(WaitingWorkService);
+  private readonly calls = inject(HeldCallsService);
   private readonly serverIds = inject(ServerIdsService);
   private readonly copies = inject(LocalCopiesService);
   private readonly uploads = inject(ImageUploadSyncService);
@@ -46,6 +48,7 @@ export class RequestSenderService {
       case 'requests':
         return this.handleSingleSyncRequest(entry, files, round);
       case 'post_requests': {
+        if (isLibraryCopy(path)) return this.sendLibraryCopy(entry, path);
         const { doc = {} } = entry.item;
         await this.courier.post(owner, path, isRecord(doc) ? { ...body, [MARK]: mark } : doc);
         break;
@@ -87,6 +90,17 @@ export class RequestSenderService {
         .filter(isRefused)
         .map((entry) => [entry, refusalMessage({ error: refusals[entry.item.id] })]),
     );
+  }
+
+  /** The user may take a waiting copy back for as long as its note says that it has never left. */
+  private async sendLibraryCopy(entry: Entry<'post_requests'>, path: string): Promise<void> {
+    const { owner, mark } = entry.note;
+    await this.work.addNote(entry, { isTried: true });
+    const waiting = await this.work.read('post_requests', owner);
+    if (!waiting.some(({ note }) => note.mark === mark)) return;
+    const reply = await this.courier.post(owner, path, { [MARK]: mark });
+    if (this.courier.canSend(owner)) this.calls.copied$.next({ mark, reply });
+    await this.work.removeSent(entry);
   }
 
   private async handleSingleSyncRequest(entry: Request, files: Step['files'], round: Round) {

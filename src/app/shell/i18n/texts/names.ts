@@ -35,6 +35,7 @@ export const namesDictionary = {
   darkMode: { en: 'Dark mode', sp: 'Modo oscuro', fr: 'Mode sombre', ar: 'الوضع الداكن' },
   editNotSaved: { en: 'The changes to this picture could not be saved:', sp: 'No se pudieron guardar los cambios de esta imagen:', fr: "Impossible d'enregistrer les modifications de cette image :", ar: 'تعذر حفظ التعديلات على هذه الصورة:' },
   editorKeys: { en: 'Space selects an element. Arrow keys move it, and with Shift turn and resize it. Enter edits, Delete removes.', sp: 'Espacio selecciona un elemento. Las flechas lo mueven; con Mayús lo giran y cambian su tamaño. Intro edita, Supr elimina.', fr: 'Espace sélectionne un élément. Les flèches le déplacent; avec Maj, elles le pivotent et le redimensionnent. Entrée modifie, Suppr supprime.', ar: 'المسافة لتحديد عنصر، والأسهم لتحريكه، ومع Shift لتدويره وتغيير حجمه. Enter للتعديل وDelete للحذف.' },
+  draft: { en: 'draft', sp: 'borrador', fr: 'brouillon', ar: 'مسودة' },
   emergency: { en: 'Emergency', sp: 'Emergencia', fr: 'Urgence', ar: 'طارئة' },
   enterYourName: { en: 'Please enter your name', sp: 'Ingrese su nombre', fr: 'Entrez votre nom', ar: 'يرجى إدخال اسمك' },
   fileKindRefused: { en: 'This kind of file cannot be attached here:', sp: 'Aquí no se puede adjuntar este tipo de archivo:', fr: 'Ce type de fichier ne peut pas être joint ici :', ar: 'لا يمكن إرفاق هذا النوع من الملفات هنا:' },

@@ -1,0 +1,136 @@
+import type { Page } from '@playwright/test';
+import { expect, signIn, test } from '../fixtures.ts';
+import {
+  deleteShown,
+  expectNames,
+  goOffline,
+  goOnline,
+  loadDialogs,
+  open,
+  pdf,
+  photo,
+  saveInEditor,
+  tiles,
+} from './strip.ts';
+
+const SEEDED = [/^oak/, /^crack/];
+
+async function copy(page: Page, name: string): Promise<void> {
+  await page.locator('#lead').getByRole('button', { name: 'Add file' }).click();
+  await page.locator('#addFileTabCloud').click();
+  await page.getByRole('dialog').getByRole('button', { name }).click();
+}
+
+async function remove(page: Page, name: string): Promise<void> {
+  await page.locator('#lead').getByRole('button', { name }).last().click();
+  await deleteShown(page);
+}
+
+test.beforeEach(({ page }) => signIn(page, 'olivia.hart'));
+
+test('the sheet adds files of the device and copies from the library', async ({ page }) => {
+  const { lead } = await open(page, '?library');
+  const picked = [await photo(page, 'elm.jpg'), pdf('permit.pdf')];
+  await lead.getByRole('button', { name: 'Add file' }).click();
+  const chooser = page.waitForEvent('filechooser');
+  await page.getByRole('button', { name: 'Upload files' }).click();
+  await (await chooser).setFiles(picked);
+  await saveInEditor(page);
+  await expectNames(lead, [...SEEDED, /^permit/, /^elm/]);
+  await expect(lead.locator('[aria-busy]')).toHaveCount(0);
+
+  const headers = { 'access-control-allow-origin': '*' };
+  const refusal = { status: 404, headers, json: { message: 'No such lead' } };
+  await page.route('**/copy/**', (route) => route.fulfill(refusal), { times: 1 });
+  await copy(page, 'Pruning guide.pdf');
+  await expect(page.getByText('No such lead')).toBeVisible();
+  await page.getByRole('button', { name: 'Pruning guide.pdf' }).dblclick();
+  await expect(page.getByText('File Pruning guide.pdf copied to Lead 20002')).toBeVisible();
+  await copy(page, 'Crew at work.png');
+  await expect(tiles(lead)).toHaveCount(6);
+  await copy(page, 'Crew at work.png');
+  await expect(tiles(lead)).toHaveCount(7);
+
+  // of two copies of one file, each is hidden and deleted by itself
+  await tiles(lead).nth(5).click();
+  await expect(page.locator('#galleryEdit')).toHaveCount(0);
+  const hidden = page.waitForResponse('**/hide_photo');
+  await page.locator('#galleryShowPdf').click();
+  await hidden;
+  await page.keyboard.press('Escape');
+  await remove(page, 'Crew at work.png');
+  await expect(tiles(lead)).toHaveCount(6);
+  await page.reload();
+  await expectNames(lead, [...SEEDED, /./, /./, 'Pruning guide.pdf, Lead', /^Crew.*Hidden/]);
+
+  await tiles(lead).nth(4).click();
+  await page.getByRole('button', { name: 'View PDF' }).click();
+  await expect(page).toHaveURL(/\/pdf\?url=.*Pruning/);
+  await expect(page.locator('canvas').first()).toBeVisible();
+});
+
+test('copies made without network outlast their tab, and deleted ones never arrive', async ({
+  page,
+  context,
+  appUrl,
+}) => {
+  let { lead } = await open(page, '?library');
+  await copy(page, 'Aftercare.txt');
+  await expect(tiles(lead)).toHaveCount(3);
+  await page.reload();
+  await expect(tiles(lead)).toHaveCount(3);
+  await goOffline(context, appUrl);
+  for (const name of ['Price list', 'Stump grinder', 'Pruning guide']) await copy(page, name);
+  for (const name of ['Price list', 'Stump grinder']) {
+    await lead.getByRole('button', { name }).click({ delay: 1100 });
+  }
+  await expect(page.locator('#usWaiting')).toContainText('5');
+  await page.close();
+
+  page = await context.newPage();
+  ({ lead } = await open(page, '?library'));
+  const before = [...SEEDED, /^Aftercare/];
+  await expectNames(lead, [...before, /^Price.*Hidden.*Not uploaded/, /^Stump/, /^Pruning/]);
+  await remove(page, 'Stump grinder');
+  await page.keyboard.press('Escape');
+  await goOnline(context);
+  await expectNames(lead, [...before, /^Price.*Hidden from the client$/, /^Pruning.*Lead$/]);
+  await expect(page.locator('#usWaiting')).toBeHidden();
+
+  // the strip has learnt which copy this is
+  await remove(page, 'Pruning guide');
+  await expect(tiles(lead)).toHaveCount(4);
+  await page.reload();
+  await expectNames(lead, [...before, /^Price.*Hidden from the client$/]);
+});
+
+test('a copy whose answer was lost counts as deleted only when the server has none', async ({
+  page,
+  context,
+  companyPort,
+}) => {
+  const { lead } = await open(page, '?library');
+  await loadDialogs(lead);
+  await page.route('**/copy/**', async (route) => {
+    const url = route
+      .request()
+      .url()
+      .replace(/\/\/[^/]*/, `//127.0.0.1:${companyPort}`);
+    await route.fetch({ url });
+    await route.abort();
+  });
+  await copy(page, 'Aftercare.txt');
+  await expectNames(lead, [...SEEDED, /^Aftercare.*Not uploaded/]);
+  await context.setOffline(true);
+  await remove(page, 'Aftercare.txt');
+  await expect(page.locator('.qix-alert._error')).toBeVisible();
+  await expect(tiles(lead)).toHaveCount(3);
+
+  await page.unrouteAll({ behavior: 'ignoreErrors' });
+  await context.setOffline(false);
+  await expect(page.locator('#usWaiting')).toBeHidden();
+  await deleteShown(page);
+  await expect(tiles(lead)).toHaveCount(2);
+  await page.reload();
+  await expectNames(lead, SEEDED);
+});

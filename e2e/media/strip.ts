@@ -1,0 +1,75 @@
+/** What the tests of the strip on /bench/photos share. */
+import type { BrowserContext, Locator, Page } from '@playwright/test';
+import { expect } from '../fixtures.ts';
+
+export const file = (name: string, mimeType: string, content: string | Buffer) => ({
+  name,
+  mimeType,
+  buffer: Buffer.from(content),
+});
+export const pdf = (name: string) => file(name, 'application/pdf', `%PDF-1.4\n% ${name}\n%%EOF`);
+export const photo = async (page: Page, name: string) =>
+  file(name, 'image/jpeg', await page.screenshot({ type: 'jpeg', scale: 'css' }));
+
+export const tiles = (strip: Locator) => strip.locator('photo-tile button');
+
+export async function open(page: Page, query = '') {
+  await page.goto(`/bench/photos${query}`);
+  await expect(page.locator('#lead photos')).toBeAttached();
+  return { form: page.locator('wnform'), lead: page.locator('#lead') };
+}
+
+/** Pictures are saved in the editor as they are. */
+export async function add(strip: Locator, ...files: ReturnType<typeof file>[]): Promise<void> {
+  const chooser = strip.page().waitForEvent('filechooser');
+  await strip.getByRole('button', { name: 'Add file' }).click();
+  await (await chooser).setFiles(files);
+  if (files.some(({ mimeType }) => mimeType.startsWith('image/'))) await saveInEditor(strip.page());
+}
+
+export async function expectNames(strip: Locator, names: (string | RegExp)[]): Promise<void> {
+  await expect(tiles(strip)).toHaveCount(names.length);
+  for (const [i, name] of names.entries()) {
+    await expect(tiles(strip).nth(i)).toHaveAccessibleName(name);
+  }
+}
+
+export const expectDrawn = (picture: Locator) =>
+  expect.poll(() => picture.evaluate((it: HTMLImageElement) => it.naturalWidth)).toBeGreaterThan(0);
+
+/** As on a phone, which has the app itself without network too. */
+export async function goOffline(context: BrowserContext, appUrl: string): Promise<void> {
+  await context.route(`${appUrl}/**`, async (route) =>
+    route.fulfill({ response: await route.fetch() }),
+  );
+  await context.setOffline(true);
+}
+
+export async function goOnline(context: BrowserContext): Promise<void> {
+  // a page that came through the route counts as a public one, which needs leave to reach this machine
+  await context.grantPermissions(['local-network-access']);
+  await context.unrouteAll({ behavior: 'ignoreErrors' });
+  await context.setOffline(false);
+}
+
+export async function saveInEditor(page: Page): Promise<void> {
+  await page.locator('#ieCloseBtn').click();
+  await expect(page.locator('#ieCloseBtn')).toHaveCount(0);
+}
+
+/** Deletes the file that the viewer shows. */
+export async function deleteShown(page: Page): Promise<void> {
+  await page.locator('#galleryDeleteFile').click();
+  await page.getByRole('button', { name: 'Yes' }).click();
+  await expect(page.getByRole('button', { name: 'Yes' })).toHaveCount(0);
+}
+
+/** Opens the viewer and the editor once, so that a browser has their code without waiting for idle time. */
+export async function loadDialogs(strip: Locator): Promise<void> {
+  const page = strip.page();
+  await tiles(strip).first().click();
+  await page.locator('#galleryEdit').click();
+  await page.locator('#ieUndo').click();
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+}

@@ -1,0 +1,166 @@
+import { computed, effect, inject, Service, signal, untracked } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../core/alert/alert.service';
+import { asyncUrlToBlob, stringIsObjectUrl } from '../../core/bytes';
+import { CoreService } from '../../core/core.service';
+import type { MediaFile } from '../../core/media-file';
+import { digest } from '../../offline/digest';
+import { FileService } from '../../offline/files/file.service';
+import { FileEntry, PAINT_PATH, paintRequest } from '../../offline/files/held-file';
+import { HeldFilesService } from '../../offline/files/held-files.service';
+import { ImageBackupService } from '../../offline/files/image-backup.service';
+import type { UploadedFile, UploadReply } from '../../offline/files/upload.model';
+import { ReplayService } from '../../offline/replay/replay.service';
+import { ConfigService } from '../../signin/config.service';
+import { pathOnServer } from './gallery-item';
+
+/** How a server picture looks after the user's last edit. */
+interface Edit {
+  address: string;
+  /** The server doesn't have it yet. */
+  isWaiting: boolean;
+}
+
+interface EditOptions {
+  /** The branch that keeps the editor's state. */
+  key?: string;
+  /** The picture's path on the server. A held picture may get one while the editor is open. */
+  pathNow: () => string | undefined;
+  /** The edit has been uploaded or held. */
+  onSent: () => void;
+  /** The picture is neither on the server nor held for it, so its screen keeps the edit. */
+  onLocal: (edited: MediaFile) => void;
+}
+
+/** A listed file's own `uuid` changes with each start of the app, and the queue must know a second edit of a picture. */
+const uuidOf = (path: string) => `picture_${digest(path)}`;
+
+/**
+ * Edits pictures and sends the result. A server picture keeps its address, and its record stays as it is, so strips
+ * and the viewer ask `latest` what to show for it.
+ */
+@Service()
+export class PictureEditsService {
+  private readonly alert = inject(AlertService);
+  private readonly translate = inject(TranslateService);
+  private readonly config = inject(ConfigService);
+  private readonly files = inject(FileService);
+  private readonly held = inject(HeldFilesService);
+  private readonly backups = inject(ImageBackupService);
+  private readonly replay = inject(ReplayService);
+
+  /** By the pictures' paths. */
+  private readonly edits = signal<Record<string, Edit | undefined>>({});
+  /** The edits in the queue. One that the server has refused stays there for the user to decide, but isn't shown. */
+  private readonly queued = computed(() =>
+    this.replay
+      .waiting()
+      .filter((entry): entry is FileEntry => entry.list === 'uploadRequests')
+      .filter(({ path, note }) => path === PAINT_PATH && note.path)
+      .filter(({ note }) => note.refusal === undefined || note.unanswered),
+  );
+
+  constructor() {
+    let before: FileEntry[] = [];
+    effect(() => {
+      const now = this.queued();
+      const gone = before.filter((old) => !now.some(({ note }) => note.path === old.note.path));
+      const added = now.filter(({ note }) => !before.some((old) => old.note.mark === note.mark));
+      before = now;
+      untracked(() => {
+        for (const { note } of gone) this.showStored(note.path!);
+        for (const entry of added) this.showQueued(entry).catch(console.error);
+      });
+    });
+    inject(CoreService)
+      .on('logout')
+      .subscribe(() => Object.keys(this.edits()).forEach((path) => this.show(path)));
+  }
+
+  latest(path?: string): Edit | undefined {
+    return this.edits()[path ?? ''];
+  }
+
+  /** Opens the editor, and ends when its result is uploaded, held or handed to the screen. */
+  async edit(image: MediaFile, { key, pathNow, onSent, onLocal }: EditOptions): Promise<void> {
+    const path = pathOnServer(image);
+    if (path) image.uuid = uuidOf(path);
+    // without a key the editor keeps no state, and a second edit couldn't move what the first has drawn
+    const branch = path || (await this.heldAs(image)) ? key || PAINT_PATH : undefined;
+    let edited: MediaFile | undefined;
+    const onUpload = ([saved]: MediaFile[]) => (edited = saved);
+    await this.files.openCropper([image], false, onUpload, undefined, false, branch);
+    if (!edited) return;
+
+    const [held, arrived] = [await this.heldAs(image), !path && pathNow()];
+    if (arrived) {
+      await this.backups.forget(image.fileName).catch(console.error);
+      Object.assign(edited, { serverUrl: this.config.url() + arrived, uuid: uuidOf(arrived) });
+    }
+    if (path || arrived || held) await this.saveFiles(edited, held?.directory, onSent);
+    else onLocal(edited);
+  }
+
+  /** For a picture that has been deleted: its waiting edit would fail, or leave a stray file on the server. */
+  async discard(path?: string): Promise<void> {
+    if (path) await this.files.removeHeldFile(uuidOf(path));
+  }
+
+  private async saveFiles(image: MediaFile, directory = '', onSent: () => void): Promise<void> {
+    const path = pathOnServer(image);
+    const wasWaiting = this.queued().find(({ note }) => note.path === path);
+    const errorHandler = () => {
+      if (wasWaiting) this.showQueued(wasWaiting).catch(console.error);
+      else if (path) this.showStored(path);
+    };
+    const cb = ({ status, data, message }: UploadReply<UploadedFile | undefined>) => {
+      if (status === false || !data) {
+        this.alert.error(message || this.translate.instant('a.errorUploadingFiles'));
+        return errorHandler();
+      }
+      if (path && data.filepath === path) this.showStored(path);
+      onSent();
+    };
+    try {
+      const bytes = await asyncUrlToBlob(image.editedUrl || image.url || '');
+      if (path) this.show(path, { address: URL.createObjectURL(bytes), isWaiting: true });
+      const options = { files: [image], uploadRequest: paintRequest, directory, cb, errorHandler };
+      await this.files.addFiles(options, paintForm(image, bytes), image);
+    } catch (error) {
+      console.error('Error while files adding', error);
+      cb({ status: false, data: undefined });
+    }
+  }
+
+  private async heldAs({ uuid }: MediaFile) {
+    const requests = await this.files.uploadRequests().catch(() => []);
+    return requests.find(({ files }) => files[0].uuid === uuid);
+  }
+
+  private async showQueued({ item, note }: FileEntry): Promise<void> {
+    const contents = await this.held.read(item.files[0]);
+    if (!contents || !this.queued().some((entry) => entry.note.mark === note.mark)) return;
+    this.show(note.path!, { address: URL.createObjectURL(contents.bytes), isWaiting: true });
+  }
+
+  /** The time in the address keeps the page from showing the picture that it has loaded before. */
+  private showStored(path: string): void {
+    const address = `${this.config.url()}${path}?${Date.now()}`;
+    this.show(path, this.config.online() ? { address, isWaiting: false } : undefined);
+  }
+
+  private show(path: string, edit?: Edit): void {
+    const old = this.latest(path)?.address;
+    if (stringIsObjectUrl(old)) URL.revokeObjectURL(old!);
+    this.edits.update((edits) => ({ ...edits, [path]: edit }));
+  }
+}
+
+function paintForm(image: MediaFile, bytes: Blob): FormData {
+  const form = new FormData();
+  form.append('file', bytes, image.name);
+  form.append('file_url', pathOnServer(image));
+  if (image.objects) form.append('objects', JSON.stringify(image.objects));
+  if (image.paintId) form.append('paint_id', JSON.stringify(image.paintId));
+  return form;
+}

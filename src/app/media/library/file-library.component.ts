@@ -1,0 +1,80 @@
+import {
+  Component,
+  computed,
+  effect,
+  inject,
+  signal,
+  untracked,
+  ViewEncapsulation,
+} from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { fileType } from '../../core/files';
+import { NetworkService } from '../../core/network.service';
+import { IconComponent } from '../../core/ui/icon.component';
+import { PopmenuComponent } from '../../core/ui/popmenu.component';
+import { SafeUrlPipe } from '../../core/ui/safe-url.pipe';
+import { fileIcon } from '../file-icon';
+import { FileLibraryService, UploadAlertData } from './file-library.service';
+import type { LibraryFile } from './library-copy';
+
+/** The sheet on which a record gets files: from the device, from the camera, or from the company's library. */
+@Component({
+  selector: 'core-file',
+  imports: [IconComponent, PopmenuComponent, SafeUrlPipe, TranslatePipe],
+  templateUrl: './file-library.component.html',
+  host: { class: 'file-library' },
+  styleUrl: './file-library.component.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class FileLibraryComponent {
+  protected readonly library = inject(FileLibraryService);
+  private readonly isOnline = inject(NetworkService).isOnline;
+
+  /** The sheet opens again on the tab that it was left on. */
+  protected readonly tab = signal<'upload' | 'library'>('upload');
+  protected readonly hasLibrary = computed(() => this.isOnline() || !!this.rows().length);
+  protected readonly showsLibrary = computed(() => this.tab() === 'library' && this.hasLibrary());
+  protected readonly isLoading = signal(false);
+  /** The file whose copy is being made. */
+  protected readonly copying = signal<number | undefined>(undefined);
+  /** The files whose pictures can't be loaded. */
+  protected readonly unshown = signal<number[]>([]);
+  protected readonly rows = computed(() =>
+    this.library.cloudFiles().map((file) => {
+      const kind = file.name.includes('.') ? fileType(file.name) : '';
+      return { file, icon: fileIcon(kind), isPicture: kind === 'image' && !!file.url };
+    }),
+  );
+
+  constructor() {
+    effect(() => {
+      if (this.library.sheet() && this.tab() === 'library') untracked(() => void this.load());
+    });
+  }
+
+  protected takePhoto({ openCamera }: UploadAlertData): void {
+    this.library.closeSheet();
+    openCamera?.();
+  }
+
+  protected async addFile(file: LibraryFile, sheet: UploadAlertData): Promise<void> {
+    if (this.copying()) return;
+    this.copying.set(file.id);
+    const entry = await this.library.copy(file, sheet);
+    this.copying.set(undefined);
+    if (!entry) return;
+    if (this.library.sheet() === sheet) this.library.closeSheet();
+    sheet.addFromLibrary(entry);
+  }
+
+  protected hidePicture({ id }: LibraryFile): void {
+    this.unshown.update((ids) => [...ids, id]);
+  }
+
+  private async load(): Promise<void> {
+    this.unshown.set([]);
+    this.isLoading.set(true);
+    await this.library.fetch();
+    this.isLoading.set(false);
+  }
+}

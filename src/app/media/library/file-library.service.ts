@@ -1,0 +1,133 @@
+import { computed, effect, inject, Service, signal, untracked } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import type { FileRow } from '../../../../server/media/records';
+import { AlertService } from '../../core/alert/alert.service';
+import { CoreService } from '../../core/core.service';
+import { DataStoreService } from '../../core/data-store.service';
+import { HttpService, Reply } from '../../core/http.service';
+import type { MediaFile } from '../../core/media-file';
+import { ChangesService } from '../../offline/changes.service';
+import { readUserList, writeUserList } from '../../offline/own-records';
+import { MARK } from '../../offline/replay/outcome';
+import { AskService } from '../../signin/ask.service';
+import { UxService } from '../../signin/ux.service';
+import { copyEntry, FileLibraryConfig, LibraryFile, parseRequestUrl } from './library-copy';
+import { WaitingCopiesService } from './waiting-copies.service';
+
+/** What the strip that opens the sheet asks of it. */
+export interface UploadAlertData extends FileLibraryConfig {
+  /** Opens the strip's own file input, which lives on when the sheet has closed. */
+  pickFiles: () => void;
+  /** Only where the system's chooser offers no camera. */
+  openCamera?: () => void;
+  addFromLibrary: (entry: MediaFile) => void;
+}
+
+const STORE_KEY = 'fileLibrary';
+
+/** The company's library of files, the copies that records get of them, and the state of the sheet that shows it. */
+@Service()
+export class FileLibraryService {
+  private readonly core = inject(CoreService);
+  private readonly http = inject(HttpService);
+  private readonly store = inject(DataStoreService);
+  private readonly alert = inject(AlertService);
+  private readonly translate = inject(TranslateService);
+  private readonly ask = inject(AskService);
+  private readonly changes = inject(ChangesService);
+  private readonly ux = inject(UxService);
+  private readonly copies = inject(WaitingCopiesService);
+
+  private readonly list = signal<LibraryFile[]>([]);
+  /** As it was last fetched, also before a restart. */
+  readonly cloudFiles = this.list.asReadonly();
+  /** Null while the sheet is closed. */
+  readonly sheet = computed(() =>
+    this.ux.showUploadAlert() ? (this.ux.uploadAlertData() as UploadAlertData) : null,
+  );
+  private opener?: object;
+  /** By the marks of their calls: a strip changes its entries in place, so each is made once. */
+  private readonly entries = new Map<string, MediaFile>();
+
+  constructor() {
+    effect(() => {
+      if (this.sheet() || this.copies.waiting().length) untracked(() => void this.restore());
+    });
+    this.core.on('logout').subscribe(() => {
+      this.list.set([]);
+      this.entries.clear();
+    });
+  }
+
+  openSheet(opener: object, data: UploadAlertData): void {
+    this.opener = opener;
+    this.ux.uploadAlertData.set(data);
+    this.ux.showUploadAlert.set(true);
+  }
+
+  /** With `opener`: only if it is open for that strip. */
+  closeSheet(opener?: object): void {
+    if (opener && opener !== this.opener) return;
+    this.opener = undefined;
+    this.ux.showUploadAlert.set(false);
+    this.ux.uploadAlertData.set({});
+  }
+
+  /** A failure is reported only when there is no stored list to go on with. */
+  async fetch(): Promise<void> {
+    const answer = await this.ask.get<FileRow[]>('/files/library');
+    if (Array.isArray(answer.data)) {
+      this.list.set(answer.data.map(({ id, name, url, type }) => ({ id, name, url, type })));
+      await writeUserList(this.store, this.http, this.list(), STORE_KEY);
+    } else if (answer.failure !== 'left' && !(await this.restore()).length) this.ask.tell(answer);
+  }
+
+  /** Gives the copy's entry for the strip; nothing when it has failed, which the user has been told. */
+  async copy(file: LibraryFile, config: FileLibraryConfig): Promise<MediaFile | undefined> {
+    const mark = this.core.UUID();
+    let made: FileRow | undefined;
+    const outcome = await this.copies.duringFirstTry(mark, () =>
+      this.changes.send(
+        parseRequestUrl(config, file.id),
+        { [MARK]: mark },
+        (reply) => (made = (reply as Reply<FileRow>).data),
+      ),
+    );
+    if (outcome === 'failed') return undefined;
+    if (outcome === 'waiting') return this.waitingEntry(file, config, mark);
+
+    const { entityType, entityId } = config;
+    const text = (key: string) => this.translate.instant(key);
+    const record = entityId || text('x.draft');
+    const words = [text('a.libraryFile'), file.name, text('a.libraryCopiedTo')];
+    this.alert.success([...words, text(`c.${entityType}`), record].join(' '));
+    return copyEntry(file, config, mark, made);
+  }
+
+  /** The entries of the copies that wait for this record, whenever they were asked for. */
+  waitingFor(config?: FileLibraryConfig): MediaFile[] {
+    if (!config) return [];
+    return this.copies.waiting().flatMap(({ path, mark, isShown }) => {
+      const file = this.list().find(({ id }) => parseRequestUrl(config, id) === path);
+      return file ? this.waitingEntry(file, config, mark, isShown) : [];
+    });
+  }
+
+  private waitingEntry(
+    file: LibraryFile,
+    config: FileLibraryConfig,
+    mark: string,
+    show_client = true,
+  ) {
+    const entry = this.entries.get(mark) ?? { ...copyEntry(file, config, mark), show_client };
+    this.entries.set(mark, entry);
+    return entry;
+  }
+
+  private async restore(): Promise<LibraryFile[]> {
+    if (this.list().length) return this.list();
+    const stored = await readUserList<LibraryFile>(this.store, this.http, STORE_KEY);
+    if (stored.length && !this.list().length) this.list.set(stored);
+    return this.list();
+  }
+}

@@ -1,0 +1,43 @@
+import type { FileRow } from '../../../../server/media/records';
+import { extensionOfName } from '../../core/files';
+import type { MediaFile } from '../../core/media-file';
+import type { ProjectStage } from '../gallery/file-calls';
+
+export type LibraryFile = Pick<FileRow, 'id' | 'name' | 'url' | 'type'>;
+
+/** The record that gets the copies of library files. */
+export interface FileLibraryConfig {
+  entityType: ProjectStage;
+  /** An estimate that isn't saved yet has none; it is named by its client and its lead. */
+  entityId?: number;
+  clientId?: number;
+  leadId?: number;
+  /** The path of the copy call, with places for the fields above and ":fileId". */
+  fileLibraryRequestUrl?: string;
+}
+
+const COPY_PATH = '/files/:fileId/copy/:entityType/:entityId';
+
+export function parseRequestUrl(config: FileLibraryConfig, fileId: number): string {
+  const values: Record<string, unknown> = { ...config, fileId };
+  const template = config.fileLibraryRequestUrl || COPY_PATH;
+  return template.replace(/:(\w+)/g, (place, name) => String(values[name] ?? place));
+}
+
+/** The strip's entry for a copy. Until the server has made it, the mark of its call is all that it is known by. */
+export function copyEntry(
+  { id: libraryId, name, url, type }: LibraryFile,
+  config: FileLibraryConfig,
+  mark: string,
+  copy?: Pick<FileRow, 'id' | 'filepath'>,
+): MediaFile {
+  const { entityType, entityId } = config;
+  const call = { path: parseRequestUrl(config, libraryId), mark };
+  return {
+    ...{ uuid: copy ? String(copy.id) : mark, name, fileName: name, ext: extensionOfName(name) },
+    ...{ type, serverUrl: url, show_client: true },
+    ...(copy && { id: copy.id, filepath: copy.filepath }),
+    libraryFileData: { libraryId, entity: entityType, entityId, call },
+    projectFileData: { entityType, entityId },
+  };
+}
