@@ -110,6 +110,21 @@ test('edits made without network outlast their tab, and reach the server once', 
   expect(saves).toHaveLength(1);
 });
 
+test('an edit that waits and is then refused gives way to the old picture', async ({ page }) => {
+  const { lead } = await open(page);
+  const oak = tiles(lead).first();
+  await page.route('**/paint/save', (route) => route.abort());
+  await turn(oak);
+  await expect(page.locator('#usWaiting')).toBeVisible();
+  await expectShape(oak, 'tall');
+  const headers = { 'access-control-allow-origin': '*' };
+  const refusal = { status: 422, headers, json: { message: 'No room' } };
+  await page.route('**/paint/save', (route) => route.fulfill(refusal));
+  await expectShape(oak, 'wide');
+  await page.locator('#usWaiting').click();
+  await expect(page.getByRole('dialog')).toContainText('No room');
+});
+
 test('a picture that stays on the device is edited there, and its screen hears of it', async ({
   page,
 }) => {
