@@ -74,8 +74,9 @@ export class HeldFilesService {
     const { uuid, name, show_client = true } = file;
     const fileName = (file.fileName || name).split('?')[0];
     const path = painting && serverPathOf(file.serverUrl);
-    const sent = cutOff && (await digestOfBytes(bytes));
-    const firstTry = sent && cutOff.mark ? { mark: cutOff.mark, sent } : undefined;
+    // With its path known, `sent` would mean that the server shows these bytes. An edit is simply sent again.
+    const sent = cutOff && !path ? await digestOfBytes(bytes) : undefined;
+    const firstTry = sent && cutOff?.mark ? { mark: cutOff.mark, sent } : undefined;
     let filepath = `${folder}/${fileName}`;
 
     const change = async (own: Held[], others: Held[]) => {
