@@ -48,8 +48,10 @@ test('a lead is made with the files that went ahead of it', async ({ page, conte
     file('b.jpg', 'image/jpeg', '?'),
     file('c.pdf', 'application/pdf', '\0'),
   ];
-  await add(form, await photo(page, 'oak.jpg'), broken, refused, pdf('permit.pdf'));
+  const picked = [await photo(page, 'oak.jpg'), broken, refused, pdf('permit.pdf')];
+  await form.locator('input[type=file]').setInputFiles(picked);
   await expect(page.getByText('This file cannot be read: b.jpg')).toBeVisible();
+  await saveInEditor(page);
   await expect(form.getByRole('progressbar')).toHaveCount(3);
   await expect(create(page)).toBeDisabled();
   gate.resolve();

@@ -1,3 +1,4 @@
+import { stringIsObjectUrl } from '../../core/bytes';
 import { extensionOfName } from '../../core/files';
 import type { UploadedFile } from '../../offline/files/upload.model';
 import { fullAddress } from '../../signin/models/server-image';
@@ -53,4 +54,13 @@ export function applyReply(file: MediaFile, entry: UploadedFile, companyUrl: str
   Object.assign(file, Object.fromEntries(Object.entries(news).filter(([, value]) => value)));
   const isOnServer = file.serverUrl?.startsWith(companyUrl);
   if (isOnServer && file.serverType?.startsWith('image')) file.url = file.serverUrl;
+}
+
+/** Frees the device's own copy of a picture that the server has. */
+export function releaseContent(file: MediaFile): void {
+  for (const field of ['editedUrl', 'storedUrl'] as const) {
+    if (stringIsObjectUrl(file[field])) URL.revokeObjectURL(file[field]!);
+    if (/^(blob|data):/.test(file[field] ?? '')) file[field] = '';
+  }
+  file.steps = [];
 }

@@ -12,14 +12,23 @@ import {
 } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
-import { fileType } from '../../core/files';
+import { fileType, isOnServer } from '../../core/files';
 import { IconComponent } from '../../core/ui/icon.component';
 import { FileService } from '../../offline/files/file.service';
 import type { UploadReply } from '../../offline/files/upload.model';
 import type { UploadRequest } from '../../offline/sync-endpoints';
 import { ConfigService } from '../../signin/config.service';
 import type { MediaFile } from '../../core/media-file';
-import { applyReply, fitForCopies, isAccepted, withTrueName } from './file-input-rules';
+import {
+  applyReply,
+  fitForCopies,
+  isAccepted,
+  releaseContent,
+  withTrueName,
+} from './file-input-rules';
+
+/** How many uploaded pictures stay in memory, so that they can be shown and edited when the network goes. */
+const KEPT_PICTURES = 20;
 
 export interface FilesChange {
   files: MediaFile[];
@@ -96,6 +105,8 @@ export class FileInputComponent {
   readonly files = this.batch.asReadonly();
   /** Their uploads may still be running; nobody hears of them any more. */
   private readonly removed = new WeakSet<MediaFile>();
+  /** Oldest first. */
+  private readonly kept: MediaFile[] = [];
   private readonly unread = signal(0);
   private readonly travelling = signal<MediaFile[]>([]);
   /** How many of the picked files aren't reported yet. */
@@ -106,6 +117,10 @@ export class FileInputComponent {
   protected readonly hasToWait = computed(
     () => this.disableWhenUploading() && this.isFilesUploading(),
   );
+
+  constructor() {
+    this.destroyRef.onDestroy(() => this.kept.splice(0).forEach(releaseContent));
+  }
 
   /** Opens the system's chooser, which works only while the user's tap is being handled. */
   choose(): void {
@@ -215,6 +230,7 @@ export class FileInputComponent {
         return errorHandler();
       }
       applyReply(file, entry, this.config.url());
+      if (isOnServer(file.url, this.config.url())) this.keep(file);
       if (isHeard()) {
         this.filesUploaded.emit(file);
         this.fileUploadedCallback()?.(file);
@@ -236,6 +252,12 @@ export class FileInputComponent {
       console.error('Error while adding files', error);
       cb({ status: false, data: [] });
     }
+  }
+
+  private keep(picture: MediaFile): void {
+    this.kept.push(picture);
+    const room = this.destroyRef.destroyed ? 0 : KEPT_PICTURES;
+    while (this.kept.length > room) releaseContent(this.kept.shift()!);
   }
 
   private end(file: MediaFile): void {

@@ -48,9 +48,9 @@ export class RequestSenderService {
       case 'requests':
         return this.handleSingleSyncRequest(entry, files, round);
       case 'post_requests': {
-        if (isLibraryCopy(path)) return this.sendLibraryCopy(entry, path);
         const { doc = {} } = entry.item;
-        await this.courier.post(owner, path, isRecord(doc) ? { ...body, [MARK]: mark } : doc);
+        if (isLibraryCopy(path)) await this.sendLibraryCopy(entry, path);
+        else await this.courier.post(owner, path, isRecord(doc) ? { ...body, [MARK]: mark } : doc);
         break;
       }
       case 'get_requests':
@@ -100,7 +100,6 @@ export class RequestSenderService {
     if (!waiting.some(({ note }) => note.mark === mark)) return;
     const reply = await this.courier.post(owner, path, { [MARK]: mark });
     if (this.courier.canSend(owner)) this.calls.copied$.next({ mark, reply });
-    await this.work.removeSent(entry);
   }
 
   private async handleSingleSyncRequest(entry: Request, files: Step['files'], round: Round) {
