@@ -14,7 +14,7 @@ import { TypedKind } from './typed-kind';
       @if (label()) {
         <span>{{ label() }}</span>
       }
-      <span class="input {{ text('InnerClass') }}" [class._error]="isAtFault()">
+      <span class="input {{ text('InnerClass') }}" [class._error]="isAtFault() || undefined">
         @if (text('Icon'); as icon) {
           <app-icon [name]="icon" />
         }
