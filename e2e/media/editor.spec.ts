@@ -1,0 +1,257 @@
+import type { Locator, Page } from '@playwright/test';
+import { keptOnDevice } from '../device.ts';
+import { expect, signIn, test } from '../fixtures.ts';
+import { type At, fingersOn } from './fingers.ts';
+import { add, expectNames, file, open, saveInEditor, tiles } from './strip.ts';
+
+const COLOURS = {
+  blue: [0, 0, 255],
+  green: [0, 160, 0],
+  black: [0, 0, 0],
+  white: [255, 255, 255],
+  sticker: [229, 53, 36],
+  badge: [204, 76, 66],
+  yellow: [225, 177, 44],
+};
+const CORNERS: At[] = [0.05, 0.95].flatMap((y) => [0.05, 0.95].map((x): At => [x, y]));
+
+/** 1600 by 1200 pixels: blue and green above, black and white below. */
+async function quarters(page: Page, name: string) {
+  const dataUrl = await page.evaluate((colours) => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 1600, height: 1200 });
+    const pen = canvas.getContext('2d')!;
+    for (const [i, colour] of colours.slice(0, 4).entries()) {
+      pen.fillStyle = `rgb(${colour})`;
+      pen.fillRect((i % 2) * 800, Math.floor(i / 2) * 600, 800, 600);
+    }
+    return canvas.toDataURL('image/jpeg');
+  }, Object.values(COLOURS));
+  return file(name, 'image/jpeg', Buffer.from(dataUrl.split(',')[1], 'base64'));
+}
+
+/** The size of the picture that the server has for a tile, and its colours at some fractions of its sides. */
+async function onServer(tile: Locator, points: At[]) {
+  await expect(tile.locator('img')).toHaveAttribute('src', /\/uploads\//);
+  const { size, pixels } = await tile.locator('img').evaluate(async (img, points) => {
+    const response = await fetch(img.getAttribute('src')!, { cache: 'no-store' });
+    const bitmap = await createImageBitmap(await response.blob());
+    const { width, height } = bitmap;
+    const pen = new OffscreenCanvas(width, height).getContext('2d')!;
+    pen.drawImage(bitmap, 0, 0);
+    const pixels = points.map(([x, y]) => [...pen.getImageData(x * width, y * height, 1, 1).data]);
+    return { size: `${width}x${height}`, pixels };
+  }, points);
+  const nameOf = (pixel: number[]) =>
+    Object.entries(COLOURS).find(([, rgb]) => rgb.every((it, i) => Math.abs(it - pixel[i]) < 15));
+  return [size, ...pixels.map((pixel) => nameOf(pixel)?.[0] ?? `${pixel}`)];
+}
+
+/** Turns fractions of the picture in the editor into points of the screen. */
+async function onScreen(page: Page, ...points: At[]): Promise<At[]> {
+  const picture = page.locator('.editor-picture');
+  await picture.hover({ trial: true }); // waits until it stands still
+  const { x, y, width, height } = (await picture.boundingBox())!;
+  return points.map(([left, top]) => [x + left * width, y + top * height]);
+}
+
+async function addSticker(page: Page, name: string): Promise<void> {
+  await page.getByRole('button', { name: 'Stickers' }).click();
+  await page.getByRole('button', { name, exact: true }).click();
+}
+
+async function edit(tile: Locator): Promise<void> {
+  await tile.click();
+  await tile.page().locator('#galleryEdit').click();
+  await expect(tile.page().getByRole('application')).toHaveAttribute('aria-busy', 'false');
+}
+
+/** Saves the edit of a server picture, and gives the drawing that is sent with it. */
+async function saveEdit(page: Page) {
+  const sent = Promise.withResolvers<string>();
+  await page.route('**/paint/save', (route) => {
+    sent.resolve(route.request().postDataBuffer()!.toString());
+    return route.continue();
+  });
+  const reply = page.waitForResponse('**/paint/save');
+  await saveInEditor(page);
+  await reply;
+  return JSON.parse(/name="objects"\r\n\r\n(.*)\r\n/.exec(await sent.promise)![1]);
+}
+
+test.beforeEach(({ page }) => signIn(page, 'olivia.hart'));
+
+test('a finger draws, places and bins things, and the server gets what was shown', async ({
+  page,
+}) => {
+  const { lead } = await open(page);
+  const fingers = await fingersOn(page);
+  const drag = async (...path: At[]) => fingers.drag(await onScreen(page, ...path));
+  await lead.locator('#fileSelect').setInputFiles(await quarters(page, 'trunk.jpg'));
+
+  await addSticker(page, 'Cross');
+  await drag([0.5, 0.5], [0.2, 0.2]);
+  await addSticker(page, 'Cross');
+  await fingers.press(await onScreen(page, [0.5, 0.5], [0.5, 0.9]));
+  await expect(page.locator('#delete-wrapper')).toHaveClass(/_active/);
+  await fingers.lift();
+  await expect(page.locator('#delete-wrapper')).toBeHidden();
+
+  await addSticker(page, 'Number');
+  await drag([0.5, 0.5], [0.8, 0.25]);
+  await fingers.doubleTap((await onScreen(page, [0.8, 0.25]))[0]);
+  await expect(page.locator('#ieCloseBtn')).toBeDisabled();
+  await page.keyboard.type('7\n');
+
+  await page.getByRole('button', { name: 'Draw' }).tap();
+  await page.getByRole('button', { name: 'Color' }).tap();
+  await page.getByRole('button', { name: 'Yellow' }).tap();
+  await page.getByLabel('Brush size').fill('20');
+  await drag([0.1, 0.6], [0.3, 0.6]);
+  await page.getByRole('button', { name: 'Undo' }).tap();
+  // the phone takes the last touch away, as it does when a palm or rain meets the screen
+  await fingers.press(await onScreen(page, [0.1, 0.8], [0.3, 0.8]));
+  await fingers.cancel();
+  await saveInEditor(page);
+
+  await expectNames(lead, [/oak/, /crack/, /trunk/]);
+  const [sticker, binned, badge]: At[] = [
+    [0.2, 0.2],
+    [0.51, 0.91],
+    [0.85, 0.25],
+  ];
+  expect(
+    await onServer(tiles(lead).last(), [sticker, binned, badge, [0.2, 0.6], [0.2, 0.8]]),
+  ).toEqual(['1600x1200', 'sticker', 'white', 'badge', 'black', 'yellow']);
+  await expect
+    .poll(async () => Object.keys(await keptOnDevice(page)).join())
+    .not.toMatch(/edited_|origin_image/);
+});
+
+test('each picture keeps its own turn and crop @wide', async ({ page }) => {
+  const { lead } = await open(page);
+  const drag = async (from: At, to: At) => {
+    const [start, end] = await onScreen(page, from, to);
+    await page.mouse.move(...start);
+    await page.mouse.down();
+    await page.mouse.move(...end, { steps: 3 });
+    await page.mouse.up();
+  };
+  const editor = page.getByRole('dialog');
+  const thumbnail = (name: string) => editor.getByRole('button', { name, exact: true });
+  const picked = [await quarters(page, 'a.jpg'), await quarters(page, 'b.jpg')];
+  await lead.locator('#fileSelect').setInputFiles(picked);
+  await editor.locator('#fileSelect').setInputFiles(await quarters(page, 'c.jpg'));
+
+  await page.getByRole('button', { name: 'Rotate right' }).click();
+  await addSticker(page, 'Cross');
+  await page.getByRole('button', { name: 'Crop' }).click();
+  const warning = page.getByText('After cropping you will lose all applied elements!');
+  await drag([1, 1], [1, 1]);
+  await expect(warning).toBeVisible();
+  await drag([1, 1], [1, 0.4]);
+  await expect(warning).toBeHidden();
+  await drag([0, 0], [0.6, 0]);
+  await page.getByRole('button', { name: 'Undo' }).click();
+
+  await thumbnail('c.jpg').click();
+  await expect(editor.locator('[aria-current]')).toHaveAccessibleName('c.jpg');
+  await addSticker(page, 'Cross');
+  await drag([0.5, 0.5], [0.25, 0.25]);
+  await page.getByRole('button', { name: 'Rotate left' }).click();
+  await thumbnail('b.jpg').click();
+  await thumbnail('Delete b.jpg').click();
+  await expect(editor.locator('[aria-current]')).toHaveAccessibleName('a.jpg');
+  await page.locator('#ieClose').click();
+
+  await expectNames(lead, [/oak/, /crack/, /^a/, /^c/]);
+  const [size, ...corners] = await onServer(tiles(lead).nth(2), CORNERS);
+  const [width, height] = size.split('x').map(Number);
+  expect(width / height).toBeCloseTo(1200 / 640, 1);
+  expect(corners).toEqual(['black', 'blue', 'black', 'blue']);
+  expect(await onServer(tiles(lead).nth(3), [...CORNERS, [0.25, 0.75]])).toEqual([
+    ...['1200x1600', 'green', 'white', 'blue', 'black', 'sticker'],
+  ]);
+});
+
+test('what was drawn is changed later on another screen, by keyboard alone', async ({ page }) => {
+  const { lead } = await open(page);
+  const tile = tiles(lead).last();
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key);
+  };
+  await add(lead, await quarters(page, 'trunk.jpg'));
+  await expect(tile).toHaveAccessibleName('trunk.jpg, Lead');
+  await edit(tile);
+  await addSticker(page, 'Number');
+  await press('Enter', '1', '2', '3', '4', 'Shift+ArrowUp');
+  await page.getByRole('button', { name: 'Add text' }).press('Enter');
+  await page.keyboard.type('Split');
+  await press('Escape', ...Array(10).fill('ArrowUp'));
+  await page.getByRole('button', { name: 'Rotate right' }).press('Enter');
+  const first = await saveEdit(page);
+  expect(first).toMatchObject({ deg: 90, width: 390 });
+  expect(first.objects.objects).toMatchObject([
+    { angle: 90, objects: [{ type: 'Circle' }, { text: '123', angle: -90, underline: true }] },
+    { angle: 90, text: 'Split' },
+  ]);
+
+  await page.setViewportSize({ width: 1200, height: 1000 });
+  await page.reload();
+  await edit(tile);
+  await page.getByRole('application').focus();
+  await press('Space', 'ArrowDown', 'Space', 'Delete', 'Escape');
+  await page.getByRole('button', { name: 'No', exact: true }).press('Enter');
+  const second = await saveEdit(page);
+  const [before, [badge, ...others]] = [first.objects.objects[0], second.objects.objects];
+  const ratio = second.width / first.width;
+  expect([second.deg, others, ratio > 1.5]).toEqual([90, [], true]);
+  expect(badge.top).toBeCloseTo(before.top * ratio + 8, 1);
+  expect(badge.scaleX).toBeCloseTo(before.scaleX * ratio);
+  expect(await onServer(tile, CORNERS)).toEqual(['1200x1600', 'black', 'blue', 'white', 'green']);
+});
+
+test('a broken drawing opens plain, and a broken picture is told and leaves the screen as it was', async ({
+  page,
+}) => {
+  const { lead } = await open(page);
+  const headers = { 'access-control-allow-origin': '*' };
+  let paint_source_path: string | undefined = undefined;
+  await page.route('**/paint/source', (route) => {
+    const paint_source_data = JSON.stringify({ objects: { objects: [{ type: 'Unheard' }, null] } });
+    const paint_path = route.request().postDataJSON().file;
+    const data = { paint_path, paint_source_path, paint_source_data };
+    return route.fulfill({ headers, json: { status: true, data } });
+  });
+  await edit(tiles(lead).first());
+  await addSticker(page, 'Tree');
+  expect((await saveEdit(page)).objects.objects).toHaveLength(1);
+
+  await page.reload();
+  paint_source_path = 'uploads/broken.png';
+  await page.route('**/broken.png*', (route) => route.fulfill({ headers, body: 'no picture' }));
+  await tiles(lead).first().click();
+  await page.locator('#galleryEdit').click();
+  await expect(page.getByText('This file cannot be read: oak')).toBeVisible();
+  await expect(page.locator('image-editor, .cover')).toHaveCount(0);
+  await expect(page).toHaveURL(/bench\/photos/);
+});
+
+test('without network the stickers are there, once the app has been idle', async ({
+  page,
+  context,
+}) => {
+  const stickers = new Set<string>();
+  page.on('requestfinished', (it) => it.url().includes('/stickers/') && stickers.add(it.url()));
+  const { lead } = await open(page);
+  await expect.poll(() => stickers.size).toBe(19);
+  await context.setOffline(true);
+  await lead.locator('#fileSelect').setInputFiles(await quarters(page, 'trunk.jpg'));
+  await addSticker(page, 'Cross');
+  await saveInEditor(page);
+  await expect(tiles(lead).last()).toHaveAccessibleName(/Not uploaded/);
+  await context.setOffline(false);
+  expect(await onServer(tiles(lead).last(), [[0.5, 0.5]])).toEqual(['1600x1200', 'sticker']);
+  await expect
+    .poll(async () => Object.keys(await keptOnDevice(page)).join())
+    .not.toMatch(/edited_|origin_image/);
+});

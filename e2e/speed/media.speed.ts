@@ -1,0 +1,68 @@
+import { execFileSync } from 'node:child_process';
+import { writeFileSync } from 'node:fs';
+import type { Browser, Page } from '@playwright/test';
+import { expect, signIn, test } from '../fixtures.ts';
+import { open, tiles } from '../media/strip.ts';
+import { record } from './benchmark.ts';
+
+const MB = 1024 * 1024;
+
+/** Files of 12 megapixels on the disk, as a phone has them, with about as much detail as a photo of a tree. */
+async function takePhotos(page: Page, count: number): Promise<string[]> {
+  const dataUrl = await page.evaluate(() => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 4000, height: 3000 });
+    const pen = canvas.getContext('2d')!;
+    for (let leaf = 0; leaf < 150_000; leaf++) {
+      pen.fillStyle = `hsl(${70 + (leaf % 70)} 45% ${20 + (leaf % 41)}%)`;
+      pen.fillRect(Math.random() * 4040 - 40, Math.random() * 3020 - 20, 40, 20);
+    }
+    return canvas.toDataURL('image/jpeg', 0.92);
+  });
+  return Array.from({ length: count }, (_, i) => {
+    const path = test.info().outputPath(`tree-${i}.jpg`);
+    writeFileSync(path, Buffer.from(dataUrl.split(',')[1], 'base64'));
+    return path;
+  });
+}
+
+/** In MB, after the browser has given up what it can: the scripts' heap, and what its processes keep resident. */
+async function memory(browser: Browser, page: Page) {
+  const tab = await page.context().newCDPSession(page);
+  await tab.send('Memory.simulatePressureNotification', { level: 'critical' });
+  for (let round = 0; round < 3; round++) {
+    await tab.send('HeapProfiler.collectGarbage');
+    await page.waitForTimeout(1000);
+  }
+  const { usedSize, embedderHeapUsedSize, backingStorageSize } =
+    await tab.send('Runtime.getHeapUsage');
+  const system = await browser.newBrowserCDPSession();
+  const { processInfo } = await system.send('SystemInfo.getProcessInfo');
+  const sizes = execFileSync('ps', ['-o', 'rss=', '-p', processInfo.map(({ id }) => id).join()]);
+  const kilobytes = `${sizes}`.split('\n').reduce((sum, size) => sum + Number(size), 0);
+  return {
+    heap: (usedSize + embedderHeapUsedSize + backingStorageSize) / MB,
+    resident: kilobytes / 1024,
+  };
+}
+
+test('a hundred photos, twenty at a time', async ({ browser, page }) => {
+  test.slow();
+  await signIn(page, 'olivia.hart');
+  const photos = await takePhotos(page, 20);
+  const { lead } = await open(page);
+  const before = await tiles(lead).count();
+  const after = [];
+  for (let pick = 1; pick <= 5; pick++) {
+    await lead.locator('#fileSelect').setInputFiles(photos);
+    await page.locator('#ieToggleStickers').click();
+    await page.locator('#ieAddSticker0').click();
+    await page.locator('#ieCloseBtn').click();
+    const uploaded = tiles(lead).locator('img[src*="/uploads/"]');
+    await expect(uploaded).toHaveCount(before + pick * 20, { timeout: 120_000 });
+    if (pick === 1 || pick === 5) after.push(await memory(browser, page));
+  }
+  const goal = { atMost: 50, unit: 'MB' };
+  const name = 'from 20 to 100 photos of 12 megapixels';
+  record(`Growth of the scripts' memory ${name}`, after[1].heap - after[0].heap, goal);
+  record(`Growth of the whole browser ${name}`, after[1].resident - after[0].resident, goal);
+});
