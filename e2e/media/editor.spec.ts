@@ -75,6 +75,7 @@ async function saveEdit(page: Page) {
   const reply = page.waitForResponse('**/paint/save');
   await saveInEditor(page);
   await reply;
+  await expect(page.getByRole('button', { name: /Not uploaded/ })).toHaveCount(0);
   return JSON.parse(/name="objects"\r\n\r\n(.*)\r\n/.exec(await sent.promise)![1]);
 }
 

@@ -178,6 +178,8 @@ export class EditorImageService {
     if (!held || !held.uuid || (!path && held.uuid !== item.uuid)) return undefined;
     // the editor makes a new rendering
     URL.revokeObjectURL(held.editedUrl!);
+    if (path && !(await this.backups.isWaiting(held as MediaFile).catch(() => true)))
+      return undefined;
     const { uuid = held.uuid, show_client = true } = item;
     return { ...(held as MediaFile), uuid, show_client, editedUrl: '' };
   }

@@ -73,6 +73,8 @@ export class ImageBackupService {
   private readonly isPhone = inject(PLATFORM) !== 'web';
   private readonly files = inject(HeldFilesService);
   private readonly inTurn = createMutex();
+  /** The names saved since the app started: their uploads may be on their way without being held. */
+  private readonly savedNow = new Set<string>();
 
   /** Names of the pictures that were edited without network; the editors keep this list. */
   editeImages: string[] = [];
@@ -93,6 +95,7 @@ export class ImageBackupService {
     if (!image.fileName) throw new Error('FileName should be provided');
     const name = backupNameOf(image);
     const holds = holdsOf(name);
+    this.savedNow.add(name);
     const contents = await contentsOf(image, true);
 
     // the scheme is saved by its own editor
@@ -126,6 +129,12 @@ export class ImageBackupService {
     const edited = await this.getUniversal<string>(holds.bytes);
     if (!copy || url === null || !edited) return {};
     return { ...copy, url, editedUrl: URL.createObjectURL(await asyncUrlToBlob(edited)) };
+  }
+
+  /** False for a state that is left over, because the app ended between its upload and `forget`. */
+  async isWaiting(state: MediaFile): Promise<boolean> {
+    if (this.savedNow.has(backupNameOf(state))) return true;
+    return (await this.files.uploadRequests()).some(({ files }) => files[0].uuid === state.uuid);
   }
 
   /** For a picture that the user has deleted, or that has been uploaded: it no longer waits. */
