@@ -79,6 +79,10 @@ test('a phone number comes out right however it is typed or pasted', async ({ pa
     await expect.soft(mobile).toHaveAttribute('aria-invalid', 'false');
   }
 
+  await page.locator('#phoneDefault').clear();
+  await page.keyboard.type('1-519-555-0142 ext 7');
+  await expect(reports.last()).toHaveText('phone "(519) 555-0142 #7"');
+
   await mobile.selectText();
   await page.keyboard.type('1-416-555 0142#12');
   await expect(reports.last()).toHaveText('mobile "(416) 555-0142 #12"');

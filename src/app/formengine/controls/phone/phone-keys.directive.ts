@@ -41,7 +41,8 @@ export class PhoneKeysDirective {
 
   private plan(event: InputEvent): void {
     const { inputType } = event;
-    const data = latinDigits(event.data ?? '');
+    // The "x" of "x12" or "ext 12" begins an extension; without it, those digits would join the number.
+    const data = latinDigits(event.data ?? '').replace(/^x$/i, '#');
     this.planned = undefined;
     // a phone's keyboard pastes by typing the text at once
     if (this.takeNumbers(event, data)) return;

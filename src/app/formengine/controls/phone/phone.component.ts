@@ -34,6 +34,7 @@ import { PhoneViewService } from './phone-view.service';
           [attr.aria-label]="'s.phoneNumber' | translate"
           [appMask]="mask()"
           [text]="text()"
+          [localSettings]="isAbroad() ? null : settings()"
           (textChange)="edit($event)"
           (phonesPasted)="paste($event[0])"
         />
@@ -48,7 +49,7 @@ import { PhoneViewService } from './phone-view.service';
 })
 export class PhoneComponent {
   private readonly phones = inject(PhoneViewService);
-  private readonly settings = inject(ConfigService).phone;
+  protected readonly settings = inject(ConfigService).phone;
 
   readonly phone = input<PhoneInput>('');
   readonly type = input<'input' | 'text' | 'text-button'>('input');
@@ -76,7 +77,7 @@ export class PhoneComponent {
         ? previous!.value
         : entryOf(String(phone ?? ''), true, this.settings()).text,
   });
-  private readonly isAbroad = computed(
+  protected readonly isAbroad = computed(
     () => this.text().startsWith('+') && !this.text().startsWith(this.settings().prefix || '+'),
   );
   /** The company's masks would cut a foreign number short. */
