@@ -86,4 +86,15 @@ test('a comma in a number is its decimal mark, unless it parts the thousands', a
   await trees.clear();
   await page.keyboard.insertText('12,75');
   await expect(trees).toHaveValue('12.75');
+
+  for (const [key, number] of [
+    ['Home', '31.25'],
+    ['ControlOrMeta+a', '3'],
+  ]) {
+    await trees.clear();
+    await page.keyboard.type('1,25');
+    await page.keyboard.press(key);
+    await page.keyboard.type('3');
+    await expect.soft(trees).toHaveValue(number);
+  }
 });

@@ -14,6 +14,11 @@ export class DecimalCommaDirective {
   private readonly box = inject<ElementRef<HTMLInputElement>>(ElementRef).nativeElement;
   protected isMarkAComma = false;
 
+  constructor() {
+    // before the input's owner reads the value
+    this.box.addEventListener('input', () => this.dropThousandsMark(), { capture: true });
+  }
+
   protected read(event: InputEvent): void {
     const typed = event.data ?? '';
     if (this.box.type !== 'number' || !typed || !event.cancelable) return;
@@ -21,17 +26,19 @@ export class DecimalCommaDirective {
       this.isMarkAComma = typed === ',';
       return this.insert(event, '.');
     }
-    if (typed.includes('.')) this.isMarkAComma = false;
+    if (/[.,٫]/.test(typed)) this.isMarkAComma = false;
     if (/[,٫]/.test(typed)) {
       return this.insert(event, (/^\s*-/.test(typed) ? '-' : '') + (parseAmount(typed) ?? ''));
     }
     const text = latinDigits(typed);
-    if (this.isMarkAComma && /^-?[1-9]\d*\.\d{3}$/.test(this.box.value + text)) {
-      this.isMarkAComma = false;
-      const whole = this.box.value.replace('.', '') + text;
-      this.box.select();
-      this.insert(event, whole);
-    } else if (text !== typed) this.insert(event, text);
+    if (text !== typed) this.insert(event, text);
+  }
+
+  /** Runs after the edit, because only then is it known where a digit went and what it replaced. */
+  private dropThousandsMark(): void {
+    if (!this.isMarkAComma || !/^-?[1-9]\d*\.\d{3}$/.test(this.box.value)) return;
+    this.isMarkAComma = false;
+    this.box.value = this.box.value.replace('.', '');
   }
 
   /** A number input doesn't tell where its caret is, so only the browser can insert there. */
