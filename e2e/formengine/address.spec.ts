@@ -69,3 +69,13 @@ test('guessed parts unfold without costing the click that left the line, and "Ad
   await box.locator('#addressBoxExpand').click();
   await expect(box.getByLabel('Add. info')).toHaveValue('Blue gate');
 });
+
+test('a suggestion whose place cannot be fetched unfolds the parts guessed from its text', async ({
+  page,
+}) => {
+  const form = page.locator('#formAddressBox_site');
+  await page.route('**/place/details/**', (route) => route.abort());
+  await form.getByRole('combobox').pressSequentially('61 lark');
+  await page.getByRole('option', { name: /^61 Larkspur Crescent/ }).tap();
+  await expect(form.getByRole('textbox', { name: 'City' })).toHaveValue('Fernhollow');
+});

@@ -62,6 +62,11 @@ describe('an address that is changed by hand', () => {
     ['12 Elm St, Ayr, ON N0B 1E0, gate code 1234', '12 Elm St|Ayr|ON|N0B 1E0|gate code 1234|'],
     ['12 Elm St, Ayr, Unit 4', '12 Elm St|Ayr|||Unit 4|'],
     ['12 Elm St, Unit 4', '12 Elm St, Unit 4|||||'],
+    ['12 Elm St, Ayr, Apt B', '12 Elm St|Ayr|||Apt B|'],
+    ['12 Elm St, Unit 4, Ayr ON N0B 1E0', '12 Elm St, Unit 4|Ayr|ON|N0B 1E0||'],
+    ['1 Elm, New York NY', '1 Elm|New York|NY|||'],
+    ['1 Elm, Austin, TX, USA', '1 Elm|Austin|TX||USA|'],
+    ['12 rue Morin, Ste-Adèle, QC J8B 2P7', '12 rue Morin|Ste-Adèle|QC|J8B 2P7||'],
     ['10 Downing St, London SW1A 2AA', '10 Downing St|London||SW1A 2AA||'],
     ['شارع النيل، القاهرة', 'شارع النيل|القاهرة||||'],
   ])('in the line: "%s" is %s', (line, parts) => {

@@ -54,11 +54,13 @@ export function corrected(
   return { ...address, fullAddress: fullAddressOf(address) };
 }
 
-/** A piece such as "Unit 1204" has a number, but it is no post code. */
+/** "Unit 1204" is no post code and "Apt B" no city. The word needs its number or letter: "Ste-Adèle" is a city. */
 const UNIT =
-  /^(?:#|(?:unit|unité|apt|app|apartment|appartement|suite|ste|bureau|floor|building|bldg|lot|(?:p\.?o\.? )?box|rr|piso|depto|شقة)(?!\p{L}))/iu;
+  /^(?:#|(?:unit|unité|apt|app|apartment|appartement|suite|ste|bureau|floor|building|bldg|lot|(?:p\.?o\.? )?box|rr|piso|depto|شقة)(?:\s+no)?[\s.#:]*(?:\p{Nd}|(?<!\p{L})\p{L}(?!\p{L})))/iu;
 /** A post code, perhaps behind the state: "ON N0B 1E0". */
 const REGION = /^(?:(\P{Nd}+)\s+)?(\S*\p{Nd}\S*(?:\s(?:\S*\p{Nd}\S*|\p{Lu}{2}))?)$/u;
+/** A state's abbreviation, perhaps behind the city as on an envelope: "Ayr ON". */
+const STATE_CODE = /^(?:(\P{Nd}+)\s)?([A-Z]{2}|ACT|NSW|QLD|TAS|VIC)$/u;
 /** From this length on, a number is taken for a post code wherever it stands. */
 const CERTAIN_ZIP_LENGTH = 5;
 
@@ -74,17 +76,32 @@ function findZip(pieces: string[]): number {
   return certain > 0 ? certain : zips.findIndex((zip, at) => zip && at > 1);
 }
 
+/** The position behind the place in a line without a post code: behind the state's code, or else the last name. */
+function findEnd(pieces: string[]): number {
+  const behindLast = (test: (piece: string, at: number) => boolean) =>
+    pieces.map(test).lastIndexOf(true) + 1;
+  return (
+    behindLast((piece, at) => at > 1 && /^[A-Z]{2}$/.test(piece)) ||
+    behindLast((piece, at) => at > 0 && isName(piece)) ||
+    pieces.length
+  );
+}
+
 /**
  * Reads the pieces of a line from the end, because only the street can have commas of its own: post code, state, city,
  * and all before that as the street. `rest` is what stands behind the place.
  */
 function readPieces(pieces: string[], knownCity: string) {
   const zipAt = findZip(pieces);
-  const lastName = pieces.map((piece, at) => at > 0 && isName(piece)).lastIndexOf(true);
-  const end = zipAt > 0 ? zipAt : lastName + 1 || pieces.length;
+  const end = zipAt > 0 ? zipAt : findEnd(pieces);
   const street = pieces.slice(0, end);
   const rest = pieces.slice(zipAt > 0 ? end + 1 : end);
   const [, region = '', zip = ''] = REGION.exec(pieces[zipAt] ?? '') ?? [];
+
+  const [, city, code] = STATE_CODE.exec(region || (end > 1 ? street[end - 1] : '')) ?? [];
+  if (city && (region || isName(street[end - 1]))) {
+    return { city, street: region ? street : street.slice(0, -1), state: code, zip, rest };
+  }
 
   const endsInNames = (count: number) =>
     street.length > count && street.slice(-count).every(isName);

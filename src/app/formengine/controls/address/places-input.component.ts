@@ -49,8 +49,10 @@ export class GooglePlacesInputComponent {
   readonly onAddressChange = output<GeocodingResult>();
   /** The user has changed the text, and no place is known for it so far. */
   readonly typed = output<string>();
-  /** A suggestion was picked; `onAddressChange` follows if its place can be had. */
+  /** A suggestion was picked; `onAddressChange` or `placeMissing` follows. */
   readonly suggestionPicked = output<void>();
+  /** The place of the picked suggestion couldn't be fetched, so only its text is known. */
+  readonly placeMissing = output<void>();
   readonly cleared = output<void>();
 
   private readonly provider = inject(MapProviderService);
@@ -147,7 +149,8 @@ export class GooglePlacesInputComponent {
     this.typed.emit(description);
     this.suggestionPicked.emit();
     const place = await this.provider.details(place_id).catch(console.error);
-    const isWanted = !this.destroyRef.destroyed && this.text() === description;
-    if (place && isWanted) this.onAddressChange.emit(place);
+    if (this.destroyRef.destroyed || this.text() !== description) return;
+    if (place) this.onAddressChange.emit(place);
+    else this.placeMissing.emit();
   }
 }

@@ -172,17 +172,20 @@ export class SelectorAddressComponent {
 
   /** Guessed parts unfold when the user leaves the box, so that they can be checked. */
   protected leave({ relatedTarget }: FocusEvent): void {
-    const unfoldUnlessInside = (target: EventTarget | null) => {
-      if (!this.hasGuess || this.officeTask() || this.host.contains(target as Node | null)) return;
-      this.hasFilledFields = true;
-      this.expanded.set(true);
-    };
     // Unfolding between press and release would move the pressed button away from the pointer.
     if (document.body.matches(':active')) {
-      document.addEventListener('mouseup', ({ target }) => unfoldUnlessInside(target), {
+      document.addEventListener('mouseup', ({ target }) => this.unfoldGuess(target), {
         once: true,
       });
-    } else unfoldUnlessInside(relatedTarget ?? document.activeElement);
+    } else this.unfoldGuess(relatedTarget);
+  }
+
+  /** Does nothing while the user is still at `target` inside the box. */
+  protected unfoldGuess(target?: EventTarget | null): void {
+    const isInside = this.host.contains((target ?? document.activeElement) as Node | null);
+    if (!this.hasGuess || this.officeTask() || isInside) return;
+    this.hasFilledFields = true;
+    this.expanded.set(true);
   }
 
   protected editPart(part: AddressPart, text: string): void {
