@@ -87,4 +87,8 @@ test('the calendar is connected and disconnected by its own page', async () => {
   assert.equal(await press(first), 404, 'used up');
   assert.equal(await press(await link()), 200);
   assert.equal(await state(), 0);
+
+  const leftOpen = await link();
+  await get('app/auth/logout', token);
+  assert.equal(await press(leftOpen), 404, 'ended by the sign-out');
 });

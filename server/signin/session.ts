@@ -6,6 +6,7 @@ import { bodyOf, type Domain, type Env, Refusal, text } from '../core/domain.ts'
 import { type Row, type Store, table } from '../core/store.ts';
 import { sendEmail } from '../messaging/outbox.ts';
 import { spendAnswer } from './captcha.ts';
+import { endLinks } from './links.ts';
 import type { TokenClaims } from './records.ts';
 import { readToken, signToken } from './tokens.ts';
 import { hasPassword, type User, userRow, users } from './users.ts';
@@ -197,7 +198,12 @@ export const sessionDomain: Domain = {
     });
 
     app.get('/app/auth/logout', (c) => {
-      store.remove(sessions, claimsOf(store, c).session);
+      const { session, user_id } = claimsOf(store, c);
+      store.transaction(() => {
+        // A browser may leave the calendar's window open for whoever uses it next.
+        if (store.get(sessions, session)) endLinks(store, 'calendar', store.need(users, user_id));
+        store.remove(sessions, session);
+      });
       return c.json({ status: true });
     });
 
