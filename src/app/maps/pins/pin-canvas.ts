@@ -3,7 +3,7 @@ import { readsWhite } from '../../core/ui/colour';
 export type Pen = CanvasRenderingContext2D;
 
 // Pins have the same colours by day and by night, so these are not read from the style sheet.
-export const INK = '#131313';
+export const INK = '#000000';
 export const WHITE = '#ffffff';
 export const FONT = 'Figtree, Vazirmatn, system-ui, sans-serif';
 
