@@ -78,6 +78,27 @@ test('an empty time field shows no time', async () => {
   assert.equal(await browser.isBlank('#formTimeInput_end'), true);
 });
 
+test('a page that is left while it uses its databases does not block the next one', async () => {
+  await open('/bench/offline');
+  await expectText('form .btn');
+  // Keeps each transaction of the app running, as on a slow device.
+  await run(`const begin = IDBDatabase.prototype.transaction;
+    IDBDatabase.prototype.transaction = function (...given) {
+      const transaction = begin.apply(this, given);
+      const store = transaction.objectStore(transaction.objectStoreNames[0]);
+      const goOn = () => (store.get('none').onsuccess = goOn);
+      goOn();
+      window.isBusy = true;
+      return transaction;
+    };
+    void bench.tryAgain();`);
+  await until(async () => assert.ok(await run('return window.isBusy')));
+  await open('/bench/offline?next');
+  await expectText('form .btn');
+  await run('bench.tryAgain().then(() => (window.isDone = true))');
+  await until(async () => assert.ok(await run('return window.isDone'), 'The queue is stuck.'));
+});
+
 test('an edit without network outlasts a reload, and is sent once', async () => {
   await open('/bench/offline');
   await expectText('form .btn');

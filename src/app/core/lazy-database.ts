@@ -1,4 +1,5 @@
-import { IDBPDatabase, openDB } from 'idb';
+import { IDBPDatabase, openDB, unwrap } from 'idb';
+import { abortWhenLeft } from './abort-when-left';
 
 /** Opens a database of the browser when it is first asked for, and again after the browser has closed it. */
 export function lazyDatabase(
@@ -17,8 +18,16 @@ export function lazyDatabase(
         (target as IDBDatabase).close();
         forget();
       },
-    }).catch((error) => {
+    }).then(guardTransactions, (error) => {
       forget();
       throw error;
     }));
+}
+
+/** Covers the shortcuts too, such as `get` and `put`, whose transactions the caller never sees. */
+function guardTransactions(database: IDBPDatabase): IDBPDatabase {
+  const native = unwrap(database);
+  const begin = native.transaction.bind(native);
+  native.transaction = (...given) => abortWhenLeft(begin(...given));
+  return database;
 }

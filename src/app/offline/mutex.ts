@@ -1,3 +1,4 @@
+import { abortWhenLeft } from '../core/abort-when-left';
 import { isNative } from '../core/platform/platform';
 
 /** Runs the jobs of one name one after another, in a browser those of all its tabs. */
@@ -61,7 +62,7 @@ const openDatabase = () =>
 
 async function takeNumber(key: string): Promise<number> {
   const transaction = (await (database ??= openDatabase())).transaction('turns', 'readwrite');
-  const store = transaction.objectStore('turns');
+  const store = abortWhenLeft(transaction).objectStore('turns');
   return new Promise((resolve, reject) => {
     const last = store.get(key);
     let number = 1;
