@@ -11,6 +11,12 @@ export const WORK_LISTS = [
   'wo_update_status_payload_holds',
 ] as const;
 
+/**
+ * For whom the phone's tracker runs. The tracker outlives the app, so the next run must be able to take it over or stop
+ * it. The key is removed only once the tracker has stopped.
+ */
+export const TRACKER_OWNER_KEY = 'gps_tracker_owner';
+
 /** The kind of a key decides where it lies and what removes it: see the table in src/app/README.md. */
 export type KeyKind = 'work' | 'setting' | 'form' | 'draft' | 'session' | 'copy';
 
@@ -23,8 +29,7 @@ const DATA_KEYS: Table = [
   ['work', /^(wo_update_status_payload|nextToSync|\d+)_\d+$/],
   ['setting', 'lang', 'mode', 'bigMode', 'showTrackerOnDashboard', 'appBase'],
   ['setting', 'onboarding_passed', 'allow_getting_my_location', 'paint_color'],
-  // The phone's tracker outlives the app, and this key is removed only once it has stopped.
-  ['setting', 'gps_tracker_owner'],
+  ['setting', TRACKER_OWNER_KEY],
   ['form', /^local_form_/],
   // A document store of drafts, also when it has been put aside under its owner's name.
   ['draft', /^\w*draftDocuments( |$)/i],

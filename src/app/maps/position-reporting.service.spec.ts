@@ -21,13 +21,14 @@ const settle = () => new Promise((resolve) => setTimeout(resolve));
 
 /** Starts the app on a phone whose tracker may be running from before. */
 async function open({ agreed = true, GPS = 1, platform = 'android' } = {}, kept?: object) {
+  const listeners: ((isActive: boolean) => void)[] = [];
   const phone = {
     location: 'granted',
     fix: async () => ({ coords: { latitude: 43, longitude: -80 } }),
     permissions: async () => ({ location: phone.location }),
     openApp: vi.fn(),
-    comeBack: (_isActive: boolean): void => undefined,
-    onActive: (listener: (isActive: boolean) => void) => ((phone.comeBack = listener), vi.fn()),
+    comeBack: () => listeners.forEach((listener) => listener(true)),
+    onActive: (listener: (isActive: boolean) => void) => (listeners.push(listener), vi.fn()),
   };
   const tracker = new RecordingTracker();
   const session = signedIn(token, { id: 7, permissions: { GPS } });
@@ -45,7 +46,10 @@ async function open({ agreed = true, GPS = 1, platform = 'android' } = {}, kept?
 const registration = { headers: async () => ({ version: '2' }), registerAgain: vi.fn() };
 
 describe('reporting positions', () => {
-  afterEach(() => localStorage.clear());
+  afterEach(() => {
+    localStorage.clear();
+    vi.restoreAllMocks();
+  });
 
   it('posts between start and stop, with the renewed token after a refresh', async () => {
     const { gps, tracker, server } = await open();
@@ -106,6 +110,31 @@ describe('reporting positions', () => {
     expect(tracker.calls.map(([name]) => name)).toEqual([call]);
   });
 
+  it('tries a failed start again when the app comes to the front', async () => {
+    vi.spyOn(console, 'error').mockReturnValue();
+    const { gps, tracker, phone } = await open();
+    await gps.start_gps();
+    tracker.listener?.failed(new Error('The app is in the background'));
+    for (let visits = 0; visits < 2; visits++) {
+      phone.comeBack();
+      await settle();
+    }
+    expect(tracker.given('start')).toHaveLength(2);
+  });
+
+  it('tries a failed stop again, also in the next run, and never takes it for a running shift', async () => {
+    vi.spyOn(console, 'error').mockReturnValue();
+    const { gps, tracker, phone } = await open();
+    await gps.start_gps();
+    tracker.failing.add('stop');
+    gps.stop_gps();
+    phone.comeBack();
+    await settle();
+    expect(tracker.given('stop')).toHaveLength(2);
+    expect((await open()).tracker.calls).toEqual([['stop']]);
+    expect((await open()).tracker.calls).toEqual([]);
+  });
+
   it.each([{ GPS: 0 }, { platform: 'web' }, { agreed: false }])(
     'starts nothing with %j',
     async (given) => {
@@ -140,7 +169,7 @@ describe('reporting positions', () => {
     expect(tracker.settings).toBeUndefined();
 
     phone.location = 'granted';
-    phone.comeBack(true);
+    phone.comeBack();
     await settle();
     tracker.move(45, -79);
     expect([gps.gps_allowed$.value, gps.gps_tracking()]).toEqual([true, true]);

@@ -1,18 +1,20 @@
-import { inject, Service, signal } from '@angular/core';
+import { DestroyRef, inject, Service, signal } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { merge, Subject } from 'rxjs';
 import { CoreService } from '../core/core.service';
 import { DataStoreService } from '../core/data-store.service';
 import { HttpService } from '../core/http.service';
+import { APP_LIFE } from '../core/platform/app-life';
 import { BACKGROUND_TRACKER } from '../core/platform/background-tracker';
 import type { Fix } from '../core/platform/geolocation';
 import { PLATFORM } from '../core/platform/platform';
+import { TRACKER_OWNER_KEY } from '../core/stored-keys';
 import { currentOwner } from '../offline/own-records';
 import { LOCATION_CONSENT_KEY } from '../signin/onboarding/store-keys';
 import { UserService } from '../signin/user.service';
 
-/** For whom the tracker runs. It outlives the app, so the next run must be able to take it over or stop it. */
-const OWNER_KEY = 'gps_tracker_owner';
+/** The stored owner of a tracker that is yet to be stopped. */
+const NOBODY = '-';
 const METRES_BETWEEN_POSITIONS = 100;
 
 interface Upload {
@@ -57,6 +59,9 @@ export class PositionReportingService {
     merge(this.core.on('tokenRenewed'), this.core.on('locationConsent')).subscribe(
       () => void this.update(),
     );
+    // A start or a stop that has failed is tried again.
+    const stopListening = inject(APP_LIFE).onActive((isActive) => isActive && void this.update());
+    inject(DestroyRef).onDestroy(stopListening);
     void this.update();
   }
 
@@ -86,16 +91,17 @@ export class PositionReportingService {
   private async bringInStep(): Promise<void> {
     await this.users.restored;
     const hasAgreed = (await this.store.getJsonAsync(LOCATION_CONSENT_KEY)) === true;
-    const lastOwner = await this.store.get(OWNER_KEY);
-    this.wantedBy ??= lastOwner ?? '';
+    const lastOwner = await this.store.get(TRACKER_OWNER_KEY);
+    this.wantedBy ??= lastOwner === currentOwner(this.http) ? lastOwner : '';
     const upload = hasAgreed ? this.wantedUpload() : undefined;
 
     if (!upload) {
       if (!this.running && !lastOwner) return;
       this.running = undefined;
       this.isTracking.set(false);
+      await this.store.set(TRACKER_OWNER_KEY, NOBODY);
       await this.tracker.stop();
-      await this.store.remove(OWNER_KEY);
+      await this.store.remove(TRACKER_OWNER_KEY);
     } else if (upload.owner !== this.running?.owner) {
       await this.startTracker(upload);
     } else if (upload.token !== this.running.token) {
@@ -116,7 +122,7 @@ export class PositionReportingService {
   }
 
   private async startTracker(upload: Upload): Promise<void> {
-    await this.store.set(OWNER_KEY, upload.owner);
+    await this.store.set(TRACKER_OWNER_KEY, upload.owner);
     const settings = {
       url: upload.url,
       headers: headersOf(upload),
@@ -135,6 +141,12 @@ export class PositionReportingService {
         this.isDenied = true;
         void this.update();
         this.denied$.next();
+      },
+      failed: (error) => {
+        console.error(error);
+        if (!isCurrent()) return;
+        this.running = undefined;
+        this.isTracking.set(false);
       },
     });
     this.running = upload;

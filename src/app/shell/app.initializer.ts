@@ -1,4 +1,6 @@
-import { inject, Injector } from '@angular/core';
+import { inject, injectAsync, Injector } from '@angular/core';
+import { firstValueFrom } from 'rxjs';
+import { CoreService } from '../core/core.service';
 import { DataStoreService } from '../core/data-store.service';
 import { PLATFORM } from '../core/platform/platform';
 import { TEXT_ZOOM } from '../core/platform/text-zoom';
@@ -19,6 +21,7 @@ export async function appInitializer(): Promise<void> {
   inject(TEXT_ZOOM).reset().catch(console.error);
   const opened = store.init();
   if (!isPhone) return;
+  stopTrackerWithoutUser().catch(console.error);
   // tells the styles from the first screen on what the phone's bars and keyboard cover
   const marked = import('../core/platform.service').then(({ PlatformService }) =>
     injector.get(PlatformService),
@@ -29,6 +32,21 @@ export async function appInitializer(): Promise<void> {
 async function startPush(): Promise<void> {
   const push = injectPush();
   await (await push())?.initPushNotifications();
+}
+
+/**
+ * The phone's tracker may still be running from the last run of the app. The signed-in frame takes it over, but that
+ * never opens when the session is over. The reporting service stops such a tracker as soon as it is created.
+ */
+async function stopTrackerWithoutUser(): Promise<void> {
+  const core = inject(CoreService);
+  const users = inject(UserService);
+  const createReporting = injectAsync(
+    async () => (await import('../maps/position-reporting.service')).PositionReportingService,
+  );
+  await users.restored;
+  if (users.isAuthorized()) await firstValueFrom(core.on('logout'));
+  await createReporting();
 }
 
 async function startCrashReports(): Promise<void> {

@@ -1,6 +1,7 @@
 import { InjectionToken } from '@angular/core';
+import type { BackgroundGeolocationPlugin } from '@capgo/background-geolocation';
 import type { Fix } from './geolocation';
-import { isNative, platformName } from './platform';
+import { isNative, type PlatformName, platformName } from './platform';
 
 export interface TrackerSettings {
   /** Each position is posted there by the phone itself, also while the page sleeps. */
@@ -16,6 +17,8 @@ export interface TrackerListener {
   position(fix: Fix): void;
   /** The permission is refused or taken away, or the phone's location is switched off. */
   denied(): void;
+  /** It needs a new start. Android, for one, refuses to start it while the app is in the background. */
+  failed(error: Error): void;
 }
 
 /** Records the phone's positions in the background. Wait for each call before making the next. */
@@ -23,7 +26,7 @@ export interface BackgroundTrackerAbility {
   /** Takes the place of a tracker that runs already. */
   start(settings: TrackerSettings, listener: TrackerListener): Promise<void>;
   setHeaders(headers: Record<string, string>): Promise<void>;
-  /** Also stops a tracker that an earlier run of the app has left running. */
+  /** Also stops a tracker that an earlier run of the app has left running. Fails when that can't be done now. */
   stop(): Promise<void>;
 }
 
@@ -31,47 +34,60 @@ const nothing = async () => undefined;
 
 const browser: BackgroundTrackerAbility = { start: nothing, setHeaders: nothing, stop: nothing };
 
-const load = () => import('@capgo/background-geolocation');
+type Plugin = Pick<
+  BackgroundGeolocationPlugin,
+  'start' | 'stop' | 'updateHeaders' | 'requestPermissions'
+>;
 
-let isStartedByThisPage = false;
-
-const phone: BackgroundTrackerAbility = {
-  async start({ url, headers, distanceFilter, notice }, listener) {
-    const { BackgroundGeolocation } = await load();
-    await BackgroundGeolocation.stop(); // a second start is refused, even after a reload of the page
-    isStartedByThisPage = true;
-    const texts = { backgroundTitle: notice.title, backgroundMessage: notice.text };
-    await BackgroundGeolocation.start(
-      { url, headers, distanceFilter, ...texts },
-      (place, error) => {
+/** The plugin's `start` resolves at once: its failures come through the callback. */
+export function phoneTracker(
+  load: () => Promise<{ BackgroundGeolocation: Plugin }>,
+  platform: PlatformName,
+): BackgroundTrackerAbility {
+  return {
+    async start({ url, headers, distanceFilter, notice }, listener) {
+      const { BackgroundGeolocation: plugin } = await load();
+      await plugin.stop(); // a second start is refused, even after a reload of the page
+      if (platform === 'android') {
+        // Android 13 hides the notice without it, and the plugin asks only together with the location.
+        await plugin.requestPermissions({ permissions: ['notification'] }).catch(console.error);
+      }
+      const texts = { backgroundTitle: notice.title, backgroundMessage: notice.text };
+      await plugin.start({ url, headers, distanceFilter, ...texts }, (place, error) => {
         if (error?.code === 'NOT_AUTHORIZED') listener.denied();
-        else if (error) console.error(error);
+        else if (error) listener.failed(error);
         if (!place) return;
         const { latitude, longitude, accuracy, time } = place;
         listener.position({
           coords: { latitude, longitude, accuracy },
           timestamp: time ?? Date.now(),
         });
-      },
-    );
-  },
+      });
+    },
 
-  setHeaders: async (headers) => (await load()).BackgroundGeolocation.updateHeaders({ headers }),
+    setHeaders: async (headers) => (await load()).BackgroundGeolocation.updateHeaders({ headers }),
 
-  async stop() {
-    const { BackgroundGeolocation } = await load();
-    // Android's service outlives the app, and the plugin can only stop one that it is connected to.
-    if (platformName === 'android' && !isStartedByThisPage) {
-      await BackgroundGeolocation.start({ requestPermissions: false }, () => undefined);
-    }
-    isStartedByThisPage = false;
-    // This erases the stored token, and it is answered only once that connection stands.
-    await phone.setHeaders({}).catch(console.error);
-    await BackgroundGeolocation.stop();
-  },
-};
+    async stop() {
+      const { BackgroundGeolocation: plugin } = await load();
+      let refusal: Error | undefined;
+      // Android's service outlives the app. The plugin can only stop one that it is connected to, and only a start
+      // connects it. That start is refused while the location is switched off or not allowed.
+      if (platform === 'android') {
+        await plugin.start({ requestPermissions: false }, (_, error) => {
+          if (error && error.code !== 'ALREADY_STARTED') refusal = error;
+        });
+      }
+      // This erases the stored token. It is answered only once the start has connected or has been refused.
+      await plugin.updateHeaders({ headers: {} }).catch(console.error);
+      await plugin.stop();
+      if (refusal) throw new Error('The tracker may still be running', { cause: refusal });
+    },
+  };
+}
+
+const load = () => import('@capgo/background-geolocation');
 
 export const BACKGROUND_TRACKER = new InjectionToken<BackgroundTrackerAbility>(
   'background tracker',
-  { factory: () => (isNative ? phone : browser) },
+  { factory: () => (isNative ? phoneTracker(load, platformName) : browser) },
 );

@@ -2,11 +2,16 @@ import { inject, injectAsync, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import { DataStoreService } from '../../core/data-store.service';
-import { DATA_PREFIX, kindOfKey } from '../../core/stored-keys';
+import { DATA_PREFIX, kindOfKey, TRACKER_OWNER_KEY } from '../../core/stored-keys';
 import { LOCATION_CONSENT_KEY } from '../onboarding/store-keys';
 
-/** The location consent and the colour mode stay. The page reads the unprefixed mode before the store is open. */
-const KEPT = [DATA_PREFIX + LOCATION_CONSENT_KEY, DATA_PREFIX + 'mode', 'mode'];
+/** These stay. The page reads the unprefixed colour mode before the store is open. */
+const KEPT = [
+  DATA_PREFIX + LOCATION_CONSENT_KEY,
+  DATA_PREFIX + TRACKER_OWNER_KEY,
+  DATA_PREFIX + 'mode',
+  'mode',
+];
 
 /** Empties what the app keeps on the device. */
 @Service()
