@@ -115,12 +115,11 @@ export class UserLayoutComponent {
     }
     this.ux.allow_back.set(true);
     inject(SwipeDirectivesService).setDirective(inject(SwipeDirective));
-    if (isNative) {
-      const loadGps = injectAsync(async () => (await import('../../maps/gps.service')).GpsService);
-      loadGps()
-        .then((gps) => gps.requestPermission())
-        .catch(console.error);
-    }
+    // In a browser too: the service takes a tracked user's first position, which clocking in and the maps start from.
+    const loadGps = injectAsync(async () => (await import('../../maps/gps.service')).GpsService);
+    loadGps()
+      .then((gps) => gps.requestPermission())
+      .catch(console.error);
     const alert = inject(AlertService);
     const translate = inject(TranslateService);
     // a screen that was never fetched may not be to be had now
