@@ -105,6 +105,12 @@ test('a slow lookup neither undoes a newer choice nor outlives the dialog', asyn
   await expect(wait).toBeHidden();
   await expect(line).toHaveValue(/^61 Larkspur Crescent/);
 
+  await page.route('**/place/details/json*', (route) => route.abort());
+  await line.fill('88 maple');
+  await page.getByRole('option', { name: /^88 Maple Avenue/ }).click();
+  await expect(page.getByText('Location not found')).toBeVisible();
+  await expect(page.getByText('Location not found')).toBeHidden();
+
   await page.route(GEOCODING, (route) => route.abort());
   await map.click({ position: { x: 60, y: 60 } });
   await expect(page.getByText('Location not found')).toBeVisible();

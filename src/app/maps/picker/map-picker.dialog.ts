@@ -130,7 +130,9 @@ export class MapPickerModalComponent {
 
   protected async pickPoint({ latitude, longitude }: MapPoint): Promise<void> {
     if (this.search()?.by === 'tap') return;
-    const search = this.startSearch('tap', { text: this.translate.instant('a.fetchingAddress') });
+    // Taps are ignored until the lookup ends, so the alert stays as long.
+    const text = this.translate.instant('a.fetchingAddress');
+    const search = this.startSearch('tap', { text, timeout: 0 });
     setTimeout(() => this.search() === search && this.alert.loading(search.alert), QUICK_LOOKUP);
     const address = readAddress(await this.geocoding.getAddressByLatLng(latitude, longitude));
     if (this.search() !== search) return;
@@ -167,9 +169,13 @@ export class MapPickerModalComponent {
     this.close()();
   }
 
+  protected tellNotFound(): void {
+    this.alert.warning(this.translate.instant('a.locationNotFound'));
+  }
+
   private chooseFound(address: AddressInfo, place?: LatLng): void {
     this.choose(address, place);
-    if (!this.canSubmit()) this.alert.warning(this.translate.instant('a.locationNotFound'));
+    if (!this.canSubmit()) this.tellNotFound();
   }
 
   /** Without a place, the marker stays where it is. */
