@@ -24,12 +24,13 @@ export class PinsStoreService extends MarkersBaseService<Meta> {
   }
 
   async load(): Promise<void> {
+    // Nothing is awaited after the answers below: by then another user might be signed in.
+    if (!this.core.completed('usersLoaded')) await this.users.load();
     const [book, positions] = await Promise.all([
       this.ask.get<{ leads: Lead[] }>('/leads/get'),
       this.ask.get<UserPosition[]>('/gps/show_latest'),
     ]);
     if (!book.data || !positions.data) return this.loadEnded('failed');
-    await this.core.onComplete('usersLoaded');
     this.reset();
     book.data.leads.forEach((lead) => this.addLead(lead));
     positions.data.forEach((position) => this.addUser(position));
