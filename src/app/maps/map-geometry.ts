@@ -1,6 +1,8 @@
 import type { CameraConfig, LatLng } from './map-marker';
 
 export const MAX_ZOOM = 21;
+/** Maps and pins get at most this many pixels for one CSS pixel. Three would more than double the work of a frame. */
+export const MAX_DENSITY = 2;
 /** The width of the world at zoom 0, in pixels. */
 const TILE = 256;
 

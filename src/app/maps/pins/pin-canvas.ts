@@ -1,4 +1,5 @@
 import { readsWhite } from '../../core/ui/colour';
+import { MAX_DENSITY } from '../map-geometry';
 
 export type Pen = CanvasRenderingContext2D;
 
@@ -14,9 +15,6 @@ export interface PinBox {
   /** How much smaller than that the maps show it: 2 for a picture of 60 pixels that is shown at 30. */
   shrunk?: number;
 }
-
-/** The map keeps at most this many pixels of a picture for one CSS pixel. */
-const MAX_DENSITY = 2;
 
 let sharedPen: Pen | null | undefined;
 

@@ -1,5 +1,5 @@
 import type { Map as LibraryMap, StyleSpecification } from 'maplibre-gl';
-import { MAX_ZOOM } from '../map-geometry';
+import { MAX_DENSITY, MAX_ZOOM } from '../map-geometry';
 import type { CameraConfig, LatLng, MapMarker } from '../map-marker';
 import type { StyleRule } from '../night-style';
 import { Gestures } from './gestures';
@@ -63,6 +63,8 @@ export class NativeMap {
       minZoom: -ZOOM_SHIFT,
       maxZoom: MAX_ZOOM - ZOOM_SHIFT,
       style: ownStyle,
+      // Without a value the library follows the screen's density, also when that changes.
+      pixelRatio: devicePixelRatio > MAX_DENSITY ? MAX_DENSITY : undefined,
       // North stays up, and the world is drawn once.
       dragRotate: false,
       touchPitch: false,

@@ -11,13 +11,12 @@ export interface Sprite {
 
 const VERTEX_SHADER = `#version 300 es
   uniform vec2 screen;
-  layout(location = 0) in vec4 box;
-  layout(location = 1) in vec3 slot;
+  layout(location = 0) in vec2 onScreen;
+  layout(location = 1) in vec3 inAtlas;
   out vec3 texel;
   void main() {
-    vec2 corner = vec2(gl_VertexID & 1, gl_VertexID >> 1) * box.zw;
-    texel = slot + vec3(corner, 0.5);
-    gl_Position = vec4((box.xy + corner) / screen * vec2(2, -2) + vec2(-1, 1), 0, 1);
+    texel = inAtlas + vec3(0, 0, 0.5);
+    gl_Position = vec4(onScreen / screen * vec2(2, -2) + vec2(-1, 1), 0, 1);
   }`;
 
 const FRAGMENT_SHADER = `#version 300 es
@@ -30,8 +29,14 @@ const FRAGMENT_SHADER = `#version 300 es
     colour = vec4(found.rgb * found.a, found.a);
   }`;
 
-/** The numbers of one sprite: its box on the screen, then its slot in the atlas. */
-const STRIDE = 7;
+/** The numbers of one vertex: x and y on the screen, then x, y and page in the atlas. */
+const STRIDE = 5;
+/**
+ * A sprite is two triangles; these are their corners, as shares of its size. Instances of one quad would need fewer
+ * numbers, but some drivers treat each instance as a draw call of its own.
+ */
+// prettier-ignore
+const CORNERS = [[0, 0], [1, 0], [0, 1], [0, 1], [1, 0], [1, 1]].map(([across, down]) => ({ across, down }));
 
 /**
  * Draws all markers in one call, from one texture. The library's own symbol layer would copy every picture into
@@ -71,10 +76,9 @@ function prepare(map: LibraryMap, gl: WebGL2RenderingContext) {
   const [atlas, buffer, layout] = [new Atlas(gl), gl.createBuffer(), gl.createVertexArray()];
   gl.bindVertexArray(layout);
   gl.bindBuffer(gl.ARRAY_BUFFER, buffer);
-  for (const [location, size] of [4, 3].entries()) {
+  for (const [location, size] of [2, 3].entries()) {
     gl.enableVertexAttribArray(location);
-    gl.vertexAttribPointer(location, size, gl.FLOAT, false, STRIDE * 4, location * 16);
-    gl.vertexAttribDivisor(location, 1);
+    gl.vertexAttribPointer(location, size, gl.FLOAT, false, STRIDE * 4, location * 8);
   }
 
   let numbers = new Float32Array();
@@ -83,23 +87,29 @@ function prepare(map: LibraryMap, gl: WebGL2RenderingContext) {
     // The library lowers the density of a canvas that would be too large for the device.
     const scale = gl.drawingBufferWidth / (2 * map.project(map.getCenter()).x);
     const slots = atlas.hold(new Set(sprites.map(({ picture }) => picture)), ratio);
-    if (numbers.length < sprites.length * STRIDE)
-      numbers = new Float32Array(sprites.length * STRIDE * 2);
-    let count = 0;
+    const needed = sprites.length * CORNERS.length * STRIDE;
+    if (numbers.length < needed) numbers = new Float32Array(2 * needed);
+    let end = 0;
     for (const { picture, left, top } of sprites) {
       const slot = slots.get(picture);
       if (!slot) continue;
       // On whole pixels the pictures stay sharp.
       const [x, y] = [Math.round(left * scale), Math.round(top * scale)];
-      numbers.set([x, y, slot.width, slot.height, slot.x, slot.y, slot.page], STRIDE * count++);
+      for (const { across, down } of CORNERS) {
+        numbers[end++] = x + across * slot.width;
+        numbers[end++] = y + down * slot.height;
+        numbers[end++] = slot.x + across * slot.width;
+        numbers[end++] = slot.y + down * slot.height;
+        numbers[end++] = slot.page;
+      }
     }
     gl.useProgram(program);
     gl.uniform2f(screen, gl.drawingBufferWidth, gl.drawingBufferHeight);
     gl.bindVertexArray(layout);
     gl.bindBuffer(gl.ARRAY_BUFFER, buffer);
-    gl.bufferData(gl.ARRAY_BUFFER, numbers.subarray(0, count * STRIDE), gl.STREAM_DRAW);
+    gl.bufferData(gl.ARRAY_BUFFER, numbers.subarray(0, end), gl.STREAM_DRAW);
     gl.disable(gl.DEPTH_TEST);
-    gl.drawArraysInstanced(gl.TRIANGLE_STRIP, 0, 4, count);
+    gl.drawArrays(gl.TRIANGLES, 0, end / STRIDE);
     gl.bindVertexArray(null);
   };
 }
