@@ -152,6 +152,39 @@ for (const missing of ['style', 'shapes']) {
   });
 }
 
+test('tiles that failed are fetched again when the network is back', async ({ page }) => {
+  const tiles = ['http://tiles.test/{z}/{x}/{y}'];
+  const style = {
+    sources: { photo: { type: 'raster', tiles } },
+    layers: [{ id: 'photo', type: 'raster', source: 'photo' }],
+  };
+  const headers = { 'Access-Control-Allow-Origin': '*' };
+  await page.route('**/maps/style/*', (route) => route.fulfill({ json: style, headers }));
+  await page.route('http://tiles.test/**', (route) => route.abort());
+  const map = await openMapPage(page);
+
+  // Every tile is one blue pixel of the plan.
+  const body = await page.screenshot({
+    clip: { ...(await pointOf(map, PLAN_EDGES[1])), width: 1, height: 1 },
+  });
+  await page.route('http://tiles.test/**', (route) => route.fulfill({ body, headers }));
+  await page.evaluate(() => dispatchEvent(new Event('online')));
+  await expect.poll(() => coloursOn(map, GROUND, USER_PIN)).toEqual([BLUE, YELLOW]);
+});
+
+test('a tap beside a pin goes to the one that shows through the corner of its box', async ({
+  page,
+}) => {
+  const map = await openMapPage(page);
+  const finger = await fingerOn(map, TREE_PIN);
+  // The tree's box then covers the middle of the user's pin, but its picture doesn't.
+  await finger.moveTo([USER_PIN[0] + 15, USER_PIN[1] + 10]);
+  await finger.lift();
+  await expect.poll(() => reported(page, 'drop')).toHaveLength(1);
+  await click(map, USER_PIN);
+  await expect.poll(() => reported(page, 'marker')).toEqual(['user']);
+});
+
 test('all is drawn again when the device gives the graphics context back', async ({ page }) => {
   const map = await openMapPage(page);
   const context = await map.evaluateHandle(async (canvas: HTMLCanvasElement) => {

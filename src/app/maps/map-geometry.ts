@@ -1,4 +1,4 @@
-import type { CameraConfig, LatLng } from './map-marker';
+import type { CameraConfig, LatLng, MapMarker } from './map-marker';
 
 export const MAX_ZOOM = 21;
 /** Maps and pins get at most this many pixels for one CSS pixel. Three would more than double the work of a frame. */
@@ -38,26 +38,42 @@ export interface Spot {
 export const flatten = ({ lat, lng }: LatLng): Spot => ({ x: lng / 360, y: -northing(lat) });
 export const unflatten = ({ x, y }: Spot): LatLng => ({ lat: latitudeAt(-y), lng: x * 360 });
 
-/** The middle of the positions' box, at the closest whole zoom at which a map of that size shows them all. */
+/** What a camera has to show of a marker. */
+export type Pin = Pick<MapMarker, 'coordinate' | 'iconSize' | 'iconAnchor'>;
+
+/** The size of the pin that a marker without a picture gets. */
+export const DEFAULT_PIN_SIZE: Size = { width: 30, height: 38 };
+
+/**
+ * The middle of the pins' box, at the closest whole zoom at which a map of that size shows them all with their whole
+ * pictures. On a very small map the pictures get at most a quarter of it on each side.
+ */
 export function cameraOver(
-  positions: readonly LatLng[],
+  pins: readonly Pin[],
   { width, height }: Size,
 ): { coordinate: LatLng; zoom: number } | undefined {
-  if (!positions.length) return undefined;
+  if (!pins.length) return undefined;
   let [south, north, west, east] = [Infinity, -Infinity, Infinity, -Infinity];
-  for (const { lat, lng } of positions) {
+  for (const { lat, lng } of pins.map((pin) => pin.coordinate)) {
     [south, north] = [Math.min(south, lat), Math.max(north, lat)];
     [west, east] = [Math.min(west, lng), Math.max(east, lng)];
   }
-  const zoom = Math.min(
-    Math.log2(height / ((northing(north) - northing(south)) * TILE)),
-    Math.log2(width / (((east - west) / 360) * TILE)),
-    MAX_ZOOM,
-  );
-  return {
-    coordinate: { lat: (south + north) / 2, lng: (west + east) / 2 },
-    zoom: Math.floor(zoom),
+  const coordinate = { lat: (south + north) / 2, lng: (west + east) / 2 };
+  const middle = flatten(coordinate);
+
+  let zoom = MAX_ZOOM;
+  const fit = (offset: number, length: number, anchor: number, side: number) => {
+    if (!offset) return;
+    const overhang = offset < 0 ? anchor : length - anchor;
+    const room = side / 2 - Math.min(overhang, side / 4);
+    zoom = Math.min(zoom, Math.log2(room / (Math.abs(offset) * TILE)));
   };
+  for (const { coordinate, iconSize: size = DEFAULT_PIN_SIZE, iconAnchor } of pins) {
+    const { x, y } = flatten(coordinate);
+    fit(x - middle.x, size.width, iconAnchor?.x ?? size.width / 2, width);
+    fit(y - middle.y, size.height, iconAnchor?.y ?? size.height, height);
+  }
+  return { coordinate, zoom: Math.floor(zoom) };
 }
 
 /** The edges on the ground of a box of pixels that is centred on a position at that zoom. */

@@ -25,8 +25,8 @@ import { cornerHandle, outlineLook } from './outline-look';
 import { areaOf, crossesItself, isImperial } from './outline';
 
 const ZOOM = 17;
-/** Pixels that stay free on each side of an earlier outline, so that its corners can be grabbed. */
-const MARGIN = 24;
+/** Pixels that stay free on each side of an earlier outline's handles, so that they can be grabbed. */
+const MARGIN = 12;
 
 const positionOf = (lat: unknown, lng: unknown): LatLng => ({ lat: Number(lat), lng: Number(lng) });
 
@@ -103,7 +103,7 @@ export class AreaMapModalComponent implements OnInit {
     map.showScale(this.inFeet() ? 'imperial' : 'metric');
     const { clientWidth, clientHeight } = map.element;
     const room = { width: clientWidth - 2 * MARGIN, height: clientHeight - 2 * MARGIN };
-    const camera = cameraOver(this.corners(), room);
+    const camera = cameraOver(this.handles(), room);
     if (camera) void this.wmap()!.setCamera(camera);
   }
 

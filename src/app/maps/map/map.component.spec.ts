@@ -81,6 +81,13 @@ describe('MapComponent', () => {
     );
   });
 
+  it('starts on markers that came while the library was loading', async () => {
+    const { fixture, view, create, ready } = open({ initLocation: 'markers' });
+    create.mockImplementation(async () => (fixture.componentRef.setInput('markers', pair), view));
+    await ready;
+    expect(view.setCamera.mock.calls).toMatchObject([[{ coordinate: MIDDLE, zoom: 11 }]]);
+  });
+
   it('builds each look once, and a builder that fails costs only its own picture', async () => {
     vi.spyOn(console, 'error').mockReturnValue();
     const build = vi.spyOn(MapService.prototype, 'pinPicture').mockImplementation((_, params) => {

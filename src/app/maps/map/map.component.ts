@@ -22,7 +22,7 @@ import { ConfigService } from '../../signin/config.service';
 import { LOCATION_CONSENT_KEY } from '../../signin/onboarding/store-keys';
 import { UxService } from '../../signin/ux.service';
 import { GpsService } from '../gps.service';
-import { cameraOver, isCamera, isPosition } from '../map-geometry';
+import { cameraOver, DEFAULT_PIN_SIZE, isCamera, isPosition } from '../map-geometry';
 import type { CameraConfig, MapMarker, MarkerMetaData } from '../map-marker';
 import { MapService } from '../map.service';
 import { NativeMap } from '../view/native-map';
@@ -210,7 +210,7 @@ export class MapComponent<Marker extends MapMarker = MapMarker> {
           zoom,
           mapTypeId: this.forceSatelliteOnNative() ? 'satellite' : this.mapType(),
           styles: await this.maps.getMapStyles(),
-          defaultIcon: { iconUrl: this.maps.defaultPin, iconSize: { width: 30, height: 38 } },
+          defaultIcon: { iconUrl: this.maps.defaultPin, iconSize: DEFAULT_PIN_SIZE },
           label: this.translate.instant('x.map'),
         },
       });
@@ -231,8 +231,8 @@ export class MapComponent<Marker extends MapMarker = MapMarker> {
     this.hasFailed.set(false);
     this.maps.setMap(this.host, map);
     this.ux.mapIsActive.set(true);
-    // The camera and the colour mode may have changed while the library was loading.
-    if (this.awaitedCamera) void map.setCamera({ ...this.awaitedCamera, animate: false });
+    // The camera, the markers and the colour mode may have changed while the library was loading.
+    void map.setCamera({ ...(this.awaitedCamera ?? this.firstCamera()), animate: false });
     void this.reset();
     // The first list goes to the view before the screen adds markers of its own, which that list would remove.
     void this._updateMarkers(map, this.markers());
@@ -268,11 +268,10 @@ export class MapComponent<Marker extends MapMarker = MapMarker> {
   }
 
   private cameraOverMarkers() {
-    const positions = this.markers()
+    const pins = this.markers()
       .filter(({ id }) => id !== 'office' || this.includeOfficeMarkerForCentralise())
-      .map(({ coordinate }) => coordinate)
-      .filter(isPosition);
-    return cameraOver(positions, { width: this.host.clientWidth, height: this.host.clientHeight });
+      .filter(({ coordinate }) => isPosition(coordinate));
+    return cameraOver(pins, { width: this.host.clientWidth, height: this.host.clientHeight });
   }
 
   private async _updateMarkers(map: NativeMap, markers: readonly Marker[]): Promise<void> {

@@ -2,9 +2,11 @@ import type { Picture } from './pictures';
 
 /** The side of a page, in pixels. A page takes 4 MB. */
 const PAGE = 1024;
-const MOST_PAGES = 48;
+const MOST_PAGES = 16;
+/** The pixels that the pictures in view may take. The rest is for gaps between them and for those that come next. */
+const ROOM = (MOST_PAGES * PAGE * PAGE) / 2;
 
-/** Where a picture lies in the atlas, in device pixels. */
+/** Where a picture lies in the atlas, in pixels of the atlas. */
 export interface Slot {
   page: number;
   x: number;
@@ -16,6 +18,7 @@ export interface Slot {
 /**
  * The texture that holds the markers' pictures, pixel for pixel as the screen shows them. It is a cache: a picture is
  * painted when it first comes into view, and when the pages are full it starts again with those that are in view.
+ * When even those are too many, they are painted with fewer pixels.
  */
 export class Atlas {
   private readonly slots = new Map<Picture, Slot>();
@@ -24,33 +27,44 @@ export class Atlas {
     .getContext('2d', { willReadFrequently: true })!;
   private texture?: WebGLTexture;
   private pages = 1;
-  private ratio = 0;
+  /** Pixels of the atlas for one CSS pixel. */
+  density = 0;
   /** Pictures are laid in rows; this is the end of the last row. */
   private next = { page: 0, x: 0, y: 0, height: 0 };
 
   constructor(private readonly gl: WebGL2RenderingContext) {}
 
-  /** Binds the texture with the pictures in it. Those for which even the largest atlas has no room get no slot. */
+  /** Binds the texture with the pictures in it. `ratio` is the density of the map's canvas. */
   hold(pictures: ReadonlySet<Picture>, ratio: number): ReadonlyMap<Picture, Slot> {
     const { gl, slots } = this;
-    if (ratio !== this.ratio) this.clear(ratio);
+    const density = this.densityFor(pictures, ratio);
+    if (density !== this.density) this.clear(density);
     gl.bindTexture(gl.TEXTURE_2D_ARRAY, this.texture!);
     let added = this.allot(pictures);
     while ([...pictures].some((picture) => !slots.has(picture))) {
       const isMostlyInView = slots.size < 2 * pictures.size;
-      if (isMostlyInView && this.pages === MOST_PAGES) {
-        if ([...slots.keys()].every((picture) => pictures.has(picture))) break;
-      } else if (isMostlyInView) this.pages = Math.min(2 * this.pages, MOST_PAGES);
-      this.clear(ratio);
+      if (isMostlyInView) this.pages = Math.min(2 * this.pages, MOST_PAGES);
+      this.clear(density);
       added = this.allot(pictures);
+      if (this.pages === MOST_PAGES) break;
     }
     for (const picture of added) this.upload(picture, slots.get(picture)!);
     return slots;
   }
 
-  private clear(ratio: number): void {
+  private densityFor(pictures: ReadonlySet<Picture>, ratio: number): number {
+    let area = 0;
+    for (const { width, height } of pictures) area += width * height;
+    let density = ratio;
+    // Going back up takes room to spare, or panning at the limit would repaint everything again and again.
+    while (area * density ** 2 > (density > this.density && this.texture ? ROOM / 2 : ROOM))
+      density /= 2;
+    return density;
+  }
+
+  private clear(density: number): void {
     const { gl } = this;
-    this.ratio = ratio;
+    this.density = density;
     this.slots.clear();
     this.next = { page: 0, x: 0, y: 0, height: 0 };
     gl.deleteTexture(this.texture ?? null);
@@ -61,7 +75,7 @@ export class Atlas {
   /** Finds slots for the pictures that have none, until the pages are full. Gives those pictures. */
   private allot(pictures: ReadonlySet<Picture>): Picture[] {
     const added: Picture[] = [];
-    const inPixels = (length: number) => Math.min(Math.ceil(length * this.ratio) || 1, PAGE);
+    const inPixels = (length: number) => Math.min(Math.ceil(length * this.density) || 1, PAGE);
     for (const picture of pictures) {
       if (this.slots.has(picture)) continue;
       const [width, height] = [inPixels(picture.width), inPixels(picture.height)];
@@ -77,12 +91,12 @@ export class Atlas {
   }
 
   private upload(picture: Picture, { page, x, y, width, height }: Slot): void {
-    const { gl, pen, ratio } = this;
+    const { gl, pen, density } = this;
     if (pen.canvas.width < width) pen.canvas.width = width;
     if (pen.canvas.height < height) pen.canvas.height = height;
     pen.resetTransform();
     pen.clearRect(0, 0, width, height);
-    pen.scale(ratio, ratio);
+    pen.scale(density, density);
     pen.imageSmoothingQuality = 'medium';
     picture.paint(pen);
     const pixels = new Uint8Array(pen.getImageData(0, 0, width, height).data.buffer);

@@ -10,6 +10,13 @@ const PLAIN_SATELLITE = '#56683f';
 /** Milliseconds. */
 const LONGEST_WAIT = 30_000;
 
+/** What the library adds to an error of a source. */
+interface SourceFailure {
+  sourceId?: string;
+  tile?: unknown;
+  error: { url?: string };
+}
+
 const noStyle: StyleSpecification = { version: 8, sources: {}, layers: [] };
 
 export const emptyStyle: StyleSpecification = {
@@ -29,20 +36,22 @@ export class Ground {
   private request = 0;
   private loading = Promise.resolve();
 
-  /** The style, or data that it names, did not come. */
-  private isIncomplete = false;
+  /** The style did not come. */
+  private hasFailed = false;
+  /** The library never asks again for a source or a tile that has failed. */
+  private readonly failedSources = new Set<string>();
+  /** By source, the address of the tile that failed last. */
+  private readonly failedTiles = new Map<string, string>();
   private readonly retries: Subscription;
 
   constructor(private readonly map: LibraryMap) {
     map.on('error', (event) => {
-      if ('sourceId' in event && !('tile' in event)) this.isIncomplete = true;
+      const { sourceId, tile, error } = event as SourceFailure;
+      if (!sourceId) return;
+      if (!tile) this.failedSources.add(sourceId);
+      else if (error.url) this.failedTiles.set(sourceId, error.url);
     });
-    this.retries = timesToRetry().subscribe(() => {
-      if (!this.isIncomplete) return;
-      // The library never asks again for a source that has failed.
-      this.apply(noStyle);
-      this.load();
-    });
+    this.retries = timesToRetry().subscribe(() => void this.retry());
   }
 
   show(isSatellite: boolean, rules?: readonly StyleRule[]): void {
@@ -70,16 +79,32 @@ export class Ground {
     this.retries.unsubscribe();
   }
 
+  /**
+   * Asks again for what has failed. Adding a source anew drops the tiles that it shows, so that waits until a failed
+   * tile can be had. The library's `refreshTiles` stops all drawing while a failed raster tile is on its way.
+   */
+  private async retry(): Promise<void> {
+    if (this.hasFailed || this.failedSources.size) return this.load();
+    const { request } = this;
+    for (const [id, url] of [...this.failedTiles]) {
+      const reply = await fetch(url, { signal: AbortSignal.timeout(LONGEST_WAIT) }).catch(
+        () => undefined,
+      );
+      if (reply?.ok && request === this.request) this.failedSources.add(id);
+    }
+    if (this.failedSources.size && request === this.request) this.load();
+  }
+
   private load(): void {
     this.paintPlain();
-    this.isIncomplete = false;
+    this.hasFailed = false;
     const request = ++this.request;
     this.loading = fetchStyle(this.mode)
       .then((style) => void (request === this.request && this.apply(style)))
       .catch((error) => {
         if (request !== this.request) return;
         console.warn('The map style could not be loaded', error);
-        this.isIncomplete = true;
+        this.hasFailed = true;
         this.apply(noStyle);
       });
   }
@@ -98,9 +123,13 @@ export class Ground {
     for (const { id } of shown.layers) if (map.getLayer(id)) map.removeLayer(id);
     // A source that both styles have stays loaded.
     for (const [id, source] of Object.entries(shown.sources)) {
-      const isKept = JSON.stringify(source) === JSON.stringify(style.sources[id]);
-      if (!isKept && map.getSource(id)) map.removeSource(id);
+      const isKept =
+        !this.failedSources.has(id) && JSON.stringify(source) === JSON.stringify(style.sources[id]);
+      if (isKept) continue;
+      if (map.getSource(id)) map.removeSource(id);
+      this.failedTiles.delete(id);
     }
+    this.failedSources.clear();
     if ((style.glyphs ?? null) !== map.getGlyphs()) map.setGlyphs(style.glyphs);
     for (const { id } of map.getSprite()) map.removeSprite(id);
     const { sprite = [] } = style;

@@ -2,7 +2,7 @@ import type { Map as LibraryMap } from 'maplibre-gl';
 import { flatten, isPosition, type Spot, unflatten } from '../map-geometry';
 import type { LatLng, MapMarker } from '../map-marker';
 import { clustersOf } from './clusters';
-import { type Picture, Pictures } from './pictures';
+import { isPaintedAt, type Picture, Pictures } from './pictures';
 import { type Sprite, SpriteLayer } from './sprite-layer';
 import type { MarkerIcon } from './view.model';
 
@@ -155,15 +155,20 @@ export class Markers {
     this.map.triggerRepaint();
   }
 
+  /** The empty corners of a picture's box don't hide the marker that shows through them. */
   private figureAt({ x, y }: Spot, slack: number): Figure | undefined {
     let nearest: Figure | undefined;
-    for (const figure of this.inView()) {
+    let shortest = Infinity;
+    for (const figure of this.inView().reverse()) {
       const { left, top, picture, placed } = figure;
-      const distance = Math.hypot(
+      const gap = Math.hypot(
         Math.max(0, left - x, x - left - picture.width),
         Math.max(0, top - y, y - top - picture.height),
       );
-      if (distance <= slack && !placed?.marker.inert) [nearest, slack] = [figure, distance];
+      if (gap > slack || placed?.marker.inert) continue;
+      if (!gap && isPaintedAt(picture, { x: x - left, y: y - top })) return figure;
+      const distance = Math.hypot(left + picture.width / 2 - x, top + picture.height / 2 - y);
+      if (distance < shortest) [nearest, shortest] = [figure, distance];
     }
     return nearest;
   }

@@ -1,4 +1,4 @@
-import type { Size } from '../map-geometry';
+import type { Size, Spot } from '../map-geometry';
 import type { MarkerIcon } from './view.model';
 
 /** Milliseconds after which a picture from the network counts as failed. */
@@ -20,6 +20,20 @@ export function loadImage(url: string): Promise<HTMLImageElement> {
 /** Something that can paint itself into a box of its size, in CSS pixels. */
 export interface Picture extends Size {
   paint(pen: CanvasRenderingContext2D): void;
+}
+
+let probe: CanvasRenderingContext2D | undefined;
+
+/** Whether the picture shows anything at a point of its box. A faded pin does, a soft shadow doesn't. */
+export function isPaintedAt(picture: Picture, { x, y }: Spot): boolean {
+  probe ??= Object.assign(document.createElement('canvas'), { width: 1, height: 1 }).getContext(
+    '2d',
+    { willReadFrequently: true },
+  )!;
+  probe.setTransform(1, 0, 0, 1, -x, -y);
+  probe.clearRect(x, y, 1, 1);
+  picture.paint(probe);
+  return probe.getImageData(0, 0, 1, 1).data[3] > 100;
 }
 
 /** The image keeps its proportions and stands on the bottom edge, where a pin has its tip. */

@@ -83,10 +83,11 @@ function prepare(map: LibraryMap, gl: WebGL2RenderingContext) {
 
   let numbers = new Float32Array();
   return (sprites: readonly Sprite[]) => {
-    const ratio = map.getPixelRatio();
-    // The library lowers the density of a canvas that would be too large for the device.
     const scale = gl.drawingBufferWidth / (2 * map.project(map.getCenter()).x);
+    // The library lowers the density of a canvas that would be wider or higher than 4096 pixels.
+    const ratio = scale < 0.99 * map.getPixelRatio() ? scale : map.getPixelRatio();
     const slots = atlas.hold(new Set(sprites.map(({ picture }) => picture)), ratio);
+    const stretch = ratio / atlas.density;
     const needed = sprites.length * CORNERS.length * STRIDE;
     if (numbers.length < needed) numbers = new Float32Array(2 * needed);
     let end = 0;
@@ -96,8 +97,8 @@ function prepare(map: LibraryMap, gl: WebGL2RenderingContext) {
       // On whole pixels the pictures stay sharp.
       const [x, y] = [Math.round(left * scale), Math.round(top * scale)];
       for (const { across, down } of CORNERS) {
-        numbers[end++] = x + across * slot.width;
-        numbers[end++] = y + down * slot.height;
+        numbers[end++] = x + across * slot.width * stretch;
+        numbers[end++] = y + down * slot.height * stretch;
         numbers[end++] = slot.x + across * slot.width;
         numbers[end++] = slot.y + down * slot.height;
         numbers[end++] = slot.page;
