@@ -75,6 +75,9 @@ describe('a picked file', () => {
     ['IMG.2.JPG', 'image/jpeg', 'IMG.2.JPG'],
     ['map.webp', 'image/webp', 'map.png'],
     ['plan.pdf', 'application/pdf', 'plan.pdf'],
+    ['Permit', 'application/pdf', 'Permit.pdf'],
+    ['Permit 12.5.2025', 'application/pdf', 'Permit 12.5.2025.pdf'],
+    ['Oak or ash?.pdf', 'application/pdf', 'Oak or ash.pdf'],
   ])('%s (%s) goes on as %s', (name, type, expected) => {
     expect(withTrueName(new File([], name, { type })).name).toBe(expected);
   });

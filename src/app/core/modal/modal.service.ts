@@ -132,6 +132,11 @@ export class ModalService {
     this.sized(modal, 'full');
   }
 
+  /** Fetches a dialog's code, for a caller that has another way when it can't be had. */
+  async prepare(key: string): Promise<void> {
+    await Promise.all([loadContainer(), this.config.modals[key]()]);
+  }
+
   /** Closes every open dialog. */
   destroy(): void {
     for (const { close } of [...this.opened.values()]) close?.();

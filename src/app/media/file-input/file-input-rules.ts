@@ -1,5 +1,5 @@
 import { stringIsObjectUrl } from '../../core/bytes';
-import { extensionOfName } from '../../core/files';
+import { extensionOfName, fileType } from '../../core/files';
 import type { UploadedFile } from '../../offline/files/upload.model';
 import { fullAddress } from '../../signin/models/server-image';
 import type { MediaFile } from '../../core/media-file';
@@ -10,11 +10,30 @@ export function isAccepted({ name, type }: Pick<File, 'name' | 'type'>, accept: 
   return !accept || accept.split(',').some((allowed) => marks.includes(allowed));
 }
 
-/** A picture goes on as a JPEG or a PNG, and is told by its extension from then on: "scan.jfif" is "scan.jpeg". */
+const EXTENSIONS: Record<string, string | undefined> = {
+  'application/msword': 'doc',
+  'application/pdf': 'pdf',
+  'audio/mp3': 'mp3',
+  'audio/mpeg': 'mp3',
+  'text/plain': 'txt',
+  'video/mp4': 'mp4',
+  'video/quicktime': 'mov',
+};
+
+/**
+ * A file is told by its extension from now on, and a "?" would hide that. A picture goes on as a JPEG or a PNG:
+ * "scan.jfif" is "scan.jpeg". A document from a phone's cloud folder may come without an extension.
+ */
 export function withTrueName(file: File): File {
-  if (!file.type.startsWith('image/') || /\.(jpe?g|png)$/i.test(file.name)) return file;
-  const name = `${file.name.replace(/\.[^.]*$/, '')}.${file.type === 'image/jpeg' ? 'jpeg' : 'png'}`;
-  return new File([file], name, { type: file.type });
+  const { type } = file;
+  let name = file.name.replaceAll('?', '');
+  if (type.startsWith('image/')) {
+    const extension = type === 'image/jpeg' ? 'jpeg' : 'png';
+    if (!/\.(jpe?g|png)$/i.test(name)) name = `${name.replace(/\.[^.]*$/, '')}.${extension}`;
+  } else if (EXTENSIONS[type] && ['', 'file'].includes(fileType(`.${extensionOfName(name)}`))) {
+    name += `.${EXTENSIONS[type]}`;
+  }
+  return name === file.name ? file : new File([file], name, { type });
 }
 
 /**

@@ -13,12 +13,14 @@ import {
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import { fileType, isOnServer } from '../../core/files';
+import { ModalService } from '../../core/modal/modal.service';
 import { IconComponent } from '../../core/ui/icon.component';
 import { FileService } from '../../offline/files/file.service';
 import type { UploadReply } from '../../offline/files/upload.model';
 import type { UploadRequest } from '../../offline/sync-endpoints';
 import { ConfigService } from '../../signin/config.service';
 import type { MediaFile } from '../../core/media-file';
+import { withTimeLimit } from '../editor/time-limit';
 import {
   applyReply,
   fitForCopies,
@@ -29,6 +31,8 @@ import {
 
 /** How many uploaded pictures stay in memory, so that they can be shown and edited when the network goes. */
 const KEPT_PICTURES = 20;
+/** Milliseconds that picked pictures wait for the editor's code. */
+const EDITOR_WAIT = 10_000;
 
 export interface FilesChange {
   files: MediaFile[];
@@ -96,6 +100,7 @@ export class FileInputComponent {
   private readonly alert = inject(AlertService);
   private readonly translate = inject(TranslateService);
   private readonly config = inject(ConfigService);
+  private readonly modal = inject(ModalService);
   private readonly fileService = inject(FileService);
   private readonly destroyRef = inject(DestroyRef);
   private readonly chooser = viewChild.required<ElementRef<HTMLElement>>('chooser');
@@ -194,14 +199,27 @@ export class FileInputComponent {
   /** Gives what is left of a pick: pictures count only when the user saves them, other files in any case. */
   private async edit(files: MediaFile[]): Promise<MediaFile[]> {
     const images = files.filter(({ ext }) => fileType(ext) === 'image');
+    if (!images.length || this.cropperOpened() || !(await this.hasEditor())) return files;
     // the editor must not open over another screen
-    if (!images.length || this.cropperOpened() || this.destroyRef.destroyed) return files;
+    if (this.destroyRef.destroyed) return files;
     let edited: MediaFile[] = [];
     const [multiple, key] = [this.multiple(), this.backupImagesMapKey()];
     const onUpload = (saved: MediaFile[]) => (edited = saved);
     await this.fileService.openCropper(images, multiple, onUpload, undefined, true, key);
     if (!multiple && edited.length) return edited;
     return [...files.filter((file) => !images.includes(file)), ...edited];
+  }
+
+  /** A browser may have lost the network before it has fetched the editor. A photo can't always be taken again. */
+  private async hasEditor(): Promise<boolean> {
+    try {
+      await withTimeLimit(this.modal.prepare('imageEditor'), EDITOR_WAIT);
+      return true;
+    } catch (error) {
+      console.error('Error while loading the image editor', error);
+      this.alert.info({ text: this.translate.instant('x.addedUnedited'), unique: 'noEditor' });
+      return false;
+    }
   }
 
   private pushFiles(files: MediaFile[]): void {

@@ -16,7 +16,7 @@ export const modalsDictionary = {
   amount: { en: 'Amount', sp: 'Monto', fr: 'Montant', ar: 'المبلغ' },
   paymentAccount: { en: 'Payment account', sp: 'Cuenta de pago', fr: 'Compte de paiement', ar: 'حساب الدفع' },
   clientHasNoPayableProjects: { en: 'The client has no payable projects.', sp: 'El cliente no tiene proyectos por pagar.', fr: "Le client n'a aucun projet à payer.", ar: 'ليس لدى العميل مشاريع مستحقة الدفع.' },
-  libraryAddFile: { en: 'Upload new file', sp: 'Añadir archivo', fr: 'Nouveau fichier', ar: 'تحميل ملف جديد' },
+  libraryAddFile: { en: 'Upload new file', sp: 'Añadir archivo', fr: 'Nouveau fichier', ar: 'رفع ملف جديد' },
   libraryChooseFromGallery: { en: 'Upload files', sp: 'Subir archivos', fr: 'Téléverser des fichiers', ar: 'رفع ملفات' },
   libraryTakePhoto: { en: 'Take photo', sp: 'Tomar foto', fr: 'Prendre une photo', ar: 'التقاط صورة' },
   cropEditSelectedImage: { en: 'Crop and edit selected image', sp: 'Recortar y editar la imagen', fr: "Rogner et modifier l'image", ar: 'قص الصورة المحددة وتعديلها' },

@@ -41,6 +41,7 @@ export const namesDictionary = {
   fileKindRefused: { en: 'This kind of file cannot be attached here:', sp: 'Aquí no se puede adjuntar este tipo de archivo:', fr: 'Ce type de fichier ne peut pas être joint ici :', ar: 'لا يمكن إرفاق هذا النوع من الملفات هنا:' },
   deviceFull: { en: 'This device is full. Send what is waiting or free up some space, then try again.', sp: 'Este dispositivo está lleno. Envíe lo pendiente o libere espacio e inténtelo de nuevo.', fr: "Cet appareil est plein. Envoyez ce qui est en attente ou libérez de l'espace, puis réessayez.", ar: 'مساحة هذا الجهاز ممتلئة. أرسل ما ينتظر الإرسال أو حرّر بعض المساحة ثم حاول مرة أخرى.' },
   fileLost: { en: 'The file is no longer on this device', sp: 'El archivo ya no está en este dispositivo', fr: "Le fichier n'est plus sur cet appareil", ar: 'لم يعد الملف موجودًا على هذا الجهاز' },
+  addedUnedited: { en: 'The editor could not be loaded. Pictures are added as they are.', sp: 'No se pudo cargar el editor. Las imágenes se agregan sin cambios.', fr: "Impossible de charger l'éditeur. Les images sont ajoutées telles quelles.", ar: 'تعذر تحميل المحرر. تتم إضافة الصور كما هي.' },
   fileUnreadable: { en: 'This file cannot be read:', sp: 'No se puede leer este archivo:', fr: 'Impossible de lire ce fichier :', ar: 'تعذرت قراءة هذا الملف:' },
   flipCamera: { en: 'Switch camera', sp: 'Cambiar de cámara', fr: 'Changer de caméra', ar: 'تبديل الكاميرا' },
   fullScreen: { en: 'Full screen', sp: 'Pantalla completa', fr: 'Plein écran', ar: 'ملء الشاشة' },
