@@ -68,7 +68,7 @@ function completed(record: GivenRecord, companyUrl: string): MediaFile {
   return record as MediaFile;
 }
 
-/** A client's signature is never deleted. What the user has picked himself is none, whatever its name. */
+/** A client's signature is never deleted. What the user has picked is never one, whatever its name. */
 export function isProtected({ name, size }: MediaFile): boolean {
   return name.includes('signature') && size === undefined;
 }

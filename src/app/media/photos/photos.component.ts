@@ -173,7 +173,14 @@ export class PhotosComponent {
       return given.length ? given : (before?.value ?? []);
     },
   });
-  private readonly uploading = computed(() => this.fileInput()?.uploading() ?? []);
+  private readonly sentWith = new WeakMap<MediaFile, UploadRequest | undefined>();
+  /** Without the uploads for a record that the screen has left. */
+  private readonly uploading = computed(() => {
+    const isOfRecord = (file: MediaFile) =>
+      this.sentWith.get(file) === this.request() ||
+      this.list().some(({ uuid }) => uuid === file.uuid);
+    return (this.fileInput()?.uploading() ?? []).filter(isOfRecord);
+  });
   private readonly waitingCopies = computed(() =>
     this.library.waitingFor(this.fileLibraryConfig()),
   );
@@ -182,7 +189,10 @@ export class PhotosComponent {
     const [list, uploading] = [this.list(), this.uploading()];
     if (uploading.length && !this.multiple()) return uploading;
     const held = this.held.files().filter(() => !this.held.isOfForm);
-    return this.withAdded(list, [...new Set([...held, ...this.waitingCopies(), ...uploading])]);
+    // a screen may list its own copy of such a file, which lacks the content and the call
+    const pending = [...this.waitingCopies(), ...uploading];
+    const listed = list.map((file) => pending.find(({ uuid }) => uuid === file.uuid) ?? file);
+    return this.withAdded(listed, [...new Set([...held, ...pending])]);
   });
   protected readonly tiles = computed(() => this.files().map((file) => this.tileOf(file)));
   /** One for each picked file that is still being read. */
@@ -271,7 +281,7 @@ export class PhotosComponent {
   removePhoto(uuid: string): void {
     const file = this.find(uuid);
     if (!file || this.destroyRef.destroyed) return;
-    this.list.update((list) => list.filter((other) => other !== file));
+    this.list.update((list) => list.filter((other) => other.uuid !== uuid));
     this.held.follow(file, false);
     if (!this.held.files().length) this.delayKey('');
     void this.editorImages.dropDrawing(uuid);
@@ -312,6 +322,7 @@ export class PhotosComponent {
 
   protected pre_add({ files, action }: FilesChange): void {
     if (action === 'delete') return;
+    for (const file of files) this.sentWith.set(file, this.request());
     const [entityType, info] = [this.stage(), this.info()];
     for (const file of files) file.show_client = info?.showFiles ?? file.show_client;
     if (this.showProjectEntity() && entityType) {
@@ -420,13 +431,13 @@ export class PhotosComponent {
     if (key) this.backupImagesKey$.emit(key);
   }
 
-  /** Gives the file's place. */
+  /** Gives the file's place in the screen's list, which lacks the files that were held before the screen opened. */
   private setShown({ uuid }: GalleryItem, show: boolean): number {
     const file = this.find(uuid);
     if (!file) return -1;
     file.show_client = show;
     this.redraw();
-    return this.files().indexOf(file);
+    return this.list().findIndex((other) => other.uuid === uuid);
   }
 
   private redraw(): void {
