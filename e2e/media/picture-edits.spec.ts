@@ -3,6 +3,7 @@ import { expect, signIn, test } from '../fixtures.ts';
 import {
   add,
   deleteShown,
+  expectDrawn,
   expectNames,
   goOffline,
   goOnline,
@@ -80,7 +81,9 @@ test('edits made without network outlast their tab, and reach the server once', 
   // without a route, which would switch off the browser's cache of the pictures
   await context.setOffline(true);
   await add(lead, elm);
-  for (const place of [0, 1, 2]) await turn(tiles(lead).nth(place));
+  await expect(tiles(lead).last()).toHaveAccessibleName(/^elm.*Not uploaded/);
+  // the count below tells that the last edit is held only when that edit adds to it
+  for (const place of [2, 0, 1]) await turn(tiles(lead).nth(place));
   await expectShape(tiles(lead).last(), 'wide');
   await expect(page.locator('#usWaiting')).toContainText('3');
   await page.close();
@@ -123,6 +126,58 @@ test('an edit that waits and is then refused gives way to the old picture', asyn
   await expectShape(oak, 'wide');
   await page.locator('#usWaiting').click();
   await expect(page.getByRole('dialog')).toContainText('No room');
+});
+
+test('a picture that was seen is shown and edited without network, and others come with it', async ({
+  page,
+  context,
+}) => {
+  const { lead } = await open(page);
+  const [oak, crack] = [tiles(lead).first(), tiles(lead).last()];
+  await expectShape(crack, 'wide');
+  await loadDialogs(lead);
+  const comeBackOffline = async () => {
+    await page.locator('#usMenu').click();
+    await page.locator('#usSettings').click();
+    await expect(lead).toHaveCount(0);
+    await context.setOffline(true);
+    await expect(page.getByText('No internet')).toBeVisible();
+    await page.goBack();
+  };
+  await comeBackOffline();
+  await expectShape(crack, 'wide');
+  await turn(oak);
+  await expectShape(oak, 'tall');
+  await context.setOffline(false);
+  await expect(page.locator('#usWaiting')).toBeHidden();
+
+  await (await context.newCDPSession(page)).send('Network.clearBrowserCache');
+  await comeBackOffline();
+  await crack.click();
+  await expect(page.getByText('IMAGE IS NOT AVAILABLE')).toBeVisible();
+  await context.setOffline(false);
+  await expectDrawn(page.locator('gallery-pane img'));
+  await expectShape(crack, 'wide');
+  await expectShape(oak, 'tall');
+});
+
+test("a photo is added as it is when the editor's code can't be fetched", async ({
+  page,
+  context,
+}) => {
+  await context.route('**/*.js', async (route) => {
+    const response = await route.fetch();
+    const isEditor = (await response.text()).includes('ieCloseBtn');
+    await (isEditor ? route.abort() : route.fulfill({ response }));
+  });
+  const { lead } = await open(page);
+  await lead.locator('input[type=file]').setInputFiles(await photo(page, 'elm.jpg'));
+  await expect(page.getByText('Pictures are added as they are')).toBeVisible();
+  await expectNames(lead, [/^oak/, /^crack/, 'elm.jpg, Lead']);
+  await expect(lead.locator('[aria-busy]')).toHaveCount(0);
+  await context.unrouteAll({ behavior: 'ignoreErrors' });
+  await page.reload();
+  await expectShape(tiles(lead).nth(2), 'tall');
 });
 
 test('a picture that stays on the device is edited there, and its screen hears of it', async ({

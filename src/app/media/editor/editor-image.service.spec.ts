@@ -42,7 +42,10 @@ describe('the picture that the editor gets', () => {
         AskService,
         { post: async () => ({ data: paint && { paint_path: 'uploads/7/oak.png', ...paint } }) },
       ],
-      [DataStoreService, { getJson: store.get.bind(store), setJson: store.set.bind(store) }],
+      [
+        DataStoreService,
+        { getJson: async (key: string) => store.get(key), setJson: store.set.bind(store) },
+      ],
     ]);
     TestBed.configureTestingModule({
       providers: [...fakes].map(([provide, useValue]) => ({ provide, useValue })),

@@ -14,8 +14,8 @@ import { serverPathOf } from '../../offline/save-body';
 import { AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import { fullAddress } from '../../signin/models/server-image';
+import { SeenPicturesService } from '../gallery/seen-pictures.service';
 import { EditorObjectHolds, holdKey } from './editor-object-holds';
-import { withTimeLimit } from './time-limit';
 
 /** What the server keeps of an edited picture. */
 export interface PaintRecord {
@@ -50,6 +50,7 @@ export class EditorImageService {
   private readonly server = inject(AskService);
   private readonly store = inject(DataStoreService);
   private readonly backups = inject(ImageBackupService);
+  private readonly seen = inject(SeenPicturesService);
 
   readonly cutUrlToServerPath = cutUrlToServerPath;
   readonly getActualFileName = getActualFileName;
@@ -164,11 +165,7 @@ export class EditorImageService {
   /** The server's pictures must be revalidated, so without network only the browser's cache has them. */
   private downloadShown(address: string): Promise<Blob> {
     if (!address.startsWith('http')) return download(address);
-    const cached = async () => {
-      const response = await withTimeLimit(fetch(address, { cache: 'force-cache' }));
-      if (!response.ok) throw new Error(`${response.status} for ${address}`);
-      return response.blob();
-    };
+    const cached = () => this.seen.read(address);
     return this.network.isOnline() ? download(address).catch(cached) : cached();
   }
 

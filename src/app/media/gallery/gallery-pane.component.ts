@@ -2,23 +2,27 @@ import {
   Component,
   computed,
   effect,
+  inject,
   input,
   linkedSignal,
   output,
+  untracked,
   ViewEncapsulation,
 } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { fetchBytes } from '../../core/bytes';
+import { NetworkService } from '../../core/network.service';
 import { IconComponent } from '../../core/ui/icon.component';
 import { SafeUrlPipe } from '../../core/ui/safe-url.pipe';
 import { fileIcon } from '../file-icon';
 import { ZoomPinchPanDirective } from '../zoom/zoom-pinch-pan.directive';
 import { GalleryItem, isSignature, kindOf } from './gallery-item';
+import { SeenPictureDirective } from './seen-picture.directive';
 
 /** One file of the viewer. */
 @Component({
   selector: 'gallery-pane',
-  imports: [IconComponent, SafeUrlPipe, TranslatePipe, ZoomPinchPanDirective],
+  imports: [IconComponent, SafeUrlPipe, SeenPictureDirective, TranslatePipe, ZoomPinchPanDirective],
   templateUrl: './gallery-pane.component.html',
   host: { class: 'gallery-pane' },
   styleUrl: './gallery-pane.component.css',
@@ -34,6 +38,7 @@ export class GalleryPaneComponent {
 
   protected readonly kind = computed(() => kindOf(this.item()));
   protected readonly icon = computed(() => fileIcon(this.kind()));
+  protected readonly playerId = computed(() => this.item().uuid ?? 'singleVideo');
   protected readonly isSignature = computed(() => isSignature(this.item()));
   protected readonly state = linkedSignal<'loading' | 'shown' | 'failed'>(() =>
     this.url() ? 'loading' : 'failed',
@@ -43,7 +48,15 @@ export class GalleryPaneComponent {
   protected readonly view = computed(() => (this.state() === 'failed' ? '' : this.kind()));
 
   constructor() {
-    effect(() => this.kind() === 'text' && this.url() && void this.read(this.url()));
+    effect(() => {
+      if (this.kind() === 'text' && this.state() === 'loading') void this.read(this.url());
+    });
+    const { isOnline } = inject(NetworkService);
+    effect(() => isOnline() && untracked(() => this.tryAgain()));
+  }
+
+  private tryAgain(): void {
+    if (this.url() && this.state() === 'failed') this.state.set('loading');
   }
 
   private async read(url: string): Promise<void> {

@@ -13,6 +13,7 @@ import type { UploadedFile, UploadReply } from '../../offline/files/upload.model
 import { ReplayService } from '../../offline/replay/replay.service';
 import { ConfigService } from '../../signin/config.service';
 import { pathOnServer } from './gallery-item';
+import { SeenPicturesService } from './seen-pictures.service';
 
 /** How a server picture looks after the user's last edit. */
 interface Edit {
@@ -48,6 +49,7 @@ export class PictureEditsService {
   private readonly held = inject(HeldFilesService);
   private readonly backups = inject(ImageBackupService);
   private readonly replay = inject(ReplayService);
+  private readonly seen = inject(SeenPicturesService);
 
   /** By the pictures' paths. */
   private readonly edits = signal<Record<string, Edit | undefined>>({});
@@ -68,7 +70,10 @@ export class PictureEditsService {
       const added = now.filter(({ note }) => !before.some((old) => old.note.mark === note.mark));
       before = now;
       untracked(() => {
-        for (const { note } of gone) this.showStored(note.path!);
+        for (const { note } of gone) {
+          this.seen.forget(note.path!);
+          this.showStored(note.path!);
+        }
         for (const entry of added) this.showQueued(entry).catch(console.error);
       });
     });
@@ -118,6 +123,7 @@ export class PictureEditsService {
         this.alert.error(message || this.translate.instant('a.errorUploadingFiles'));
         return errorHandler();
       }
+      if (path) this.seen.forget(path);
       if (path && data.filepath === path) this.showStored(path);
       onSent();
     };

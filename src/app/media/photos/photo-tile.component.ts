@@ -1,13 +1,24 @@
-import { Component, computed, effect, inject, input, output, signal } from '@angular/core';
+import {
+  Component,
+  computed,
+  effect,
+  inject,
+  input,
+  linkedSignal,
+  output,
+  signal,
+} from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { EMPTY, startWith, switchMap } from 'rxjs';
 import { FileUploadProgressService } from '../../core/file-upload-progress.service';
+import { NetworkService } from '../../core/network.service';
 import { FileUploadProgressComponent } from '../../core/ui/file-upload-progress.component';
 import { IconComponent } from '../../core/ui/icon.component';
 import { SafeUrlPipe } from '../../core/ui/safe-url.pipe';
 import { FileService } from '../../offline/files/file.service';
 import { fileIcon } from '../file-icon';
 import { GalleryItem, isSignature, kindOf } from '../gallery/gallery-item';
+import { SeenPictureDirective } from '../gallery/seen-picture.directive';
 
 export interface Tile {
   item: GalleryItem & { uuid: string };
@@ -26,7 +37,7 @@ const LONG_PRESS = 1000;
 /** One file of the strip. */
 @Component({
   selector: 'photo-tile',
-  imports: [FileUploadProgressComponent, IconComponent, SafeUrlPipe],
+  imports: [FileUploadProgressComponent, IconComponent, SafeUrlPipe, SeenPictureDirective],
   templateUrl: './photo-tile.component.html',
   host: { class: 'photo-tile' },
 })
@@ -42,7 +53,11 @@ export class PhotoTileComponent {
   private pressedAt?: number;
   private wasLong = false;
 
-  protected readonly failed = signal<string[]>([]);
+  /** They are tried again when the network comes or goes. */
+  protected readonly failed = linkedSignal<boolean, string[]>({
+    source: inject(NetworkService).isOnline,
+    computation: () => [],
+  });
   protected readonly percent = signal(0);
   private readonly kind = computed(() => kindOf(this.tile().item));
   protected readonly icon = computed(() => fileIcon(this.kind()));
@@ -97,6 +112,10 @@ export class PhotoTileComponent {
     this.wasLong = canHide && timeStamp - (this.pressedAt ?? timeStamp) > LONG_PRESS;
     this.pressedAt = undefined;
     if (this.wasLong && !isUploading) this.flipped.emit();
+  }
+
+  protected leave(): void {
+    this.pressedAt = undefined;
   }
 
   /** A phone opens its menu on a long press, and ends the press with that. */

@@ -1,0 +1,59 @@
+import {
+  afterRenderEffect,
+  DestroyRef,
+  Directive,
+  ElementRef,
+  inject,
+  input,
+  output,
+} from '@angular/core';
+import { NetworkService } from '../../core/network.service';
+import { serverPathOf } from '../../offline/save-body';
+import { SeenPicturesService } from './seen-pictures.service';
+
+/** While the server can't be reached, shows a picture of it as it was last seen on this device. */
+@Directive({
+  selector: 'img[seenPicture]',
+  host: { '(load)': 'seen.remember(image.src)', '(error)': 'recall()' },
+})
+export class SeenPictureDirective {
+  /** The address that the picture's `src` is bound to. */
+  readonly seenPicture = input.required<string>();
+  /** In the place of `error`. */
+  readonly unavailable = output();
+
+  protected readonly seen = inject(SeenPicturesService);
+  protected readonly image: HTMLImageElement = inject(ElementRef).nativeElement;
+  private readonly destroyRef = inject(DestroyRef);
+  private copy = '';
+
+  constructor() {
+    const { isOnline } = inject(NetworkService);
+    // on a dead line the picture neither loads nor fails
+    afterRenderEffect(() => {
+      if (serverPathOf(this.seenPicture()) && !isOnline() && !this.isLoaded) void this.showCopy();
+    });
+    this.destroyRef.onDestroy(() => URL.revokeObjectURL(this.copy));
+  }
+
+  protected async recall(): Promise<void> {
+    const address = this.seenPicture();
+    if (serverPathOf(this.image.src) && (await this.showCopy())) return;
+    if (!this.destroyRef.destroyed && address === this.seenPicture()) this.unavailable.emit();
+  }
+
+  private get isLoaded(): boolean {
+    return this.image.complete && this.image.naturalWidth > 0;
+  }
+
+  /** False when there is none. */
+  private async showCopy(): Promise<boolean> {
+    const { src } = this.image;
+    const bytes = await this.seen.read(src).catch(() => undefined);
+    if (this.destroyRef.destroyed || src !== this.image.src || this.isLoaded) return true;
+    if (!bytes) return false;
+    URL.revokeObjectURL(this.copy);
+    this.image.src = this.copy = URL.createObjectURL(bytes);
+    return true;
+  }
+}

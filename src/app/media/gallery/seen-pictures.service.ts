@@ -1,0 +1,64 @@
+import { inject, Service } from '@angular/core';
+import { CoreService } from '../../core/core.service';
+import { DataStoreService } from '../../core/data-store.service';
+import { serverPathOf } from '../../offline/save-body';
+import { withTimeLimit } from '../editor/time-limit';
+
+const STORE_KEY = 'seenPictures';
+const MOST_PICTURES = 300;
+
+/** Its path, escaped as the browser does it. */
+const pictureAt = (address: string) => new URL(serverPathOf(address), 'http://server').pathname;
+
+/**
+ * Finds the server's pictures in the browser's cache when the server can't be reached. The cache goes by the whole
+ * address, which has a new time in it on each visit, so this remembers the one that each picture was last loaded from.
+ */
+@Service()
+export class SeenPicturesService {
+  private readonly store = inject(DataStoreService);
+
+  /** The latest last. */
+  private addresses?: Promise<string[]>;
+
+  constructor() {
+    inject(CoreService)
+      .on('logout')
+      .subscribe(() => (this.addresses = undefined));
+  }
+
+  remember(address: string): void {
+    if (serverPathOf(address)) this.replace(pictureAt(address), [address]);
+  }
+
+  /** For a picture that has been edited: an edit of its cached version would undo that. */
+  forget(path: string): void {
+    this.replace(pictureAt(path), []);
+  }
+
+  /** Fails when neither the cache nor the server has it. */
+  async read(address: string): Promise<Blob> {
+    const picture = pictureAt(address);
+    const seen = (await this.all()).find((other) => pictureAt(other) === picture) ?? address;
+    const response = await withTimeLimit(fetch(seen, { cache: 'force-cache' }));
+    if (!response.ok) throw new Error(`${response.status} for ${seen}`);
+    return response.blob();
+  }
+
+  private all(): Promise<string[]> {
+    return (this.addresses ??= this.store.getJson<string[]>(STORE_KEY).then(
+      (stored) => stored ?? [],
+      () => [],
+    ));
+  }
+
+  private replace(picture: string, latest: string[]): void {
+    const changed = this.all().then((all) =>
+      [...all.filter((other) => pictureAt(other) !== picture), ...latest].slice(-MOST_PICTURES),
+    );
+    this.addresses = changed;
+    changed
+      .then((all) => (changed === this.addresses ? this.store.setJson(STORE_KEY, all) : undefined))
+      .catch(console.error);
+  }
+}
