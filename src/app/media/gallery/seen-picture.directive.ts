@@ -1,5 +1,6 @@
 import {
   afterRenderEffect,
+  computed,
   DestroyRef,
   Directive,
   ElementRef,
@@ -7,14 +8,20 @@ import {
   input,
   output,
 } from '@angular/core';
+import { isOnServer } from '../../core/files';
 import { NetworkService } from '../../core/network.service';
 import { serverPathOf } from '../../offline/save-body';
+import { ConfigService } from '../../signin/config.service';
 import { SeenPicturesService } from './seen-pictures.service';
 
 /** While the server can't be reached, shows a picture of it as it was last seen on this device. */
 @Directive({
   selector: 'img[seenPicture]',
-  host: { '(load)': 'seen.remember(image.src)', '(error)': 'recall()' },
+  host: {
+    '[attr.crossorigin]': 'crossOrigin()',
+    '(load)': 'seen.remember(image.src)',
+    '(error)': 'recall()',
+  },
 })
 export class SeenPictureDirective {
   /** The address that the picture's `src` is bound to. */
@@ -25,7 +32,13 @@ export class SeenPictureDirective {
   protected readonly seen = inject(SeenPicturesService);
   protected readonly image: HTMLImageElement = inject(ElementRef).nativeElement;
   private readonly destroyRef = inject(DestroyRef);
+  private readonly config = inject(ConfigService);
   private copy = '';
+
+  /** So that the page may read back what it has loaded. */
+  protected readonly crossOrigin = computed(() =>
+    isOnServer(this.seenPicture(), this.config.url()) ? 'anonymous' : null,
+  );
 
   constructor() {
     const { isOnline } = inject(NetworkService);

@@ -1,6 +1,9 @@
 import { inject, Service } from '@angular/core';
+import { dataUrlToBlobConversion } from '../../core/bytes';
 import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
+import { getFileExt } from '../../offline/files/picked-file';
+import { drawPicture } from '../../offline/files/pictures';
 import { serverPathOf } from '../../offline/save-body';
 import { withTimeLimit } from '../editor/time-limit';
 
@@ -40,9 +43,7 @@ export class SeenPicturesService {
   async read(address: string): Promise<Blob> {
     const picture = pictureAt(address);
     const seen = (await this.all()).find((other) => pictureAt(other) === picture) ?? address;
-    const response = await withTimeLimit(fetch(seen, { cache: 'force-cache' }));
-    if (!response.ok) throw new Error(`${response.status} for ${seen}`);
-    return response.blob();
+    return withTimeLimit(fromCache(seen)).catch(() => fromPage(seen));
   }
 
   private all(): Promise<string[]> {
@@ -61,4 +62,20 @@ export class SeenPicturesService {
       .then((all) => (changed === this.addresses ? this.store.setJson(STORE_KEY, all) : undefined))
       .catch(console.error);
   }
+}
+
+async function fromCache(address: string): Promise<Blob> {
+  const response = await fetch(address, { cache: 'force-cache' });
+  if (!response.ok) throw new Error(`${response.status} for ${address}`);
+  return response.blob();
+}
+
+/** A private window of Safari has no such cache, but the strip may still show the picture. */
+function fromPage(address: string): Blob {
+  const { href } = new URL(address);
+  const image = [...document.images].find(({ src, naturalWidth }) => src === href && naturalWidth);
+  if (!image) throw new Error(`${address} cannot be loaded`);
+  const size = { width: image.naturalWidth, height: image.naturalHeight };
+  const type = getFileExt(address) === 'png' ? 'image/png' : 'image/jpeg';
+  return dataUrlToBlobConversion(drawPicture(image, size, type));
 }
