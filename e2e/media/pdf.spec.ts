@@ -5,7 +5,8 @@ import { expect, signIn, test } from '../fixtures.ts';
 import { pdfPath, rendererFetched, reportOf, stepTo } from './documents.ts';
 import { fingersOn } from './fingers.ts';
 
-const COMPANY = 'http://fernhollow.localhost:3000/app/report';
+const COMPANY = 'http://fernhollow.localhost:3000/app/invoices/showpdf/1';
+const DELETION = 'http://fernhollow.localhost:3000/app/files/80007/delete';
 const FOREIGN = 'http://elsewhere.localhost/report.pdf';
 const FAILURE = 'Failed to load PDF document.';
 
@@ -119,6 +120,13 @@ test('a foreign server gets no token, and one more try', async ({ page }) => {
     ['?id=4', undefined],
     ['?id=4&clear=cache', undefined],
   ]);
+});
+
+test('a link cannot make the screen send a call to the company', async ({ page }) => {
+  const requests = await serve(page, DELETION, '');
+  await stepTo(page, pdfPath(DELETION));
+  await expect(page.getByText(FAILURE)).toBeVisible();
+  expect(requests).toEqual([]);
 });
 
 test('what is no PDF is reported, and the screen steps back unless the user has left', async ({

@@ -2,11 +2,12 @@ import { expect, signIn, test } from '../fixtures.ts';
 import { pdfPath, rendererFetched, reportOf } from '../media/documents.ts';
 import { record } from './benchmark.ts';
 
-const ADDRESS = 'http://fernhollow.localhost:3000/app/report';
+const ADDRESS = 'http://fernhollow.localhost:3000/app/invoices/showpdf/1';
 
 test('a document of 60 pages', async ({ page }) => {
   await signIn(page, 'olivia.hart');
-  await page.route(ADDRESS, (route) => route.fulfill({ body: reportOf(60) }));
+  const body = reportOf(60);
+  await page.route(ADDRESS, (route) => route.fulfill({ body }));
   await rendererFetched(page);
 
   const { firstPage, mostDrawn } = await page.evaluate(async (path) => {

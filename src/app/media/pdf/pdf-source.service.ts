@@ -5,6 +5,7 @@ import { fetchBytes, stringIsObjectUrl } from '../../core/bytes';
 import { HttpService } from '../../core/http.service';
 import { loadableUrl } from '../../core/ui/safe-url';
 import { FileService } from '../../offline/files/file.service';
+import { kindOfAddress } from './pdf-address';
 
 /** `directory` and `name` belong to a file that the device holds. */
 export interface PdfQuery {
@@ -43,7 +44,9 @@ export class PdfSourceService {
   }
 
   private fetch(url: string, signal: AbortSignal): Promise<Blob> {
-    const authorization = this.http.isCompanyServer(url) && this.http.header('authorization');
+    const kind = this.http.isCompanyServer(url) ? kindOfAddress(url, this.http.url) : 'foreign';
+    if (!kind) throw new Error('The address is not that of a document');
+    const authorization = kind === 'document' && this.http.header('authorization');
     const headers = authorization ? { authorization } : undefined;
     const reply = this.client.get(url, { headers, responseType: 'blob' });
     return firstValueFrom(reply.pipe(takeUntil(fromEvent(signal, 'abort'))));
