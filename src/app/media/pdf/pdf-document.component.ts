@@ -28,8 +28,13 @@ const USUAL_SHAPE = 8.5 / 11;
         [attr.data-page]="number"
         [style.aspect-ratio]="shapes()[number] ?? shapes()[1] ?? usualShape"
       >
-        @if (near().has(number)) {
-          <pdf-page [document]="document()" [number]="number" (shape)="setShape(number, $event)" />
+        @if (hasFirstPage() ? near().has(number) : number === firstNear()) {
+          <pdf-page
+            [document]="document()"
+            [number]="number"
+            (shape)="setShape(number, $event)"
+            (settled)="hasFirstPage.set(true)"
+          />
         }
       </div>
     }
@@ -46,6 +51,9 @@ export class PdfDocumentComponent {
     Array.from({ length: this.document().numPages }, (_, index) => index + 1),
   );
   protected readonly near = signal<ReadonlySet<number>>(new Set([1]));
+  /** One page is drawn alone at first, so that the user doesn't wait for its neighbours too. */
+  protected readonly hasFirstPage = signal(false);
+  protected readonly firstNear = computed(() => Math.min(...this.near()));
   protected readonly shapes = signal<Partial<Record<number, number>>>({});
   protected readonly usualShape = USUAL_SHAPE;
 

@@ -45,10 +45,13 @@ export class PdfPageComponent {
   readonly number = input.required<number>();
   /** Its width divided by its height. */
   readonly shape = output<number>();
+  /** It has been drawn, or has failed. */
+  readonly settled = output<void>();
 
   private readonly host: HTMLElement = inject(ElementRef).nativeElement;
   private readonly text = viewChild.required<ElementRef<HTMLElement>>('text');
   private readonly page = signal<PDFPageProxy | undefined>(undefined);
+  private readonly isDrawn = signal(false);
   private canvas?: HTMLCanvasElement;
 
   /** The page's own size, and its width on the screen. */
@@ -66,6 +69,11 @@ export class PdfPageComponent {
       const draw = (signal: AbortSignal) => this.draw(page, width, signal);
       onCleanup(this.start(draw, this.canvas ? REDRAW_DEBOUNCE : 0));
     });
+    // the picture comes first, because nobody sees the text
+    effect((onCleanup) => {
+      const page = this.page();
+      if (page && this.isDrawn()) onCleanup(this.start((signal) => this.addText(page, signal)));
+    });
     inject(DestroyRef).onDestroy(() => {
       sizes.disconnect();
       release(this.canvas);
@@ -80,6 +88,7 @@ export class PdfPageComponent {
       if (running.signal.aborted) return;
       console.error('Error while drawing a page', error);
       this.hasFailed.set(!this.canvas);
+      this.settled.emit();
     };
     const timer = setTimeout(() => job(running.signal).catch(fail), delay);
     return () => {
@@ -89,12 +98,17 @@ export class PdfPageComponent {
   }
 
   private async load(signal: AbortSignal): Promise<void> {
-    const { TextLayer } = await loadRenderer();
     const page = await this.document().getPage(this.number());
     signal.throwIfAborted();
     const viewport = page.getViewport({ scale: 1 });
     this.page.set(page);
     this.shape.emit(viewport.width / viewport.height);
+  }
+
+  private async addText(page: PDFPageProxy, signal: AbortSignal): Promise<void> {
+    const { TextLayer } = await loadRenderer();
+    signal.throwIfAborted();
+    const viewport = page.getViewport({ scale: 1 });
     const container = this.text().nativeElement;
     const text = new TextLayer({
       textContentSource: page.streamTextContent(),
@@ -125,6 +139,8 @@ export class PdfPageComponent {
     release(this.canvas);
     this.host.prepend((this.canvas = canvas));
     this.hasFailed.set(false);
+    this.isDrawn.set(true);
+    this.settled.emit();
   }
 }
 

@@ -54,12 +54,27 @@ export async function prefetchRenderer(): Promise<void> {
   for (const name of SUPPORT_FILES) await loadSupportFile(name);
 }
 
-/** The document and its worker live until `signal` aborts. Fails for bytes that are no PDF. */
-export async function openPdf(bytes: Blob, signal: AbortSignal): Promise<PDFDocumentProxy> {
-  const [{ getDocument }, data] = await Promise.all([loadRenderer(), bytes.arrayBuffer()]);
+/**
+ * Starts a worker while the bytes are still on their way. It and the document live until `signal` aborts. Fails for
+ * bytes that are no PDF.
+ */
+export async function openPdf(
+  bytes: Promise<Blob>,
+  signal: AbortSignal,
+): Promise<PDFDocumentProxy> {
+  let closeDocument = () => Promise.resolve();
+  const starting = loadRenderer().then(({ getDocument, PDFWorker }) => {
+    signal.throwIfAborted();
+    const worker = new PDFWorker();
+    // the document needs its worker to give its fonts back
+    signal.addEventListener('abort', () => void closeDocument().finally(() => worker.destroy()));
+    return { getDocument, worker };
+  });
+  const reading = bytes.then((blob) => blob.arrayBuffer());
+  const [{ getDocument, worker }, data] = await Promise.all([starting, reading]);
   signal.throwIfAborted();
   // with the device's fonts the same document would look different on each
-  const task = getDocument({ data, BinaryDataFactory, useSystemFonts: false });
-  signal.addEventListener('abort', () => void task.destroy());
+  const task = getDocument({ data, worker, BinaryDataFactory, useSystemFonts: false });
+  closeDocument = () => task.destroy();
   return task.promise;
 }

@@ -13,12 +13,13 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { AlertService } from '../../core/alert/alert.service';
 import { PRINTER } from '../../core/platform/printer';
+import { GivenUp } from '../../core/time-limit.interceptor';
 import { IconComponent } from '../../core/ui/icon.component';
 import { FileService } from '../../offline/files/file.service';
 import { ConfigService } from '../../signin/config.service';
 import { UxService } from '../../signin/ux.service';
 import { PdfDocumentComponent } from './pdf-document.component';
-import { loadRenderer, openPdf } from './pdf-renderer';
+import { openPdf } from './pdf-renderer';
 import { isOnDevice, PdfQuery, PdfSourceService, withClearCache } from './pdf-source.service';
 
 /** Milliseconds for which a failure is shown, and after which the screen steps back. */
@@ -53,8 +54,6 @@ export class PdfViewerComponent {
       [hideTopbar, hideFooter, hideCorners].forEach((flag) => flag.set(isHidden));
     hideFrame(true);
     inject(DestroyRef).onDestroy(() => hideFrame(false));
-    // fetched beside the document; `openPdf` reports a failure
-    loadRenderer().catch(() => undefined);
 
     const query = toSignal(inject(ActivatedRoute).queryParamMap, { requireSync: true });
     effect((onCleanup) => {
@@ -92,12 +91,14 @@ export class PdfViewerComponent {
     this.pdf.set(null);
     this.hasFailed.set(false);
     const load = async (url: string) => {
-      const bytes = await this.source.read({ ...query, url }, signal);
-      return { bytes, document: await openPdf(bytes, signal) };
+      const bytes = this.source.read({ ...query, url }, signal);
+      return { document: await openPdf(bytes, signal), bytes: await bytes };
     };
     try {
       const pdf = await load(query.url).catch((error) => {
         if (signal.aborted || !query.url || isOnDevice(query.url)) throw error;
+        // the user has waited long for no answer, and no cache is to blame for that
+        if (error instanceof GivenUp) throw error;
         return load(withClearCache(query.url));
       });
       if (!signal.aborted) this.pdf.set(pdf);
