@@ -9,6 +9,9 @@ const digestOf = (item: unknown) => digest(JSON.stringify(item));
 export const notesOf = (entries: Noted<unknown>[]): Notes =>
   entries.map(({ item, note }) => ({ ...note, of: digestOf(item) }));
 
+export const isSameList = (a: Notes, b: Notes) =>
+  a.length === b.length && a.every(({ of }, place) => of === b[place].of);
+
 /**
  * The note of each item: those of the version that fits the list, or else one by one. Then equal items never share a
  * note, and get that of an entry in `sent` only when no other is left.

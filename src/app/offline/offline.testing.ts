@@ -170,5 +170,16 @@ export class Device {
   }
 }
 
+/** From now on the web view's storage holds no more than `room` characters; by default, what it holds now. */
+export function limitStorage(room = Object.values(localStorage).join('').length): void {
+  const { getItem, setItem } = Storage.prototype;
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(function (this: Storage, key, text) {
+    const others = Object.keys(this).filter((other) => other !== key);
+    const used = others.reduce((sum, other) => sum + getItem.call(this, other)!.length, 0);
+    if (used + text.length > room) throw new DOMException('full', 'QuotaExceededError');
+    setItem.call(this, key, text);
+  });
+}
+
 export const stored = <T>(key: string) =>
   JSON.parse(localStorage.getItem(`quorvin_${key}`) ?? 'null') as T;

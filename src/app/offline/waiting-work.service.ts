@@ -4,10 +4,11 @@ import { CoreService } from '../core/core.service';
 import { DataStoreService } from '../core/data-store.service';
 import { HttpService } from '../core/http.service';
 import { isRecord } from '../core/records';
+import { isStorageFull } from '../core/storage-full';
 import { FirstTries } from './first-tries';
 import { clearAfterSync } from './holds';
 import { createMutex } from './mutex';
-import { matchNotes, Notes, notesOf } from './notes';
+import { isSameList, matchNotes, Notes, notesOf } from './notes';
 import { gmt, OfflineQueue, OfflineRequest, pathOf, Payload } from './offline-request';
 import { currentOwner } from './own-records';
 import { Receipt, ReceiptBook, sentMarks, withReceipts } from './receipts';
@@ -150,7 +151,12 @@ export class WaitingWorkService {
         item,
         note: note[by] === entry.note[by] ? { ...note, ...more } : note,
       }));
-    await this.edit(entry.list, add, entry.note.owner);
+    const write = () => this.edit(entry.list, add, entry.note.owner);
+    await write().catch(async (error) => {
+      if (!isStorageFull(error)) throw error;
+      await this.store.remove(RESERVE_KEY);
+      await write();
+    });
   }
 
   private inTurn<T>(job: () => Promise<T>): Promise<T> {
@@ -276,6 +282,10 @@ export class WaitingWorkService {
   /** The notes first, for the list as it will be and as it was: they fit, wherever the writing is interrupted. */
   private async save<T>(list: List, before: Noted<T>[], after: Noted<T>[]): Promise<void> {
     const versions = [after, before].map(notesOf);
+    // New notes for the same list take one writing, and no room for a second version.
+    if (after.length && isSameList(versions[0], versions[1]))
+      return writeStored(this.store, notesKey(list), versions.slice(0, 1));
+
     const items = after.map(({ item }) => item);
     const stored = list === 'requests' ? { gmt: gmt(), requests: items } : items;
     await writeStored(this.store, notesKey(list), versions).catch((error) => {

@@ -83,7 +83,7 @@ export interface Note {
   refusal?: string;
   /** It has failed without any answer, although the server was there. */
   unanswered?: boolean;
-  /** Of a post: it was stored for its first try, so the server may have it. */
+  /** Of a post or a file: it was stored for its first try, so the server may have it. */
   isTried?: boolean;
 
   /** Of a signature: the save that it stands under was given up. It is never sent, for it would confirm another one. */
@@ -134,7 +134,7 @@ export interface Waiting {
   ids: ServerIds;
   /** All that is known of the temporary ids. */
   known?: KnownId[];
-  /** The marks of the posts that are on their first try, in any tab. */
+  /** The marks of the entries that are on their first try, in any tab. */
   firstTries?: string[];
 }
 

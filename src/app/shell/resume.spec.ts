@@ -1,28 +1,37 @@
 import { TestBed } from '@angular/core/testing';
 import { LocalStorageService } from '../core/local-storage.service';
+import { setUploadedFilesAmount } from '../offline/upload-amount';
 import { restartAfterLongPause } from './resume';
 
 const minutes = 60_000;
 
-afterEach(() => vi.useRealTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  setUploadedFilesAmount(0);
+});
 
 it.each([
   { used: 60, away: 0.1, restarts: 0 },
   { used: 0, away: 10, restarts: 0 },
   { used: 0, away: 10.1, restarts: 1 },
-])('$used minutes in use, $away away: $restarts restarts', ({ used, away, restarts }) => {
-  vi.useFakeTimers();
-  localStorage.clear();
-  const restart = vi.fn();
-  let tell: (isActive: boolean) => void = vi.fn();
-  restartAfterLongPause(
-    (listener) => (tell = listener),
-    TestBed.inject(LocalStorageService),
-    restart,
-  );
-  vi.advanceTimersByTime(used * minutes);
-  tell(false);
-  vi.advanceTimersByTime(away * minutes);
-  tell(true);
-  expect(restart).toHaveBeenCalledTimes(restarts);
-});
+  { used: 0, away: 10.1, restarts: 0, uploads: 1 },
+])(
+  '$used minutes in use, $away away: $restarts restarts',
+  ({ used, away, restarts, uploads = 0 }) => {
+    setUploadedFilesAmount(uploads);
+    vi.useFakeTimers();
+    localStorage.clear();
+    const restart = vi.fn();
+    let tell: (isActive: boolean) => void = vi.fn();
+    restartAfterLongPause(
+      (listener) => (tell = listener),
+      TestBed.inject(LocalStorageService),
+      restart,
+    );
+    vi.advanceTimersByTime(used * minutes);
+    tell(false);
+    vi.advanceTimersByTime(away * minutes);
+    tell(true);
+    expect(restart).toHaveBeenCalledTimes(restarts);
+  },
+);

@@ -1,10 +1,14 @@
 import type { LocalStorageService } from '../core/local-storage.service';
 import { reloadIfReachable } from '../core/reload';
+import { uploadedFilesAmount } from '../offline/upload-amount';
 
 const KEY = 'lastTimeUsed';
 const LONG_PAUSE = 10 * 60_000;
 
-/** Starts the app anew when the user comes back after more than ten minutes, unless a browser has no network then. */
+/**
+ * Starts the app anew when the user comes back after more than ten minutes, unless a browser has no network then, or
+ * that would end an upload.
+ */
 export function restartAfterLongPause(
   onActive: (listener: (isActive: boolean) => void) => void,
   storage: LocalStorageService,
@@ -15,6 +19,6 @@ export function restartAfterLongPause(
   onActive((isActive) => {
     const pause = Date.now() - Number(storage.getUnprefixed(KEY));
     remember();
-    if (isActive && pause > LONG_PAUSE) restart();
+    if (isActive && pause > LONG_PAUSE && !uploadedFilesAmount().totalFilesToUpload) restart();
   });
 }

@@ -94,27 +94,28 @@ export class AlertService {
   }
 
   /** The answer comes through the callback of the button that is pressed, if one is. */
-  question(alert: AlertOptions | string): void {
+  question(alert: AlertOptions | string, timeout = 4000): void {
     const options = record(alert);
-    options.timeout = 4000;
+    options.timeout = timeout;
     this.brief(options, 'question');
   }
 
   /** Asks for a yes. Anything else that ends the question is a no. */
-  confirm(text: string, yes?: AlertAnswer, no?: AlertAnswer): Promise<boolean> {
+  confirm(text: string, yes?: AlertAnswer, no?: AlertAnswer, timeout?: number): Promise<boolean> {
     return new Promise((resolve) => {
       const button = (answer: AlertAnswer, yes: boolean): AlertButton => ({
         ...(typeof answer === 'string' ? { text: answer } : answer),
         callback: () => resolve(yes),
       });
-      this.question({
+      const question = {
         text,
         buttons: [
           button(yes ?? this.translate.instant('c.yes'), true),
           button(no ?? { text: this.translate.instant('c.no'), class: '_light' }, false),
         ],
         onClose: () => resolve(false),
-      });
+      };
+      this.question(question, timeout);
     });
   }
 

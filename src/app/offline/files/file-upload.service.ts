@@ -17,7 +17,7 @@ import { currentOwner } from '../own-records';
 import { MARK } from '../replay/outcome';
 import { isTemporaryName, namesIn } from '../temporary-ids';
 import { setUploadedFilesAmount } from '../upload-amount';
-import { PAINT_PATH, paintRequest } from './held-file';
+import { isPreUpload, PAINT_PATH, paintRequest } from './held-file';
 import { contentsOf, HeldFilesService } from './held-files.service';
 import { backupNameOf, ImageBackupService } from './image-backup.service';
 import { ImagesNamesStateService } from './images-names-state.service';
@@ -31,6 +31,9 @@ import type {
   UploadOutcome,
   UploadReply,
 } from './upload.model';
+
+/** Milliseconds after which the files of an upload are also kept on the device. A quick one needn't pay for that. */
+const SLOW_UPLOAD = 1000;
 
 /** The uploads that screens ask for: with progress, callbacks and a word to the user when they fail. */
 @Service()
@@ -83,13 +86,25 @@ export class FileUploadService {
     // the reply renames the files
     const edited = files.filter(({ editedOffline }) => editedOffline).map(backupNameOf);
     const mark = this.core.UUID();
-    if (await this.sendFiles(options, mark, form, image)) {
+    // the replay sends one file a request, and the reply to a mark of several would be that of all
+    const cutOff = files.length === 1 ? { mark } : {};
+    // The files of a form belong to no record yet, and end with it.
+    const isOfRecord = !form && !isPreUpload(options.uploadRequest.requestUrl);
+    let holding: Promise<(() => Promise<void>)[]> | undefined;
+    const slow = setTimeout(() => {
+      if (isOfRecord) holding = this.holdDuringTry(options, cutOff);
+    }, SLOW_UPLOAD);
+    try {
+      const isAnswered = await this.sendFiles(options, mark, form, image);
+      clearTimeout(slow);
+      await holding;
+      if (!isAnswered) return await this.handleOfflineFilesUpload(options, form, cutOff);
       // taken or refused, the editor's state has no more use
       if (edited.length) await this.backups.forget(...edited).catch(console.error);
-      return;
+    } finally {
+      clearTimeout(slow);
+      for (const end of (await holding) ?? []) await end();
     }
-    // the replay sends one file a request, and the reply to a mark of several would be that of all
-    await this.handleOfflineFilesUpload(options, form, files.length === 1 ? { mark } : {});
   }
 
   /** One request. Without network it waits, as long as the app runs. Ends in `cb` or in `errorHandler`. */
@@ -120,6 +135,24 @@ export class FileUploadService {
     return held.some((request) => files.some(({ uuid }) => uuid === request.files[0].uuid));
   }
 
+  /** Gives the functions that end the holds. Never fails: the upload goes on without them. */
+  private async holdDuringTry<T>(
+    { files, uploadRequest, directory = '' }: FileUploadOptions<T>,
+    cutOff: { mark?: string },
+  ): Promise<(() => Promise<void>)[]> {
+    const ends = [];
+    try {
+      const destination = await this.backups.destinationOf(uploadRequest, directory);
+      for (const file of files.filter(hasContent)) {
+        const contents = await contentsOf(file, !!file.editedOffline);
+        ends.push(await this.held.holdDuringTry(file, destination, contents, cutOff));
+      }
+    } catch (error) {
+      console.error('Error while holding a file during its upload: ', error);
+    }
+    return ends;
+  }
+
   /**
    * Holds the files for the replay. `cb` gets their addresses on the device at once; it gets the
    * server's when the files are there, if the app still runs.
@@ -132,7 +165,7 @@ export class FileUploadService {
     const isPainting = uploadRequest.requestUrl === PAINT_PATH;
     const reply = (data: UploadedFile[]) =>
       cb?.({ status: true, data: (isPainting ? data[0] : data) as T });
-    const kept = files.filter(({ url, editedUrl }) => url || editedUrl);
+    const kept = files.filter(hasContent);
     const sent = Promise.all(kept.map(({ uuid }) => this.held.whenSent(uuid)));
     const local: UploadedFile[] = [];
     try {
@@ -269,6 +302,8 @@ export class FileUploadService {
     return firstValueFrom(online, { defaultValue: false });
   }
 }
+
+const hasContent = ({ url, editedUrl }: MediaFile) => !!(url || editedUrl);
 
 /** A copy: the caller may send their form again with other contents. */
 function withMark(request: FormData | object, mark: string): FormData | object {

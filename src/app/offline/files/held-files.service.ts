@@ -12,7 +12,7 @@ import { snapshot } from '../offline-request';
 import { currentOwner } from '../own-records';
 import { serverPathOf } from '../save-body';
 import type { UploadRequest } from '../sync-endpoints';
-import { Draft, HeldFile, HeldUploadRequest, Noted, revised } from '../waiting-work';
+import { Draft, HeldFile, HeldUploadRequest, Note, Noted, revised } from '../waiting-work';
 import { WaitingWorkService } from '../waiting-work.service';
 import { isPreUpload, paintRequest } from './held-file';
 import { heldFolder } from './picked-file';
@@ -63,12 +63,14 @@ export class HeldFilesService {
   /**
    * Keeps a file, or the newer version of one, and gives its place on the device. Fails when it wasn't kept.
    * `cutOff`: an upload of it has had no answer, and may have arrived; with its mark, if it was of this file alone.
+   * `more` goes into the note of a new entry.
    */
   async hold(
     file: MediaFile,
     { uploadRequest, directory, key }: Destination,
     { bytes, painting, origin }: Contents,
     cutOff?: { mark?: string },
+    more?: Partial<Note>,
   ): Promise<string> {
     const [owner, folder] = [currentOwner(this.http), heldFolder(this.users.UserId(), directory)];
     const { uuid, name, show_client = true } = file;
@@ -99,12 +101,32 @@ export class HeldFilesService {
       let request = known ?? snapshot(uploadRequest);
       if (path && (!known || isPreUpload(known.requestUrl))) request = paintRequest;
       const item = { uploadRequest: request, directory, files };
-      const { note } = older ? revised(older, item) : { note: { key, sent, firstTry } };
+      const { note } = older ? revised(older, item) : { note: { key, sent, firstTry, ...more } };
       const rest = own.filter((held) => held !== older);
       return [...rest, { item, note: path ? { ...note, path } : note }];
     };
     await this.work.edit('uploadRequests', change, owner);
     return filepath;
+  }
+
+  /**
+   * Keeps a file while its first upload is under way, for the case that the app is killed. Until then neither the replay
+   * nor the screens see it. Gives the function that ends this; the file stays only if `hold` has kept it meanwhile.
+   */
+  async holdDuringTry(
+    file: MediaFile,
+    destination: Destination,
+    contents: Contents,
+    cutOff: { mark?: string },
+  ): Promise<() => Promise<void>> {
+    const [owner, mark] = [currentOwner(this.http), this.core.UUID()];
+    const end = await this.work.firstTries.begin(mark);
+    const note = { mark, isTried: true };
+    await this.hold(file, destination, contents, cutOff, note).catch(console.error);
+    return async () => {
+      await this.takeOut((held) => held.note.mark === mark, owner).catch(console.error);
+      await end();
+    };
   }
 
   /** What the server says of a held file, once it has it; nothing when the file is removed, or its user leaves. */
@@ -122,7 +144,11 @@ export class HeldFilesService {
 
   /** The user's, oldest first. */
   async uploadRequests(): Promise<HeldUploadRequest[]> {
-    return (await this.work.read('uploadRequests')).map(({ item }) => item);
+    const [tries, held] = await Promise.all([
+      this.work.firstTries.marks(),
+      this.work.read('uploadRequests'),
+    ]);
+    return held.filter(({ note }) => !tries.includes(note.mark)).map(({ item }) => item);
   }
 
   /** Null when the device has lost them. */
@@ -173,13 +199,7 @@ export class HeldFilesService {
 
   /** With their bytes. */
   async remove(isGone: (held: Held) => boolean, owner = currentOwner(this.http)): Promise<boolean> {
-    let gone: Held[] = [];
-    const change = async (own: Held[]) => {
-      gone = own.filter(isGone);
-      for (const { item } of gone) await this.removeBytes(item.files[0].filepath);
-      return gone.length ? own.filter((held) => !gone.includes(held)) : own;
-    };
-    await this.work.edit('uploadRequests', change, owner);
+    const gone = await this.takeOut(isGone, owner);
     for (const held of gone) {
       this.ended$.next({ file: held.item.files[0] });
       this.removed$.next(held);
@@ -187,10 +207,22 @@ export class HeldFilesService {
     return !!gone.length;
   }
 
+  private async takeOut(isGone: (held: Held) => boolean, owner: string): Promise<Held[]> {
+    let gone: Held[] = [];
+    const change = async (own: Held[]) => {
+      gone = own.filter(isGone);
+      for (const { item } of gone) await this.removeBytes(item.files[0].filepath);
+      return gone.length ? own.filter((held) => !gone.includes(held)) : own;
+    };
+    await this.work.edit('uploadRequests', change, owner);
+    return gone;
+  }
+
   private change(
-    isMeant: (held: Held) => boolean,
+    fits: (held: Held) => boolean,
     change: (held: Held) => Draft<HeldUploadRequest>,
   ): Promise<boolean> {
+    const isMeant = (held: Held) => fits(held) && !this.work.firstTries.endOf(held.note.mark);
     return this.work.edit('uploadRequests', (own) =>
       own.some(isMeant) ? own.map((held) => (isMeant(held) ? change(held) : held)) : own,
     );

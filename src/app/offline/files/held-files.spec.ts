@@ -3,7 +3,7 @@ import type { MediaFile } from '../../core/media-file';
 import { ClearCacheService } from '../../signin/sign-in/clear-cache.service';
 import { NextToSyncService } from '../next-to-sync.service';
 import type { Payload } from '../offline-request';
-import { Answer, Device, Server, stored } from '../offline.testing';
+import { Answer, Device, limitStorage, Server, stored } from '../offline.testing';
 import { SyncService } from '../sync.service';
 import { FileUploadService } from './file-upload.service';
 import { provideUniqBackupMapKey } from './held-file';
@@ -93,7 +93,7 @@ describe('held files', () => {
     expect(heldBytes()).toHaveLength(2);
   });
 
-  it.each([0, 200, 502])(
+  it.each([0, 200, 408, 502])(
     'that get status %i with network go again under their mark',
     async (code) => {
       await device.online(true);
@@ -137,6 +137,44 @@ describe('held files', () => {
       null,
     ]);
     expect(cb.mock.lastCall![0].data).toEqual(files);
+  });
+
+  it.each(['an answer', 'the end of the app'])(
+    'whose upload is slow are kept until %s',
+    async (end) => {
+      await device.online(true);
+      const handle = vi.spyOn(server, 'handle');
+      const answer = server.waitWith('/leads/upload');
+      const adding = add([pickedFile('a.pdf')]);
+      await vi.waitFor(() => expect(stored('uploadRequests')).toHaveLength(1), 5000);
+      await device.replay.sync();
+      const shown = await TestBed.inject(HeldFilesService).uploadRequests();
+      expect([server.paths, shown, device.replay.unsent()]).toEqual([['/leads/upload'], [], 0]);
+
+      const taken = { status: true, data: [{ id: 8, filepath: 'uploads/a.pdf' }] };
+      if (end === 'an answer') {
+        answer(taken);
+        await adding;
+      } else {
+        server.answer = (path) => (path === '/leads/upload' ? taken : { data: { files: [] } });
+        device.start();
+      }
+      await device.replay.sync();
+      const marks = handle.mock.calls.flatMap(([{ body }]) =>
+        body instanceof FormData ? [body.get('request_mark')] : [],
+      );
+      expect(marks).toEqual(end === 'an answer' ? [marks[0]] : [marks[0], marks[0]]);
+      expect([stored('uploadRequests'), heldBytes()]).toEqual([null, []]);
+    },
+  );
+
+  it('are sent or shown as refused although the device is full', async () => {
+    await add(['refused.pdf', 'a.pdf'].map((name) => pickedFile(name)));
+    limitStorage();
+    answers['/leads/upload'] = [{ status: true, data: [{ error: 'Too large' }] }];
+    await device.online(true);
+    expect(server.bodiesOf('/leads/upload')).toHaveLength(2);
+    expect(device.replay.waiting().map(({ note }) => note.refusal)).toEqual(['Too large']);
   });
 
   it('of a record that is not there yet wait for it, although there is network', async () => {

@@ -14,9 +14,9 @@ import { CoreService } from '../../core/core.service';
 import { HttpService, Reply } from '../../core/http.service';
 import { NetworkService } from '../../core/network.service';
 import { isRecord } from '../../core/records';
-import { isUnreached, TimeLimitInterceptor } from '../../core/time-limit.interceptor';
+import { TimeLimitInterceptor } from '../../core/time-limit.interceptor';
 import { AuthRefreshInterceptor } from '../../signin/auth-refresh.interceptor';
-import { isRefusal } from '../replay/outcome';
+import { isRefusal, isSilence } from '../replay/outcome';
 import type { UploadedFile, UploadOutcome, UploadReply } from './upload.model';
 
 /** Sends one upload as the user who is signed in, and says how it ended. Shows nothing, holds nothing, always ends. */
@@ -78,7 +78,7 @@ export class UploadSenderService {
     } catch (failure) {
       if (!(failure instanceof HttpErrorResponse)) return unreached(failure);
       // A 2xx error is a body that isn't JSON, such as a captive portal's page.
-      if (isUnreached(failure.status)) return { end: 'unreached', failure };
+      if (isSilence(failure.status)) return { end: 'unreached', failure };
       return { end: 'refused', failure, message: (failure.error as Reply | null)?.message };
     }
   }

@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { DATABASE } from '../../core/platform/database';
 import { ChangesService } from '../changes.service';
-import { Device, Server, stored } from '../offline.testing';
+import { Device, limitStorage, Server, stored } from '../offline.testing';
 import { SyncService } from '../sync.service';
 import { WaitingWorkService } from '../waiting-work.service';
 
@@ -19,7 +19,7 @@ describe('a long replay', () => {
     });
   const rename = (id: number, client_name: string) =>
     TestBed.inject(ChangesService).send(`/clients/update/${id}`, { client_id: id, client_name });
-  const { getItem, setItem, removeItem } = Storage.prototype;
+  const { setItem, removeItem } = Storage.prototype;
 
   async function startOffline() {
     vi.restoreAllMocks();
@@ -133,12 +133,7 @@ describe('a long replay', () => {
 
   it('says that the device is full, and still sends all that fitted', async () => {
     const persist = vi.spyOn(TestBed.inject(DATABASE), 'persist');
-    vi.spyOn(Storage.prototype, 'setItem').mockImplementation(function (this: Storage, key, text) {
-      const others = Object.keys(this).filter((other) => other !== key);
-      const used = others.reduce((sum, other) => sum + getItem.call(this, other)!.length, 0);
-      if (used + text.length > 60_000) throw new DOMException('full', 'QuotaExceededError');
-      setItem.call(this, key, text);
-    });
+    limitStorage(60_000);
     localStorage.setItem('quorvin_workorder_1', 'x'.repeat(40_000));
     let count = 0;
     while (await addClient(count)) count++;

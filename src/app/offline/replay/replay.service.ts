@@ -268,9 +268,7 @@ export class ReplayService {
     tally: Tally,
   ): Promise<boolean> {
     const entries = steps.map(({ entry }) => entry);
-    if (isStorageFull(failure)) {
-      this.alert.error({ text: this.translate.instant('x.deviceFull'), unique: 'full' });
-    }
+    this.tellIfFull(failure);
     if (!(await this.goesPast(entries, failure))) return false;
     // The user hears of it once, not at each new try.
     tally.refused += entries.filter(({ note }) => withRefused || !note.unanswered).length;
@@ -309,7 +307,15 @@ export class ReplayService {
     const { note } = entry;
     if (note.refusal === refusal && !!note.unanswered === unanswered) return;
     // a full device gets room only when the others go on
-    await this.work.addNote(entry, { refusal, unanswered }, 'mark').catch(console.error);
+    await this.work.addNote(entry, { refusal, unanswered }, 'mark').catch((error) => {
+      console.error(error);
+      this.tellIfFull(error);
+    });
+  }
+
+  private tellIfFull(failure: unknown): void {
+    if (!isStorageFull(failure)) return;
+    this.alert.error({ text: this.translate.instant('x.deviceFull'), unique: 'full' });
   }
 
   /** Reads what waits, and shows it. A file of an unsaved form goes only while its screen waits for that. */
@@ -326,7 +332,9 @@ export class ReplayService {
     if (owner === currentOwner(this.http)) {
       const work = steps.map(({ entry }) => entry).filter(isUsersWork);
       this.left.set(work.filter((entry) => !isOnFirstTry(entry)));
-      this.onFirstTry.set(work.filter(isOnFirstTry).length);
+      // A sign-out ends an upload that is under way, so its file isn't work that stays.
+      const posts = work.filter(({ list }) => list !== 'uploadRequests');
+      this.onFirstTry.set(posts.filter(isOnFirstTry).length);
       if (this.left().length) this.store.askForLastingStorage();
     }
     return { steps, loose, waiting, isOnFirstTry };

@@ -26,6 +26,8 @@ import { homeUrl } from '../../signin/home-url';
 import type { Menus } from './menu';
 
 const MODE = 'mode';
+/** Milliseconds for reading a Log out question that warns of unsent work. */
+const WARNING_TIME = 15_000;
 
 /** Slides in on phones and tablets, stands beside the screen on a desktop. */
 @Component({
@@ -103,7 +105,9 @@ export class SideMenuComponent {
       this.replay.unsent() && 'x.logoutUnsent',
       'a.sureLogout',
     ].flatMap((key) => (key ? [text(key)] : []));
-    if (await this.alert.confirm(question.join(' '), yes)) this.core.emit('logout');
+    const timeout = question.length > 1 ? WARNING_TIME : undefined;
+    if (await this.alert.confirm(question.join(' '), yes, undefined, timeout))
+      this.core.emit('logout');
   }
 
   private apply(mode: string): void {

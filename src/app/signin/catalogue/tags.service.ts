@@ -21,8 +21,16 @@ export class TagsService {
 
   readonly tags = signal<TagModel[]>([]);
 
+  private hasFailed = false;
+
   constructor() {
-    this.core.on('logout').subscribe(() => this.tags.set([]));
+    this.core.on('logout').subscribe(() => {
+      this.tags.set([]);
+      this.hasFailed = false;
+    });
+    this.core.on<boolean>('online').subscribe((isOnline) => {
+      if (isOnline && this.hasFailed) void this.load();
+    });
     this.core.on('config').subscribe(() => void this.load());
     if (this.core.completed('config')) void this.load();
   }
@@ -48,6 +56,7 @@ export class TagsService {
   async load(): Promise<void> {
     if (!this.tags().length) await this.restore();
     const rows = (await this.reader.get<Reply<{ tags?: Tag[] }>>('/tags'))?.data?.tags;
+    this.hasFailed = !rows;
     if (!rows) return;
     this.tags.set(rows.map(getFormattedTag));
     this.storeTagsToLocal(this.tags());
