@@ -27,7 +27,7 @@ const SIGHT_LIMIT = 1000;
 
 /** Gives the function that ends the turn. */
 async function seeLastTurn(key: string): Promise<() => void> {
-  const number = await takeNumber(key).catch(() => 0);
+  const number = await numberInTime(key);
   if (!number) return () => undefined; // no database: there is nothing to wait for
   const limit = Date.now() + SIGHT_LIMIT;
   while (number > 1 && Number(localStorage.getItem(key)) !== number - 1 && Date.now() < limit) {
@@ -49,6 +49,27 @@ const nextWriting = () =>
     addEventListener('storage', resolve, { once: true });
     setTimeout(resolve, SIGHT_LIMIT / 10);
   });
+
+/** Milliseconds after which the database counts as blocked, as by a frozen page. The work must not hang on it. */
+const DATABASE_LIMIT = 3000;
+let isBlocked = false;
+
+/** 0 when the database fails, and while it is blocked. */
+function numberInTime(key: string): Promise<number> {
+  return new Promise((resolve) => {
+    if (isBlocked) return resolve(0);
+    const limit = setTimeout(() => {
+      isBlocked = true;
+      resolve(0);
+    }, DATABASE_LIMIT);
+    void takeNumber(key)
+      .then(resolve, () => resolve(0))
+      .finally(() => {
+        clearTimeout(limit);
+        isBlocked = false;
+      });
+  });
+}
 
 let database: Promise<IDBDatabase> | undefined;
 
