@@ -76,8 +76,13 @@ export async function signIn(page: Page, username: string): Promise<void> {
 }
 
 export async function signOut(page: Page): Promise<void> {
-  await page.locator('#usMenu').click();
-  await page.locator('#usLogout').click();
+  for (const button of ['#usMenu', '#usLogout']) {
+    // An alert may cover the button, and it stays as long as the pointer is on it.
+    await expect(async () => {
+      await page.mouse.move(0, 0);
+      await page.locator(button).click({ timeout: 8000 });
+    }).toPass({ timeout: 45_000 });
+  }
   await page.getByRole('button', { name: 'Yes' }).click();
   await expect(page.getByLabel('Company ID')).toBeVisible();
 }
