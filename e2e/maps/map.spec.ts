@@ -155,7 +155,8 @@ for (const missing of ['style', 'shapes']) {
 test('tiles that failed are fetched again when the network is back', async ({ page }) => {
   const tiles = ['http://tiles.test/{z}/{x}/{y}'];
   const style = {
-    sources: { photo: { type: 'raster', tiles } },
+    // With one level of tiles the library can't fall back on coarser ones.
+    sources: { photo: { type: 'raster', tiles, minzoom: 18, maxzoom: 18 } },
     layers: [{ id: 'photo', type: 'raster', source: 'photo' }],
   };
   const headers = { 'Access-Control-Allow-Origin': '*' };
