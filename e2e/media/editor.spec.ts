@@ -109,6 +109,7 @@ test('a finger draws, places and bins things, and the server gets what was shown
   await page.getByLabel('Brush size').fill('20');
   await drag([0.1, 0.6], [0.3, 0.6]);
   await page.getByRole('button', { name: 'Undo' }).tap();
+  await fingers.pinch((await onScreen(page, [0.25, 0.9]))[0], 20, 120);
   // the phone takes the last touch away, as it does when a palm or rain meets the screen
   await fingers.press(await onScreen(page, [0.1, 0.8], [0.3, 0.8]));
   await fingers.cancel();
@@ -121,8 +122,15 @@ test('a finger draws, places and bins things, and the server gets what was shown
     [0.85, 0.25],
   ];
   expect(
-    await onServer(tiles(lead).last(), [sticker, binned, badge, [0.2, 0.6], [0.2, 0.8]]),
-  ).toEqual(['1600x1200', 'sticker', 'white', 'badge', 'black', 'yellow']);
+    await onServer(tiles(lead).last(), [
+      sticker,
+      binned,
+      badge,
+      [0.2, 0.6],
+      [0.2, 0.8],
+      [0.15, 0.9],
+    ]),
+  ).toEqual(['1600x1200', 'sticker', 'white', 'badge', 'black', 'yellow', 'black']);
   await expect
     .poll(async () => Object.keys(await keptOnDevice(page)).join())
     .not.toMatch(/edited_|origin_image/);
@@ -211,14 +219,48 @@ test('what was drawn is changed later on another screen, by keyboard alone', asy
   expect(await onServer(tile, CORNERS)).toEqual(['1200x1600', 'black', 'blue', 'white', 'green']);
 });
 
+test('all that the editor draws comes back from the server as it was saved @wide', async ({
+  page,
+}) => {
+  const { lead } = await open(page);
+  const tile = tiles(lead).first();
+  await edit(tile);
+  for (let sticker = 0; sticker < 18; sticker++) {
+    await page.locator('#ieToggleStickers').click();
+    await page.locator(`#ieAddSticker${sticker}`).click();
+  }
+  await addSticker(page, 'Number');
+  const [centre, corner] = await onScreen(page, [0.5, 0.5], [0.1, 0.1]);
+  await page.mouse.dblclick(...centre);
+  await page.keyboard.type('5\n');
+  await page.getByRole('button', { name: 'Add text' }).click();
+  await page.keyboard.type('خطر');
+  await page.getByRole('button', { name: 'Draw' }).click();
+  await expect(page.getByLabel('Brush size')).toBeVisible();
+  await page.mouse.click(...corner);
+  await page.getByRole('button', { name: 'Rotate left' }).click();
+  const { objects } = await saveEdit(page);
+  expect(objects.objects.slice(18)).toMatchObject([
+    { objects: [{}, { text: '5' }] },
+    { text: 'خطر' },
+    { type: 'Path' },
+  ]);
+
+  await page.reload();
+  await edit(tile);
+  expect((await saveEdit(page)).objects).toEqual(objects);
+});
+
 test('a broken drawing opens plain, and a broken picture is told and leaves the screen as it was', async ({
   page,
 }) => {
   const { lead } = await open(page);
   const headers = { 'access-control-allow-origin': '*' };
+  await page.route('https://elsewhere.test/', () => undefined); // never answers
   let paint_source_path: string | undefined = undefined;
   await page.route('**/paint/source', (route) => {
-    const paint_source_data = JSON.stringify({ objects: { objects: [{ type: 'Unheard' }, null] } });
+    const objects = [{ type: 'Unheard' }, null, { type: 'Image', src: 'https://elsewhere.test/' }];
+    const paint_source_data = JSON.stringify({ objects: { objects } });
     const paint_path = route.request().postDataJSON().file;
     const data = { paint_path, paint_source_path, paint_source_data };
     return route.fulfill({ headers, json: { status: true, data } });

@@ -9,6 +9,15 @@ export class DrawingCanvas extends Canvas {
   override getRetinaScaling(): number {
     return super.getRetinaScaling() * (this.sharpness ?? 1);
   }
+
+  /** Forgets the stroke that is being drawn, and draws nothing until the next press. */
+  dropStroke(): void {
+    const { color, width } = this.freeDrawingBrush!;
+    // the old brush would go on from its last point
+    this.freeDrawingBrush = Object.assign(new PencilBrush(this), { color, width });
+    this._isCurrentlyDrawing = false;
+    this.clearContext(this.contextTop);
+  }
 }
 
 /** Makes drawing canvases with the app's defaults. Objects are positioned by their centre. */

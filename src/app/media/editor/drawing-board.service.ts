@@ -25,12 +25,15 @@ import {
   labelOf,
   LONGEST_NUMBER,
 } from './number-badge';
+import { withoutCache } from './render';
 import { loadSticker } from './stickers';
 
 const text_color = '#dfff30';
 const text_size = 30;
 /** Pixels of the canvas's longer side up to which zooming in raises its resolution. */
 const SHARPEST = 2560;
+/** Milliseconds within which the two fingers of a pinch come down. */
+const PINCH_DELAY = 250;
 const RIGHT_TO_LEFT = /^\P{L}*[\p{Script=Arabic}\p{Script=Hebrew}]/u;
 
 /** The transparent canvas over the picture: its texts, stickers, badges and strokes, and how they behave. */
@@ -238,6 +241,14 @@ export class DrawingBoardService {
       this.isMouseOverTrash.set(false);
       this.host.holdObject(false);
     });
+    // A pinch draws nothing. A palm that comes down later leaves the stroke alone.
+    let firstTouchAt = 0;
+    canvas.upperCanvasEl.addEventListener('touchstart', (event) => {
+      const fingers = event.targetTouches.length;
+      if (fingers === event.changedTouches.length) firstTouchAt = event.timeStamp;
+      const isPinch = fingers > 1 && event.timeStamp - firstTouchAt < PINCH_DELAY;
+      if (isPinch && canvas.isDrawingMode) canvas.dropStroke();
+    });
     // the library waits for a release that never comes when the phone takes a touch away
     canvas.upperCanvasEl.addEventListener('touchcancel', (event) => {
       this.isMouseOverTrash.set(false);
@@ -266,9 +277,8 @@ export class DrawingBoardService {
     object.setControlsVisibility({ ml: false, mt: false, mr: false, mb: false });
     // a ring drawn around something doesn't cover it
     object.perPixelTargetFind = object instanceof Path;
-    if (!(object instanceof IText)) return;
-    // a cache would clip joined letters, whose width the library underestimates
-    object.set({ hiddenTextareaContainer: this.host.stage, objectCaching: false });
+    withoutCache(object);
+    if (object instanceof IText) object.hiddenTextareaContainer = this.host.stage;
   }
 
   private followSelection(): void {
@@ -298,6 +308,8 @@ export class DrawingBoardService {
     box.on('changed', () => {
       if (box.text.length > LONGEST_NUMBER || box.text.includes('\n')) box.exitEditing();
     });
+    // the double click that opens the number would put the caret before it
+    box.on('mousedblclick', () => box.selectAll());
     box.on('editing:exited', () => {
       const text = box.text.trim().slice(0, LONGEST_NUMBER) || label.text;
       label.set({ text, visible: true, underline: true });

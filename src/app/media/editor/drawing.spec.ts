@@ -25,6 +25,7 @@ describe('a drawing', () => {
     { objects: { objects: 'broken' }, deg: null },
     { objects: null, deg: 360, region: region(0.5, 0, 0.5, 1) },
     { deg: NaN, region: {} },
+    { deg: Infinity },
   ])('is blank when it was stored as %j', (stored) => {
     expect(isBlank(drawingOf(stored as SerializedCanvas))).toBe(true);
   });
@@ -35,7 +36,7 @@ describe('a drawing', () => {
     [180, 180],
     [-450, -90],
   ])('turned by %i is stored as turned by %i, and comes back with its crop', (deg, stored) => {
-    const made = drawing({ deg, objects: [{ type: 'Path' }], region: region(0, 0.25, 0.5, 1) });
+    const made = drawing({ deg, objects: [{ type: 'Rect' }], region: region(0, 0.25, 0.5, 1) });
     const canvas = JSON.parse(JSON.stringify(serialize(made, '7')));
     expect(drawingOf(canvas)).toEqual({ ...made, deg: stored });
   });

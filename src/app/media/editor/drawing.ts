@@ -1,5 +1,6 @@
 import type { MediaFile, PictureRegion, SerializedCanvas } from '../../core/media-file';
 import type { Size } from '../../offline/files/pictures';
+import { safeObjects } from './stored-objects';
 
 /**
  * All that the user has done to a picture. The picture itself is never changed: it is cut to `region`, turned by
@@ -44,16 +45,18 @@ export const isBlank = ({ objects, deg, region }: Drawing) =>
 export function drawingOf(canvas: SerializedCanvas | undefined): Drawing {
   const { objects, deg, region, width, height } = canvas ?? {};
   const list = objects && !Array.isArray(objects) && objects.objects;
+  const side = (length: unknown) =>
+    Number(length) >= 1 && Number(length) < 1e5 ? Number(length) : 0;
   const isSound = (from: number, to: number) => 0 <= from && from < to && to <= 1;
   return {
-    objects: Array.isArray(list) ? list : [],
-    deg: normalizeAngle(Math.round((Number(deg) || 0) / 90) * 90, { allowNegative: true }),
+    objects: safeObjects(list),
+    deg: normalizeAngle((Math.round(Number(deg) / 90) % 4 || 0) * 90, { allowNegative: true }),
     region:
       region && isSound(region.left, region.right) && isSound(region.top, region.bottom)
         ? region
         : WHOLE,
-    width: Number(width) || 0,
-    height: Number(height) || 0,
+    width: side(width),
+    height: side(height),
   };
 }
 

@@ -175,8 +175,11 @@ export class EditorImageService {
     if (!held || !held.uuid || (!path && held.uuid !== item.uuid)) return undefined;
     // the editor makes a new rendering
     URL.revokeObjectURL(held.editedUrl!);
-    if (path && !(await this.backups.isWaiting(held as MediaFile).catch(() => true)))
+    if (path && !(await this.backups.isWaiting(held as MediaFile).catch(() => true))) {
+      // the next edit would be stored with this one's origin
+      await this.backups.forget(path).catch(console.error);
       return undefined;
+    }
     const { uuid = held.uuid, show_client = true } = item;
     return { ...(held as MediaFile), uuid, show_client, editedUrl: '' };
   }

@@ -67,8 +67,11 @@ export async function renderPicture(
   }
 }
 
-/** A cache has the resolution of the screen, not that of the photo. */
-function withoutCache(object: FabricObject): FabricObject {
+/**
+ * An object's cache is a canvas of its own, of up to 8 MB for one long stroke. It also has the resolution of the
+ * screen, not that of the photo, and clips joined letters, whose width the library underestimates.
+ */
+export function withoutCache(object: FabricObject): FabricObject {
   object.objectCaching = false;
   if (object instanceof Group) object.forEachObject(withoutCache);
   return object;
