@@ -46,7 +46,16 @@ test('a double tap takes one photo, a real PNG, and the camera is released', asy
 test('every way out of the camera releases it and gives no photo', async ({ page }) => {
   const ways = [
     () => button(page, 'Close').click(),
-    () => page.keyboard.press('Escape'),
+    async () => {
+      const keys = await page.evaluateHandle(() => {
+        const keys: Event[] = [];
+        addEventListener('keydown', (event) => keys.push(event));
+        return keys;
+      });
+      await page.keyboard.press('Escape');
+      // else the key would also close the image editor, when the camera was opened from there
+      expect(await keys.evaluate(([key]) => key.defaultPrevented)).toBe(true);
+    },
     () => page.evaluate(() => tracks.at(-1)!.dispatchEvent(new Event('ended'))),
     () => page.evaluate(() => history.back()),
   ];

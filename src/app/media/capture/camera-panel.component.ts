@@ -32,8 +32,6 @@ export interface CameraControls {
   selector: 'app-camera-panel',
   imports: [AsyncPipe, CameraZoomDirective, IconComponent, OverlayDirective, TranslatePipe],
   templateUrl: './camera-panel.component.html',
-  // a dialog underneath stays open
-  host: { '(keydown.escape)': '$event.preventDefault()' },
   styleUrl: './camera-panel.component.css',
   encapsulation: ViewEncapsulation.None,
 })
