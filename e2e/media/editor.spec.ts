@@ -60,6 +60,7 @@ async function addSticker(page: Page, name: string): Promise<void> {
 }
 
 async function edit(tile: Locator): Promise<void> {
+  await expect(tile).not.toHaveAttribute('aria-busy'); // it doesn't open while it is uploaded
   await tile.click();
   await tile.page().locator('#galleryEdit').click();
   await expect(tile.page().getByRole('application')).toHaveAttribute('aria-busy', 'false');

@@ -1,7 +1,10 @@
 import {
+  afterNextRender,
   Component,
   computed,
+  DestroyRef,
   effect,
+  ElementRef,
   inject,
   input,
   linkedSignal,
@@ -33,6 +36,8 @@ export interface Tile {
 
 /** Milliseconds after which a press is a long one. */
 const LONG_PRESS = 1000;
+/** How far beside the strip's view a tile keeps its picture. */
+const NEAR = '0px 1000px';
 
 /** One file of the strip. */
 @Component({
@@ -58,6 +63,7 @@ export class PhotoTileComponent {
     source: inject(NetworkService).isOnline,
     computation: () => [],
   });
+  protected readonly isNear = signal(true);
   protected readonly percent = signal(0);
   private readonly kind = computed(() => kindOf(this.tile().item));
   protected readonly icon = computed(() => fileIcon(this.kind()));
@@ -69,6 +75,7 @@ export class PhotoTileComponent {
   );
 
   constructor() {
+    this.followView();
     const progress = inject(FileUploadProgressService);
     const starts$ = inject(FileService).uploadProgress$;
     const travelling = computed(() => this.tile().isUploading && this.tile().item.uuid);
@@ -83,6 +90,24 @@ export class PhotoTileComponent {
         )
         .subscribe((percent) => this.percent.set(percent));
       onCleanup(() => following.unsubscribe());
+    });
+  }
+
+  /** A tile holds the whole photo, about 1 MB, so those that are far out of view let go of theirs. */
+  private followView(): void {
+    const host: HTMLElement = inject(ElementRef).nativeElement;
+    const [network, destroyRef] = [inject(NetworkService), inject(DestroyRef)];
+    const follow = (entries: IntersectionObserverEntry[]) => {
+      const { isIntersecting, boundingClientRect } = entries.at(-1)!;
+      if (isIntersecting) this.isNear.set(true);
+      // A hidden strip keeps its pictures. So does one without network, which may not get them again.
+      else if (boundingClientRect.width && network.isOnline()) this.isNear.set(false);
+    };
+    afterNextRender(() => {
+      if (typeof IntersectionObserver === 'undefined') return;
+      const view = new IntersectionObserver(follow, { root: host.parentElement, rootMargin: NEAR });
+      view.observe(host);
+      destroyRef.onDestroy(() => view.disconnect());
     });
   }
 

@@ -1,13 +1,19 @@
+import { dataUrlToBlobConversion } from '../../core/bytes';
+
 /** The picture, upright as its camera has noted. One from another host can be drawn and read back too. */
 export async function loadPicture(address: string): Promise<HTMLImageElement> {
   const image = new Image();
   image.crossOrigin = 'anonymous';
+  // Chromium keeps each picture that it has loaded from a data URL until the page ends: 6 MB for one photo
+  const objectUrl = /^data:[^,]*;base64,/.test(address)
+    ? URL.createObjectURL(dataUrlToBlobConversion(address))
+    : undefined;
   // not decode(): that gives up when many large photos are opened at once
   await new Promise((resolve, reject) => {
     image.onload = resolve;
     image.onerror = () => reject(new Error('The picture cannot be loaded'));
-    image.src = address;
-  });
+    image.src = objectUrl ?? address;
+  }).finally(() => objectUrl && URL.revokeObjectURL(objectUrl));
   return image;
 }
 
