@@ -34,6 +34,7 @@ import { OverlayDirective } from './overlay.directive';
       <button
         type="button"
         class="handle"
+        [attr.id]="handleId()"
         [attr.aria-label]="'c.close' | translate"
         (click)="dismiss.emit()"
       ></button>
@@ -44,6 +45,7 @@ import { OverlayDirective } from './overlay.directive';
 export class PopmenuComponent {
   /** Its name for a screen reader. */
   readonly label = input.required<string>();
+  readonly handleId = input<string>();
   readonly dismiss = output<void>();
 
   private readonly rows = viewChild.required<ElementRef<HTMLElement>>('rows');
