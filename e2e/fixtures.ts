@@ -62,8 +62,15 @@ export async function submitSignIn(
   username: string,
   password = 'fernhollow',
 ): Promise<void> {
-  await page.getByLabel('Company ID').fill('fernhollow');
-  await page.getByLabel('Username').fill(`${username}@example.com`);
+  // The form restores the last user's values. If that happens in the middle of `fill`, both texts are joined.
+  for (const [label, text] of [
+    ['Company ID', 'fernhollow'],
+    ['Username', `${username}@example.com`],
+  ]) {
+    const field = page.getByLabel(label);
+    await field.fill(text);
+    if ((await field.inputValue()) !== text) await field.fill(text);
+  }
   await page.getByLabel('Password', { exact: true }).fill(password);
   await page.getByRole('button', { name: 'Sign in' }).click();
 }
