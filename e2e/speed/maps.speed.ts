@@ -50,13 +50,13 @@ function panInCircles(page: Page, middle: { x: number; y: number }) {
 const percentile95 = (values: number[]) =>
   values.sort((a, b) => a - b)[Math.ceil(values.length * 0.95) - 1];
 
-test('5,000 pins in 500 looks', async ({ page }) => {
+async function measureCrowd(page: Page, screen: string): Promise<void> {
   const map = await openMapPage(page);
   // At this zoom no pins are clustered.
   await press(page, 'Town');
   await press(page, 'Every pin');
   await expect(page.locator('#reports li', { hasText: 'drawn' })).toHaveCount(2);
-  record('5,000 pins in 500 looks are drawn', await timeToDrawCrowd(page), {
+  record(`5,000 pins in 500 looks are drawn, ${screen}`, await timeToDrawCrowd(page), {
     atMost: 1000,
     unit: 'ms',
   });
@@ -64,7 +64,19 @@ test('5,000 pins in 500 looks', async ({ page }) => {
   const frames = await panInCircles(page, await pointOf(map, [0, 120]));
   await expect(page.locator('#reports li', { hasText: 'camera' })).toHaveCount(2);
   const goal = { atMost: 20, unit: 'ms' };
-  record('Panning among them, 95 of 100 frames', percentile95(frames.map((f) => f.length)), goal);
+  record(
+    `Panning among them, 95 of 100 frames, ${screen}`,
+    percentile95(frames.map((f) => f.length)),
+    goal,
+  );
   // Without a graphics chip the frames are as slow as the processor draws; this figure leaves the drawing out.
-  record('The script in those frames', percentile95(frames.map((f) => f.script)), goal);
+  record(`The script in those frames, ${screen}`, percentile95(frames.map((f) => f.script)), goal);
+}
+
+test('5,000 pins in 500 looks on a dense screen', ({ page }) => measureCrowd(page, 'dense screen'));
+
+// Without a graphics chip a frame's time grows with its pixels, and this screen has a quarter of them.
+test.describe(() => {
+  test.use({ deviceScaleFactor: 1 });
+  test('5,000 pins in 500 looks on a plain screen', ({ page }) => measureCrowd(page, 'density 1'));
 });
