@@ -50,6 +50,8 @@ export class InputMaskDirective {
       if (Inputmask) {
         this.masked = new Inputmask({
           showMaskOnHover: false,
+          // Otherwise it drops a selection a moment after the focus has come, and typing would join the old text.
+          positionCaretOnTab: false,
           onBeforePaste: latinDigits,
           // one way for every keyboard: those of phones send no keys
           inputEventOnly: true,
