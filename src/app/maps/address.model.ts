@@ -1,7 +1,4 @@
-export interface Position {
-  lat: number;
-  lng: number;
-}
+import type { LatLng } from './map-marker';
 
 /** How every address input hands an address to its form. A position of 0, 0 is none. */
 export interface AddressInfo {
@@ -55,7 +52,7 @@ export function createEmptyAddress(): AddressInfo {
   };
 }
 
-export function positionOf({ geometry: { location } }: GeocodingResult): Position {
+export function positionOf({ geometry: { location } }: GeocodingResult): LatLng {
   return { lat: Number(location.lat) || 0, lng: Number(location.lng) || 0 };
 }
 

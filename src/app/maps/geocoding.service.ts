@@ -5,9 +5,9 @@ import {
   createEmptyAddress,
   type GeocodingResult,
   getFormattedAddress,
-  type Position,
   positionOf,
 } from './address.model';
+import type { LatLng } from './map-marker';
 import { MapProviderService, type Place } from './map-provider.service';
 
 /** From a position to an address, and back. A lookup never fails: at worst it finds nothing. */
@@ -40,7 +40,7 @@ export class GeocodingService {
   }
 
   /** Where an address lies; 0, 0 when nothing is found. */
-  async getPosition(address: string): Promise<Position> {
+  async getPosition(address: string): Promise<LatLng> {
     const [result] = await this.lookUp(address);
     return result ? positionOf(result) : { lat: 0, lng: 0 };
   }

@@ -3,10 +3,11 @@ import { inject, Service } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
 import { environment } from '../core/environment';
 import { ConfigService } from '../signin/config.service';
-import type { GeocodingResult, Position, Prediction } from './address.model';
+import type { GeocodingResult, Prediction } from './address.model';
+import type { LatLng } from './map-marker';
 
 /** An address or a position. */
-export type Place = string | Position;
+export type Place = string | LatLng;
 
 export interface RouteRequest {
   origin: Place;
