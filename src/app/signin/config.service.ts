@@ -13,7 +13,6 @@ import { closeOnBack } from '../core/platform/close-on-back';
 import { isNative, platformName } from '../core/platform/platform';
 import { convertAddress } from '../core/text';
 import { UiService } from '../core/ui/ui.service';
-import type { LatLng } from '../maps/map-marker';
 import type { MenuItem } from '../core/ui/menu-actions';
 import { TextsService } from '../shell/i18n/texts.service';
 import { ConfigurationLookups } from './configuration-lookups';
@@ -307,7 +306,7 @@ export class ConfigService extends ConfigurationLookups {
   }
 
   /** Where an address lies; 0, 0 when nobody knows. */
-  geocodeAddress({ street, city, state, zip }: StreetAddress): Promise<LatLng> {
+  geocodeAddress({ street, city, state, zip }: StreetAddress) {
     const text = convertAddress(street, city, state, zip);
     return this.geocoding().then(
       (geocoding) => geocoding.getPosition(text),
