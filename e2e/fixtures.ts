@@ -47,6 +47,12 @@ export const test = base.extend<{ company: Company }, WorkerFixtures>({
     const localStorage = [{ name: 'quorvin_onboarding_passed', value: 'true' }];
     return use({ cookies: [], origins: [{ origin: appUrl, localStorage }] });
   },
+  // An alert stays while the mouse rests on it, and a test leaves the mouse where it clicked last.
+  page: async ({ page }, use) => {
+    const hovered = page.locator('.qix-alert-in:hover').first();
+    await page.addLocatorHandler(hovered, () => page.mouse.move(0, 0), { noWaitAfter: true });
+    await use(page);
+  },
   company: [
     async ({ server }, use) => {
       await server.reset();

@@ -63,13 +63,15 @@ test('pins, a polygon and a plan are on the screen and in the snapshot @wide', a
 
   await click(map, USER_PIN);
   await expect(page.getByText('June <b>Marlowe</b>')).toBeVisible();
-  expect(await reported(page, 'marker')).toEqual(['user']);
+  await expect.poll(() => reported(page, 'marker')).toEqual(['user']);
 
   await press(page, 'No pins');
   await expect(page.getByText('Seen at 9:41')).toBeHidden();
   await expect.poll(() => coloursOn(map, USER_PIN)).toEqual([LAND]);
   await click(map, USER_PIN);
-  expect((await reported<Point>(page, 'tap')).map(offsetOf)).toEqual([near(USER_PIN)]);
+  await expect
+    .poll(async () => (await reported<Point>(page, 'tap')).map(offsetOf))
+    .toEqual([near(USER_PIN)]);
 });
 
 test('a pin is dragged while the dark mode is switched, and an interrupted drag puts it back', async ({
