@@ -75,6 +75,7 @@ test('an open line is refused, and without network a closed one is still measure
   await openMapPage(page);
   await openDialog(page);
   await page.keyboard.press('Escape');
+  await expect(page.locator('app-alert-wrapper')).toBeAttached(); // it loads in idle time
   await context.setOffline(true);
   const map = await openDialog(page);
   await setCorners(map, [-50, -30], [50, -30]);

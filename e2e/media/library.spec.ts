@@ -121,6 +121,7 @@ test('a copy whose answer was lost counts as deleted only when the server has no
   });
   await copy(page, 'Aftercare.txt');
   await expectNames(lead, [...SEEDED, /^Aftercare.*Not uploaded/]);
+  await expect(page.locator('app-alert-wrapper')).toBeAttached(); // it loads in idle time
   await context.setOffline(true);
   await remove(page, 'Aftercare.txt');
   await expect(page.locator('.qix-alert._error')).toBeVisible();

@@ -79,6 +79,7 @@ test('edits made without network outlast their tab, and reach the server once', 
   const elm = await photo(page, 'elm.jpg');
   await loadDialogs(lead);
   // without a route, which would switch off the browser's cache of the pictures
+  await expect(page.locator('app-alert-wrapper')).toBeAttached(); // it loads in idle time
   await context.setOffline(true);
   await add(lead, elm);
   await expect(tiles(lead).last()).toHaveAccessibleName(/^elm.*Not uploaded/);
