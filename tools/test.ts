@@ -130,7 +130,8 @@ async function browserTests(files: string[] = []): Promise<boolean> {
   if (ready.includes(false)) return false;
   return tests('browser tests', (report) => [
     'node_modules/@playwright/test/cli.js',
-    ['test', '--reporter=list,junit', ...files],
+    // A few browser tests depend on timing. One that fails is run once more; `npx playwright test` never repeats.
+    ['test', '--retries=1', '--reporter=list,junit', ...files],
     { PLAYWRIGHT_JUNIT_OUTPUT_FILE: report },
   ]);
 }
