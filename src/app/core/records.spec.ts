@@ -1,4 +1,4 @@
-import { deepClone, deepEqual, keyOf } from './records';
+import { deepClone, deepEqual, deepParse, keyOf, newTemporaryId } from './records';
 
 describe('records', () => {
   it.each([
@@ -20,5 +20,25 @@ describe('records', () => {
     deepClone(source).list.push(2);
     expect(source).toEqual({ list: [1] });
     expect([keyOf({ a: 1, b: 2, c: 2 }, 2), keyOf({}, 1)]).toEqual(['b', undefined]);
+  });
+
+  it('parses the texts that hold records, and cuts off only what stands inside itself', () => {
+    const shared = { city: 'Elmvale' };
+    const loop: Record<string, unknown> = { shared, again: shared };
+    loop['self'] = loop;
+    expect(deepParse({ a: '{"a":"[1]"}', b: '[1,2]', c: 'say "[oak]"', loop, file: null })).toEqual(
+      {
+        a: { a: '[1]' },
+        b: '[1,2]',
+        c: 'say "[oak]"',
+        loop: { shared, again: shared, self: '[Circular]' },
+        file: null,
+      },
+    );
+  });
+
+  it('never gives a temporary id twice', () => {
+    const ids = Array.from({ length: 50 }, newTemporaryId);
+    expect(new Set(ids).size).toBe(50);
   });
 });

@@ -59,3 +59,37 @@ export const isTemporaryId = (id: unknown) =>
 export function areIdsEqual(a: unknown, b: unknown): boolean {
   return [a, b].every((id) => id && typeof id !== 'object') && String(a) === String(b);
 }
+
+let lastTemporaryId = 0;
+
+/** An id for a record that is made on the device: the time in milliseconds, and never the same one twice. */
+export function newTemporaryId(): number {
+  return (lastTemporaryId = Math.max(Date.now(), lastTemporaryId + 1));
+}
+
+/** A text that may hold a serialized list or record with texts in it. */
+const SERIALIZED = /"[[{]|\\"[\]}]/;
+
+/**
+ * A deep copy in which each text that holds a serialized record is replaced by that record. Only a record that stands
+ * inside itself is cut off, as "[Circular]".
+ */
+export function deepParse<T>(value: T): T {
+  return parsed(value, []) as T;
+}
+
+function parsed(value: unknown, around: object[]): unknown {
+  if (typeof value === 'string' && SERIALIZED.test(value)) {
+    try {
+      return JSON.parse(value);
+    } catch {
+      return value; // a text that only looks like one
+    }
+  }
+  if (!Array.isArray(value) && !isRecord(value)) return value;
+  if (around.includes(value)) return '[Circular]';
+  const within = (member: unknown) => parsed(member, [...around, value]);
+  return Array.isArray(value)
+    ? value.map(within)
+    : Object.fromEntries(Object.entries(value).map(([key, member]) => [key, within(member)]));
+}

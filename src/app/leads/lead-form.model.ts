@@ -1,0 +1,30 @@
+import type { MediaFile } from '../core/media-file';
+import type { AddressInfo } from '../maps/address.model';
+import type { ClientReference } from '../signin/configuration.model';
+import type { ContactModel } from '../signin/models/contact.model';
+import type { LeadModel } from '../signin/models/lead.model';
+
+/** The estimator picker's entry for nobody. */
+export const NOBODY = 99999;
+
+/**
+ * A lead as the lead form edits it, and as `create` and `update` of `LeadService` take it. `estimatorId` may be
+ * `NOBODY`. The lists of ids win over the lists of records; a lead from the server has only the records.
+ */
+export interface LeadFormRecord extends Partial<Omit<LeadModel, 'files'>> {
+  servicesId?: number[];
+  productsId?: number[];
+  bundlesId?: number[];
+  /** The lead's own address, where it differs from the client's. */
+  addressInfo?: Partial<AddressInfo>;
+  isDifferentAddress?: boolean;
+  /** Of `refferedBy`. */
+  reference?: Partial<ClientReference>;
+  /** The client's, to choose the project's contact from. */
+  contacts?: Partial<ContactModel>[];
+  files?: (Partial<MediaFile> | string)[];
+  /** Work on it still waits on the device. */
+  pending?: boolean;
+  /** It is made as a step of another record's making. */
+  isDraft?: boolean;
+}
