@@ -45,6 +45,11 @@ export class Company {
     await this.#ask('clients', { count });
   }
 
+  /** So many more leads, all over the town. */
+  async addLeads(count: number): Promise<void> {
+    await this.#ask('leads', { count });
+  }
+
   /** All tokens given out so far are too old now. */
   async expireTokens(): Promise<void> {
     await this.#ask('expire', {});

@@ -6,6 +6,7 @@ import { addManyClients } from '../clients/clients.seed.ts';
 import { bodyOf, type Domain, Refusal } from '../core/domain.ts';
 import { idOf } from '../core/fields.ts';
 import { page } from '../core/page.ts';
+import { addManyLeads } from '../leads/leads.seed.ts';
 import { outbox } from '../messaging/outbox.ts';
 import { type Push, sendPush } from '../messaging/push.ts';
 import { expireTokens, setInactive } from '../signin/session.ts';
@@ -59,6 +60,15 @@ export const devDomain: Domain = {
       // the id of a client has five digits at most
       if (count > 50_000) throw new Refusal(400, 'These are too many');
       store.transaction(() => addManyClients(store, count));
+      return c.json({ status: true });
+    });
+
+    // { count }: so many more leads, until the next reset
+    app.post('/dev/leads', async (c) => {
+      const count = idOf((await bodyOf(c)).count);
+      // the id of a lead is between 20001 and 29999
+      if (count > 9_000) throw new Refusal(400, 'These are too many');
+      store.transaction(() => addManyLeads(store, count));
       return c.json({ status: true });
     });
 

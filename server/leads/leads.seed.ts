@@ -2,6 +2,7 @@
 import { clients } from '../clients/tables.ts';
 import { at } from '../core/clock.ts';
 import type { Store } from '../core/store.ts';
+import { streets } from '../maps/town.ts';
 import {
   acting,
   addPhoto,
@@ -95,4 +96,26 @@ export function seedLeads(store: Store): void {
       for (const name of photos) addPhoto(actor, { kind: 'lead', id: lead.id }, client.id, name);
     });
   });
+}
+
+/** The leads of a large company: so many more, new ones of the last 60 days all over the town. */
+export function addManyLeads(store: Store, count: number): void {
+  const actor = acting(store, olivia);
+  const book = store.list(clients);
+  for (let index = 0; index < count; index++) {
+    const [description, asked, tags] = wishes[index % wishes.length]!;
+    const street = streets[index % streets.length]!;
+    const number = 1 + (Math.floor(index / streets.length) % street.lastNumber);
+    const place = placeAt(`${number} ${street.name}`);
+    at(daysAgo(60 - Math.floor((index / count) * 60), index), () =>
+      addLead(actor, book[index % book.length]!, {
+        description,
+        items: asked.map((name) => itemNamed(store, name).id),
+        tags: tagsFor(store, tags),
+        estimator: [olivia, marcus, sana][index % 3],
+        priority: (['Emergency', 'Priority', 'Priority'] as const)[index % 7],
+        place: index % 10 === 9 ? { ...place, lat: 0, lng: 0 } : place,
+      }),
+    );
+  }
 }

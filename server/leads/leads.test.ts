@@ -106,3 +106,24 @@ test('an edit that was made before the estimate, and comes after it, deletes not
   assert.deepEqual(await edit(20072, 3), ['Late', 1, null]);
   assert.deepEqual(await edit(20072, 2), ['Late', 2, null]);
 });
+
+test('a company can have thousands of leads, spread over everything that the map filters by', async () => {
+  const server = await start();
+  const olivia = await server.as('olivia.hart');
+  const mapped = async (): Promise<Lead[]> => (await olivia.data('/leads/get')).leads;
+  const before = (await mapped()).length;
+  await server.post('dev/leads', { count: 300 });
+  const added = (await mapped()).filter(({ id }) => id > 20072);
+  assert.equal(added.length, 300);
+  assert.equal(added.filter(({ latitude }) => !latitude).length, 30);
+  const count = (by: (lead: Lead) => unknown) => new Set(added.map(by)).size;
+  assert.deepEqual([count((l) => l.lead_estimator), count((l) => l.priority)], [3, 3]);
+  assert.equal(
+    count((l) => l.date_created.slice(0, 10)),
+    60,
+  );
+
+  assert.equal((await server.post('dev/leads', { count: 9001 })).status, 400);
+  await server.post('dev/reset');
+  assert.equal((await mapped()).length, before);
+});
