@@ -13,12 +13,13 @@ import type { StoredLead } from './tables.ts';
 export function listedLead(
   reader: Reader,
   lead: StoredLead,
+  client = clientRow(reader.store, reader.store.need(clients, lead.client)),
 ): Omit<Lead, 'estimate'> & { estimate?: BriefEstimate } {
   const { store } = reader;
   const estimate = store.find(estimates, { lead: lead.id });
   return {
     ...leadRow(reader, lead),
-    client: clientRow(store, store.need(clients, lead.client)),
+    client,
     ...(estimate && { estimate: briefEstimate(store, estimate) }),
   };
 }

@@ -86,12 +86,20 @@ function map(request: CallRequest) {
   checkBookAccess(user);
   const statuses = leadStatuses(store);
   const since = addDays(today(), -30);
+  const shown = store
+    .list(leads)
+    .filter(({ status }) => !statuses.is(status, 'declined') && !statuses.is(status, 'estimated'))
+    .filter(({ estimator }) => isListedFor(user, estimator));
+  // a client's sums are costly, and thousands of leads share a few clients
+  const owners = new Map(
+    [...new Set(shown.map(({ client }) => client))].map((id) => [
+      id,
+      clientRow(store, store.need(clients, id)),
+    ]),
+  );
   return {
-    leads: store
-      .list(leads)
-      .filter(({ status }) => !statuses.is(status, 'declined') && !statuses.is(status, 'estimated'))
-      .filter(({ estimator }) => isListedFor(user, estimator))
-      .map((lead) => listedLead(request, lead))
+    leads: shown
+      .map((lead) => listedLead(request, lead, owners.get(lead.client)))
       // the map filters by `services` alone
       .map((lead) => ({
         ...lead,
