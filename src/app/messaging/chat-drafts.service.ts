@@ -1,0 +1,88 @@
+import { inject, Service } from '@angular/core';
+import { CoreService } from '../core/core.service';
+import { DataStoreService } from '../core/data-store.service';
+import { HttpService } from '../core/http.service';
+import type { ChatDraft, DraftFile } from './chat.model';
+
+const IDS = 'chatsWithDraftIds';
+const keyOf = (chatId: number) => `chat_${chatId}_data`;
+
+/** Unsent texts and files by the partner's id, in memory and on the device. Sign-out removes them. */
+@Service()
+export class ChatDraftsService {
+  private readonly http = inject(HttpService);
+  private readonly store = inject(DataStoreService);
+  private drafts = new Map<number, ChatDraft>();
+
+  /** Over when the drafts that the device has kept are there. */
+  readonly restored = this.restore();
+
+  constructor() {
+    inject(CoreService)
+      .on('logout')
+      .subscribe(() => (this.drafts = new Map()));
+    this.store.writtenElsewhere$.subscribe((key) => {
+      const chatId = Number(/^chat_(\d+)_data$/.exec(key)?.[1]);
+      if (chatId) void this.read(chatId);
+    });
+  }
+
+  get(chatId: number): ChatDraft {
+    return this.drafts.get(chatId) ?? { message: '', files: [] };
+  }
+
+  setMessage(chatId: number, message: string): void {
+    if (message !== this.get(chatId).message) this.write(chatId, { message });
+  }
+
+  addFiles(chatId: number, files: DraftFile[]): void {
+    const known = this.get(chatId).files;
+    const added = files.filter(({ uuid }) => !known.some((file) => file.uuid === uuid));
+    this.write(chatId, { files: [...known, ...added] });
+  }
+
+  updateFile(chatId: number, changes: Partial<DraftFile> & Pick<DraftFile, 'uuid'>): void {
+    const { files } = this.get(chatId);
+    if (!files.some(({ uuid }) => uuid === changes.uuid)) return;
+    const update = (file: DraftFile) =>
+      file.uuid === changes.uuid ? { ...file, ...changes } : file;
+    this.write(chatId, { files: files.map(update) });
+  }
+
+  deleteFile(chatId: number, uuid: string): void {
+    const { files } = this.get(chatId);
+    const left = files.filter((file) => file.uuid !== uuid);
+    if (left.length < files.length) this.write(chatId, { files: left });
+  }
+
+  chatOf(uuid: string): number | undefined {
+    const holds = ([, { files }]: [number, ChatDraft]) => files.some((file) => file.uuid === uuid);
+    return [...this.drafts].find(holds)?.[0];
+  }
+
+  clear(chatId: number): void {
+    this.write(chatId, { message: '', files: [] });
+  }
+
+  private write(chatId: number, changes: Partial<ChatDraft>): void {
+    if (!this.http.header('authorization')) return; // a screen that closes with the sign-out
+    const isNew = !this.drafts.has(chatId);
+    const draft = { ...this.get(chatId), ...changes };
+    this.drafts.set(chatId, draft);
+    // at once and in this order: nothing may be stored after sign-out, or without being listed
+    if (isNew) void this.store.setJson(IDS, [...this.drafts.keys()]);
+    void this.store.setJson(keyOf(chatId), draft);
+  }
+
+  private async restore(): Promise<void> {
+    const ids = await this.store.getJsonAsync<unknown>(IDS);
+    if (!Array.isArray(ids)) return;
+    await Promise.all(ids.map((id) => this.drafts.has(Number(id)) || this.read(Number(id))));
+  }
+
+  private async read(chatId: number): Promise<void> {
+    const { drafts } = this;
+    const draft = await this.store.getJsonAsync<Partial<ChatDraft>>(keyOf(chatId));
+    if (draft) drafts.set(chatId, { message: draft.message ?? '', files: draft.files ?? [] });
+  }
+}

@@ -1,0 +1,248 @@
+import { computed, inject, InjectionToken, Service, signal } from '@angular/core';
+import { Router } from '@angular/router';
+import { TranslateService } from '@ngx-translate/core';
+import { filter, merge, ReplaySubject, skip, Subject } from 'rxjs';
+import type { Socket } from 'socket.io-client';
+import { AlertService } from '../core/alert/alert.service';
+import { CoreService } from '../core/core.service';
+import { HttpService } from '../core/http.service';
+import { PlatformService } from '../core/platform.service';
+import { AskService } from '../signin/ask.service';
+import { ConfigService } from '../signin/config.service';
+import { UserService } from '../signin/user.service';
+import { ChatDraftsService } from './chat-drafts.service';
+import type {
+  ChatDraft,
+  DraftFile,
+  IncomeMessageEvent,
+  NewIncomeMessage,
+  OnlineChange,
+  UnreadMessages,
+} from './chat.model';
+import { companyLabel } from './company-label';
+
+export const SocketEvents = {
+  CONNECT: 'connect',
+  TRACKER_STARTED: 'trackerStarted',
+  TRACKER_STOPPED: 'trackerStopped',
+  NEW_INCOME_MESSAGE: 'newIncomeMessage',
+  CHANGE_ONLINE: 'changeOnline',
+  RESPONSE_CHAT_ONLINE: 'responseChatOnline',
+  NEW_TRACKING_DATA: 'newTrackingData',
+} as const;
+
+/** Fetches the socket's client, which stays out of the scripts that the app starts with. */
+export const SOCKET_CLIENT = new InjectionToken('socket client', {
+  factory: () => async () => (await import('socket.io-client')).io,
+});
+
+/** Milliseconds until the server is asked again after it has refused the connection or ended it. */
+const RETRY_DELAY = 5000;
+const NOTHING_UNREAD: UnreadMessages = { totalCount: 0, unreadMessages: [] };
+
+/**
+ * The user's live connection to the company's server, from the company's configuration to sign-out. It tells of chat
+ * messages, of colleagues who come and go, and of the time tracker and positions. Events are lost while it is broken.
+ */
+@Service()
+export class ChatSocketService {
+  private readonly core = inject(CoreService);
+  private readonly http = inject(HttpService);
+  private readonly server = inject(AskService);
+  private readonly alert = inject(AlertService);
+  private readonly translate = inject(TranslateService);
+  private readonly router = inject(Router);
+  private readonly config = inject(ConfigService);
+  private readonly users = inject(UserService);
+  private readonly drafts = inject(ChatDraftsService);
+  private readonly loadClient = inject(SOCKET_CLIENT);
+
+  readonly trackerStartedEvent = new Subject<unknown>();
+  readonly trackerStoppedEvent = new Subject<unknown>();
+  readonly newIncomeMessageEvent = new Subject<NewIncomeMessage>();
+  readonly changeOnlineEvent = new Subject<OnlineChange>();
+  /** Ids of the users who are online, again after each change. */
+  readonly responseChatOnline = new ReplaySubject<string[]>(1);
+  readonly newTrackingData = new Subject<unknown>();
+
+  /** Grows with each connection. What happened before it may have been missed, so fetch again what must be up to date. */
+  readonly connections = signal(0);
+
+  private readonly unread = signal(NOTHING_UNREAD);
+  /** Number of unread messages by their sender's id. */
+  readonly unreadCounts = computed(
+    () => new Map(this.unread().unreadMessages.map(({ from, count }) => [Number(from), count])),
+  );
+  /** Leaves out messages of senders who aren't among the company's active users: no list shows these. */
+  readonly unreadTotalCount = computed(() => {
+    const known = this.users._susers();
+    return [...this.unreadCounts()].reduce(
+      (total, [id, count]) => (known.has(id) ? total : total - count),
+      this.unread().totalCount,
+    );
+  });
+
+  private socket?: Socket;
+  /** The connection that is wanted; what an earlier one still does, counts no more. */
+  private wanted?: object;
+  private retry?: ReturnType<typeof setTimeout>;
+  private online = new Set<string>();
+  /** Chats with a question on the screen. */
+  private readonly asked = new Set<string>();
+  private lastRequest = 0;
+  private lastAnswer = 0;
+
+  constructor() {
+    const connect = () => this.connectSocket(this.config.ws_server_url(), this.config.url());
+    // the second one tries again after the client couldn't be fetched
+    merge(this.core.on('config'), this.core.on('online').pipe(filter(Boolean))).subscribe(connect);
+    connect();
+    this.core.on('logout').subscribe(() => this.disconnectSocket());
+    inject(PlatformService)
+      .isAppActive$.pipe(skip(1), filter(Boolean))
+      .subscribe(() => void this.getUnreadMessagesCount());
+  }
+
+  // ── connection ──
+
+  connectSocket(wsServerUrl: string, baseUrl: string): void {
+    if (this.wanted || !wsServerUrl || !this.http.header('authorization')) return;
+    const wanted = (this.wanted = {});
+    this.open(wsServerUrl, baseUrl, wanted).catch((error) => {
+      console.error('Error while loading the socket client', error);
+      if (this.wanted === wanted) this.wanted = undefined;
+    });
+  }
+
+  disconnectSocket(): void {
+    this.wanted = undefined;
+    clearTimeout(this.retry);
+    this.socket?.disconnect();
+    this.socket = undefined;
+    this.setOnline([]);
+    this.asked.clear();
+    this.unread.set(NOTHING_UNREAD);
+  }
+
+  private async open(wsServerUrl: string, baseUrl: string, wanted: object): Promise<void> {
+    const [io] = await Promise.all([this.loadClient(), this.users.restored]);
+    if (this.wanted !== wanted) return;
+    const { http, users } = this;
+    const socket = (this.socket = io(wsServerUrl, {
+      forceNew: true, // the client would go on with the options of the last user's connection
+      // read for each connection, as the token may be a new one
+      get query() {
+        return {
+          user_id: users.UserId(),
+          chat: companyLabel(baseUrl),
+          jwt: http.header('authorization'),
+        };
+      },
+    }));
+
+    socket.on(SocketEvents.CONNECT, () => {
+      socket.emit('room', 'chat');
+      socket.emit('room', 'sms');
+      socket.emit('getChatOnline');
+      this.connections.update((count) => count + 1);
+      void this.getUnreadMessagesCount();
+    });
+    // The client itself only comes back after a broken connection, not after a refused one.
+    const comeBack = async () => {
+      // if the token has expired, this renews it
+      await this.getUnreadMessagesCount();
+      if (this.wanted !== wanted || socket.active) return;
+      clearTimeout(this.retry);
+      this.retry = setTimeout(() => socket.connect(), RETRY_DELAY);
+    };
+    socket.on('connect_error', () => void comeBack());
+    socket.on('disconnect', () => this.wanted === wanted && !socket.active && void comeBack());
+
+    socket.on(SocketEvents.TRACKER_STARTED, (event) => this.trackerStartedEvent.next(event));
+    socket.on(SocketEvents.TRACKER_STOPPED, (event) => this.trackerStoppedEvent.next(event));
+    socket.on(SocketEvents.NEW_TRACKING_DATA, (event) => this.newTrackingData.next(event));
+    socket.on(SocketEvents.NEW_INCOME_MESSAGE, (event) => void this.receive(event));
+    socket.on(SocketEvents.RESPONSE_CHAT_ONLINE, (ids: unknown[]) => this.setOnline(ids));
+    socket.on(SocketEvents.CHANGE_ONLINE, (change: OnlineChange) => {
+      const id = String(change.user_id);
+      const others = [...this.online].filter((other) => other !== id);
+      this.setOnline(change.status ? [...others, id] : others);
+      this.changeOnlineEvent.next(change);
+    });
+  }
+
+  private setOnline(ids: unknown[]): void {
+    this.online = new Set(ids.map(String));
+    this.responseChatOnline.next([...this.online]);
+  }
+
+  // ── messages ──
+
+  /** Asks the server what is unread. Call it after a talk has been read. */
+  async getUnreadMessagesCount(): Promise<void> {
+    const request = ++this.lastRequest;
+    const { reply } = await this.server.post('/chat/getListUnreadMessages', null);
+    const unread = reply as UnreadMessages | undefined;
+    if (!Array.isArray(unread?.unreadMessages) || request < this.lastAnswer) return;
+    this.lastAnswer = request;
+    this.unread.set(unread);
+  }
+
+  private async receive(socketData: IncomeMessageEvent): Promise<void> {
+    const { wanted } = this;
+    if (Number(socketData.from) !== this.users.UserId()) this.askToOpen(socketData.chat_id);
+    await this.getUnreadMessagesCount();
+    if (this.wanted === wanted)
+      this.newIncomeMessageEvent.next({ socketData, apiData: this.unread() });
+  }
+
+  private askToOpen(chatId: number | string): void {
+    const id = String(chatId);
+    if (this.asked.has(id) || this.router.url.split('?')[0] === `/chat/${id}`) return;
+    this.asked.add(id);
+    const { firstname = '', lastname = '' } = this.users._susers().get(Number(id)) ?? {};
+    const open = () =>
+      this.router.navigate(['/chat', id], {
+        queryParams: { getUnread: 1 },
+        queryParamsHandling: 'merge',
+      });
+    this.alert.question({
+      text: `${this.translate.instant('a.talkWith')} ${firstname} ${lastname}`.trim(),
+      buttons: [{ text: this.translate.instant('c.go'), callback: () => void open() }],
+      onClose: () => this.asked.delete(id),
+    });
+  }
+
+  // ── drafts, by the partner's id ──
+
+  /** Over when the drafts that the device has kept are there. */
+  readonly draftsRestored = this.drafts.restored;
+
+  getChatCombinedData(chatId: number): ChatDraft {
+    return this.drafts.get(chatId);
+  }
+
+  setDraftMessage(chatId: number, message: string): void {
+    this.drafts.setMessage(chatId, message);
+  }
+
+  addFilesToMap(chatId: number, files: DraftFile[]): void {
+    this.drafts.addFiles(chatId, files);
+  }
+
+  updateFileInMap(chatId: number, file: Partial<DraftFile> & Pick<DraftFile, 'uuid'>): void {
+    this.drafts.updateFile(chatId, file);
+  }
+
+  deleteFileFromMap(chatId: number, uuid: string): void {
+    this.drafts.deleteFile(chatId, uuid);
+  }
+
+  getChatIdByUuid(uuid: string): number | undefined {
+    return this.drafts.chatOf(uuid);
+  }
+
+  clearChatStoredData(chatId: number): void {
+    this.drafts.clear(chatId);
+  }
+}
