@@ -63,7 +63,7 @@ const crowns: Colour[] = [
 ];
 
 /** A tree on a lawn. */
-function drawTree(variant: number): Buffer {
+export function drawTree(variant: number): Buffer {
   const middle = 130 + variant * 20;
   const clumps = [
     [0, 78, 52],

@@ -1,5 +1,6 @@
 /** Starts the company server: puts the domains together over one store. */
-import type { AddressInfo } from 'node:net';
+import type { Server as HttpServer } from 'node:http';
+import type { AddressInfo, Socket } from 'node:net';
 import { createAdaptorServer } from '@hono/node-server';
 import { Hono } from 'hono';
 import { cors } from 'hono/cors';
@@ -21,6 +22,8 @@ import { fieldworkDomains } from './fieldwork/domains.ts';
 import { leadsDomains } from './leads/domains.ts';
 import { mapsDomains } from './maps/domains.ts';
 import { mediaDomains } from './media/domains.ts';
+import { messagingDomains } from './messaging/domains.ts';
+import { Sockets } from './messaging/sockets.ts';
 import { answer } from './offline/answer.ts';
 import { once } from './offline/marks.ts';
 import { syncDomain } from './offline/sync.ts';
@@ -39,6 +42,7 @@ const domains: Domain[] = [
   ...workordersDomains,
   ...fieldworkDomains,
   ...estimatorHomeDomains,
+  ...messagingDomains,
   syncDomain(() => domains),
   devDomain,
 ];
@@ -61,8 +65,10 @@ export async function startServer(
   options: ServerOptions = {},
 ): Promise<{ url: string; port: number; close(): Promise<void> }> {
   const store = new Store(options.data);
+  const sockets = new Sockets(store);
   const server: Server = {
     store,
+    sockets,
     devAids: options.devAids ?? false,
     otherBuildUrl: options.otherBuildUrl,
     reset() {
@@ -72,23 +78,30 @@ export async function startServer(
   // the seed's days are counted from today: a company that nobody has worked with follows the calendar
   if (!store.changed) server.reset();
 
-  const http = createAdaptorServer({ fetch: appOf(server, options).fetch });
+  const http = createAdaptorServer({ fetch: appOf(server, options).fetch }) as HttpServer;
+  sockets.attach(http);
+  const connections = new Set<Socket>();
+  http.on('connection', (connection) => {
+    connections.add(connection);
+    connection.once('close', () => connections.delete(connection));
+  });
   await new Promise<void>((resolve, reject) => {
     http.once('error', reject).listen(options.port ?? 0, options.host ?? '127.0.0.1', resolve);
   });
   const { port } = http.address() as AddressInfo;
 
   let closing: Promise<void> | undefined;
-  const close = () =>
-    new Promise<void>((resolve) => {
-      http.close(() => resolve());
-      if ('closeAllConnections' in http) http.closeAllConnections();
-    }).then(() => store.close());
+  const close = async () => {
+    // `closeAllConnections` passes over those that have become sockets
+    for (const connection of connections) connection.destroy();
+    await sockets.close();
+    store.close();
+  };
   return { url: `http://localhost:${port}/`, port, close: () => (closing ??= close()) };
 }
 
 function appOf(server: Server, options: ServerOptions): Hono<Env> {
-  const { store } = server;
+  const { store, sockets } = server;
   const app = new Hono<Env>({ strict: false }); // a "/" at the end makes no difference
 
   const allowAnyOrigin = cors({
@@ -115,6 +128,7 @@ function appOf(server: Server, options: ServerOptions): Hono<Env> {
         const { user } = signedIn(store, c);
         const request = {
           store,
+          sockets,
           user,
           web: c.var.web,
           params: c.req.param(),

@@ -3,6 +3,7 @@ import { createHash } from 'node:crypto';
 import type { Context, Hono } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
 import type { ContentfulStatusCode } from 'hono/utils/http-status';
+import type { Sockets } from '../messaging/sockets.ts';
 import type { User } from '../signin/users.ts';
 import type { Flag, TextFlag } from './records.ts';
 import type { Store } from './store.ts';
@@ -49,6 +50,7 @@ export interface Reader {
 }
 
 export interface CallRequest extends Actor, Reader {
+  sockets: Sockets;
   params: Record<string, string>;
   query: Record<string, string | undefined>;
   body: Body;
@@ -56,6 +58,7 @@ export interface CallRequest extends Actor, Reader {
 
 export interface Server {
   store: Store;
+  sockets: Sockets;
   devAids: boolean;
   /** Back to the seed; who is signed in stays so. */
   reset(): void;

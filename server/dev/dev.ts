@@ -87,7 +87,7 @@ export const devDomain: Domain = {
     app.post('/dev/users/:id', async (c) => {
       const id = Number(c.req.param('id'));
       if (!store.get(users, id)) throw new Refusal(404, 'There is no such user');
-      setInactive(store, id, !!(await bodyOf(c)).inactive);
+      setInactive(server, id, !!(await bodyOf(c)).inactive);
       return c.json({ status: true });
     });
   },

@@ -11,7 +11,8 @@ import type { FileRow } from './records.ts';
 
 /** The record that a file belongs to: `{ kind: 'lead', id: 20001 }`. */
 export interface Owner {
-  kind: 'lead' | 'estimate' | 'line' | 'workorder' | 'invoice' | 'library';
+  kind: 'lead' | 'estimate' | 'line' | 'workorder' | 'invoice' | 'library' | 'chat';
+  /** Of a chat's file: the user whom it is for. */
   id: number;
 }
 
@@ -40,6 +41,8 @@ export interface StoredFile extends Row {
 }
 
 export const files = table<StoredFile>('files', { firstId: 80001, indexes: ['ownerId'] });
+
+const folders: Record<string, string> = { library: 'file_library', chat: 'chat' };
 
 export interface NewFile {
   name: string;
@@ -73,7 +76,7 @@ export function addFile(store: Store, file: NewFile): StoredFile {
     created_at: now(),
     updated_at: now(),
   });
-  const folder = owner?.kind === 'library' ? 'file_library' : 'clients_files';
+  const folder = folders[owner?.kind ?? ''] ?? 'clients_files';
   const path = storedPath(folder, client, added.id, name);
   store.change(files, added.id, { path });
   store.setContents(path, bytes);
@@ -190,7 +193,9 @@ export function fileRow(file: StoredFile, web: string): FileRow {
     client_id: file.client,
     group: 'clients_files',
     type_file:
-      !ownerKind || ownerKind === 'line' || ownerKind === 'library' ? 'estimate' : ownerKind,
+      ownerKind === 'lead' || ownerKind === 'workorder' || ownerKind === 'invoice'
+        ? ownerKind
+        : 'estimate',
     paint_id: paint && id,
     paint_path: path,
     paint_source_path: paint?.source ?? null,

@@ -76,7 +76,8 @@ const belowEstimate: Record<string, Table<Row & { estimate: number }>> = {
 /** The project that a record is a part of; none when there is no such record. */
 export function projectOf(store: Store, { kind, id }: Owner): StoredLead | undefined {
   if (kind === 'lead') return store.get(leads, id);
-  const estimate = kind === 'estimate' ? id : store.get(belowEstimate[kind]!, id)?.estimate;
+  const below = belowEstimate[kind];
+  const estimate = kind === 'estimate' ? id : below && store.get(below, id)?.estimate;
   return store.get(leads, store.get(estimates, estimate ?? 0)?.lead ?? 0);
 }
 

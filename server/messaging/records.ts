@@ -1,7 +1,7 @@
 /** E-mails, notes and chat messages, as the server sends them. Types only: see core/records.ts. */
 import type { DateTime, Flag, Html, Url } from '../core/records.ts';
 import type { FileRow } from '../media/records.ts';
-import type { Person } from '../signin/records.ts';
+import type { Person, UserRow } from '../signin/records.ts';
 
 export interface Email {
   email_status: EmailState;
@@ -69,3 +69,12 @@ export interface ChatMessage {
   type: string;
   sent: DateTime;
 } // type "text" or a file kind
+
+/** The reply of /chat/getListUnreadMessages. */
+export interface UnreadMessages {
+  totalCount: number;
+  unreadMessages: { from: number; count: number; message: string }[]; // the sender's latest
+}
+
+/** A colleague, with the latest message of the talk with him. */
+export type ChatUserRow = UserRow & Partial<Pick<ChatMessage, 'message' | 'type' | 'sent'>>;

@@ -10,7 +10,9 @@ import { hashPassword, users } from './users.ts';
 const shortest = 8;
 
 export const passwordDomain: Domain = {
-  routes(app, { store }) {
+  routes(app, server) {
+    const { store } = server;
+
     app.post('/app/reset-request', async (c) => {
       const email = text((await bodyOf(c)).username)
         .trim()
@@ -60,7 +62,7 @@ export const passwordDomain: Domain = {
       store.transaction(() => {
         store.change(users, user.id, { password: hashPassword(password) });
         endLinks(store, 'password', user);
-        endSessions(store, user.id);
+        endSessions(server, user.id);
       });
       return page(c, 'A new password', html`<p>It is saved. You can sign in with it now.</p>`);
     });

@@ -2,7 +2,7 @@
 import { randomBytes, randomInt, randomUUID } from 'node:crypto';
 import { getConnInfo } from '@hono/node-server/conninfo';
 import type { Context } from 'hono';
-import { bodyOf, type Domain, type Env, Refusal, text } from '../core/domain.ts';
+import { bodyOf, type Domain, type Env, Refusal, type Server, text } from '../core/domain.ts';
 import { type Row, type Store, table } from '../core/store.ts';
 import { sendEmail } from '../messaging/outbox.ts';
 import { spendAnswer } from './captcha.ts';
@@ -72,15 +72,20 @@ function tokenOf(store: Store, user: User, session: number, web: string) {
   return signToken(claims, secretOf(store));
 }
 
-function claimsOf(store: Store, { req }: Context): Claims {
-  const claims = readToken<Claims>(req.header('authorization') ?? '', secretOf(store));
+function claimsOf(store: Store, token = ''): Claims {
+  const claims = readToken<Claims>(token, secretOf(store));
   if (!claims) throw new Refusal(401, 'Incorrect Token');
   return claims;
 }
 
+const tokenIn = ({ req }: Context) => req.header('authorization');
+
 /** The session and user that the request's token stands for; an expired token counts for `grace` ms more. */
-export function signedIn(store: Store, c: Context, grace = 0) {
-  const claims = claimsOf(store, c);
+export const signedIn = (store: Store, c: Context, grace = 0) =>
+  signedInWith(store, tokenIn(c), grace);
+
+export function signedInWith(store: Store, token: string | undefined, grace = 0) {
+  const claims = claimsOf(store, token);
   const session = store.get(sessions, claims.session);
   const user = session && store.get(users, session.user);
   if (!user) throw new Refusal(401, 'Unregistered Token');
@@ -93,9 +98,9 @@ export function signedIn(store: Store, c: Context, grace = 0) {
 }
 
 /** An inactive user can't sign in, and is signed out everywhere. */
-export function setInactive(store: Store, user: number, inactive: boolean): void {
-  store.change(users, user, { inactive });
-  if (inactive) endSessions(store, user);
+export function setInactive(server: Server, user: number, inactive: boolean): void {
+  server.store.change(users, user, { inactive });
+  if (inactive) endSessions(server, user);
 }
 
 /** All tokens given out so far expire now; their sessions go on. */
@@ -103,8 +108,13 @@ export function expireTokens(store: Store): void {
   for (const { id } of store.list(sessions)) store.change(sessions, id, { expired: Date.now() });
 }
 
-export function endSessions(store: Store, user: number): void {
-  for (const { id } of store.list(sessions, { user })) store.remove(sessions, id);
+export function endSessions(server: Server, user: number): void {
+  for (const { id } of server.store.list(sessions, { user })) endSession(server, id);
+}
+
+function endSession({ store, sockets }: Server, session: number): void {
+  store.remove(sessions, session);
+  sockets.disconnect(session);
 }
 
 function recentFailures(store: Store, username: string, address: string): Failure[] {
@@ -174,7 +184,9 @@ function signIn(store: Store, body: Record<string, unknown>, address: string, we
 const addressOf = (c: Context<Env>) => getConnInfo(c).remote.address ?? '';
 
 export const sessionDomain: Domain = {
-  routes(app, { store, otherBuildUrl }) {
+  routes(app, server) {
+    const { store, otherBuildUrl } = server;
+
     // asked before the sign-in: whether this is the address of the company that was typed
     app.get('/app/settings/online', (c) => {
       const { hostname } = new URL(c.req.url);
@@ -198,11 +210,11 @@ export const sessionDomain: Domain = {
     });
 
     app.get('/app/auth/logout', (c) => {
-      const { session, user_id } = claimsOf(store, c);
+      const { session, user_id } = claimsOf(store, tokenIn(c));
       store.transaction(() => {
         // A browser may leave the calendar's window open for whoever uses it next.
         if (store.get(sessions, session)) endLinks(store, 'calendar', store.need(users, user_id));
-        store.remove(sessions, session);
+        endSession(server, session);
       });
       return c.json({ status: true });
     });
