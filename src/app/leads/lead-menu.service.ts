@@ -1,0 +1,188 @@
+import { inject, Service } from '@angular/core';
+import { Params, Router } from '@angular/router';
+import { TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../core/alert/alert.service';
+import { ModalService } from '../core/modal/modal.service';
+import { isTemporaryId } from '../core/records';
+import { ScreensService } from '../core/screens.service';
+import type { MenuItem } from '../core/ui/menu-actions';
+import { ConfigService } from '../signin/config.service';
+import type { LeadModel } from '../signin/models/lead.model';
+import type { PersonModel } from '../signin/models/person.model';
+import { LeadService } from './lead.service';
+
+type Entry =
+  | 'leadProfile'
+  | 'clientProfile'
+  | 'edit'
+  | 'addEstimate'
+  | 'addTask'
+  | 'changeAssignee'
+  | 'changeStatus'
+  | 'call'
+  | 'sendEmail'
+  | 'ride'
+  | 'delete';
+
+interface EntryOptions {
+  /** Hides the entry, whatever its own conditions say. */
+  hidden?: boolean;
+  /** Takes the place of what the entry does. */
+  click?: () => unknown;
+}
+
+export type LeadMenuOptions = Partial<Record<Entry, EntryOptions>> & {
+  /** `refresh` is called after each change that was made from the menu. */
+  refresh?: { refresh: () => unknown };
+};
+
+const PROJECT = '/estimator/client/project/lead';
+const CLIENT = '/estimator/client/profile';
+const LIST = '/estimator/lead/list';
+const NEW_ESTIMATE = '/estimator/estimate/create';
+const NEW_TASK = '/estimator/task/create';
+
+/** What can be done with a lead, and the ways to it. */
+@Service()
+export class LeadMenuService {
+  private readonly alert = inject(AlertService);
+  private readonly config = inject(ConfigService);
+  private readonly leads = inject(LeadService);
+  private readonly modal = inject(ModalService);
+  private readonly router = inject(Router);
+  private readonly screens = inject(ScreensService);
+  private readonly translate = inject(TranslateService);
+
+  /** The lead that the user has chosen last. */
+  private opening?: number | string;
+
+  /** Opens a lead from anywhere. `lead` saves asking for it. */
+  async openLead(id: number | string, lead?: LeadModel): Promise<void> {
+    const project = `${PROJECT}/${id}`;
+    if (this.screens.hasScreen(project)) return void this.router.navigateByUrl(project);
+    const { url } = this.router;
+    this.opening = id;
+    const found = lead ?? (await this.load(id));
+    // the user has gone on meanwhile
+    if (this.opening !== id || this.router.url !== url) return;
+    if (found) this.leadMenu(found);
+    else this.alert.error(this.translate.instant('a.projectNotAvailable'));
+  }
+
+  /** Where the user goes on after making a lead. */
+  openNewLead(id: number): Promise<boolean> {
+    const project = `${PROJECT}/${id}`;
+    const isThere = !isTemporaryId(id) && this.screens.hasScreen(project);
+    return this.router.navigateByUrl(isThere ? project : LIST);
+  }
+
+  /** Opens the menu. An entry whose screen or dialog doesn't exist yet is left out. */
+  leadMenu(lead: LeadModel, options: LeadMenuOptions = {}): void {
+    const items = this.entries(lead, () => options.refresh?.refresh()).map((item) => {
+      const { hidden, click } = options[item.name] ?? {};
+      return { ...item, hidden: item.hidden || hidden, click: click ?? item.click };
+    });
+    this.config.menu.set(items);
+  }
+
+  private entries(lead: LeadModel, changed: () => unknown): (MenuItem & { name: Entry })[] {
+    const { _id, client, status } = lead;
+    const clientId = lead.clientId || client?._id;
+    const { phone, email } = client?.primaryContact ?? {};
+    const isOffline = !this.config.online();
+    const mayChange = !!this.config.permissions().isADPC;
+    const isEstimated =
+      !!this.config.leadStatus(lead.statusId).estimated || !!status?.lead_status_estimated;
+    const lacks = (path: string) => !this.screens.hasScreen(path);
+    const go = (path: string, queryParams?: Params) =>
+      void this.router.navigate([path], { queryParams });
+    const addEstimate = () =>
+      go(NEW_ESTIMATE, { type: 'estimate', client_id: clientId, lead_id: _id });
+
+    return [
+      {
+        name: 'leadProfile',
+        hidden: lacks(`${PROJECT}/${_id}`),
+        click: () => this.openLead(_id, lead),
+      },
+      {
+        name: 'clientProfile',
+        hidden: !clientId || lacks(`${CLIENT}/${clientId}`),
+        click: () => go(`${CLIENT}/${clientId}`, { tab: 1 }),
+      },
+      {
+        name: 'addEstimate',
+        hidden: isEstimated || !clientId || lacks(NEW_ESTIMATE),
+        click: addEstimate,
+      },
+      {
+        name: 'addTask',
+        hidden: isOffline || lacks(NEW_TASK),
+        click: () => go(NEW_TASK, { client_id: clientId, lead_id: _id }),
+      },
+      {
+        name: 'changeAssignee',
+        hidden: isOffline || !mayChange || isEstimated || status?.lead_status_name === 'Estimated',
+        click: () => this.changeAssignee(lead, changed),
+      },
+      {
+        name: 'changeStatus',
+        hidden: isOffline || isEstimated || !this.modal.has('changeStatus'),
+        click: () => this.changeStatus(lead, changed, addEstimate),
+      },
+      { name: 'call', hidden: !phone, click: () => this.config.contactPhone(phone!) },
+      {
+        name: 'sendEmail',
+        hidden: !email || isOffline,
+        click: () => this.config.contactEmail(email!),
+      },
+      { name: 'ride', hidden: isOffline, click: () => this.showAddress(lead) },
+    ];
+  }
+
+  private load(id: number | string): Promise<LeadModel | undefined> {
+    const stopSpinner = this.config.addSpinner();
+    return this.leads.fetch(id).finally(stopSpinner);
+  }
+
+  private changeAssignee(lead: LeadModel, changed: () => unknown): void {
+    const { estimate } = lead;
+    this.modal.show({
+      component: 'changeEstimator',
+      class: '_popup',
+      type: estimate?._id ? 'estimate' : 'lead',
+      entityId: estimate?._id || lead._id,
+      estimatorId: [lead.estimator._id],
+      onEstimatorChange: (estimator: PersonModel) => {
+        lead.estimator = estimator;
+        lead.estimatorId = estimator._id ?? 0;
+        if (estimate) estimate.estimator = estimator;
+        changed();
+      },
+    });
+  }
+
+  private changeStatus(lead: LeadModel, changed: () => unknown, addEstimate: () => void): void {
+    this.modal.show({
+      component: 'changeStatus',
+      class: '_popup',
+      type: 'lead',
+      entityId: lead._id,
+      statusId: lead.statusId,
+      reasonId: lead.reasonStatusId,
+      onStatusChanged: (statusId: number, reasonStatusId?: number) => {
+        Object.assign(lead, { statusId, reasonStatusId });
+        changed();
+      },
+      // a lead becomes estimated by its estimate
+      onChangeToEstimatedStatus: async () => {
+        const question = this.translate.instant('a.confirmCreatingEstimate');
+        if (await this.alert.confirm(question)) addEstimate();
+      },
+    });
+  }
+
+  private showAddress({ address, city, state, zip, latitude, longitude }: LeadModel): void {
+    this.config.contactAddress(address ?? '', city, state, zip, latitude, longitude);
+  }
+}
