@@ -9,6 +9,7 @@ declare const SETTING_CAPTCHA_SCRIPT: string;
 declare const SETTING_ANDROID_STORE: string;
 declare const SETTING_IOS_STORE: string;
 declare const SETTING_SITE: string;
+declare const SETTING_WEB_DOMAIN: string;
 declare const SETTING_PRIVACY_POLICY: string;
 declare const SETTING_TERMS: string;
 declare const SETTING_DEMO: string;
@@ -37,6 +38,8 @@ export const environment = {
   iosAppStoreUrl: SETTING_IOS_STORE,
   /** The product's web site, without a closing slash. */
   site: SETTING_SITE,
+  /** Each company's own pages are on a host of its name here: links to them in messages open in the app. */
+  web_domain: SETTING_WEB_DOMAIN,
   privacyPolicy: SETTING_PRIVACY_POLICY,
   terms: SETTING_TERMS,
   /** Where a visitor books a demo. */
