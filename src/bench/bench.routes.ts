@@ -20,6 +20,7 @@ const pages: Record<string, () => Promise<{ default: Type<unknown> }>> = {
   photos: () => import('./photos.screen'),
   pins: () => import('./pins.screen'),
   records: () => import('./records.screen'),
+  richtext: () => import('./rich-text.screen'),
   select: () => import('./select.screen'),
   signature: () => import('./signature.screen'),
 };

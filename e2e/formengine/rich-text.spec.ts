@@ -1,0 +1,36 @@
+import { expect, signIn, test } from '../fixtures.ts';
+
+test.beforeEach(async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto('/bench/richtext');
+});
+
+test('a message keeps typed and pasted text as it is, in bold and on its lines', async ({
+  page,
+  context,
+}) => {
+  const box = page.locator('#chat');
+  const reported = page.locator('#reports li').last();
+  await box.click();
+  await page.keyboard.type('<i>');
+  await page.keyboard.press('Enter');
+  await page.locator('.composer').getByRole('button', { name: 'Bold' }).click();
+  await page.keyboard.type('oak');
+  await expect(reported).toHaveText('chat "&lt;i&gt;<br><strong>oak</strong>"');
+
+  await context.grantPermissions(['clipboard-read', 'clipboard-write']);
+  await page.evaluate(() => {
+    const copy = (type: string, text: string) => [type, new Blob([text], { type })];
+    const kinds = [copy('text/html', '<h1><a href="x">A</a></h1>'), copy('text/plain', '<u>\nB')];
+    return navigator.clipboard.write([new ClipboardItem(Object.fromEntries(kinds))]);
+  });
+  await page.keyboard.press('ControlOrMeta+a');
+  await page.keyboard.press('ControlOrMeta+v');
+  await expect(reported).toHaveText(/^chat "(<strong>)?&lt;u&gt;<br>B(<.strong>)?"$/);
+
+  // it is emptied from outside and typed into at once
+  await page.getByRole('button', { name: 'Send' }).click();
+  await expect(box).toHaveText('');
+  await page.keyboard.type('next');
+  await expect(reported).toHaveText('chat "next"');
+});

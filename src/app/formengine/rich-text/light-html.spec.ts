@@ -1,0 +1,21 @@
+import { textToHtml, toLightHtml } from './light-html';
+
+it.each([
+  ['a <b>b</b><i>\nc</i>', 'a <strong>b</strong><em><br>c</em>'],
+  ['<h1 style="color: red">a <a href="https://b.c">b</a></h1><img src="x" onerror="x()">', 'a b'],
+  ['a&lt;b&gt; &amp;amp;', 'a&lt;b&gt; &amp;amp;'],
+  ['a<br><br>', 'a<br>'],
+  ['a<b>\n\n</b>', 'a<strong><br></strong>'],
+  ['<b><i><br></i></b>', ''],
+  ['a<b><u></u></b>', 'a'],
+])('%j becomes %j', (html, light) => {
+  expect(toLightHtml(html)).toBe(light);
+});
+
+it('keeps text as it was typed', () => {
+  const text = '1 < 2 &amp; <b>"\r\n\n';
+  const element = document.createElement('div');
+  element.innerHTML = textToHtml(text);
+  expect(element.textContent).toBe('1 < 2 &amp; <b>"');
+  expect(element.querySelectorAll('br')).toHaveLength(2);
+});

@@ -1,0 +1,25 @@
+import { cleanHtml } from '../../core/clean-html';
+
+const LIGHT = { elements: ['b', 'strong', 'i', 'em', 'u', 'br'], attributes: [] };
+const EMPTY_PAIR = /<(\w+)><\/\1>/g;
+
+/** HTML with nothing but bold, italic and underlined text and line breaks, whatever the browser's editing has left. */
+export function toLightHtml(html: string): string {
+  let light = cleanHtml(html, LIGHT)
+    .replace(/<(\/?)b>/g, '<$1strong>')
+    .replace(/<(\/?)i>/g, '<$1em>')
+    .replace(/\r\n?|\n/g, '<br>')
+    // browsers show an empty last line, and an emptied box, by one more break
+    .replace(/<br>((<\/?(?!br)\w+>)*)$/, '$1');
+  while (light !== (light = light.replace(EMPTY_PAIR, '')));
+  return light;
+}
+
+/** Typed or pasted text as HTML that shows it as it is. */
+export function textToHtml(text: string): string {
+  return text
+    .replaceAll('&', '&amp;')
+    .replaceAll('<', '&lt;')
+    .replaceAll('>', '&gt;')
+    .replace(/\r\n?|\n/g, '<br>');
+}

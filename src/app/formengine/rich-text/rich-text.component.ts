@@ -1,0 +1,141 @@
+import {
+  afterRenderEffect,
+  Component,
+  ElementRef,
+  input,
+  model,
+  signal,
+  viewChild,
+  ViewEncapsulation,
+} from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { IconComponent } from '../../core/ui/icon.component';
+import { textToHtml, toLightHtml } from './light-html';
+
+const TOOLS = ['bold', 'italic', 'underline'] as const;
+
+/**
+ * Text with bold, italic and underlined words, as HTML; it grows with its lines. `value` changes only with what the user
+ * does. What stands inside the element joins the bar of tools.
+ *
+ * A "chat" has no frame of its own: its bar and its box lie in the grid of the `composer` around it.
+ */
+@Component({
+  selector: 'app-rich-text',
+  imports: [IconComponent, TranslatePipe],
+  host: {
+    '[attr.id]': 'null',
+    '(document:selectionchange)': 'readTools()',
+  },
+  template: `
+    <div class="rich-text" [class.editor]="kind() === 'note'" [class._disabled]="disabled()">
+      <div [class]="kind() === 'chat' ? 'composer-bar' : 'editor-bar'">
+        @for (tool of tools; track tool) {
+          <button
+            type="button"
+            class="ibtn"
+            [class._active]="active()[tool]"
+            [disabled]="disabled()"
+            [attr.aria-pressed]="active()[tool]"
+            [attr.aria-label]="'x.' + tool | translate"
+            (mousedown)="$event.preventDefault()"
+            (click)="apply(tool)"
+          >
+            <app-icon [name]="tool" />
+          </button>
+        }
+        <ng-content />
+      </div>
+      <div
+        class="input"
+        role="textbox"
+        aria-multiline="true"
+        spellcheck="true"
+        autocapitalize="sentences"
+        [id]="id()"
+        [class._blank]="!value()"
+        [class._disabled]="disabled()"
+        [attr.contenteditable]="!disabled()"
+        [attr.tabindex]="disabled() ? null : 0"
+        [attr.dir]="value() ? 'auto' : null"
+        [attr.data-placeholder]="placeholder()"
+        [attr.aria-label]="label() || placeholder()"
+        [attr.aria-disabled]="disabled()"
+        (beforeinput)="guard($event)"
+        (input)="report()"
+        #box
+      ></div>
+    </div>
+  `,
+  styleUrl: './rich-text.component.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class RichTextComponent {
+  readonly kind = input<'chat' | 'note'>('chat');
+  /** Of the box that is typed into. */
+  readonly id = input('');
+  /** For screen readers, where no label stands above the box. */
+  readonly label = input('');
+  readonly placeholder = input('');
+  readonly disabled = input(false);
+  readonly value = model('');
+
+  private readonly box = viewChild.required<ElementRef<HTMLElement>>('box');
+  /** The value that the box shows now. */
+  private shown = '';
+
+  protected readonly tools = TOOLS;
+  protected readonly active = signal<Partial<Record<(typeof TOOLS)[number], boolean>>>({});
+
+  constructor() {
+    afterRenderEffect(() => {
+      const value = this.value() ?? '';
+      if (value === this.shown) return;
+      this.shown = value;
+      this.box().nativeElement.innerHTML = toLightHtml(value);
+    });
+  }
+
+  /** Puts the caret behind the last character. */
+  focus(): void {
+    const box = this.box().nativeElement;
+    box.focus();
+    getSelection()?.selectAllChildren(box);
+    getSelection()?.collapseToEnd();
+  }
+
+  protected apply(tool: string): void {
+    this.box().nativeElement.focus();
+    document.execCommand(tool);
+    this.readTools();
+  }
+
+  protected readTools(): void {
+    const isHere = document.activeElement === this.box().nativeElement;
+    this.active.set(
+      isHere
+        ? Object.fromEntries(TOOLS.map((tool) => [tool, document.queryCommandState(tool)]))
+        : {},
+    );
+  }
+
+  /** Lets in only text, line breaks and the three tools, whichever way the browser is asked for more. */
+  protected guard(event: InputEvent): void {
+    const { inputType, dataTransfer } = event;
+    if (inputType === 'insertParagraph') {
+      event.preventDefault();
+      document.execCommand('insertLineBreak');
+    } else if (dataTransfer) {
+      event.preventDefault();
+      const text = dataTransfer.getData('text/plain');
+      if (text) document.execCommand('insertHTML', false, textToHtml(text));
+    } else if (/^format(?!Bold|Italic|Underline)|^insert.*(List|Rule|Link)$/.test(inputType)) {
+      event.preventDefault();
+    }
+  }
+
+  protected report(): void {
+    this.shown = toLightHtml(this.box().nativeElement.innerHTML);
+    this.value.set(this.shown);
+  }
+}
