@@ -1,7 +1,7 @@
-import type { MediaFile } from '../core/media-file';
 import type { AddressInfo } from '../maps/address.model';
 import type { ClientReference } from '../signin/configuration.model';
 import type { ContactModel } from '../signin/models/contact.model';
+import type { FileModel } from '../signin/models/file.model';
 import type { LeadModel } from '../signin/models/lead.model';
 
 /** The estimator picker's entry for nobody. */
@@ -22,7 +22,7 @@ export interface LeadFormRecord extends Partial<Omit<LeadModel, 'files'>> {
   reference?: Partial<ClientReference>;
   /** The client's, to choose the project's contact from. */
   contacts?: Partial<ContactModel>[];
-  files?: (Partial<MediaFile> | string)[];
+  files?: (FileModel | string)[];
   /** Work on it still waits on the device. */
   pending?: boolean;
   /** It is made as a step of another record's making. */

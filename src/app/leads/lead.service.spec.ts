@@ -99,6 +99,67 @@ describe('LeadService', () => {
     expect((await leads.fetch('1700000000000'))?.city).toBe('Elmvale');
   });
 
+  describe('create', () => {
+    const form = { clientId: 10001, description: 'Oak' };
+
+    it('makes one lead of a double tap', async () => {
+      const { leads, answer } = start();
+      const heard: object[] = [];
+      const taps = [1, 2].map(() => leads.create({ ...form }, (ids) => heard.push(ids)));
+      const data = { lead_id: 20073, client_id: 10001 };
+      expect(await answer('/leads/create_lead', { status: true, data })).toMatchObject({
+        client_id: 10001,
+        new_client_lead: 'Oak',
+      });
+      expect(await Promise.all(taps)).toEqual([20073, 20073]);
+      expect(heard).toEqual([{ leadId: 20073, clientId: 10001 }]);
+    });
+
+    it('says why the server refuses, and can be called again', async () => {
+      const { leads, answer, told } = start();
+      for (let tap = 0; tap < 2; tap++) {
+        const made = leads.create(form, () => told.push('made'));
+        await answer('/leads/create_lead', { status: false, message: 'No such client' });
+        expect(await made).toBeUndefined();
+      }
+      expect(told).toEqual(['No such client', 'No such client']);
+    });
+  });
+
+  it('shows a change only when the server takes it', async () => {
+    const { leads, answer, told } = start();
+    void leads.load(true);
+    await answer('/leads/list/1', listOf(raw(1, { body: 'Oak' })));
+    const shown = () => leads.leadList()[0].description;
+    const change = { ...leads.leadList()[0], description: 'Elm' };
+    const refused = leads.update(change);
+    await answer('/leads/update_lead', { status: false, message: 'Locked' });
+    expect([await refused, shown(), told]).toEqual(['failed', 'Oak', ['Locked']]);
+    const taken = leads.update(change);
+    expect(await answer('/leads/update_lead', { status: true })).toMatchObject({
+      lead_body: 'Elm',
+    });
+    expect([await taken, shown()]).toEqual(['taken', 'Elm']);
+  });
+
+  it('takes a lead off the list and off the device only when it is deleted', async () => {
+    const { leads, answer, told } = start();
+    void leads.load(true);
+    await answer('/leads/list/1', { ...listOf(raw(2), raw(1)), total: 2 });
+    const state = async () => [
+      leads.leadList().length,
+      leads.currentLeadListTotal(),
+      (await leads.restoreDocuments()).length,
+    ];
+    const refused = leads.delete(1, () => told.push('gone'));
+    await answer('/leads/delete', { status: false, message: 'It has an invoice' });
+    expect([await refused, await state()]).toEqual([false, [2, 2, 2]]);
+    const taken = leads.delete(1, () => told.push('gone'));
+    await answer('/leads/delete', { status: 'ok' });
+    expect([await taken, await state()]).toEqual([true, [1, 1, 1]]);
+    expect(told).toEqual(['It has an invoice', 'gone']);
+  });
+
   describe('changeEstimator', () => {
     async function listed() {
       const app = start();

@@ -1,25 +1,31 @@
 import { inject, Service, signal } from '@angular/core';
-import { areIdsEqual, deepClone, isTemporaryId } from '../core/records';
+import { BehaviorSubject } from 'rxjs';
+import type { ChainReply } from '../../../server/leads/records';
+import { areIdsEqual, deepClone, deepEqual, isTemporaryId, newTemporaryId } from '../core/records';
 import { convertAddress } from '../core/text';
 import { GeocodingService } from '../maps/geocoding.service';
 import { ChangeOutcome, ChangesService } from '../offline/changes.service';
 import { RecordCopies } from '../offline/lists/record-copies.store';
 import { RecordListService } from '../offline/lists/record-list.base';
 import { roomFor } from '../offline/lists/room';
+import type { Payload } from '../offline/offline-request';
 import { isUnanswered } from '../signin/ask.service';
 import { ServiceCatalogService } from '../signin/catalogue/service-catalog.service';
 import { ConfigService } from '../signin/config.service';
+import type { ClientReference } from '../signin/configuration.model';
 import { defaultLeadFilters, LeadFilters, LeadMapFilters } from '../signin/filters/filters.model';
 import { FiltersService } from '../signin/filters/filters.service';
-import type { RawClient } from '../signin/models/client.model';
+import type { ClientModel, RawClient } from '../signin/models/client.model';
 import type { RawFile } from '../signin/models/file.model';
 import type { LeadModel, RawLead } from '../signin/models/lead.model';
-import { estimatorModel } from '../signin/models/person.model';
+import { estimatorModel, PersonModel } from '../signin/models/person.model';
 import { UserService } from '../signin/user.service';
 import { UxService } from '../signin/ux.service';
 import { FormattedLeadDocuments, leadDocument, LeadDocuments } from './lead-documents';
 import { leadListBody, leadPasses } from './lead-filters';
+import { LeadFormRecord, NOBODY } from './lead-form.model';
 import { withItemsByKind } from './lead-items';
+import { creationPayload, editedLead, LeadCompany, updatePayload } from './lead-payload';
 
 const KEPT_LEADS = roomFor(60);
 
@@ -34,6 +40,15 @@ interface LeadReply {
   client?: RawClient | null;
   primary_contact?: RawClient['primary_contact'];
   files?: RawFile[] | null;
+}
+
+/** Where a lead came from. `reference` is empty when the company has no such source. */
+export interface LeadReferral {
+  refferedBy?: number;
+  refferedClientId?: number | null;
+  refferedEmployeeId?: number | null;
+  refferedComment?: string | null;
+  reference: Partial<ClientReference>;
 }
 
 /** The company's leads. */
@@ -58,6 +73,24 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
   readonly leadListFilters = this.listFilters;
   /** The map's. */
   readonly filters = signal(defaultLeadFilters());
+
+  /** The leads that have got an estimate without network, by either id. */
+  readonly estimatedLeadsIds = signal<number[]>([]);
+  /** Of the lead that a screen shows. */
+  readonly currentLeadRefferedByName$ = new BehaviorSubject<LeadReferral>({
+    reference: {
+      name: 'No Info Provided',
+      id: this.defaultRefferedId(),
+      ...{ isClient: false, isEmployee: false, isComment: false },
+    },
+  });
+
+  private readonly company: LeadCompany = {
+    office: () => this.config.office(),
+    getReference: (id) => this.getRefferedBy(id),
+    service: (id) => this.catalogue.service(id),
+  };
+  private readonly underWay: { body: Payload; end: Promise<number | undefined> }[] = [];
 
   constructor() {
     super('leads', 'lead');
@@ -111,27 +144,136 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     return this.single.put(leads, ({ _id }) => _id);
   }
 
+  // ── changes ──
+
+  /**
+   * Gives the new lead's id: the server's, or a temporary one while it waits on the device. Nothing after a failure, of
+   * which the user has been told. A second call with the same record while the first is under way makes no second lead:
+   * it gets the first one's id, and its callback isn't called. With `sync` false a lead made without network isn't queued:
+   * the caller queues a save that names it as `tmp_lead_id`.
+   */
+  create(
+    { sync: _, ...lead }: LeadFormRecord & { sync?: boolean },
+    callback?: (ids: { leadId: number; clientId: number }) => void,
+  ): Promise<number | undefined> {
+    const body = creationPayload(lead, this.company);
+    const same = this.underWay.find((other) => deepEqual(other.body, body));
+    if (same) return same.end;
+    const end = this.make(body).then((ids) => {
+      if (!ids) return undefined;
+      this.core.emit('leadCreated');
+      callback?.(ids);
+      return ids.leadId;
+    });
+    const call = { body, end };
+    this.underWay.push(call);
+    return end.finally(() => this.underWay.splice(this.underWay.indexOf(call), 1));
+  }
+
+  /**
+   * Saves all that the record tells; what it leaves out stays. Unless it fails, list and copies show the change, and
+   * with `reload` the list is loaded anew. `destroyAlert` takes away what the screen has said before.
+   */
+  async update(lead: LeadFormRecord, destroyAlert = true, reload = false): Promise<ChangeOutcome> {
+    if (destroyAlert) this.alert.destroy();
+    const body = updatePayload(lead, this.company);
+    const outcome = await this.changes.send('/leads/update_lead', body);
+    if (outcome === 'failed') return outcome;
+    await this.patchLead(lead);
+    if (reload) void this.load(true);
+    return outcome;
+  }
+
+  /**
+   * Asks the user first. Ends with whether the server has deleted the lead; only then `done` is called. By that time it has
+   * left the list, its total and the copies.
+   */
+  async delete(id: number, done?: () => void): Promise<boolean> {
+    const text = (key: string): string => this.translate.instant(key);
+    this.alert.destroy();
+    const yes = { text: text('c.yes'), class: '_danger' };
+    if (!(await this.alert.confirm(text('a.confirmDeletionLead'), yes))) return false;
+    if ((await this.changes.send('/leads/delete', { id })) !== 'taken') return false;
+
+    const stays = ({ _id }: LeadModel) => !areIdsEqual(_id, id);
+    if (!this.list.rows().every(stays)) {
+      this.list.rows.update((rows) => rows.filter(stays));
+      this.list.total.update((total) => Math.max(total - 1, 0));
+    }
+    await this.restoreDocuments();
+    await Promise.all([
+      this.setDocuments(this.getDocuments(stays), 'replace'),
+      this.dropCopies([id]),
+    ]);
+    done?.();
+    return true;
+  }
+
   /** Null for nobody. Unless it fails, the list and the device's copy show the new estimator. */
   async changeEstimator(leadId: number, estimatorId: number | null): Promise<ChangeOutcome> {
     const body = { lead_estimator: estimatorId, lead_id: leadId };
     const outcome = await this.changes.send('/leads/assign_lead', body);
     if (outcome === 'failed') return outcome;
 
-    // the stored users, who are there without network too
-    const { name, shortName, color } = this.users.getUser(estimatorId ?? 0);
-    const [firstname, ...rest] = name.split(' ');
-    const person = estimatorModel({ firstname, lastname: rest.join(' ') }, this.ux);
-    const estimator = {
-      ...person,
-      _id: estimatorId,
-      initials: shortName || person.initials,
-      color,
-    };
-    const isIt = ({ _id }: LeadModel) => areIdsEqual(_id, leadId);
-    const assigned = (lead: LeadModel) => ({ ...lead, estimatorId: estimatorId ?? 0, estimator });
-    this.list.rows.update((rows) => rows.map((lead) => (isIt(lead) ? assigned(lead) : lead)));
-    await this.keepDocuments((await this.copies()).filter(isIt).map(assigned), KEPT_LEADS);
+    await this.patchLead({ _id: leadId, estimatorId: estimatorId ?? NOBODY });
     return outcome;
+  }
+
+  // ── for the screens of a lead ──
+
+  /** Without network the server can't tell which leads have an estimate. */
+  leadEstimated({ _id, tmp_lead_id }: Pick<LeadModel, '_id' | 'tmp_lead_id'>): boolean {
+    const ids = this.estimatedLeadsIds();
+    return (
+      !this.online() && ids.some((id) => [_id, tmp_lead_id].some((own) => areIdsEqual(own, id)))
+    );
+  }
+
+  /** Makes the lead ready for its form: with the client's contacts to choose from, and an address. */
+  setLeadContactsForEditor<T extends LeadFormRecord>(lead: T, client: ClientModel): T {
+    const contacts = client.contacts ?? [];
+    const { address, city, state, zip, country, additionalInfo, latitude, longitude } = lead.address
+      ? lead
+      : client;
+    return Object.assign(lead, {
+      client,
+      contacts: [...(lead.contacts ?? []), ...contacts],
+      projectContact: contacts.at(0),
+      projectContactId: contacts.at(0)?._id,
+      addressInfo: {
+        fullAddress: convertAddress(address, city, state, zip),
+        address: address ?? '',
+        city: city ?? '',
+        state: state ?? '',
+        zip: zip ?? '',
+        country: country ?? '',
+        additionalInfo: additionalInfo ?? '',
+        latitude: Number(latitude),
+        longitude: Number(longitude),
+      },
+    });
+  }
+
+  /** The company's first source. */
+  defaultRefferedId(): number {
+    return this.config.clientReferences().at(0)?.id ?? 0;
+  }
+
+  getRefferedBy(id: number | undefined): Partial<ClientReference> {
+    return this.config.getReference(id ?? 0);
+  }
+
+  /** Tells the screens of a project where its lead came from. */
+  setRefferedNext(lead?: Partial<LeadModel> | null): void {
+    if (!lead || !Object.keys(lead).length) return;
+    const refferedBy = Number(lead.refferedBy);
+    this.currentLeadRefferedByName$.next({
+      refferedBy,
+      refferedClientId: Number(lead.refferedClientId) || null,
+      refferedEmployeeId: lead.refferedEmployeeId,
+      refferedComment: lead.refferedComment,
+      reference: this.getRefferedBy(refferedBy),
+    });
   }
 
   /** Where an address lies; 0, 0 when nobody knows. What was found once isn't asked for again. */
@@ -182,6 +324,35 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
 
   protected texts({ no, address, city, zip, client }: LeadModel) {
     return [no, address, city, zip, client?.name];
+  }
+
+  private async make(body: Payload): Promise<{ leadId: number; clientId: number } | undefined> {
+    const request = { ...body, tmp_lead_id: newTemporaryId() };
+    const answer = await this.ask.post<ChainReply>('/leads/create_lead', request);
+    const { data, failure } = answer;
+    if (data) return { leadId: data.lead_id, clientId: data.client_id };
+    if (failure !== 'left') this.ask.tell(answer);
+    return undefined;
+  }
+
+  /** Shows what a form's record tells on the list and on the copies. */
+  private async patchLead(record: LeadFormRecord): Promise<void> {
+    const isIt = ({ _id }: LeadModel) => areIdsEqual(_id, record._id);
+    const patched = (lead: LeadModel): LeadModel => {
+      const edited = editedLead(lead, record, this.company);
+      const isSame = edited.estimatorId === lead.estimatorId;
+      return isSame ? edited : { ...edited, estimator: this.estimator(edited.estimatorId) };
+    };
+    this.list.rows.update((rows) => rows.map((lead) => (isIt(lead) ? patched(lead) : lead)));
+    await this.keepDocuments((await this.copies()).filter(isIt).map(patched), KEPT_LEADS);
+  }
+
+  /** Of the stored users, who are there without network too. 0 for nobody. */
+  private estimator(id: number): Partial<PersonModel> {
+    const { name, shortName, color } = this.users.getUser(id);
+    const [firstname, ...rest] = name.split(' ');
+    const person = estimatorModel({ firstname, lastname: rest.join(' ') }, this.ux);
+    return { ...person, _id: id || null, initials: shortName || person.initials, color };
   }
 
   private async placed(lead: LeadModel): Promise<LeadModel> {

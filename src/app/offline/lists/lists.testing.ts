@@ -17,7 +17,14 @@ export function startLists(kept: Record<string, string> = signedIn()) {
     void told.push(typeof alert === 'string' ? alert : alert.text);
   const server: HttpTestingController = startApp(kept, [
     { provide: NetworkService, useValue: { isOnline: online, isOnline$: NEVER } },
-    { provide: AlertService, useValue: { error: tell, info: tell, success: tell } },
+    {
+      provide: AlertService,
+      useValue: {
+        ...{ error: tell, info: tell, success: tell },
+        destroy: () => undefined,
+        confirm: () => Promise.resolve(true),
+      },
+    },
   ]);
   // the texts come at some time: the tests read their keys
   TestBed.inject(TranslateService).instant = (key) => key;

@@ -1,0 +1,108 @@
+import { TestBed } from '@angular/core/testing';
+import { startLists } from '../offline/lists/lists.testing';
+import type { ClientReference } from '../signin/configuration.model';
+import type { MediaFile } from '../core/media-file';
+import { client, lead } from '../signin/models/records.testing';
+import type { ServiceModel } from '../signin/models/service.model';
+import { UxService } from '../signin/ux.service';
+import { LeadFormRecord, NOBODY } from './lead-form.model';
+import { creationPayload, LeadCompany, updatePayload } from './lead-payload';
+
+const references: Partial<ClientReference>[] = [
+  { id: 1 },
+  { id: 2, isClient: true },
+  { id: 3, isEmployee: true },
+  { id: 4, isComment: true },
+];
+const company: LeadCompany = {
+  office: () => ({ lat: 44, lon: -79 }),
+  getReference: (id) => references.find((reference) => reference.id === id) ?? {},
+  service: (serviceId) => ({ serviceId, name: `Item ${serviceId}` }) as ServiceModel,
+};
+
+const addressInfo = { address: '9 Lake Road', city: 'Fernhollow', state: 'ON', fullAddress: 'All' };
+const form = (more: LeadFormRecord = {}): LeadFormRecord => ({
+  client: TestBed.inject(UxService).getFormattedClient(client),
+  servicesId: [1, 2],
+  productsId: [5],
+  bundlesId: [9],
+  estimatorId: 7,
+  ...more,
+});
+
+beforeEach(() => void startLists());
+
+describe('a creation', () => {
+  it.each<[string, LeadFormRecord, object]>([
+    ['an estimator', {}, { lead_estimator: 7, est_services: '1|2|5|9', client_id: 10001 }],
+    ['nobody', { estimatorId: NOBODY }, { lead_estimator: null }],
+    [
+      "the client's address",
+      { addressInfo },
+      { new_add: 0, full_address: null, new_address: null, new_lat: null, lead_country: null },
+    ],
+    [
+      'an address of its own, without a position',
+      { addressInfo, isDifferentAddress: true },
+      { new_add: 1, full_address: 'All', new_address: '9 Lake Road', new_lat: 44, new_lon: -79 },
+    ],
+  ])('with %s', (_, more, expected) => {
+    expect(creationPayload(form(more), company)).toMatchObject(expected);
+  });
+
+  it('names the files that the server has by their paths, and those that wait by their keys', () => {
+    const serverUrl = 'https://company.test/uploads/1/a.png';
+    const files: Partial<MediaFile>[] = [
+      { uuid: 'a', serverUrl, fileName: 'a.png' },
+      { uuid: 'b', serverUrl: 'blob:https://app/1', fileName: 'b.png' },
+    ];
+    expect(creationPayload(form({ files }), company)).toMatchObject({
+      pre_uploaded_files: [
+        { filepath: 'uploads/1/a.png', url: serverUrl, original_filename: 'a.png' },
+        { uuid: 'b', fileName: 'b.png' },
+      ],
+    });
+  });
+});
+
+describe('an update', () => {
+  it('keeps the items of a lead that comes from the server, and changes those that the form chose', () => {
+    const shown = TestBed.inject(UxService).getFormattedLead(lead);
+    expect(updatePayload(shown, company)).toMatchObject({
+      lead_id: 20001,
+      est_services: '101',
+      est_products: '',
+      lead_address: '9 Lake Road',
+      lead_contact_id: 15002,
+    });
+    const chosen = { ...shown, servicesId: [1, 2], addressInfo };
+    expect(updatePayload({ ...chosen, estimatorId: NOBODY }, company)).toMatchObject({
+      est_services: '1,2',
+      full_address: 'All',
+      lead_estimator: NOBODY,
+    });
+  });
+
+  it.each([
+    [1, null, null, null],
+    [2, '10002', null, null],
+    [3, null, '8', null],
+    [4, null, null, 'A friend'],
+  ])('keeps of source %i only what it asks for', (refferedBy, client, user, other) => {
+    const reference = references[1]; // of the former source
+    const said = { refferedClientId: 10002, refferedEmployeeId: 8, refferedComment: 'A friend' };
+    expect(updatePayload({ _id: 1, refferedBy, reference, ...said }, company)).toMatchObject({
+      reffered: String(refferedBy),
+      lead_reffered_client: client,
+      lead_reffered_user: user,
+      lead_reffered_other: other,
+    });
+  });
+
+  it('leaves alone what the record does not tell', () => {
+    const sent = JSON.parse(
+      JSON.stringify(updatePayload({ _id: 1, priority: 'Regular' }, company)),
+    );
+    expect(sent).toEqual({ lead_id: 1, lead_priority: 'Regular' });
+  });
+});
