@@ -3,10 +3,11 @@ import { getConnInfo } from '@hono/node-server/conninfo';
 import type { Context } from 'hono';
 import { html } from 'hono/html';
 import { addManyClients } from '../clients/clients.seed.ts';
-import { bodyOf, type Domain, Refusal } from '../core/domain.ts';
+import { bodyOf, type Domain, existing, Refusal } from '../core/domain.ts';
 import { idOf } from '../core/fields.ts';
 import { page } from '../core/page.ts';
 import { addManyLeads } from '../leads/leads.seed.ts';
+import { addManyMessages } from '../messaging/chat.seed.ts';
 import { outbox } from '../messaging/outbox.ts';
 import { type Push, sendPush } from '../messaging/push.ts';
 import { expireTokens, setInactive } from '../signin/session.ts';
@@ -69,6 +70,15 @@ export const devDomain: Domain = {
       // the id of a lead is between 20001 and 29999
       if (count > 9_000) throw new Refusal(400, 'These are too many');
       store.transaction(() => addManyLeads(store, count));
+      return c.json({ status: true });
+    });
+
+    // { from, to, count }: so many more messages in the talk of two users, until the next reset
+    app.post('/dev/messages', async (c) => {
+      const { from, to, count } = await bodyOf(c);
+      if (idOf(count) > 10_000) throw new Refusal(400, 'These are too many');
+      const [writer, reader] = [from, to].map((id) => existing(store.get(users, idOf(id)), 'user'));
+      store.transaction(() => addManyMessages(store, writer!, reader!, idOf(count)));
       return c.json({ status: true });
     });
 

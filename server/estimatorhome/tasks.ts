@@ -16,6 +16,7 @@ import type { Clock } from '../core/records.ts';
 import type { Store } from '../core/store.ts';
 import { leads } from '../leads/tables.ts';
 import { nowhere, type Place, sentPlace } from '../maps/places.ts';
+import { sendPush } from '../messaging/push.ts';
 import { realId, recall, remember } from '../offline/temporary-ids.ts';
 import { company } from '../signin/company/company.ts';
 import { users } from '../signin/users.ts';
@@ -117,11 +118,27 @@ export function addTask({ store, user }: Actor, details: TaskDetails): StoredTas
   return store.add(tasks, { ...details, status: 'new', creator: user.id, created: now() });
 }
 
+/** Nobody is told of what they have planned themselves. */
+function tellAssignee({ store, user }: Actor, task: StoredTask): void {
+  if (task.assignee === user.id) return;
+  sendPush(store, task.assignee, {
+    action: 'Agenda/est',
+    message: { body: `New in your agenda: ${task.day} at ${task.start.slice(0, 5)}` },
+    params: { task_id: task.id },
+  });
+}
+
+function createTask(request: CallRequest): StoredTask {
+  const task = addTask(request, sentTask(request));
+  tellAssignee(request, task);
+  return task;
+}
+
 export const tasksDomain: Domain = {
   calls: {
     'POST /tasks/create_task': making(['task'], (request) => {
       const temporary = request.body.task_id;
-      const id = recall(request, 'task', temporary) || addTask(request, sentTask(request)).id;
+      const id = recall(request, 'task', temporary) || createTask(request).id;
       remember(request, 'task', temporary, id);
       return { task_id: id };
     }),
@@ -131,7 +148,9 @@ export const tasksDomain: Domain = {
       const task =
         store.get(tasks, idOf(body.task_id)) ?? refuse({ task_id: 'There is no such task' });
       const changes = { ...sentTask(request, task), status: statusOf(body.status) };
-      check(store, store.change(tasks, task.id, changes));
+      const changed = store.change(tasks, task.id, changes);
+      check(store, changed);
+      if (changed.assignee !== task.assignee) tellAssignee(request, changed);
       return { task_id: task.id };
     },
 

@@ -118,7 +118,7 @@ function clockOut(store: Store, user: User, time: DateTime, id: number): DateTim
   return logout;
 }
 
-function timer({ store, user, body }: CallRequest): TimerReply {
+function timer({ store, sockets, user, body }: CallRequest): TimerReply {
   const [login, logout] = [sentTime(body.login), sentTime(body.logout)];
   if (!login && !logout) throw new Refusal(400, 'The time is missing');
   const reply: TimerReply = {};
@@ -126,10 +126,12 @@ function timer({ store, user, body }: CallRequest): TimerReply {
     const shift = clockIn(store, user, login);
     reply.login_time = clockOf(later(shift.login, `${dateOf(login)} 00:00:00`));
     reply.new_rec_id = shift.id;
+    sockets.tellOfTracker(user.id, 'trackerStarted');
   }
   if (logout) {
     reply.logout_time = clockOf(clockOut(store, user, logout, reply.new_rec_id ?? Number(body.id)));
     reply.today_tracked_seconds = dayOf(store.list(shifts, { user: user.id }), today()).worked;
+    sockets.tellOfTracker(user.id, 'trackerStopped');
   }
   return reply;
 }

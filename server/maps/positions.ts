@@ -55,12 +55,13 @@ export const positionsDomain: Domain = {
         .filter(({ ut_date }) => ut_date.startsWith(today())),
   },
 
-  routes(app, { store }) {
+  routes(app, { store, sockets }) {
     app.post('/app/gps/create', async (c) => {
       const { user } = signedIn(store, c, TOKEN_GRACE);
       if (!user.permissions.GPS) throw new Refusal(403, 'Your positions are not recorded');
       const reports = listOf(await bodyOf(c)).flatMap((sent) => readReport(sent) ?? []);
       store.transaction(() => reports.forEach((report) => keep(store, user.id, report)));
+      if (reports.length) sockets.tellOfPosition(user.id);
       return c.json({ status: true });
     });
   },

@@ -5,6 +5,7 @@ import type { Store } from '../core/store.ts';
 import { addFile } from '../media/files.ts';
 import { pdf } from '../media/pdf.ts';
 import { acting, drawTree, marcus, olivia, sana } from '../seeding.ts';
+import type { User } from '../signin/users.ts';
 import { addMessage } from './chat.ts';
 
 const [diego, nia, tomasz] = [4, 5, 6];
@@ -239,5 +240,14 @@ export function seedChat(store: Store): void {
         : words;
       addMessage(acting(store, from), to, content, unread);
     });
+  }
+}
+
+/** So many more messages, for a large talk: the two write in turn and repeat the seed's words. */
+export function addManyMessages(store: Store, one: User, other: User, count: number): void {
+  const words = withDiego.flatMap(([, , ...lines]) => lines).map((line) => line.slice(2));
+  for (let index = 0; index < count; index++) {
+    const [user, to] = index % 2 ? [other, one.id] : [one, other.id];
+    addMessage({ store, user }, to, words[index % words.length]!, false);
   }
 }

@@ -1,7 +1,12 @@
 /** Messages to people's phones. They go to the outbox: what a device would get stands there. */
-import type { Store } from '../core/store.ts';
+import { forEverybody } from '../core/access.ts';
+import { now } from '../core/clock.ts';
+import type { Domain } from '../core/domain.ts';
+import type { DateTime } from '../core/records.ts';
+import { type Row, type Store, table } from '../core/store.ts';
 import { sessions } from '../signin/session.ts';
 import { outbox } from './outbox.ts';
+import type { Notification } from './records.ts';
 
 /** What the app reads; the action says which screen the message is about. */
 export interface Push {
@@ -10,7 +15,17 @@ export interface Push {
   params: object;
 }
 
+/** What each user has been sent, on whatever phone. */
+export const notifications = table<Row & Push & { user: number; created: DateTime }>(
+  'notifications',
+  {
+    purpose: 'traffic',
+    indexes: ['user'],
+  },
+);
+
 export function sendPush(store: Store, user: number, push: Push): void {
+  store.add(notifications, { user, ...push, created: now() });
   for (const { pushToken } of store.list(sessions, { user })) {
     if (!/\D/.test(pushToken)) continue; // a browser gives the time
     store.add(outbox, {
@@ -22,3 +37,16 @@ export function sendPush(store: Store, user: number, push: Push): void {
     });
   }
 }
+
+export const notificationsDomain: Domain = {
+  calls: {
+    'GET /notifications': forEverybody(({ store, user }) =>
+      store
+        .list(notifications, { user: user.id })
+        .reverse()
+        .map(({ id, action, message, params, created }): Notification => {
+          return { id, action, body: message.body, params, created_at: created };
+        }),
+    ),
+  },
+};

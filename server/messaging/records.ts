@@ -78,3 +78,12 @@ export interface UnreadMessages {
 
 /** A colleague, with the latest message of the talk with him. */
 export type ChatUserRow = UserRow & Partial<Pick<ChatMessage, 'message' | 'type' | 'sent'>>;
+
+/** A push message that the user was sent. */
+export interface Notification {
+  id: number;
+  action: string;
+  body: string;
+  params: object;
+  created_at: DateTime;
+}

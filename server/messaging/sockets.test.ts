@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { after, test } from 'node:test';
 import { io } from 'socket.io-client';
+import { today } from '../core/clock.ts';
 import { start } from '../testing.ts';
 
 const [olivia, marcus, diego] = [1, 2, 4];
@@ -87,6 +88,26 @@ test('everybody hears who comes and who goes, by the first and the last device',
   await server.post('dev/users/4', { inactive: true });
   assert.equal(await ended, 'io server disconnect');
   assert.deepEqual((await watching.news()).slice(-1), [change(diego, false)]);
+});
+
+test('clocking in and out reaches the own devices, and positions reach the estimators', async () => {
+  const server = await start();
+  const hers = await connected(server, olivia, 'olivia.hart');
+  const his = await connected(server, diego, 'diego.ramos');
+  await hers.news();
+
+  const day = today();
+  const { new_rec_id } = (
+    await server.post('app/tracker/timer', { login: `${day} 00:00:00` }, his.token)
+  ).body.data;
+  await server.post('app/tracker/timer', { logout: `${day} 00:00:01`, id: new_rec_id }, his.token);
+  await server.post('app/gps/create', { lat: 44.35, lng: -79.54 }, his.token);
+  const about = { user_id: diego };
+  assert.deepEqual(await his.news(), [
+    ['trackerStarted', about],
+    ['trackerStopped', about],
+  ]);
+  assert.deepEqual(await hers.news(), [['newTrackingData', about]]);
 });
 
 test('a socket needs a token that holds, of its own user', async () => {
