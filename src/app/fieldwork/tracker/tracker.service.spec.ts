@@ -4,6 +4,7 @@ import type { TrackerData } from '../../../../server/fieldwork/records';
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { PlatformService } from '../../core/platform.service';
+import { ChatSocketService } from '../../messaging/chat-socket.service';
 import { ConfigService } from '../../signin/config.service';
 import { COMPANY, signedIn, startApp, tokenOf } from '../../signin/session.testing';
 import { TrackerService } from './tracker.service';
@@ -77,6 +78,18 @@ describe('TrackerService', () => {
     expect([tracker.totalTracked(), tracker.days().length]).toEqual(['2h 0min', 7]);
     await open(false, { quorv_user_id: '8' });
     expect([tracker.trackerState(), tracker.days()]).toEqual([false, []]);
+  });
+
+  it('follows the other devices of the user, but not the echo of its own clocking', async () => {
+    await start();
+    const { trackerStartedEvent, trackerStoppedEvent } = TestBed.inject(ChatSocketService);
+    trackerStartedEvent.next({});
+    await answer(trackerData(atWork('07:00:00')));
+    expect(tracker.trackerState()).toBe(true);
+    trackerStartedEvent.next({});
+    void tracker.stop();
+    trackerStoppedEvent.next({});
+    server.expectNone(`${COMPANY}/tracker/2025-03-19`);
   });
 
   it('queues what gets no answer, and all that follows behind it', async () => {

@@ -1,7 +1,7 @@
 import { computed, effect, inject, Service, Signal, signal, untracked } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { TranslateService } from '@ngx-translate/core';
-import { filter, skip } from 'rxjs';
+import { filter, merge, skip } from 'rxjs';
 import type { Day } from '../../../../server/core/records';
 import type { TimerReply, TrackerData } from '../../../../server/fieldwork/records';
 import { AlertService } from '../../core/alert/alert.service';
@@ -9,8 +9,10 @@ import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { HttpService } from '../../core/http.service';
 import { PlatformService } from '../../core/platform.service';
+import { ChatSocketService } from '../../messaging/chat-socket.service';
 import type { OfflineRequest } from '../../offline/offline-request';
 import { readUserList, writeUserList } from '../../offline/own-records';
+import { ReplayService } from '../../offline/replay/replay.service';
 import { RequestQueueService } from '../../offline/request-queue.service';
 import { SyncEndpoints } from '../../offline/sync-endpoints';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
@@ -132,9 +134,18 @@ export class TrackerService {
       const tick = setInterval(() => this.now.set(Date.now()), this.trackerState() ? 1000 : 60_000);
       onCleanup(() => clearInterval(tick));
     });
-    // he may have clocked in or out on another device
+    // the user may have clocked in or out on another device
     inject(PlatformService)
       .isAppActive$.pipe(skip(1), filter(Boolean), takeUntilDestroyed())
+      .subscribe(() => void this.refresh());
+    const { trackerStartedEvent, trackerStoppedEvent } = inject(ChatSocketService);
+    const replay = inject(ReplayService);
+    merge(trackerStartedEvent.pipe(filter(() => !this.trackerState())), trackerStoppedEvent)
+      .pipe(
+        // this device's own clocking sends events too, and asks again when it is done
+        filter(() => !this.clocking() && !replay.isSending()),
+        takeUntilDestroyed(),
+      )
       .subscribe(() => void this.refresh());
   }
 

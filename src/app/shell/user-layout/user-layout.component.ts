@@ -22,6 +22,7 @@ import { PhoneViewService } from '../../formengine/controls/phone/phone-view.ser
 import { TrackerService } from '../../fieldwork/tracker/tracker.service';
 import { SwipeDirectivesService } from '../../media/swipe/swipe-directives.service';
 import { SwipeDirective } from '../../media/swipe/swipe.directive';
+import { ChatSocketService } from '../../messaging/chat-socket.service';
 import { ReplayService } from '../../offline/replay/replay.service';
 import { WaitingSignComponent } from '../../offline/waiting/waiting-sign.component';
 import { ConfigService } from '../../signin/config.service';
@@ -65,6 +66,7 @@ export class UserLayoutComponent {
   protected readonly ui = inject(UiService);
   protected readonly ux = inject(UxService);
   protected readonly tracker = inject(TrackerService);
+  protected readonly chat = inject(ChatSocketService);
   protected readonly timePassed = this.tracker.getTimeTracked('hh:mm');
 
   protected readonly show = signal(false);
@@ -94,6 +96,7 @@ export class UserLayoutComponent {
 
   constructor() {
     inject(ReplayService); // sends what waits for the network
+    void this.chat.getUnreadMessagesCount();
     const companyData = injectAsync(
       async () => (await import('../company-data.service')).CompanyDataService,
     );
