@@ -1,4 +1,4 @@
-import { companyLabel, messageHtml } from './message';
+import { messageHtml } from './message';
 
 const site = { label: 'oak', domain: 'trees.example' };
 const shown = (message: string, type = 'text') => messageHtml({ message, type }, site);
@@ -59,9 +59,4 @@ it('leads to other companies only by the whole address', () => {
     'https://oak.trees.example/20001-E/1700000000000',
   ])
     expect(shown(other)).toBe(link(other));
-});
-
-it('knows the company by the first label of its server, with or without a port', () => {
-  const servers = ['https://Oak.trees.example/app', 'http://oak.localhost:3000/', 'oak.example'];
-  expect(servers.map(companyLabel)).toEqual(['oak', 'oak', 'oak']);
 });

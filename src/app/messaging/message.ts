@@ -1,14 +1,16 @@
 import { isWebAddress } from '../core/text';
 
+/** What a chat message may hold once it is shown. */
+export const MESSAGE_HTML = {
+  elements: ['div', 'span', 'strong', 'em', 's', 'u', 'br', 'a'],
+  attributes: 'class target href fakehref routerLink partialInvoice jobData client'.split(' '),
+};
+
 /** Where the company's own pages are: `https://{label}.{domain}/…`. */
 export interface CompanySite {
   label: string;
   domain: string;
 }
-
-/** The first label of the server's host. It names the company. */
-export const companyLabel = (serverAddress: string) =>
-  /^(?:https?:\/\/)?([^./:]*)/i.exec(serverAddress)![1].toLowerCase();
 
 const SHARED_LABELS = ['dev', 'staging', 'pilot'];
 

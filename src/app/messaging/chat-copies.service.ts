@@ -1,0 +1,66 @@
+import { inject, Service } from '@angular/core';
+import { CoreService } from '../core/core.service';
+import { DataStoreService } from '../core/data-store.service';
+import { roomFor } from '../offline/lists/room';
+import type { ChatMessage } from './chat.model';
+import { joinMessages } from './talk';
+
+const IDS = 'cached_chats';
+const keyOf = (chatId: number) => `chat_${chatId}_messages`;
+
+const MOST_CHATS = roomFor(10);
+/** The latest of each chat. */
+const MOST_MESSAGES = roomFor(40);
+
+/** The talks as they were last seen, by the partner's id, to be read without network. Sign-out removes them. */
+@Service()
+export class ChatCopiesService {
+  private readonly store = inject(DataStoreService);
+  /** One write after the other: each changes the list of the chats that have a copy. */
+  private writes: Promise<unknown> = Promise.resolve();
+  private session = {};
+
+  constructor() {
+    inject(CoreService)
+      .on('logout')
+      .subscribe(() => (this.session = {}));
+  }
+
+  /** Empty when there is none. */
+  async read(chatId: number): Promise<ChatMessage[]> {
+    return joinMessages([], await this.readList<ChatMessage>(keyOf(chatId)));
+  }
+
+  keep(chatId: number, messages: ChatMessage[]): Promise<void> {
+    return this.write(chatId, async () => messages);
+  }
+
+  /** Adds what came after the copy was made. Without a copy nothing is kept: it would have gaps. */
+  add(chatId: number, messages: ChatMessage[]): Promise<void> {
+    return this.write(chatId, async () => {
+      const known = await this.read(chatId);
+      return known.length ? joinMessages(known, messages) : [];
+    });
+  }
+
+  private write(chatId: number, read: () => Promise<ChatMessage[]>): Promise<void> {
+    const { session } = this;
+    const written = this.writes.then(async () => {
+      const [messages, ids] = await Promise.all([read(), this.readList<number>(IDS)]);
+      if (!messages.length || session !== this.session) return;
+      const kept = [...ids.filter((id) => id !== chatId), chatId];
+      const dropped = kept.splice(0, kept.length - MOST_CHATS);
+      await Promise.all([
+        this.store.setJson(IDS, kept),
+        this.store.setJson(keyOf(chatId), messages.slice(-MOST_MESSAGES)),
+        dropped.length && this.store.removeMany(dropped.map(keyOf)),
+      ]);
+    });
+    return (this.writes = written.catch(console.error)) as Promise<void>;
+  }
+
+  private async readList<T>(key: string): Promise<T[]> {
+    const list = await this.store.getJsonAsync<unknown>(key);
+    return Array.isArray(list) ? (list as T[]) : [];
+  }
+}
