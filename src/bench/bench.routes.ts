@@ -12,6 +12,7 @@ const pages: Record<string, () => Promise<{ default: Type<unknown> }>> = {
   forms: () => import('./forms.screen'),
   inputs: () => import('./inputs.screen'),
   job: () => import('./job.screen'),
+  'lead-form': () => import('./lead-form.screen'),
   lists: () => import('./lists.screen'),
   map: () => import('./map.screen'),
   money: () => import('./money.screen'),

@@ -10,6 +10,8 @@ export const dialogRegistry: ModalConfig['modals'] = {
       .ChangeEstimatorModalComponent,
   changeJobStatus: async () =>
     (await import('../fieldwork/job-items/change-job-status.dialog')).ChangeJobStatusComponent,
+  coreLeadCreate: async () =>
+    (await import('../leads/lead-form/lead-form.component')).CoreLeadCreateComponent,
   gallery: async () => (await import('../media/gallery/gallery.dialog')).GalleryComponent,
   imageEditor: async () =>
     (await import('../media/editor/image-editor.dialog')).ImageEditorModalComponent,

@@ -54,8 +54,9 @@ export class SelectField extends PickerKind implements OnInit {
     if (this.key() && this.stored() !== value) control.restore();
   }
 
-  /** Enter submits once something is chosen; until then it opens the list. */
+  /** Enter submits once something is chosen; until then, and with `keepOnEnter` always, it opens the list. */
   protected enter(event: Event): void {
+    if (this.setting('keepOnEnter')) return;
     if ((event.target as Element).getAttribute('role') !== 'combobox') return;
     if (!keysOf(this.stored(), this.valueField()).length) return;
     event.preventDefault();

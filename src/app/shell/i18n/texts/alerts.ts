@@ -129,4 +129,5 @@ export const alertsDictionary = {
   fillYourUsernameFirst: { en: 'You have to fill your username first', sp: 'Primero ingrese su nombre de usuario', fr: "Entrez d'abord votre nom d'utilisateur", ar: 'أدخل اسم المستخدم أولًا' },
   somethingWrongNoInternet: { en: 'Something wrong. Please check your internet connection and try again.', sp: 'Algo salió mal. Revise su conexión a internet e inténtelo de nuevo.', fr: "Une erreur s'est produite. Vérifiez votre connexion Internet et réessayez.", ar: 'حدث خطأ ما. تحقق من اتصالك بالإنترنت وحاول مرة أخرى.' },
   sureAddServiceToEstimateCurrentJob: { en: 'Are you sure you want to add this service to the estimate and current job?', sp: '¿Seguro que quiere agregar este servicio a la cotización y al trabajo actual?', fr: 'Voulez-vous vraiment ajouter ce service à la soumission et au chantier en cours?', ar: 'هل تريد بالتأكيد إضافة هذه الخدمة إلى عرض السعر والعمل الحالي؟' },
+  loadingClientData: { en: 'Loading client data, please wait', sp: 'Espere, se están cargando los datos del cliente', fr: 'Veuillez patienter, chargement des données du client', ar: 'يرجى الانتظار، جارٍ تحميل بيانات العميل' },
 };

@@ -1,0 +1,275 @@
+import type { FormComponentSpec, FormConfig, FormFieldSetting } from '../../formengine/form.model';
+import { reactiveSetting } from '../../formengine/reactive';
+import type { UploadRequest } from '../../offline/sync-endpoints';
+import type { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
+import type { ConfigService } from '../../signin/config.service';
+import type { ClientAddress, ClientModel } from '../../signin/models/client.model';
+import type { ContactModel } from '../../signin/models/contact.model';
+import type { LeadFormRecord } from '../lead-form.model';
+
+export type LeadFormView = 'page' | 'form' | 'modal';
+
+/** What the form is made of. The functions are asked again when a signal in them changes. */
+export interface LeadFormParts {
+  lead: LeadFormRecord;
+  view: LeadFormView;
+  hideClient: boolean;
+  isEditing: boolean;
+  config: ConfigService;
+  catalogue: ServiceCatalogService;
+  text(key: string): string;
+  /** The client comes from the page's address. */
+  isClientGiven(): boolean;
+  canCreateClient(): boolean;
+  /** The client that the referral was filled in for: they needn't be shown as their own referrer. */
+  returningClient(): number | undefined;
+  knownAddresses(): ClientAddress[];
+  uploadRequest(): UploadRequest;
+  canSubmit(): boolean;
+  submitTitle(): string;
+  cancelTitle(): string;
+  hasCancel(): boolean;
+  chooseClient(client: ClientModel | null): void;
+  chooseSource(id: number): void;
+  cancel(): void;
+}
+
+const PRIORITIES = [
+  ['Regular', 'x.regular'],
+  ['Priority', 'x.urgent'],
+  ['Emergency', 'x.emergency'],
+];
+/** By the value of the channel. */
+const CHANNELS: Record<number, string> = { 0: 'c.email', 1: 'x.phoneCall' };
+
+const settings = (
+  fixed: Record<string, unknown>,
+  live: Record<string, () => unknown> = {},
+): FormFieldSetting[] => [
+  ...Object.entries(fixed).map(([name, value]) => ({ name, value })),
+  ...Object.entries(live).map(([name, read]) => reactiveSetting(name, read)),
+];
+
+/** Marks on fields are for the eye: whether the form can be sent is for `canSubmit` alone. */
+export function leadForm(parts: LeadFormParts): FormConfig {
+  const { view } = parts;
+  const columns = [
+    { class: 'col', components: clientFields(parts) },
+    { class: 'col', components: workFields(parts) },
+  ];
+  const frames: Record<LeadFormView, FormComponentSpec[]> = {
+    page: [
+      { class: 'scroll-box', components: [{ class: 'pad cols', components: columns }] },
+      { class: 'dock', components: buttons(parts) },
+    ],
+    form: [...columns, { class: 'lead-form-buttons', components: buttons(parts) }],
+    modal: [
+      { class: 'modal-scroll', components: columns.flatMap(({ components }) => components) },
+      { class: 'modal-footer', components: buttons(parts) },
+    ],
+  };
+  return {
+    class: view === 'form' ? 'lead-form _inner cols' : 'lead-form',
+    components: frames[view],
+    submitDisabled: () => !parts.canSubmit(),
+  };
+}
+
+/** Who asks, who sent them, where it is, and who sees to it. */
+function clientFields(parts: LeadFormParts): FormComponentSpec[] {
+  const { lead, hideClient, config, text } = parts;
+  const isNew = !lead._id;
+  const needsSource = () => config.defaultReferredBy() === null;
+  const hasClient = () => !hideClient && !!lead.client?._id;
+  return [
+    {
+      name: 'Client',
+      key: 'client',
+      hidden: hideClient,
+      disabled: parts.isClientGiven,
+      focused: !parts.isClientGiven(),
+      fields: settings(
+        { required: true, onChange: parts.chooseClient },
+        {
+          Placeholder: () => text('c.notSelected'),
+          createClient: parts.canCreateClient,
+        },
+      ),
+    },
+    {
+      name: 'Select',
+      key: 'refferedBy',
+      focused: hideClient || parts.isClientGiven(),
+      fields: settings(
+        {
+          keepOnEnter: true,
+          onChange: parts.chooseSource,
+        },
+        {
+          Label: () => text('cl.referencedBy'),
+          Placeholder: () => text('c.notSelected'),
+          items: config.clientReferences,
+          required: needsSource,
+        },
+      ),
+    },
+    {
+      name: 'Client',
+      key: 'refferedClientId',
+      hidden: () =>
+        !lead.reference?.isClient ||
+        (!!lead.refferedClientId && lead.refferedClientId === parts.returningClient()),
+      fields: settings(
+        { required: true, returnType: 'id' },
+        { Label: () => text('cl.referencedClient'), Placeholder: () => text('c.notSelected') },
+      ),
+    },
+    {
+      name: 'SelectEmployee',
+      key: 'refferedEmployeeId',
+      hidden: () => !lead.reference?.isEmployee,
+      fields: settings(
+        { required: true, returnType: 'id' },
+        { Label: () => text('cl.referencedEmployee') },
+      ),
+    },
+    {
+      name: 'TextArea',
+      key: 'refferedComment',
+      hidden: () => !lead.reference?.isComment,
+      fields: settings(
+        {},
+        { Label: () => text('cl.referencedComment'), Placeholder: () => text('c.typeHere') },
+      ),
+    },
+    {
+      name: 'Tax',
+      key: 'tax',
+      hidden: !isNew,
+      fields: settings({ required: true }, { Label: () => text('cl.projectTax') }),
+    },
+    {
+      name: 'Checkbox',
+      key: 'isDifferentAddress',
+      hidden: !isNew,
+      fields: settings({}, { Label: () => text('cl.laedAddressDif') }),
+    },
+    {
+      name: 'Address',
+      key: 'addressInfo',
+      hidden: () => isNew && !lead.isDifferentAddress,
+      fields: settings({ showAdditionalInfo: true }, { addresses: parts.knownAddresses }),
+    },
+    {
+      name: 'SelectContact',
+      key: 'projectContactId',
+      hidden: () => !hasClient(),
+      fields: settings(
+        {
+          required: true,
+          onChange: (contact: ContactModel | null) => {
+            lead.projectContact = contact ?? undefined;
+            lead.projectContactId = contact?._id;
+          },
+        },
+        { items: () => lead.contacts, selected: () => lead.projectContact },
+      ),
+    },
+    {
+      name: 'TextBlock',
+      class: 'fault',
+      hidden: () => !hasClient() || !!lead.contacts?.length,
+      fields: settings({ innerText: 'x.clientWithoutContacts' }),
+    },
+    {
+      name: 'SelectEstimator',
+      key: 'estimatorId',
+      disabled: () => !config.permissions().CHNGESTS,
+    },
+  ];
+}
+
+/** What is to be done, and how to answer. */
+function workFields(parts: LeadFormParts): FormComponentSpec[] {
+  const { lead, hideClient, isEditing, config, catalogue, text } = parts;
+  const items = (
+    name: 'LeadServices' | 'LeadProducts' | 'LeadBundles',
+    kind: 'services' | 'products' | 'bundles',
+  ): FormComponentSpec => ({
+    name,
+    key: `${kind}Id`,
+    // until the catalogue is there, it most likely has some
+    hidden: () => catalogue.loaded() && !catalogue[kind]().length,
+    fields: settings({ selected: lead[`${kind}Id`] ?? lead[kind] }),
+  });
+  let hadClient = hideClient;
+  return [
+    items('LeadServices', 'services'),
+    items('LeadProducts', 'products'),
+    items('LeadBundles', 'bundles'),
+    { name: 'Tags', key: 'tags', fields: settings({ selected: lead.tags }) },
+    {
+      name: 'TextArea',
+      key: 'description',
+      fields: settings(
+        {},
+        { Label: () => text('s.leadInfo'), Placeholder: () => text('c.typeHere') },
+      ),
+    },
+    {
+      name: 'Photos',
+      key: 'files',
+      // it stays when the client is cleared: an upload that is under way ends with its field
+      hidden: () => isEditing || !(hadClient ||= !!lead.client?._id),
+      fields: settings(
+        { showProjectEntity: true, entityType: 'lead' },
+        { uploadRequest: parts.uploadRequest },
+      ),
+    },
+    {
+      name: 'Radio',
+      key: 'priority',
+      fields: settings(
+        {},
+        {
+          Label: () => text('c.priority'),
+          items: () => PRIORITIES.map(([value, key]) => ({ value, name: text(key) })),
+        },
+      ),
+    },
+    {
+      name: 'Radio',
+      key: 'isCallClient',
+      fields: settings(
+        {},
+        {
+          Label: () => text('c.callTheClient'),
+          items: () =>
+            config.callOptions().map(({ name, value }) => ({
+              value,
+              name: CHANNELS[value] ? text(CHANNELS[value]) : name,
+            })),
+        },
+      ),
+    },
+  ];
+}
+
+function buttons(parts: LeadFormParts): FormComponentSpec[] {
+  return [
+    {
+      name: 'Button',
+      key: 'createLeadCancel',
+      hidden: () => !parts.hasCancel(),
+      fields: settings(
+        { InnerClass: '_light', defaultButton: true, onClick: parts.cancel },
+        { Label: parts.cancelTitle },
+      ),
+    },
+    {
+      name: 'Button',
+      key: 'createLeadCreate',
+      fields: settings({}, { Label: parts.submitTitle }),
+    },
+  ];
+}

@@ -1,0 +1,116 @@
+import type { ClientReference } from '../../signin/configuration.model';
+import type { ClientModel } from '../../signin/models/client.model';
+import type { ServiceModel } from '../../signin/models/service.model';
+import type { LeadFormRecord } from '../lead-form.model';
+import { ownReferral, returningReferral } from '../referral/referral';
+import {
+  finishedLead,
+  fromClient,
+  isComplete,
+  LeadRequirements,
+  startLead,
+  taxOfClient,
+} from './lead-form-rules';
+
+const hst = { name: 'HST', value: 13, title: 'HST (13%)' };
+const source = (id: number, kind: Partial<ClientReference> = {}) =>
+  ({ id, name: '', isClient: false, isEmployee: false, isComment: false, ...kind }) as const;
+
+describe('a lead in the form', () => {
+  const defaults = { estimatorId: 2, tax: hst, refferedBy: 5 };
+
+  it.each<[LeadFormRecord | null, LeadFormRecord]>([
+    [null, { estimatorId: 2, tax: hst, refferedBy: 5, priority: 'Regular', isCallClient: 1 }],
+    [
+      { estimatorId: 0, refferedBy: 1 },
+      { estimatorId: 99999, tax: hst, refferedBy: 1 },
+    ],
+    [
+      { _id: 7, isCallClient: 0 },
+      { isCallClient: 0, tax: undefined, refferedBy: undefined },
+    ],
+  ])('%j begins as %j', (given, expected) => {
+    expect(startLead(given, defaults)).toMatchObject(expected);
+  });
+
+  it('is a copy that keeps its own address and its picked files', () => {
+    const given = { _id: 7, address: '1 Elm', city: 'Ayr', files: [{ uuid: 'a' }], tags: [] };
+    const lead = startLead(given, defaults);
+    expect(lead.addressInfo).toMatchObject({ address: '1 Elm', fullAddress: '1 Elm, Ayr' });
+    expect(lead.files![0]).toBe(given.files[0]);
+    expect([lead.files === given.files, lead.tags === given.tags]).toEqual([false, false]);
+  });
+
+  it('takes the contact, the address and the tax of its client', () => {
+    const contacts = [{ _id: 3 }, { _id: 4 }];
+    expect(fromClient({ contacts, city: 'Ayr', latitude: 43 })).toMatchObject({
+      projectContactId: 3,
+      projectContact: contacts[0],
+      addressInfo: { city: 'Ayr', latitude: 43 },
+    });
+    const own = { ...hst, value: 12 };
+    const client = { tax: own } as ClientModel;
+    expect(taxOfClient(client, () => hst)).toEqual(hst);
+    expect(taxOfClient(client, () => undefined)).toEqual(own);
+    expect(taxOfClient({ tax: { ...own, name: '' } } as ClientModel, () => hst)).toBeUndefined();
+  });
+
+  const [address, all] = [{ address: '1 Elm', city: 'Ayr', state: 'ON' }, { client: true }];
+  const client = { client: { _id: 1 } as ClientModel, projectContact: {} };
+  it.each<[boolean, LeadFormRecord, Partial<LeadRequirements>]>([
+    [true, {}, {}],
+    [false, {}, { source: true }],
+    [false, { client: client.client }, all],
+    [false, { projectContact: {} }, all],
+    [true, client, all],
+    [false, { isDifferentAddress: true, addressInfo: { ...address, city: ' ' } }, {}],
+    [true, { isDifferentAddress: true, addressInfo: address }, {}],
+    [false, { isDifferentAddress: true, addressInfo: address }, { zip: true }],
+    [false, { reference: source(1, { isClient: true }) }, {}],
+    [false, { reference: source(1, { isEmployee: true }), refferedClientId: 4 }, {}],
+    [true, { reference: source(1, { isComment: true }) }, {}],
+  ])('is complete: %j, as %j where %j is needed', (expected, lead, needs) => {
+    const required = { client: false, source: false, zip: false, ...needs };
+    expect(isComplete(lead, required)).toBe(expected);
+  });
+
+  it('is handed over with the records of its items, also of those that are no longer sold', () => {
+    const [oak, old] = [{ serviceId: 1 }, { serviceId: 9 }] as ServiceModel[];
+    const lead = { servicesId: [1, 9, 8], services: [old], bundles: [old] };
+    const inCatalogue = (id: number) => (id === 1 ? oak : undefined);
+    expect(finishedLead(lead, inCatalogue)).toMatchObject({
+      services: [oak, old],
+      products: [],
+      bundles: [old], // the form had no field for them
+    });
+  });
+});
+
+describe('a referral', () => {
+  const given = { refferedClientId: 4, refferedEmployeeId: 5, refferedComment: 'radio' };
+  const nothing = { refferedClientId: null, refferedEmployeeId: null, refferedComment: null };
+
+  it.each([
+    [{ isClient: true }, { ...nothing, refferedClientId: 4 }],
+    [{ isEmployee: true }, { ...nothing, refferedEmployeeId: 5 }],
+    [{ isComment: true }, { ...nothing, refferedComment: 'radio' }],
+    [{}, nothing],
+  ])('keeps only what belongs to a source of the kind %j', (kind, expected) => {
+    expect(ownReferral({ ...given, reference: source(1, kind) })).toMatchObject(expected);
+  });
+
+  it('stays as it is when the company no longer has its source', () => {
+    expect(ownReferral(given)).toMatchObject(given);
+  });
+
+  it('of a client with earlier leads is the client', () => {
+    const ofClient = source(3, { isClient: true });
+    const client = { _id: 7, leads: [{}] } as ClientModel;
+    expect(returningReferral(client, ofClient)).toMatchObject({
+      refferedBy: 3,
+      refferedClientId: 7,
+    });
+    expect(returningReferral({ ...client, leads: [] }, ofClient)).toBeUndefined();
+    expect(returningReferral(client, undefined)).toBeUndefined();
+  });
+});

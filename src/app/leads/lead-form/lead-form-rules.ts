@@ -1,0 +1,125 @@
+import { areIdsEqual, deepClone } from '../../core/records';
+import { convertAddress } from '../../core/text';
+import type { AddressInfo } from '../../maps/address.model';
+import type { TaxModel } from '../../signin/configuration.model';
+import type { ClientModel } from '../../signin/models/client.model';
+import type { LeadModel } from '../../signin/models/lead.model';
+import type { ServiceModel } from '../../signin/models/service.model';
+import { LeadFormRecord, NOBODY } from '../lead-form.model';
+import { hasReferrer, ownReferral } from '../referral/referral';
+
+/** What a new lead begins with. */
+export interface LeadDefaults {
+  estimatorId?: number;
+  tax: TaxModel | null;
+  /** The company's source for leads of which nobody has said more. */
+  refferedBy: number | null;
+}
+
+type Place = Partial<
+  Pick<
+    LeadModel | ClientModel,
+    'additionalInfo' | 'address' | 'city' | 'country' | 'latitude' | 'longitude' | 'state' | 'zip'
+  >
+>;
+
+export function addressOf(place: Place = {}): AddressInfo {
+  const text = (part: keyof Place) => String(place[part] ?? '');
+  const [address, city, state, zip] = [text('address'), text('city'), text('state'), text('zip')];
+  const additionalInfo = text('additionalInfo');
+  return {
+    address,
+    city,
+    state,
+    zip,
+    additionalInfo,
+    country: text('country'),
+    latitude: Number(place.latitude) || 0,
+    longitude: Number(place.longitude) || 0,
+    fullAddress: convertAddress(address, city, state, zip, additionalInfo),
+  };
+}
+
+/** The form's own copy of a lead, or a new one. */
+export function startLead(
+  given: LeadFormRecord | null | undefined,
+  defaults: LeadDefaults,
+): LeadFormRecord {
+  const { files = [], ...rest } = given ?? {};
+  const lead: LeadFormRecord = {
+    ...deepClone(rest),
+    files: [...files], // a clone of a picked file would lose its fields
+    contacts: deepClone(rest.contacts ?? []),
+    addressInfo: deepClone(rest.addressInfo) ?? addressOf(rest),
+    isDifferentAddress: !!rest.isDifferentAddress,
+    priority: rest.priority || 'Regular',
+    isCallClient: rest.isCallClient ?? 1,
+  };
+  if (!lead._id) {
+    lead.estimatorId ??= defaults.estimatorId;
+    lead.refferedBy ??= defaults.refferedBy ?? undefined;
+    lead.tax ??= { ...defaults.tax };
+  }
+  lead.estimatorId ||= NOBODY;
+  return lead;
+}
+
+/** What a lead takes over from its client at once. */
+export function fromClient(client: Partial<ClientModel> | null | undefined) {
+  const contacts = client?.contacts ?? [];
+  return {
+    contacts,
+    projectContact: contacts[0],
+    projectContactId: contacts[0]?._id,
+    addressInfo: addressOf(client ?? {}),
+  } satisfies LeadFormRecord;
+}
+
+/** Nothing while the company's default counts. */
+export function taxOfClient(
+  { tax }: ClientModel,
+  companyTax: (name: string) => TaxModel | undefined,
+): TaxModel | undefined {
+  return tax?.name ? { ...(companyTax(tax.name) ?? tax) } : undefined;
+}
+
+export interface LeadRequirements {
+  client: boolean;
+  source: boolean;
+  zip: boolean;
+}
+
+/** Whether all is there that the server needs. */
+export function isComplete(lead: LeadFormRecord, needs: LeadRequirements): boolean {
+  const { addressInfo, client, projectContact, refferedBy } = lead;
+  const parts = [addressInfo?.address, addressInfo?.city, addressInfo?.state];
+  if (needs.zip) parts.push(addressInfo?.zip);
+  return (
+    (!lead.isDifferentAddress || parts.every((part) => part?.trim())) &&
+    (!needs.source || !!refferedBy) &&
+    (!needs.client || (!!client?._id && !!projectContact)) &&
+    hasReferrer(lead)
+  );
+}
+
+/** The lead as its screen gets it: with the records of the items, of which the form has the ids. */
+export function finishedLead(
+  lead: LeadFormRecord,
+  inCatalogue: (id: number) => ServiceModel | undefined,
+): LeadFormRecord {
+  // one that is no longer sold isn't in the catalogue; without ids the choice was never shown
+  const items = (ids: number[] | undefined, known: ServiceModel[] = []) =>
+    ids?.flatMap(
+      (id) =>
+        inCatalogue(id) ??
+        known.find(({ serviceId, _id }) => areIdsEqual(serviceId || _id, id)) ??
+        [],
+    ) ?? known;
+  return {
+    ...lead,
+    ...ownReferral(lead),
+    services: items(lead.servicesId, lead.services),
+    products: items(lead.productsId, lead.products),
+    bundles: items(lead.bundlesId, lead.bundles),
+  };
+}

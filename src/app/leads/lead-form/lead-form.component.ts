@@ -1,0 +1,291 @@
+import {
+  Component,
+  computed,
+  DestroyRef,
+  effect,
+  inject,
+  input,
+  linkedSignal,
+  output,
+  signal,
+  untracked,
+  ViewEncapsulation,
+} from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { ActivatedRoute, Router } from '@angular/router';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import type { ClientAddress as RawAddress } from '../../../../server/clients/records';
+import { ClientService } from '../../clients/client.service';
+import { AlertService } from '../../core/alert/alert.service';
+import { DataStoreService } from '../../core/data-store.service';
+import { areIdsEqual, deepEqual, isTemporaryId } from '../../core/records';
+import { ScreensService } from '../../core/screens.service';
+import { FormComponent } from '../../formengine/form.component';
+import type { PreparedForm, Submission } from '../../formengine/form.model';
+import { WFormService } from '../../formengine/form.service';
+import { makeReactive } from '../../formengine/reactive';
+import type { UploadRequest } from '../../offline/sync-endpoints';
+import { AskService } from '../../signin/ask.service';
+import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
+import { ConfigService } from '../../signin/config.service';
+import type { ClientAddress, ClientModel } from '../../signin/models/client.model';
+import { UserService } from '../../signin/user.service';
+import { UxService } from '../../signin/ux.service';
+import type { LeadFormRecord } from '../lead-form.model';
+import { Referral, referralOf, returningReferral } from '../referral/referral';
+import { leadForm, LeadFormView } from './lead-form-fields';
+import { finishedLead, fromClient, isComplete, startLead, taxOfClient } from './lead-form-rules';
+
+/** Where the form leaves its record when the user looks at a PDF, for the screen that is shown again after that. */
+export const LEAD_DRAFT = 'leadCreation';
+
+/** Most details are there before anybody could read that they are loading. */
+const NOTICE_DELAY = 400;
+
+/** Of the record, what no field has for its own value. */
+const SIDE_MEMBERS = ['client', 'contacts', 'projectContact', 'reference'] as const;
+
+/** Asks for a new lead, or changes one. Its screen gets the record, and sends it. */
+@Component({
+  selector: 'core-lead-create',
+  imports: [FormComponent, TranslatePipe],
+  template: `
+    @if (view() === 'modal') {
+      <h2 class="modal-head">{{ title() | translate }}</h2>
+    }
+    @if (form(); as form) {
+      <wnform [config]="form.config" [submition]="form.values" (wSubmit)="submit()" />
+    } @else {
+      <div class="loading"></div>
+    }
+  `,
+  styleUrl: './lead-form.component.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class CoreLeadCreateComponent {
+  readonly view = input<LeadFormView>('page');
+  readonly hideClient = input(false);
+  /** Of the dialog: a text, or the key of one. */
+  readonly title = input('s.newLead');
+  readonly submitButtonTitle = input('');
+  readonly cancelButtonTitle = input('');
+  readonly isShowCancelButton = input(false);
+  /** Without the files, which are changed where the lead is shown. */
+  readonly isEditing = input(false);
+  /** The form works on a copy. */
+  readonly lead = input<LeadFormRecord | null>();
+  /** The client for whom files are picked, where the form doesn't ask for the client. */
+  readonly requestPayloadClientId = input<number | string | null>();
+  /** For a dialog. It stays open, and can be sent again, when this gives false. */
+  readonly onSubmit = input<(lead: LeadFormRecord) => unknown>();
+  readonly close = input<() => void>();
+
+  /** A screen that couldn't send the lead calls `clearSubmition`. */
+  readonly wSubmit = output<LeadFormRecord>();
+  readonly wCancel = output<LeadFormRecord>();
+
+  private readonly alert = inject(AlertService);
+  private readonly ask = inject(AskService);
+  private readonly catalogue = inject(ServiceCatalogService);
+  private readonly clients = inject(ClientService);
+  private readonly config = inject(ConfigService);
+  private readonly forms = inject(WFormService);
+  private readonly screens = inject(ScreensService);
+  private readonly store = inject(DataStoreService);
+  private readonly translate = inject(TranslateService);
+  private readonly users = inject(UserService);
+  private readonly ux = inject(UxService);
+
+  private readonly query = toSignal(inject(ActivatedRoute).queryParamMap);
+  /** The client that the page's address names, until it turns out that they can't be had. */
+  private readonly clientId = linkedSignal(() =>
+    this.hideClient() ? 0 : Number(this.query()?.get('client_id')) || 0,
+  );
+
+  protected readonly form = computed(() => {
+    const given = this.lead();
+    return this.config.done() ? untracked(() => this.build(given)) : undefined;
+  });
+
+  /** The last choice of a client: what comes late for an earlier one is dropped. */
+  private choice: { client?: Partial<ClientModel> | null } = {};
+  private readonly isFilling = signal(false);
+  private notice?: ReturnType<typeof setTimeout>;
+  /** What the user had said before a returning client took its place. */
+  private replaced?: Referral;
+  private readonly returningClient = signal<number | undefined>(undefined);
+  private readonly addresses = signal<ClientAddress[]>([]);
+
+  private readonly uploadRequest = computed(
+    (): UploadRequest => {
+      const id = this.form()?.lead.client?._id ?? this.requestPayloadClientId();
+      // the server doesn't know such a client yet, and takes the files without one
+      const isNamed = id && !(isTemporaryId(id) && this.config.online());
+      return {
+        filesAttachedAlias: 'files',
+        requestUrl: '/leads/preupload',
+        requestPayload: isNamed ? { client_id: id } : {},
+        parseFilesSeparately: true,
+      };
+    },
+    { equal: deepEqual },
+  );
+
+  constructor() {
+    const router = inject(Router);
+    const destroyRef = inject(DestroyRef);
+    effect(() => {
+      const [form, id] = [this.form(), this.clientId()];
+      if (form) untracked(() => this.begin(form.lead, id));
+    });
+    destroyRef.onDestroy(() => {
+      this.choice = {};
+      this.endLoading();
+      const lead = untracked(this.form)?.lead;
+      if (lead && router.url.includes('/pdf')) void this.store.setJson(LEAD_DRAFT, lead);
+    });
+  }
+
+  /** The lead couldn't be sent: the user may try again. */
+  clearSubmition(): void {
+    this.form()?.config.clearSubmition();
+  }
+
+  protected async submit(): Promise<void> {
+    const lead = finishedLead(this.form()!.lead, (id) => this.catalogue.service(id));
+    this.wSubmit.emit(lead);
+    const [onSubmit, close] = [this.onSubmit(), this.close()];
+    if (onSubmit && (await onSubmit(lead)) === false) this.clearSubmition();
+    else close?.();
+  }
+
+  private cancel(): void {
+    this.wCancel.emit({ ...this.form()!.lead });
+    this.close()?.();
+  }
+
+  private build(given?: LeadFormRecord | null) {
+    const { config } = this;
+    const lead = startLead(given, {
+      estimatorId: this.users.UserId(),
+      tax: config.defaultTax(),
+      refferedBy: config.defaultReferredBy(),
+    });
+    lead.reference ??= this.sourceOf(lead.refferedBy);
+    const [view, hideClient] = [this.view(), this.hideClient()];
+    const text = (key: string): string => this.translate.instant(key);
+    const form: PreparedForm = this.forms.getForm(
+      'formLead',
+      leadForm({
+        lead: makeReactive(lead, SIDE_MEMBERS),
+        view,
+        hideClient,
+        isEditing: this.isEditing(),
+        config,
+        catalogue: this.catalogue,
+        text,
+        isClientGiven: () => this.clientId() > 0,
+        canCreateClient: () => this.screens.hasScreen('/estimator/client/create'),
+        returningClient: this.returningClient,
+        knownAddresses: this.addresses,
+        uploadRequest: this.uploadRequest,
+        canSubmit: () =>
+          !this.isFilling() &&
+          isComplete(lead, {
+            client: !hideClient,
+            source: config.defaultReferredBy() === null,
+            zip: config.isZipCodeMandatory(),
+          }),
+        submitTitle: () => text(this.submitButtonTitle() || 'c.create'),
+        cancelTitle: () => text(this.cancelButtonTitle() || 'c.cancel'),
+        hasCancel: () => !!lead._id || this.isShowCancelButton(),
+        chooseSource: (id) => this.chooseSource(id),
+        chooseClient: (client) => void this.chooseClient(client),
+        cancel: () => this.cancel(),
+      }),
+    );
+    return { lead, values: lead as Submission, config: form };
+  }
+
+  /** The fields report no change at their start. */
+  private begin({ client, clientId }: LeadFormRecord, given: number): void {
+    const known = client?._id ?? clientId;
+    if (given && !areIdsEqual(known, given)) void this.chooseClient({ _id: given });
+    else if (known) void this.loadAddresses(known);
+  }
+
+  /** Takes over what belongs to the client, and takes back what was filled in for the one before. */
+  private async chooseClient(client: Partial<ClientModel> | null): Promise<void> {
+    const lead = this.form()!.lead;
+    // who has typed an address before they look for the client keeps it
+    const keepsAddress = !this.choice.client && !!lead.isDifferentAddress;
+    const choice = (this.choice = { client });
+    const takeOver = (from: Partial<ClientModel> | null) => {
+      const { addressInfo, ...rest } = fromClient(from);
+      Object.assign(lead, { client: from, ...rest }, !keepsAddress && { addressInfo });
+    };
+    takeOver(client);
+    lead.tax = { ...this.config.defaultTax() };
+    Object.assign(lead, this.replaced);
+    this.replaced = undefined;
+    this.returningClient.set(undefined);
+    this.addresses.set([]);
+    this.endLoading();
+    this.isFilling.set(!!client?._id);
+    if (!client?._id) return;
+
+    this.notice = setTimeout(() => {
+      this.alert.loading({ text: this.translate.instant('a.loadingClientData'), timeout: 0 });
+    }, NOTICE_DELAY);
+    void this.loadAddresses(client._id);
+    const [tax, source] = [lead.tax, lead.refferedBy];
+    const details = await this.clients.fetch(client._id);
+    if (choice !== this.choice) return;
+    this.endLoading();
+    this.isFilling.set(false);
+
+    if (!client.name && !details) {
+      this.clientId.set(0);
+      this.alert.error(this.translate.instant('a.clientInfoNotAvailable'));
+      return this.chooseClient(null);
+    }
+    if (!details) return;
+    if (!client.name) takeOver(details);
+    // what the user has chosen meanwhile stays
+    if (lead.tax === tax) {
+      lead.tax = taxOfClient(details, (name) => this.config.getTax(name)) ?? tax;
+    }
+    const referral = returningReferral(details, this.config.getClientReference());
+    if (!referral || lead.refferedBy !== source) return;
+    this.replaced = referralOf(lead);
+    this.returningClient.set(details._id);
+    Object.assign(lead, referral);
+  }
+
+  private endLoading(): void {
+    clearTimeout(this.notice);
+    if (this.isFilling()) this.alert.destroyLoading();
+  }
+
+  private chooseSource(id: number): void {
+    const { lead } = this.form()!;
+    if (this.returningClient()) lead.refferedClientId = null;
+    this.returningClient.set(undefined);
+    this.replaced = undefined;
+    lead.reference = this.sourceOf(id);
+  }
+
+  /** Nothing for one that the company no longer has. */
+  private sourceOf(id?: number): LeadFormRecord['reference'] {
+    const source = this.config.getReference(id);
+    return source.id ? source : undefined;
+  }
+
+  private async loadAddresses(client_id: number): Promise<void> {
+    const { choice } = this;
+    const { reply } = await this.ask.post('/leads/addresses', { client_id });
+    const { addresses = [] } = (reply ?? {}) as { addresses?: RawAddress[] };
+    if (choice !== this.choice) return;
+    this.addresses.set(addresses.map((one) => this.ux.getFormattedClientAddress(one)));
+  }
+}

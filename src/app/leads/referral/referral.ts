@@ -1,0 +1,48 @@
+import type { ClientReference } from '../../signin/configuration.model';
+import type { ClientModel } from '../../signin/models/client.model';
+import type { LeadFormRecord } from '../lead-form.model';
+
+/** Where a lead came from: a source of the company's, and, by the source's kind, a client, an employee or a comment. */
+export type Referral = Pick<
+  LeadFormRecord,
+  'refferedBy' | 'reference' | 'refferedClientId' | 'refferedEmployeeId' | 'refferedComment'
+>;
+
+export const referralOf = (lead: Referral): Referral => ({
+  refferedBy: lead.refferedBy,
+  reference: lead.reference,
+  refferedClientId: lead.refferedClientId,
+  refferedEmployeeId: lead.refferedEmployeeId,
+  refferedComment: lead.refferedComment,
+});
+
+/** Without what belongs to another kind of source. Of a source that the company no longer has, nobody knows the kind. */
+export function ownReferral(lead: Referral): Referral {
+  if (!lead.reference) return referralOf(lead);
+  const { isClient, isEmployee, isComment } = lead.reference;
+  return {
+    ...referralOf(lead),
+    refferedClientId: (isClient && lead.refferedClientId) || null,
+    refferedEmployeeId: (isEmployee && lead.refferedEmployeeId) || null,
+    refferedComment: (isComment && lead.refferedComment) || null,
+  };
+}
+
+/** Whether it names the client or the employee that its source asks for. */
+export const hasReferrer = ({ reference, refferedClientId, refferedEmployeeId }: Referral) =>
+  (!reference?.isClient || !!refferedClientId) && (!reference?.isEmployee || !!refferedEmployeeId);
+
+/** A client who has had leads before has come back by themselves. */
+export function returningReferral(
+  { _id, leads }: ClientModel,
+  source: ClientReference | undefined,
+): Referral | undefined {
+  if (!leads?.length || !source) return undefined;
+  return {
+    refferedBy: source.id,
+    reference: source,
+    refferedClientId: _id,
+    refferedEmployeeId: null,
+    refferedComment: null,
+  };
+}
