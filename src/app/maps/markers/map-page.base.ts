@@ -1,8 +1,9 @@
 import { DestroyRef, inject, type Signal, signal, type WritableSignal } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { HttpService } from '../../core/http.service';
-import { copy } from '../../core/records';
+import { copy, deepEqual } from '../../core/records';
 import { currentOwner } from '../../offline/own-records';
 import type { Filters } from '../../signin/filters/filters.model';
 import { FiltersService } from '../../signin/filters/filters.service';
@@ -64,6 +65,11 @@ export abstract class FilteredMapPage<Type extends MapFilterType> extends MapPag
     super();
     this.filters = signal(structuredClone(this.filtersService.getFilters(page.filters)));
     this.destroyRef.onDestroy(() => clearTimeout(this.typingTimer));
+    // A user's first filters come with the configuration, maybe after the page has opened.
+    this.core
+      .on('config')
+      .pipe(takeUntilDestroyed())
+      .subscribe(() => this.takeSavedFilters());
   }
 
   /** Has the store set its `markers` by the page's `filters`. */
@@ -75,12 +81,20 @@ export abstract class FilteredMapPage<Type extends MapFilterType> extends MapPag
     if (kept?.coordinate) this.cameraConfig.set(kept);
     else this.fitsNextMarkers = !!this.page.onLoadCentrilize;
 
-    const { markersLoaded } = this.page;
-    const loaded = this.core.onComplete(markersLoaded);
-    await Promise.race([loaded, this.core.onComplete(failedLatch(markersLoaded))]);
+    await this.markersEnded();
     this.applyMap();
     // A later load may succeed.
-    if (!this.core.completed(markersLoaded)) void loaded.then(() => this.applyMap());
+    const { markersLoaded } = this.page;
+    if (this.core.completed(markersLoaded)) return;
+    void this.core.onComplete(markersLoaded).then(() => this.applyMap());
+  }
+
+  /** Over when the markers have loaded or have failed to. */
+  protected async markersEnded(): Promise<void> {
+    const { markersLoaded } = this.page;
+    await Promise.race(
+      [markersLoaded, failedLatch(markersLoaded)].map((latch) => this.core.onComplete(latch)),
+    );
   }
 
   /** Opens the map close above one place. */
@@ -123,6 +137,13 @@ export abstract class FilteredMapPage<Type extends MapFilterType> extends MapPag
     this.filters.set(filters);
     this.filtersService.storeFilters(structuredClone(filters), this.page.filters);
     this.applyFilters();
+  }
+
+  private takeSavedFilters(): void {
+    const saved = this.filtersService.getFilters(this.page.filters);
+    if (!this.isOpen() || deepEqual(saved, this.filters())) return;
+    this.filters.set(structuredClone(saved));
+    if (!this.loading()) this.applyFilters();
   }
 
   private applyMap(): void {

@@ -162,6 +162,18 @@ describe('a filtered map page', () => {
     expect(next.wmap().centraliseMap).not.toHaveBeenCalled();
   });
 
+  it("takes the user's first filters, which come with the configuration", async () => {
+    const [store, page] = [start(), openPage()];
+    store.add(1, 'oak');
+    store.add(2, 'elm');
+    await store.end('loaded');
+    await wait();
+    const filters = TestBed.inject(FiltersService);
+    filters.storeFilters({ ...filters.getFilters('leadMap'), search: 'elm' }, 'leadMap');
+    TestBed.inject(CoreService).emit('config', true);
+    expect([page.filters().search, store.shown()]).toEqual(['elm', ['office', 'tree2']]);
+  });
+
   it('shows the kept markers when the load fails, and the others when a later one succeeds', async () => {
     start().add(1, 'oak');
     await wait(200);
