@@ -47,6 +47,9 @@ describe('DocumentStore', () => {
     start();
     expect(await ids()).toEqual([1, 3]);
     expect(await store.get(1)).toMatchObject({ name: 'Ann', phone: '5' });
+    await store.replaceAll([user(3), user(4)]);
+    start();
+    expect(await ids()).toEqual([3, 4]);
   });
 
   it('gives copies of the first records, and the records themselves one by one', async () => {

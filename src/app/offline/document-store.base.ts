@@ -79,7 +79,14 @@ export abstract class DocumentStore<T extends object> {
   /** As `mutate`, with one writing for all. */
   async mutateMany(records: T[], key = this.defaultIdKey): Promise<boolean> {
     await this.waitForDocumentsLoading();
-    for (const record of records) this.put(record, key);
+    for (const record of records.slice(-this.limit)) this.put(record, key);
+    return this.write();
+  }
+
+  /** Keeps these records and no others. */
+  async replaceAll(records: T[]): Promise<boolean> {
+    await this.waitForDocumentsLoading();
+    this.documents = records;
     return this.write();
   }
 
