@@ -26,7 +26,20 @@ export class LeadDocuments extends DocumentStore<ReturnType<typeof leadDocument>
   }
 }
 
-export function leadDocument(lead: LeadModel) {
+type Located = Pick<
+  LeadModel,
+  | '_id'
+  | 'no'
+  | 'dateCreated'
+  | 'address'
+  | 'city'
+  | 'state'
+  | 'zip'
+  | 'additionalInfo'
+  | 'clientId'
+>;
+
+export function leadDocument(lead: Located) {
   const { address, city, state, zip } = lead;
   return {
     id: lead._id,

@@ -56,8 +56,8 @@ export class LeadMenuService {
   /** The lead that the user has chosen last. */
   private opening?: number | string;
 
-  /** Opens a lead from anywhere. `lead` saves asking for it. */
-  async openLead(id: number | string, lead?: LeadModel): Promise<void> {
+  /** Opens a lead from anywhere. `lead` saves asking for it; `options` are for the menu. */
+  async openLead(id: number | string, lead?: LeadModel, options?: LeadMenuOptions): Promise<void> {
     const project = `${PROJECT}/${id}`;
     if (this.screens.hasScreen(project)) return void this.router.navigateByUrl(project);
     const { url } = this.router;
@@ -65,7 +65,7 @@ export class LeadMenuService {
     const found = lead ?? (await this.load(id));
     // the user has gone on meanwhile
     if (this.opening !== id || this.router.url !== url) return;
-    if (found) this.leadMenu(found);
+    if (found) this.leadMenu(found, options);
     else this.alert.error(this.translate.instant('a.projectNotAvailable'));
   }
 

@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { loadMaskLibrary } from '../formengine/controls/input/mask-library';
 import { ClientService } from '../clients/client.service';
+import { LeadMapService } from '../leads/lead-map/lead-map.service';
 import { WFormService } from '../formengine/form.service';
 import { WorkorderService } from '../workorders/workorder.service';
 import { ServiceCatalogService } from '../signin/catalogue/service-catalog.service';
@@ -14,6 +15,7 @@ export class CompanyDataService {
     inject(ServiceCatalogService);
     inject(TagsService);
     inject(FiltersService);
+    inject(LeadMapService);
     void loadMaskLibrary();
     // they take their copies off the device at a sign-out, whether or not a list was opened
     inject(ClientService);

@@ -17,6 +17,8 @@ export const dialogRegistry: ModalConfig['modals'] = {
     (await import('../media/editor/image-editor.dialog')).ImageEditorModalComponent,
   lastEmail: async () =>
     (await import('../messaging/last-email/last-email.dialog')).LastEmailModalComponent,
+  leadMapFilters: async () =>
+    (await import('../leads/lead-map/lead-map-filters.dialog')).LeadMapFiltersComponent,
   listFilters: async () =>
     (await import('../formengine/filters/list-filters.dialog')).ListFiltersModalComponent,
   mapPicker: async () => (await import('../maps/picker/map-picker.dialog')).MapPickerModalComponent,

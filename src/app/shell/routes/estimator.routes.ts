@@ -1,5 +1,11 @@
 import { Routes } from '@angular/router';
-import { areaStart } from './route-helpers';
+import { areaStart, screen } from './route-helpers';
 
 /** The estimator's screens, below /estimator. Add each one with `screen()`. */
-export const estimatorRoutes: Routes = [areaStart];
+export const estimatorRoutes: Routes = [
+  areaStart,
+  screen('lead/map', 'Leads Map', {
+    loadComponent: async () =>
+      (await import('../../leads/lead-map/lead-map.screen')).LeadMapComponent,
+  }),
+];

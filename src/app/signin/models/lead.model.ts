@@ -104,7 +104,9 @@ export function getFormattedLead(
     // a line break may come with the mark or as the mark alone
     description: (raw.body || raw.lead_body || '').replace(/<br \/>(\r?\n)?/g, '\n'),
     dateCreated: raw.lead_date_created || raw.date_created,
-    daysFromCreation: daysFromCreation(raw, models.timezone()),
+    daysFromCreation: raw.date_created
+      ? daysOld(raw.lead_date_created || raw.date_created, DateTz.getDateInTz(models.timezone()))
+      : undefined,
     estimatorId: Number(raw.lead_estimator || estimator?.id || 0),
     estimator:
       'estimator' in raw
@@ -136,12 +138,9 @@ export function getFormattedLead(
   };
 }
 
-/** From the day of its making to the company's today. */
-function daysFromCreation(raw: RawLead, timezone: string): number | undefined {
-  if (!raw.date_created) return undefined;
-  const [day] = (raw.lead_date_created || raw.date_created).split(' ');
-  return Math.abs(Date.parse(DateTz.getDateInTz(timezone)) - Date.parse(day)) / 864e5;
-}
+/** From the day on which a record was made to today, where the company is. */
+export const daysOld = (created: string, today: string): number =>
+  Math.abs(Date.parse(today) - Date.parse(created.slice(0, 10))) / 864e5;
 
 function filesOf(raw: RawLead, _id: number, files?: RawFile[] | null): LeadModel['files'] {
   const projectFileData = { entityType: 'lead', entityId: _id };

@@ -1,0 +1,134 @@
+import { Component, computed, inject, input, linkedSignal, ViewEncapsulation } from '@angular/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { deepClone, deepEqual } from '../../core/records';
+import { SelectServiceComponent } from '../../formengine/controls/catalogue/select-service.component';
+import type { Day } from '../../formengine/controls/date/calendar';
+import { DatePickerComponent } from '../../formengine/controls/date/date-picker.component';
+import type { NotAssigned } from '../../formengine/controls/estimator/estimator-entries';
+import { WInputComponent } from '../../formengine/controls/input/input.component';
+import { DialogFieldComponent } from '../../formengine/controls/select/dialog-field.component';
+import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
+import { SelectorTagComponent } from '../../formengine/controls/tags/selector-tag.component';
+import { TagsService } from '../../signin/catalogue/tags.service';
+import { ConfigService } from '../../signin/config.service';
+import { defaultLeadFilters, type LeadMapFilters } from '../../signin/filters/filters.model';
+import { FiltersService } from '../../signin/filters/filters.service';
+import type { PersonModel } from '../../signin/models/person.model';
+import type { TagModel } from '../../signin/models/tag.model';
+import { CUSTOM_DATE, DATE_OPTIONS } from './lead-map-filters';
+
+const PRIORITY_LABELS: Record<string, string> = {
+  Regular: 'x.regular',
+  Priority: 'x.urgent',
+  Emergency: 'x.emergency',
+};
+
+/** What the lead map shows. Nothing but the dialog's own copy changes until it is applied. */
+@Component({
+  selector: 'lead-map-filters',
+  imports: [
+    DatePickerComponent,
+    DialogFieldComponent,
+    SelectorTagComponent,
+    SelectServiceComponent,
+    TranslatePipe,
+    WInputComponent,
+    WSelectComponent,
+  ],
+  templateUrl: './lead-map-filters.dialog.html',
+  styleUrl: './lead-map-filters.dialog.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class LeadMapFiltersComponent {
+  private readonly saved = inject(FiltersService);
+  private readonly tags = inject(TagsService);
+  private readonly translate = inject(TranslateService);
+  protected readonly company = inject(ConfigService);
+
+  readonly filters = input.required<LeadMapFilters>();
+  readonly submit = input.required<(filters: LeadMapFilters) => void>();
+  readonly close = input.required<() => void>();
+
+  protected readonly record = linkedSignal(() => deepClone(this.filters()));
+  protected readonly leadDays = computed(
+    () => [this.record().leads.dateFrom, this.record().leads.dateTo].filter(Boolean),
+    { equal: deepEqual },
+  );
+  protected readonly chosenTags = computed(() => this.tags.getTags(this.record().leads.tagsId));
+
+  protected readonly customDate = CUSTOM_DATE;
+  protected readonly kinds = [
+    { name: 'leads', label: 'c.leads' },
+    { name: 'tasks', label: 'cl.tasks' },
+    { name: 'users', label: 'c.users' },
+  ] as const;
+  protected readonly dateOptions = computed(() =>
+    DATE_OPTIONS.map(({ id, label }) => ({ id, name: this.text(label) })),
+  );
+  protected readonly priorities = computed(() =>
+    this.company.leadPriorities().map((id) => ({ id, name: this.text(PRIORITY_LABELS[id] ?? id) })),
+  );
+  /** The server keeps leads in other statuses off the map. */
+  protected readonly statuses = computed(() => {
+    const open = this.company.getDefaultLeadsStatuses();
+    const note = ` (${this.text('cl.notUsedOnLeadMap')})`;
+    return this.company
+      .leadStatuses()
+      .map(({ id, name }) => ({ id, name: open.includes(id) ? name : name + note }));
+  });
+
+  protected patch<Part extends 'tabs' | 'leads' | 'tasks'>(
+    part: Part,
+    changes: Partial<LeadMapFilters[Part]>,
+  ): void {
+    this.record.update((record) => ({ ...record, [part]: { ...record[part], ...changes } }));
+  }
+
+  protected showKind(kind: keyof LeadMapFilters['tabs'], isShown: boolean): void {
+    this.patch('tabs', { [kind]: isShown });
+  }
+
+  protected takeTags(tags: TagModel[]): void {
+    this.patch('leads', { tagsId: tags.map(({ id }) => id) });
+  }
+
+  protected takeTaskDays([from, to = from]: Day[]): void {
+    this.patch('tasks', { date: from ? [from, to] : [] });
+  }
+
+  protected chooseUsers(field: DialogFieldComponent, part: 'leads' | 'tasks'): void {
+    const { leads, tasks } = this.record();
+    field.open({
+      component: 'changeEstimator',
+      class: '_popup',
+      title: this.text('c.assignedTo'),
+      type: null,
+      multiple: true,
+      useAssignToMe: false,
+      useNotAssigned: part === 'leads',
+      showInactiveUsersToggle: true,
+      estimatorId: part === 'leads' ? leads.estimatorsId : tasks.estimator,
+      onEstimatorChange: (chosen: (PersonModel | NotAssigned)[]) => {
+        const ids = chosen.map(({ _id }) => _id ?? null);
+        if (part === 'leads') this.patch('leads', { estimatorsId: ids });
+        else this.patch('tasks', { estimator: ids.filter((id) => id !== null) });
+      },
+    });
+  }
+
+  /** The search text is the map's own. */
+  protected clear(): void {
+    this.record.update(({ search }) => ({ ...defaultLeadFilters(), search }));
+  }
+
+  protected apply(): void {
+    const filters = this.record();
+    this.saved.storeFilters(filters, 'leadMap');
+    this.submit()(filters);
+    this.close()();
+  }
+
+  private text(key: string): string {
+    return this.translate.instant(key);
+  }
+}

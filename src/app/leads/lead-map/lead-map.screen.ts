@@ -1,0 +1,121 @@
+import { Component, effect, inject, untracked, viewChild, ViewEncapsulation } from '@angular/core';
+import { takeUntilDestroyed, toObservable } from '@angular/core/rxjs-interop';
+import { ActivatedRoute, Router, RouterLink } from '@angular/router';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { merge } from 'rxjs';
+import { ModalService } from '../../core/modal/modal.service';
+import { deepClone } from '../../core/records';
+import { ScreensService } from '../../core/screens.service';
+import { IconComponent } from '../../core/ui/icon.component';
+import { UiService } from '../../core/ui/ui.service';
+import { WInputComponent } from '../../formengine/controls/input/input.component';
+import type { MapMarker } from '../../maps/map-marker';
+import { MapComponent } from '../../maps/map/map.component';
+import { FilteredMapPage } from '../../maps/markers/map-page.base';
+import { ChatSocketService } from '../../messaging/chat-socket.service';
+import { AskService } from '../../signin/ask.service';
+import { ConfigService } from '../../signin/config.service';
+import type { LeadMapFilters } from '../../signin/filters/filters.model';
+import { UxService } from '../../signin/ux.service';
+import { asMappedLead } from '../lead-marker';
+import { LeadMenuService } from '../lead-menu.service';
+import { LeadService } from '../lead.service';
+import { LeadKeysPipe } from './lead-keys.pipe';
+import { LeadMapService } from './lead-map.service';
+
+/** Leads, tasks and users on the map. `lead_id` in the address opens it close above that lead. */
+@Component({
+  selector: 'app-lead-map',
+  imports: [IconComponent, LeadKeysPipe, MapComponent, RouterLink, TranslatePipe, WInputComponent],
+  templateUrl: './lead-map.screen.html',
+  styleUrl: './lead-map.screen.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class LeadMapComponent extends FilteredMapPage<'leadMap'> {
+  private readonly ask = inject(AskService);
+  private readonly leads = inject(LeadService);
+  private readonly menu = inject(LeadMenuService);
+  private readonly modal = inject(ModalService);
+  private readonly router = inject(Router);
+  private readonly screens = inject(ScreensService);
+  private readonly ux = inject(UxService);
+  protected readonly config = inject(ConfigService);
+  protected readonly store = inject(LeadMapService);
+  protected readonly wmap = viewChild(MapComponent);
+
+  protected readonly hasList = this.screens.hasScreen('/estimator/lead/list');
+  protected readonly kinds = [
+    { name: 'leads', label: 's.leadsInline' },
+    { name: 'tasks', label: 's.tasksInline' },
+    { name: 'users', label: 's.usersInline' },
+  ] as const;
+
+  constructor() {
+    super({
+      cameraConfig: 'LeadMapCameraConfig',
+      filters: 'leadMap',
+      markersLoaded: 'LeadMapLoaded',
+      onLoadCentrilize: true,
+    });
+    const { pageTitle } = inject(UiService);
+    inject(TranslateService)
+      .stream('s.leadMap')
+      .pipe(takeUntilDestroyed())
+      .subscribe((title) => pageTitle.set(title));
+
+    // at the start, and when the network is back
+    effect(() => {
+      this.config.online();
+      untracked(() => void this.store.loadLeadsTasks());
+    });
+    // Positions that were reported while the connection was broken are missed.
+    const chat = inject(ChatSocketService);
+    merge(toObservable(chat.connections), chat.newTrackingData)
+      .pipe(takeUntilDestroyed())
+      .subscribe(() => this.filters().tabs.users && void this.store.loadUsers());
+    // The top bar says that there is no network.
+    effect(() => {
+      const failure = this.store.failure();
+      if (failure && failure.failure !== 'offline') untracked(() => this.ask.tell(failure));
+    });
+
+    const leadId = inject(ActivatedRoute).snapshot.queryParamMap.get('lead_id');
+    if (leadId) void this.openAbove(leadId);
+    else void this.setCameraConfig();
+  }
+
+  applyFilters(filters: LeadMapFilters = this.filters()): void {
+    this.filters.set(filters);
+    this.leads.filters.set(filters);
+    this.store.filter(filters);
+    void this.store.loadUsers();
+  }
+
+  protected showFilters(): void {
+    this.modal.show({
+      component: 'leadMapFilters',
+      filters: deepClone(this.filters()),
+      submit: (filters: LeadMapFilters) => this.applyFilters(filters),
+    });
+  }
+
+  protected handleMarkerClick({ mId }: MapMarker): void {
+    const [, kind, id] = /^(lead|task)(\d+)$/.exec(mId) ?? [];
+    const refresh = () => this.store.loadLeadsTasks(true);
+    if (kind === 'lead') void this.menu.openLead(id, undefined, { refresh: { refresh } });
+    const task = `/estimator/task/${id}`;
+    if (kind === 'task' && this.screens.hasScreen(task)) void this.router.navigateByUrl(task);
+  }
+
+  private async openAbove(leadId: string): Promise<void> {
+    await this.markersEnded();
+    const find = () => this.store.allMarkers().find(({ mId }) => mId === `lead${leadId}`);
+    if (!find()) {
+      const lead = await this.leads.fetch(leadId);
+      if (this.destroyRef.destroyed) return;
+      if (!lead) return this.ux.historyBack();
+      this.store.addLead(asMappedLead(lead));
+    }
+    this.setCameraCoordinate(find()!.coordinate);
+  }
+}

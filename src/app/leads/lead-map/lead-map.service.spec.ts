@@ -1,0 +1,135 @@
+import { TestBed } from '@angular/core/testing';
+import { CoreService } from '../../core/core.service';
+import { MapService } from '../../maps/map.service';
+import { settled, startLists } from '../../offline/lists/lists.testing';
+import { ConfigService } from '../../signin/config.service';
+import { defaultLeadFilters } from '../../signin/filters/filters.model';
+import { lead, task } from '../../signin/models/records.testing';
+import { COMPANY, signedIn, userRow } from '../../signin/session.testing';
+import { UserService } from '../../signin/user.service';
+import { LeadMapService } from './lead-map.service';
+import { TaskDocuments } from './task-documents';
+
+const LEADS = '/leads/get';
+const USERS = '/gps/show_latest';
+
+const leadOf = (id: number) => ({ ...lead, id, latitude: 44 + id / 1000 });
+const taskOf = (task_id: number, more: object = {}) => ({ ...task, task_id, ...more });
+const reply = (leads: number[], tasks: object[] = []) => ({
+  data: { leads: leads.map(leadOf), tasks },
+});
+const seen = (ut_user_id: number, ut_lat = 44.5) => ({
+  ...{ ut_user_id, ut_lat, ut_lng: -79.5 },
+  ut_date: '2026-05-04 08:00:00',
+});
+
+/** The store of an estimator whose company has just been configured. */
+async function start() {
+  const app = startLists();
+  // there is no canvas here
+  vi.spyOn(TestBed.inject(MapService), 'office', 'get').mockReturnValue('picture');
+  const store = TestBed.inject(LeadMapService);
+  const core = TestBed.inject(CoreService);
+  const users = TestBed.inject(UserService);
+  await users.restored;
+  users.susers.set([userRow(1, { firstname: 'Ann' }), userRow(2)]);
+  const config = TestBed.inject(ConfigService);
+  config.assign({ office: { lat: '44', lon: '-79' }, timezone: 'UTC' } as never);
+  config.permissions.update((rights) => ({ ...rights, CL: 1 }));
+  config.done.set(true);
+  core.complete('usersLoaded');
+  core.complete('config');
+  core.emit('config', true);
+  return {
+    ...app,
+    store,
+    core,
+    all: () => store.allMarkers().map(({ mId }) => mId),
+    shown: () => store.markers().map(({ mId }) => mId),
+    isAsked: (path: string) => app.server.match(COMPANY + path).length > 0,
+  };
+}
+
+beforeEach(() => localStorage.clear());
+afterEach(() => vi.restoreAllMocks());
+
+it('loads by itself, and keeps the tasks of the last reply for busy times', async () => {
+  const { store, answer, all, core } = await start();
+  const busy = taskOf(8, { task_category: 0 });
+  await answer(LEADS, reply([1, 2], [taskOf(7), busy, taskOf(9, { task_latitude: 0 })]));
+  await answer(USERS, { data: [seen(1), seen(2, 0.1), seen(3)] });
+  expect(all()).toEqual(['task7', 'lead1', 'lead2', 'user1']);
+  expect(store.counters()).toEqual({ leads: 2, tasks: 1, users: 1 });
+  const ids = async () => (await TestBed.inject(TaskDocuments).getAll()).map(({ id }) => id);
+  expect(await ids()).toEqual([7, 8, 9]);
+
+  let loads = 0;
+  core.on('LeadMapLoaded').subscribe(() => loads++);
+  void store.loadLeadsTasks(true);
+  await answer(LEADS, reply([2, 3], [busy]));
+  expect([all(), await ids(), loads]).toEqual([['lead2', 'user1', 'lead3'], [8], 1]);
+});
+
+it('loads again within ten seconds only when forced, after the load that is under way', async () => {
+  const { store, answer, isAsked, all } = await start();
+  void store.loadLeadsTasks(true);
+  void store.loadLeadsTasks(true);
+  await answer(LEADS, reply([1]));
+  expect(store.loading()).toBe(true);
+  await answer(LEADS, reply([1, 2]));
+  expect([store.loading(), all()]).toEqual([false, ['lead1', 'lead2']]);
+
+  void store.loadLeadsTasks();
+  await settled();
+  expect(isAsked(LEADS)).toBe(false);
+});
+
+it('keeps what it has when a load fails, and loads again when it is asked', async () => {
+  const { store, answer, all, core } = await start();
+  await answer(LEADS, reply([1]));
+  vi.spyOn(console, 'error').mockReturnValue();
+  void store.loadLeadsTasks(true);
+  await answer(LEADS, {}, 500);
+  expect([store.failure()?.failure, all()]).toEqual(['refused', ['lead1']]);
+  expect(core.completed('LeadMapLoadedFailed')).toBe(true);
+  void store.loadLeadsTasks();
+  await answer(LEADS, reply([1, 2]));
+  expect([store.failure(), all()]).toEqual([undefined, ['lead1', 'lead2']]);
+});
+
+it('shows new positions at once, and leaves a pin where it is while its user stands still', async () => {
+  const { store, answer, shown } = await start();
+  await answer(USERS, { data: [seen(1), seen(2)] });
+  store.filter(defaultLeadFilters());
+  const places = () => store.markers().map(({ coordinate }) => coordinate.lng);
+  const before = places();
+  void store.loadUsers();
+  await answer(USERS, { data: [seen(1), seen(2)] });
+  expect(places()).toEqual(before);
+  void store.loadUsers();
+  await answer(USERS, { data: [seen(1)] });
+  expect(shown()).toEqual(['office', 'user1']);
+});
+
+it('leaves nothing to the next user, also when the answer comes after the sign-out', async () => {
+  const { store, answer, server, core, all, shown } = await start();
+  await answer(USERS, { data: [seen(1)] });
+  store.filter(defaultLeadFilters());
+  const late = server.expectOne(COMPANY + LEADS);
+  core.emit('logout');
+  if (!late.cancelled) late.flush(reply([1]));
+  await settled();
+  expect([all(), shown(), store.loading()]).toEqual([[], [], false]);
+  expect(core.completed('LeadMapLoaded')).toBeUndefined();
+});
+
+it('asks for nothing while a field worker is signed in', async () => {
+  const user = { id: 7, isFieldworker: true };
+  const app = startLists(signedIn(undefined, user));
+  TestBed.inject(LeadMapService);
+  await TestBed.inject(UserService).restored;
+  TestBed.inject(CoreService).complete('config');
+  TestBed.inject(CoreService).emit('config', true);
+  await settled();
+  expect(app.server.match(COMPANY + LEADS)).toEqual([]);
+});
