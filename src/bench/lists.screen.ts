@@ -26,7 +26,7 @@ import type { LeadModel } from '../app/signin/models/lead.model';
     ViewAddressComponent,
   ],
   templateUrl: './lists.screen.html',
-  styleUrl: '../styles/unused/lead-list.css',
+  styleUrl: '../app/leads/lead-list/lead-list.screen.css',
   encapsulation: ViewEncapsulation.None,
 })
 export default class ListsScreen {

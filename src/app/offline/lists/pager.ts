@@ -34,8 +34,11 @@ export class Pager<T extends Listed, Query> {
   /** The query that the rows belong to. */
   readonly shownFor = signal<Query | undefined>(undefined);
 
-  /** `next` is 1 as long as the rows aren't the server's answer to this query. */
-  private run?: { query: Query; next: number; underWay?: Promise<boolean> };
+  /**
+   * `next` is 1 as long as the rows aren't the server's answer to this query. `until` is the page up to which the rows
+   * are to come at once.
+   */
+  private run?: { query: Query; next: number; until: number; underWay?: Promise<boolean> };
 
   constructor(private readonly source: PageSource<T, Query>) {}
 
@@ -45,7 +48,16 @@ export class Pager<T extends Listed, Query> {
 
   /** From the first page. False when it didn't come, or another query has taken its place. */
   start(query: Query): Promise<boolean> {
-    this.run = { query, next: 1 };
+    this.run = { query, next: 1, until: 1 };
+    return this.more();
+  }
+
+  /** The same pages anew. Their rows change at once, so that the user stays where he has scrolled to. */
+  refresh(): Promise<boolean> {
+    const { run } = this;
+    if (!run) return Promise.resolve(false);
+    const until = run.underWay ? Math.max(run.next, run.until) : run.next - 1;
+    this.run = { query: run.query, next: 1, until };
     return this.more();
   }
 
@@ -70,7 +82,7 @@ export class Pager<T extends Listed, Query> {
     this.failed.set(false);
 
     const wasOnline = this.source.online();
-    const page = wasOnline ? await this.source.page(run.query, run.next, isWanted) : undefined;
+    const page = wasOnline ? await this.pages(run, isWanted) : undefined;
     const isOnline = wasOnline && this.source.online();
     // a network that is there in name only must not leave the user with less than none at all
     const hasRows = this.rows().length > 0 && deepEqual(this.shownFor(), run.query);
@@ -80,7 +92,7 @@ export class Pager<T extends Listed, Query> {
 
     if (page) {
       this.show({ ...page, rows: appendPage(run.next > 1 ? this.rows() : [], page.rows) });
-      run.next++;
+      run.next = page.next;
     } else if (stored) {
       this.show({ rows: stored, total: stored.length, hasMore: false });
       run.next = 1;
@@ -89,6 +101,20 @@ export class Pager<T extends Listed, Query> {
     this.failed.set(isOnline && !page);
     this.loading.set(false);
     return !this.failed();
+  }
+
+  /** Those that are to come at once, joined; nothing when one of them doesn't come. */
+  private async pages(
+    { query, next, until }: NonNullable<typeof this.run>,
+    isWanted: () => boolean,
+  ): Promise<(Page<T> & { next: number }) | undefined> {
+    let rows: T[] = [];
+    for (; ; next++) {
+      const page = await this.source.page(query, next, isWanted);
+      if (!page) return undefined;
+      rows = appendPage(rows, page.rows);
+      if (next >= until || !page.hasMore) return { ...page, rows, next: next + 1 };
+    }
   }
 
   private show({ rows, total, hasMore }: Page<T>): void {

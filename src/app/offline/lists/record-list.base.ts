@@ -61,7 +61,7 @@ export abstract class RecordListService<
     });
     this.core.on('sync').subscribe(async () => {
       const gone = await this.dropSettled();
-      if (this.list.rows().some(({ _id }) => gone.has(_id))) void this.load(true);
+      if (this.list.rows().some(({ _id }) => gone.has(_id))) void this.refresh();
     });
     // The replay may have run before this service was created.
     void this.core.onComplete('config').then(() => this.dropSettled());
@@ -90,6 +90,12 @@ export abstract class RecordListService<
   load(reset = false): Promise<boolean> {
     const goesOn = !reset && this.list.query;
     return goesOn ? this.list.more() : this.list.start(deepClone(this.listFilters()));
+  }
+
+  /** What the list shows, as it is now, down to where the user has scrolled. */
+  refresh(): Promise<boolean> {
+    const isSame = deepEqual(this.list.query, this.listFilters());
+    return isSame ? this.list.refresh() : this.load(true);
   }
 
   /** Saves the filters, with the text when there is one, and lists from the first page what passes them. */

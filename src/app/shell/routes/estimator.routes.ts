@@ -4,6 +4,10 @@ import { areaStart, screen } from './route-helpers';
 /** The estimator's screens, below /estimator. Add each one with `screen()`. */
 export const estimatorRoutes: Routes = [
   areaStart,
+  screen('lead/list', 'Leads', {
+    loadComponent: async () =>
+      (await import('../../leads/lead-list/lead-list.screen')).LeadListComponent,
+  }),
   screen('lead/map', 'Leads Map', {
     loadComponent: async () =>
       (await import('../../leads/lead-map/lead-map.screen')).LeadMapComponent,

@@ -5,6 +5,7 @@ import {
   Component,
   computed,
   contentChild,
+  DestroyRef,
   ElementRef,
   inject,
   input,
@@ -15,8 +16,9 @@ import {
   viewChild,
   viewChildren,
 } from '@angular/core';
+import { Router } from '@angular/router';
 import { TranslatePipe } from '@ngx-translate/core';
-import { injectVirtualizer } from '@tanstack/angular-virtual';
+import { injectVirtualizer, VirtualItem } from '@tanstack/angular-virtual';
 import { NetworkService } from '../../../core/network.service';
 import { isNative } from '../../../core/platform/platform';
 import { IconComponent } from '../../../core/ui/icon.component';
@@ -24,6 +26,9 @@ import { ItemDirective } from './item.directive';
 
 /** Pixels: what a row is taken for until it has been drawn. */
 const ROW_HEIGHT = 72;
+
+/** How far down the lists were when their screens were left, and the heights of their rows. */
+const places = new WeakMap<object, { offset: number; rows: VirtualItem[] }>();
 
 /** A list of any length that draws the rows in view, and asks for more near its end. The caller loads them. */
 @Component({
@@ -49,6 +54,8 @@ export class ListComponent<T> {
   readonly limit = input(20);
   /** Without it a row is known by its place. */
   readonly trackBy = input<(item: T) => string | number>();
+  /** What outlives the list, such as its pager. A user who steps back to the screen finds the list where he left it. */
+  readonly rememberBy = input<object>();
   // eslint-disable-next-line @angular-eslint/no-output-native -- the load of a picture doesn't bubble
   readonly load = output<true>();
 
@@ -69,7 +76,20 @@ export class ListComponent<T> {
   /** The height of what scrolls above the first row. */
   private readonly margin = signal(0);
 
+  private readonly isSteppingBack = inject(Router).currentNavigation()?.trigger === 'popstate';
+  private readonly place = computed(() => {
+    const owner = this.rememberBy();
+    return this.isSteppingBack && owner ? places.get(owner) : undefined;
+  });
+  private readonly keepPlace = inject(DestroyRef).onDestroy(() => {
+    const owner = this.rememberBy();
+    const offset = this.window.scrollOffset() ?? 0;
+    if (owner) places.set(owner, { offset, rows: this.window.takeSnapshot() });
+  });
+
   protected readonly window = injectVirtualizer<HTMLElement, HTMLElement>(() => ({
+    initialOffset: this.place()?.offset ?? 0,
+    initialMeasurementsCache: this.place()?.rows ?? [],
     scrollElement: this.scroller(),
     count: this.shown().length,
     getItemKey: this.keyAt(),

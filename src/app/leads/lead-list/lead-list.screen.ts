@@ -1,0 +1,119 @@
+import {
+  Component,
+  effect,
+  inject,
+  linkedSignal,
+  signal,
+  untracked,
+  ViewEncapsulation,
+} from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { Router, RouterLink } from '@angular/router';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { CoreService } from '../../core/core.service';
+import { ModalService } from '../../core/modal/modal.service';
+import { areIdsEqual } from '../../core/records';
+import { ScreensService } from '../../core/screens.service';
+import { AvatarComponent } from '../../core/ui/avatar.component';
+import { FilterKeysPipe } from '../../core/ui/filter-keys.pipe';
+import { IconComponent } from '../../core/ui/icon.component';
+import { UiService } from '../../core/ui/ui.service';
+import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
+import { ItemDirective } from '../../formengine/controls/list/item.directive';
+import { ListComponent } from '../../formengine/controls/list/list.component';
+import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
+import { PhonePipe } from '../../formengine/controls/phone/phone.pipe';
+import { TagsService } from '../../signin/catalogue/tags.service';
+import { ConfigService } from '../../signin/config.service';
+import { DateFormatPipe } from '../../signin/format/date-format.pipe';
+import type { LeadModel } from '../../signin/models/lead.model';
+import { UserService } from '../../signin/user.service';
+import { LeadMenuService } from '../lead-menu.service';
+import { LeadService } from '../lead.service';
+
+const MAP = '/estimator/lead/map';
+
+/** The company's leads; without network those on the device, or those that wait to be sent. */
+@Component({
+  selector: 'lead-list',
+  imports: [
+    AvatarComponent,
+    DateFormatPipe,
+    FilterKeysPipe,
+    IconComponent,
+    ItemDirective,
+    ListComponent,
+    PhonePipe,
+    PullToRefreshDirective,
+    RouterLink,
+    TranslatePipe,
+    ViewAddressComponent,
+  ],
+  templateUrl: './lead-list.screen.html',
+  styleUrl: './lead-list.screen.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class LeadListComponent {
+  private readonly modal = inject(ModalService);
+  private readonly tags = inject(TagsService);
+  private readonly users = inject(UserService);
+  protected readonly config = inject(ConfigService);
+  protected readonly leads = inject(LeadService);
+  protected readonly menu = inject(LeadMenuService);
+
+  protected readonly map = inject(ScreensService).hasScreen(MAP) ? MAP : '';
+  protected readonly isShowTags = signal(false);
+
+  /** What was searched for last. A search that is stored must not change what is being typed. */
+  private searched?: string;
+  protected readonly search = linkedSignal<string, string>({
+    source: () => this.leads.leadListFilters().search ?? '',
+    computation: (stored, typed) => (stored === this.searched && typed ? typed.value : stored),
+  });
+
+  protected readonly idOf = ({ _id }: LeadModel) => _id;
+
+  constructor() {
+    inject(UiService).pageTitle.set(inject(TranslateService).instant('c.leads'));
+    const isSteppingBack = inject(Router).currentNavigation()?.trigger === 'popstate';
+    let isKnown = isSteppingBack;
+    effect(() => {
+      this.config.online();
+      untracked(() => void (isKnown ? this.leads.refresh() : this.leads.load(true)));
+      isKnown = true;
+    });
+    inject(CoreService)
+      .on('sync')
+      .pipe(takeUntilDestroyed())
+      .subscribe(() => void this.leads.refresh());
+  }
+
+  protected type(text: string): void {
+    this.search.set(text);
+    if (text.trim() === (this.searched ?? this.leads.leadListFilters().search ?? '')) return;
+    this.searched = text.trim();
+    this.leads.searchAfterWhile(this.searched);
+  }
+
+  protected openFilters(): void {
+    this.modal.show({
+      component: 'listFilters',
+      page: 'lead',
+      filters: this.leads.getLeadsFiltersCopy('list'),
+    });
+  }
+
+  protected openMenu(lead: LeadModel): void {
+    this.menu.leadMenu(lead, { refresh: { refresh: () => this.leads.refresh() } });
+  }
+
+  protected estimatorOf({ estimatorId, estimator }: LeadModel): string | undefined {
+    const me = this.users.user();
+    return areIdsEqual(estimatorId, me.id) ? me.name : estimator.fullName;
+  }
+
+  /** Those that the company still has. */
+  protected tagsOf(lead: LeadModel) {
+    return lead.tags.flatMap((tag) => this.tags.tagByName(tag) ?? []);
+  }
+}
