@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { Params, Router } from '@angular/router';
 import { TranslateService } from '@ngx-translate/core';
+import { ClientService } from '../clients/client.service';
 import { AlertService } from '../core/alert/alert.service';
 import { ModalService } from '../core/modal/modal.service';
 import { isTemporaryId } from '../core/records';
@@ -8,7 +9,7 @@ import { ScreensService } from '../core/screens.service';
 import type { MenuItem } from '../core/ui/menu-actions';
 import { ConfigService } from '../signin/config.service';
 import type { LeadModel } from '../signin/models/lead.model';
-import type { PersonModel } from '../signin/models/person.model';
+import type { LeadFormRecord } from './lead-form.model';
 import { LeadService } from './lead.service';
 
 type Entry =
@@ -32,6 +33,9 @@ interface EntryOptions {
 }
 
 export type LeadMenuOptions = Partial<Record<Entry, EntryOptions>> & {
+  /** All else goes to the lead's form, in the place of what it gets otherwise. */
+  edit?: EntryOptions & Record<string, unknown>;
+  delete?: EntryOptions & { navigateToClientProfile?: boolean };
   /** `refresh` is called after each change that was made from the menu. */
   refresh?: { refresh: () => unknown };
 };
@@ -46,6 +50,7 @@ const NEW_TASK = '/estimator/task/create';
 @Service()
 export class LeadMenuService {
   private readonly alert = inject(AlertService);
+  private readonly clients = inject(ClientService);
   private readonly config = inject(ConfigService);
   private readonly leads = inject(LeadService);
   private readonly modal = inject(ModalService);
@@ -53,20 +58,18 @@ export class LeadMenuService {
   private readonly screens = inject(ScreensService);
   private readonly translate = inject(TranslateService);
 
-  /** The lead that the user has chosen last. */
-  private opening?: number | string;
+  /** The last lead that was asked for. */
+  private wanted?: object;
 
   /** Opens a lead from anywhere. `lead` saves asking for it; `options` are for the menu. */
   async openLead(id: number | string, lead?: LeadModel, options?: LeadMenuOptions): Promise<void> {
     const project = `${PROJECT}/${id}`;
     if (this.screens.hasScreen(project)) return void this.router.navigateByUrl(project);
-    const { url } = this.router;
-    this.opening = id;
-    const found = lead ?? (await this.load(id));
-    // the user has gone on meanwhile
-    if (this.opening !== id || this.router.url !== url) return;
-    if (found) this.leadMenu(found, options);
-    else this.alert.error(this.translate.instant('a.projectNotAvailable'));
+    if (lead) return this.leadMenu(lead, options);
+    await this.whenThere(this.leads.fetch(id), (found) => {
+      if (found) this.leadMenu(found, options);
+      else this.alert.error(this.translate.instant('a.projectNotAvailable'));
+    });
   }
 
   /** Where the user goes on after making a lead. */
@@ -78,15 +81,16 @@ export class LeadMenuService {
 
   /** Opens the menu. An entry whose screen or dialog doesn't exist yet is left out. */
   leadMenu(lead: LeadModel, options: LeadMenuOptions = {}): void {
-    const items = this.entries(lead, () => options.refresh?.refresh()).map((item) => {
+    const items = this.entries(lead, options).map((item) => {
       const { hidden, click } = options[item.name] ?? {};
       return { ...item, hidden: item.hidden || hidden, click: click ?? item.click };
     });
+    this.wanted = undefined;
     this.config.menu.set(items);
   }
 
-  private entries(lead: LeadModel, changed: () => unknown): (MenuItem & { name: Entry })[] {
-    const { _id, client, status } = lead;
+  private entries(lead: LeadModel, options: LeadMenuOptions): (MenuItem & { name: Entry })[] {
+    const { _id, client, status, dateCreated } = lead;
     const clientId = lead.clientId || client?._id;
     const { phone, email } = client?.primaryContact ?? {};
     const isOffline = !this.config.online();
@@ -98,6 +102,7 @@ export class LeadMenuService {
       void this.router.navigate([path], { queryParams });
     const addEstimate = () =>
       go(NEW_ESTIMATE, { type: 'estimate', client_id: clientId, lead_id: _id });
+    const changed = () => options.refresh?.refresh();
 
     return [
       {
@@ -109,6 +114,11 @@ export class LeadMenuService {
         name: 'clientProfile',
         hidden: !clientId || lacks(`${CLIENT}/${clientId}`),
         click: () => go(`${CLIENT}/${clientId}`, { tab: 1 }),
+      },
+      {
+        name: 'edit',
+        hidden: !this.modal.has('coreLeadCreate'),
+        click: () => this.edit(lead, options.edit, changed),
       },
       {
         name: 'addEstimate',
@@ -137,28 +147,56 @@ export class LeadMenuService {
         click: () => this.config.contactEmail(email!),
       },
       { name: 'ride', hidden: isOffline, click: () => this.showAddress(lead) },
+      {
+        name: 'delete',
+        hidden:
+          isOffline || !mayChange || (!!dateCreated && this.config.financialLocked(dateCreated)),
+        click: () =>
+          this.leads.delete(_id, () => {
+            const profile = `${CLIENT}/${clientId}`;
+            const leaves = options.delete?.navigateToClientProfile && !lacks(profile);
+            if (leaves) go(profile, { tab: 2 });
+            changed();
+          }),
+      },
     ];
   }
 
-  private load(id: number | string): Promise<LeadModel | undefined> {
-    const stopSpinner = this.config.addSpinner();
-    return this.leads.fetch(id).finally(stopSpinner);
+  private async edit(
+    lead: LeadModel,
+    { hidden: _, click: __, ...inputs }: NonNullable<LeadMenuOptions['edit']> = {},
+    changed: () => unknown,
+  ): Promise<void> {
+    const open = (edited: LeadModel) =>
+      this.modal.show({
+        component: 'coreLeadCreate',
+        isEditing: true,
+        title: 'e.editLead',
+        view: 'modal',
+        hideClient: true,
+        submitButtonTitle: 'c.apply',
+        lead: edited,
+        onSubmit: async (record: LeadFormRecord) => {
+          if ((await this.leads.update(record)) === 'failed') return false;
+          changed();
+          return true;
+        },
+        ...inputs,
+      });
+    if (lead.projectContact || !lead.clientId) return void open(lead);
+    await this.whenThere(this.clients.fetch(lead.clientId), (client) =>
+      open(client ? this.leads.setLeadContactsForEditor({ ...lead }, client) : lead),
+    );
   }
 
-  private changeAssignee(lead: LeadModel, changed: () => unknown): void {
-    const { estimate } = lead;
+  private changeAssignee({ _id, estimator, estimate }: LeadModel, changed: () => unknown): void {
     this.modal.show({
       component: 'changeEstimator',
       class: '_popup',
       type: estimate?._id ? 'estimate' : 'lead',
-      entityId: estimate?._id || lead._id,
-      estimatorId: [lead.estimator._id],
-      onEstimatorChange: (estimator: PersonModel) => {
-        lead.estimator = estimator;
-        lead.estimatorId = estimator._id ?? 0;
-        if (estimate) estimate.estimator = estimator;
-        changed();
-      },
+      entityId: estimate?._id || _id,
+      estimatorId: [estimator._id],
+      onEstimatorChange: changed,
     });
   }
 
@@ -170,10 +208,7 @@ export class LeadMenuService {
       entityId: lead._id,
       statusId: lead.statusId,
       reasonId: lead.reasonStatusId,
-      onStatusChanged: (statusId: number, reasonStatusId?: number) => {
-        Object.assign(lead, { statusId, reasonStatusId });
-        changed();
-      },
+      onStatusChanged: changed,
       // a lead becomes estimated by its estimate
       onChangeToEstimatedStatus: async () => {
         const question = this.translate.instant('a.confirmCreatingEstimate');
@@ -184,5 +219,13 @@ export class LeadMenuService {
 
   private showAddress({ address, city, state, zip, latitude, longitude }: LeadModel): void {
     this.config.contactAddress(address ?? '', city, state, zip, latitude, longitude);
+  }
+
+  /** Goes on with what was asked for, unless the user has meanwhile left the screen or asked for something else. */
+  private async whenThere<T>(answer: Promise<T>, then: (found: T) => unknown): Promise<void> {
+    const { url } = this.router;
+    this.wanted = answer;
+    const found = await answer.finally(this.config.addSpinner());
+    if (this.wanted === answer && this.router.url === url) then(found);
   }
 }

@@ -71,6 +71,7 @@ export class LeadListComponent {
     computation: (stored, typed) => (stored === this.searched && typed ? typed.value : stored),
   });
 
+  protected readonly menuOptions = { refresh: { refresh: () => this.leads.refresh() } };
   protected readonly idOf = ({ _id }: LeadModel) => _id;
 
   constructor() {
@@ -101,10 +102,6 @@ export class LeadListComponent {
       page: 'lead',
       filters: this.leads.getLeadsFiltersCopy('list'),
     });
-  }
-
-  protected openMenu(lead: LeadModel): void {
-    this.menu.leadMenu(lead, { refresh: { refresh: () => this.leads.refresh() } });
   }
 
   protected estimatorOf({ estimatorId, estimator }: LeadModel): string | undefined {

@@ -65,6 +65,26 @@ describe('Pager', () => {
     expect([asked[2].what, ids(), pager.failed()]).toEqual([' 2', [9, 4], false]);
   });
 
+  it('takes the same pages anew, all at once, or none of them', async () => {
+    const { pager, asked, ids } = start();
+    void pager.start('');
+    await asked[0].answer(page([9, 8], true));
+    void pager.more();
+    await asked[1].answer(page([7, 6], true));
+
+    void pager.refresh();
+    await asked[2].answer(page([10, 9], true));
+    expect(ids()).toEqual([9, 8, 7, 6]);
+    await asked[3].answer(undefined);
+    expect([ids(), pager.failed()]).toEqual([[9, 8, 7, 6], true]);
+    void pager.more();
+    await asked[4].answer(page([10, 9], true));
+    await asked[5].answer(page([7, 6], true));
+    expect(ids()).toEqual([10, 9, 7, 6]);
+    void pager.more();
+    expect(asked.map(({ what }) => what)).toEqual([1, 2, 1, 2, 1, 2, 3].map((n) => ` ${n}`));
+  });
+
   it("shows the device's copies without network, and begins anew when it's back", async () => {
     const { pager, asked, device, ids } = start([2, 1]);
     void pager.start('');
