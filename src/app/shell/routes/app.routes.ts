@@ -31,6 +31,14 @@ export const userScreens: Routes = [
   screen('profile', 'My Profile', {
     loadComponent: async () => (await import('../profile/profile.screen')).ProfilePageComponent,
   }),
+  screen('messenger', 'Messenger', {
+    loadComponent: async () =>
+      (await import('../../messaging/messenger/messenger.screen')).MessengerComponent,
+  }),
+  screen('notifications', 'Notifications', {
+    loadComponent: async () =>
+      (await import('../../messaging/notifications/notifications.screen')).NotificationsComponent,
+  }),
   screen('pdf', 'PDF', {
     loadComponent: async () => (await import('../../media/pdf/pdf.screen')).PdfViewerComponent,
   }),

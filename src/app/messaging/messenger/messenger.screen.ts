@@ -1,0 +1,166 @@
+import {
+  Component,
+  computed,
+  effect,
+  inject,
+  linkedSignal,
+  Pipe,
+  PipeTransform,
+  signal,
+  untracked,
+  ViewEncapsulation,
+} from '@angular/core';
+import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
+import { RouterLink } from '@angular/router';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import type { ChatUserRow } from '../../../../server/messaging/records';
+import { DataStoreService } from '../../core/data-store.service';
+import { DateTz } from '../../core/dates';
+import { AvatarComponent } from '../../core/ui/avatar.component';
+import { IconComponent } from '../../core/ui/icon.component';
+import { UiService } from '../../core/ui/ui.service';
+import { ItemDirective } from '../../formengine/controls/list/item.directive';
+import { ListComponent } from '../../formengine/controls/list/list.component';
+import { fileIcon } from '../../media/file-icon';
+import { AskService } from '../../signin/ask.service';
+import { ConfigService } from '../../signin/config.service';
+import { DateFormatPipe } from '../../signin/format/date-format.pipe';
+import { UserService } from '../../signin/user.service';
+import { CacheUrlPipe } from '../cache-url.pipe';
+import { ChatSocketService } from '../chat-socket.service';
+import type { NewIncomeMessage } from '../chat.model';
+import { MessagePipe } from '../message.pipe';
+import { MessengerRow, messengerRows, timeMode, withMessage } from './messenger-rows';
+
+/** The whole row is a link, so those in its message can't be. */
+@Pipe({ name: 'withoutLinks' })
+export class WithoutLinksPipe implements PipeTransform {
+  transform(html: string): string {
+    return html.replace(/<a [^>]*>|<\/a>/g, '');
+  }
+}
+
+/** The colleagues that the user can write to, with the latest message of each talk. */
+@Component({
+  selector: 'app-messenger',
+  imports: [
+    AvatarComponent,
+    CacheUrlPipe,
+    DateFormatPipe,
+    IconComponent,
+    ItemDirective,
+    ListComponent,
+    MessagePipe,
+    RouterLink,
+    TranslatePipe,
+    WithoutLinksPipe,
+  ],
+  templateUrl: './messenger.screen.html',
+  styleUrl: './messenger.screen.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class MessengerComponent {
+  private readonly server = inject(AskService);
+  private readonly store = inject(DataStoreService);
+  private readonly users = inject(UserService);
+  protected readonly config = inject(ConfigService);
+  protected readonly chat = inject(ChatSocketService);
+
+  /** None until the device or the server has given it. */
+  private readonly list = signal<ChatUserRow[] | null>(null);
+  protected readonly isLoading = signal(true);
+  protected readonly failed = signal(false);
+  protected readonly search = signal('');
+  /** Off again once everything has been read. */
+  protected readonly isUnreadOnly = linkedSignal({
+    source: () => this.chat.unreadTotalCount() > 0,
+    computation: () => false,
+  });
+  protected readonly isMarking = signal(false);
+
+  protected readonly rows = computed(() =>
+    messengerRows(this.list() ?? [], this.chat.unreadCounts(), {
+      search: this.search(),
+      isUnreadOnly: this.isUnreadOnly(),
+    }),
+  );
+  private readonly onlineIds = toSignal(this.chat.responseChatOnline, { initialValue: [] });
+  protected readonly online = computed(() => new Set(this.onlineIds()));
+
+  protected readonly idOf = ({ id }: MessengerRow) => id;
+  protected readonly fileIcon = fileIcon;
+  protected readonly Infinity = Infinity;
+  private lastLoad = 0;
+
+  constructor() {
+    const { pageTitle } = inject(UiService);
+    inject(TranslateService)
+      .stream('m.messengerTitle')
+      .pipe(takeUntilDestroyed())
+      .subscribe((title) => pageTitle.set(title));
+    void this.restore();
+    // again after a break, in which messages may have been missed
+    effect(() => {
+      this.chat.connections();
+      if (this.config.online()) untracked(() => void this.load());
+    });
+    this.chat.newIncomeMessageEvent
+      .pipe(takeUntilDestroyed())
+      .subscribe((message) => this.receive(message));
+  }
+
+  protected timeMode(sent: string) {
+    return timeMode(sent, DateTz.getDateInTz(this.config.timezone()));
+  }
+
+  private get key(): string {
+    return `messenger_user${this.users.UserId()}`;
+  }
+
+  private async restore(): Promise<void> {
+    const kept = await this.store.getJsonAsync<ChatUserRow[]>(this.key);
+    if (!this.list() && Array.isArray(kept)) this.list.set(kept);
+    if (!this.config.online()) this.isLoading.set(false);
+  }
+
+  protected async load(): Promise<void> {
+    const load = ++this.lastLoad;
+    this.isLoading.set(true);
+    const { data, failure } = await this.server.get<ChatUserRow[]>('/users/chat');
+    if (load !== this.lastLoad || failure === 'left') return;
+    this.isLoading.set(false);
+    this.failed.set(!data);
+    if (!data) return;
+    this.list.set(data);
+    void this.store.setJson(this.key, data);
+  }
+
+  private receive({ socketData, apiData }: NewIncomeMessage): void {
+    const from = Number(socketData.from);
+    const latest = apiData.unreadMessages.find((entry) => Number(entry.from) === from);
+    // one that the user has sent, or read, on another device
+    if (!latest) return void this.load();
+    const sent = DateTz.getDateTimeInTz(this.config.timezone());
+    const companyUrl = this.config.url();
+    this.list.update((users) => users && withMessage(users, latest, { sent, companyUrl }));
+  }
+
+  protected async markAllAsReadHandler(): Promise<void> {
+    this.isMarking.set(true);
+    await this.chat.getUnreadMessagesCount();
+    const senders = this.rowsWithUnread();
+    await Promise.all(senders.map((id) => this.markAsRead(id)));
+    await this.chat.getUnreadMessagesCount();
+    this.isMarking.set(false);
+  }
+
+  private rowsWithUnread(): number[] {
+    const counts = this.chat.unreadCounts();
+    return (this.list() ?? []).map(({ id }) => id).filter((id) => counts.get(id));
+  }
+
+  /** The server counts the messages that it hands out as read. */
+  private async markAsRead(to: number): Promise<void> {
+    await this.server.post('/chat/getHistoryRoom', { to });
+  }
+}

@@ -1,0 +1,24 @@
+import { Component, inject, signal } from '@angular/core';
+import type { Notification } from '../../../../server/messaging/records';
+import { IconComponent } from '../../core/ui/icon.component';
+import { UiService } from '../../core/ui/ui.service';
+import { AskService } from '../../signin/ask.service';
+
+/** The place of the user's notifications. It doesn't show them yet, and no menu leads here. */
+@Component({
+  selector: 'app-notifications',
+  imports: [IconComponent],
+  template: `<div class="scroll-box">
+    <p class="empty"><app-icon name="alert-circle" />No notifications found...</p>
+  </div>`,
+})
+export class NotificationsComponent {
+  readonly notifications = signal<Notification[]>([]);
+
+  constructor() {
+    inject(UiService).pageTitle.set('Notifications');
+    void inject(AskService)
+      .get<Notification[]>('/notifications')
+      .then(({ data }) => data && this.notifications.set(data));
+  }
+}
