@@ -1,4 +1,5 @@
 import { inject, Pipe, PipeTransform } from '@angular/core';
+import type { KeptHtml } from '../core/clean-html';
 import { environment } from '../core/environment';
 import { memoizedTransform } from '../core/memoized-transform';
 import { CleanHtmlPipe } from '../core/ui/clean-html.pipe';
@@ -12,8 +13,10 @@ export class MessagePipe implements PipeTransform {
   private readonly config = inject(ConfigService);
   private readonly clean = new CleanHtmlPipe();
 
-  readonly transform = memoizedTransform((entry: { message?: string | null; type?: string }) => {
-    const site = { label: companyLabel(this.config.url()), domain: environment.web_domain };
-    return this.clean.transform(messageHtml(entry, site), MESSAGE_HTML);
-  });
+  readonly transform = memoizedTransform(
+    (entry: { message?: string | null; type?: string }, kept: KeptHtml = MESSAGE_HTML) => {
+      const site = { label: companyLabel(this.config.url()), domain: environment.web_domain };
+      return this.clean.transform(messageHtml(entry, site), kept);
+    },
+  );
 }

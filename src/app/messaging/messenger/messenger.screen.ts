@@ -4,8 +4,6 @@ import {
   effect,
   inject,
   linkedSignal,
-  Pipe,
-  PipeTransform,
   signal,
   untracked,
   ViewEncapsulation,
@@ -27,18 +25,14 @@ import { ConfigService } from '../../signin/config.service';
 import { DateFormatPipe } from '../../signin/format/date-format.pipe';
 import { UserService } from '../../signin/user.service';
 import { CacheUrlPipe } from '../cache-url.pipe';
+import { ChatCopiesService } from '../chat-copies.service';
 import { ChatSocketService } from '../chat-socket.service';
-import type { NewIncomeMessage } from '../chat.model';
+import type { ChatMessage, NewIncomeMessage } from '../chat.model';
 import { MessagePipe } from '../message.pipe';
 import { MessengerRow, messengerRows, timeMode, withMessage } from './messenger-rows';
 
 /** The whole row is a link, so those in its message can't be. */
-@Pipe({ name: 'withoutLinks' })
-export class WithoutLinksPipe implements PipeTransform {
-  transform(html: string): string {
-    return html.replace(/<a [^>]*>|<\/a>/g, '');
-  }
-}
+const previewHtml = { elements: ['strong', 'em', 's', 'u'], attributes: [] };
 
 /** The colleagues that the user can write to, with the latest message of each talk. */
 @Component({
@@ -53,7 +47,6 @@ export class WithoutLinksPipe implements PipeTransform {
     MessagePipe,
     RouterLink,
     TranslatePipe,
-    WithoutLinksPipe,
   ],
   templateUrl: './messenger.screen.html',
   styleUrl: './messenger.screen.css',
@@ -62,6 +55,7 @@ export class WithoutLinksPipe implements PipeTransform {
 export class MessengerComponent {
   private readonly server = inject(AskService);
   private readonly store = inject(DataStoreService);
+  private readonly copies = inject(ChatCopiesService);
   private readonly users = inject(UserService);
   protected readonly config = inject(ConfigService);
   protected readonly chat = inject(ChatSocketService);
@@ -89,6 +83,7 @@ export class MessengerComponent {
 
   protected readonly idOf = ({ id }: MessengerRow) => id;
   protected readonly fileIcon = fileIcon;
+  protected readonly previewHtml = previewHtml;
   protected readonly Infinity = Infinity;
   private lastLoad = 0;
 
@@ -148,19 +143,18 @@ export class MessengerComponent {
   protected async markAllAsReadHandler(): Promise<void> {
     this.isMarking.set(true);
     await this.chat.getUnreadMessagesCount();
-    const senders = this.rowsWithUnread();
-    await Promise.all(senders.map((id) => this.markAsRead(id)));
+    const counts = this.chat.unreadCounts();
+    const senders = (this.list() ?? []).filter(({ id }) => counts.get(id));
+    await Promise.all(senders.map(({ id }) => this.markAsRead(id)));
     await this.chat.getUnreadMessagesCount();
     this.isMarking.set(false);
   }
 
-  private rowsWithUnread(): number[] {
-    const counts = this.chat.unreadCounts();
-    return (this.list() ?? []).map(({ id }) => id).filter((id) => counts.get(id));
-  }
-
-  /** The server counts the messages that it hands out as read. */
+  /** The server counts a talk as read once it has handed out its messages. */
   private async markAsRead(to: number): Promise<void> {
-    await this.server.post('/chat/getHistoryRoom', { to });
+    const message_id = (await this.copies.read(to)).at(-1)?.id;
+    const { reply } = await this.server.post('/chat/getHistoryRoom', { to, message_id });
+    const { history } = (reply ?? {}) as { history?: ChatMessage[] };
+    if (history?.length) void this.copies.add(to, history);
   }
 }
