@@ -1,4 +1,4 @@
-import { textToHtml, toLightHtml } from './light-html';
+import { toLightHtml } from './light-html';
 
 it.each([
   ['a <b>b</b><i>\nc</i>', 'a <strong>b</strong><em><br>c</em>'],
@@ -10,12 +10,4 @@ it.each([
   ['a<b><u></u></b>', 'a'],
 ])('%j becomes %j', (html, light) => {
   expect(toLightHtml(html)).toBe(light);
-});
-
-it('keeps text as it was typed', () => {
-  const text = '1 < 2 &amp; <b>"\r\n\n';
-  const element = document.createElement('div');
-  element.innerHTML = textToHtml(text);
-  expect(element.textContent).toBe('1 < 2 &amp; <b>"');
-  expect(element.querySelectorAll('br')).toHaveLength(2);
 });

@@ -14,12 +14,3 @@ export function toLightHtml(html: string): string {
   while (light !== (light = light.replace(EMPTY_PAIR, '')));
   return light;
 }
-
-/** Typed or pasted text as HTML that shows it as it is. */
-export function textToHtml(text: string): string {
-  return text
-    .replaceAll('&', '&amp;')
-    .replaceAll('<', '&lt;')
-    .replaceAll('>', '&gt;')
-    .replace(/\r\n?|\n/g, '<br>');
-}

@@ -10,7 +10,7 @@ import {
 } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { IconComponent } from '../../core/ui/icon.component';
-import { textToHtml, toLightHtml } from './light-html';
+import { toLightHtml } from './light-html';
 
 const TOOLS = ['bold', 'italic', 'underline'] as const;
 
@@ -83,6 +83,7 @@ export class RichTextComponent {
   private readonly box = viewChild.required<ElementRef<HTMLElement>>('box');
   /** The value that the box shows now. */
   private shown = '';
+  private isInserting = false;
 
   protected readonly tools = TOOLS;
   protected readonly active = signal<Partial<Record<(typeof TOOLS)[number], boolean>>>({});
@@ -127,15 +128,27 @@ export class RichTextComponent {
       document.execCommand('insertLineBreak');
     } else if (dataTransfer) {
       event.preventDefault();
-      const text = dataTransfer.getData('text/plain');
-      if (text) document.execCommand('insertHTML', false, textToHtml(text));
+      this.insert(dataTransfer.getData('text/plain'));
     } else if (/^format(?!Bold|Italic|Underline)|^insert.*(List|Rule|Link)$/.test(inputType)) {
       event.preventDefault();
     }
   }
 
   protected report(): void {
+    if (this.isInserting) return;
     this.shown = toLightHtml(this.box().nativeElement.innerHTML);
     this.value.set(this.shown);
+  }
+
+  /** Line by line: of a text with line breaks, WebKit makes one line or several blocks. */
+  private insert(text: string): void {
+    if (!text) return;
+    this.isInserting = true;
+    text.split(/\r\n?|\n/).forEach((line, index) => {
+      if (index) document.execCommand('insertLineBreak');
+      if (line) document.execCommand('insertText', false, line);
+    });
+    this.isInserting = false;
+    this.report();
   }
 }
