@@ -50,6 +50,11 @@ export class Company {
     await this.#ask('leads', { count });
   }
 
+  /** Makes the talk of two users a long one, for this test. */
+  async addMessages(from: number, to: number, count: number): Promise<void> {
+    await this.#ask('messages', { from, to, count });
+  }
+
   /** All tokens given out so far are too old now. */
   async expireTokens(): Promise<void> {
     await this.#ask('expire', {});

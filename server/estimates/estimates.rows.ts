@@ -4,6 +4,7 @@ import type { Store } from '../core/store.ts';
 import { contactOf, estimateNo } from '../leads/project.ts';
 import { leads } from '../leads/tables.ts';
 import { fileRows } from '../media/files.ts';
+import { emailRows } from '../messaging/emails.ts';
 import { estimateStatuses } from '../signin/company/statuses.ts';
 import { personRow } from '../signin/users.ts';
 import { workorders } from '../workorders/tables.ts';
@@ -92,7 +93,7 @@ export function estimateRow(reader: Reader, estimate: StoredEstimate): Estimate 
     pre_uploaded_files: [],
     emails: contact?.email ? [contact.email] : [],
     phones: contact?.phone ? [contact.phone] : [],
-    lastemail: [],
+    lastemail: emailRows(store, { estimate: id }),
     portal_link: `${web}portal/estimates/${estimate.portalCode}`,
     client_payments: [],
     payment_projects: [],

@@ -12,7 +12,8 @@ import { chainReply, estimateNo } from '../leads/project.ts';
 import type { ChainReply } from '../leads/records.ts';
 import { leads, type StoredLead } from '../leads/tables.ts';
 import { claimFiles, fileAt, removeFile, showFile, type StoredFile } from '../media/files.ts';
-import { sendEmail } from '../messaging/outbox.ts';
+import { mailClient } from '../messaging/mail.ts';
+import { topicOf } from '../messaging/topic.ts';
 import { ownId, realId, recall, remember } from '../offline/temporary-ids.ts';
 import { company } from '../signin/company/company.ts';
 import { estimateStatuses, leadStatuses, workorderStatuses } from '../signin/company/statuses.ts';
@@ -159,12 +160,19 @@ function saveFiles(actor: Actor, estimate: number, client: number, body: Body): 
 }
 
 /** The client has signed without network, so the app could not write to him. */
-function mailConfirmation(store: Store, estimate: StoredEstimate, emails: unknown): void {
+function mailConfirmation(actor: Actor, estimate: StoredEstimate, emails: unknown): void {
+  const { store, user } = actor;
   const subject = company(store).email_templates.find(
     ({ system_label }) => system_label === 'confirmed_estimate',
   )?.email_template_title;
-  const words = `Thank you for accepting estimate ${estimateNo(estimate.lead)}.`;
-  for (const to of listOf(emails)) sendEmail(store, text(to), subject ?? '', words);
+  mailClient(actor, topicOf(store, { id: estimate.id }), {
+    from: user.email,
+    to: listOf(emails).map(text),
+    cc: [],
+    bcc: [],
+    subject: subject ?? '',
+    body: `Thank you for accepting estimate ${estimateNo(estimate.lead)}.`,
+  });
 }
 
 function goOn(actor: Actor, estimate: StoredEstimate, goal: Goal): void {
@@ -198,7 +206,7 @@ export function saveEstimate(actor: Actor, body: Body, goal: Goal): ChainReply {
   saveFiles(actor, estimate.id, lead.client, body);
   if (before) noteOnEstimate(actor, estimate, 'was changed');
   if (isGiven(body.data) && signEstimate(actor, estimate, body.data) && isOn(body.is_email)) {
-    mailConfirmation(store, estimate, body.emails);
+    mailConfirmation(actor, estimate, body.emails);
   }
   goOn(actor, store.need(estimates, estimate.id), goal);
 

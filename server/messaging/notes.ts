@@ -21,21 +21,25 @@ export interface StoredNote extends Row {
 
 export const notes = table<StoredNote>('notes', { firstId: 90001, indexes: ['client'] });
 
-/** `words` is plain text. Without a subject the note is about the lead itself. */
+type NewNote = Pick<StoredNote, 'client' | 'lead' | 'kind' | 'subject'> & { words: string };
+
+/** `words` is plain text. */
+export function addNote({ store, user }: Actor, { words, ...note }: NewNote): void {
+  store.add(notes, {
+    ...note,
+    causer: user.id,
+    text: words.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('\n', '<br />'),
+    pinned: false,
+    created: now(),
+  });
+}
+
+/** Without a subject the note is about the lead itself. */
 export function noteOnProject(
-  { store, user }: Actor,
+  actor: Actor,
   lead: StoredLead,
   words: string,
   subject: StoredNote['subject'] = { type: 'Lead', id: lead.id },
 ): void {
-  store.add(notes, {
-    client: lead.client,
-    lead: lead.id,
-    kind: 'system',
-    causer: user.id,
-    subject,
-    text: words.replaceAll('&', '&amp;').replaceAll('<', '&lt;'),
-    pinned: false,
-    created: now(),
-  });
+  addNote(actor, { client: lead.client, lead: lead.id, kind: 'system', subject, words });
 }

@@ -20,6 +20,21 @@ export type EmailState =
   | 'unsubscribed'
   | 'error';
 
+/** The reply of /templates/getEmailTemplate. The static texts have a comma between addresses. */
+export interface EmailTemplate {
+  email_template_title: string;
+  email_template_text: Html;
+  email_from: string;
+  email_static_sender: string;
+  email_static_cc: string;
+  email_static_bcc: string;
+  attach_pdf: Flag;
+  add_like_block: boolean;
+}
+
+/** An entry for each number that a text message was for. */
+export type SmsResult = { message: { sms_id: number } } | { error: string };
+
 export interface Note {
   id: number;
   client_id: number;

@@ -9,7 +9,7 @@ import { noteOnProject } from '../../messaging/notes.ts';
 import { invoiceStatuses } from '../../signin/company/statuses.ts';
 import { followContents } from '../lines.changes.ts';
 import { counts } from '../sums.ts';
-import { lines, lineStatus, type StoredEstimate, type StoredLine } from '../tables.ts';
+import { estimates, lines, lineStatus, type StoredEstimate, type StoredLine } from '../tables.ts';
 import { invoices, type StoredInvoice } from './tables.ts';
 
 /** Neither declined nor invoiced. */
@@ -55,4 +55,16 @@ export function addInvoice(
     id: invoice.id,
   });
   return invoice;
+}
+
+export function setInvoiceStatus(actor: Actor, invoice: StoredInvoice, status: number): void {
+  const { store } = actor;
+  if (status === invoice.status) return;
+  store.change(invoices, invoice.id, { status });
+  const lead = store.need(leads, store.need(estimates, invoice.estimate).lead);
+  const name = invoiceStatuses(store).nameOf(status);
+  noteOnProject(actor, lead, `Invoice ${invoiceNo(lead.id, invoice.part)} is now "${name}"`, {
+    type: 'Invoice',
+    id: invoice.id,
+  });
 }

@@ -2,6 +2,7 @@
 import type { Reader } from '../../core/domain.ts';
 import { invoiceNo } from '../../leads/project.ts';
 import { fileRows } from '../../media/files.ts';
+import { emailRows } from '../../messaging/emails.ts';
 import { invoiceStatuses, invoiceStatusOf } from '../../signin/company/statuses.ts';
 import { discountRow } from '../estimates.rows.ts';
 import { flatLines, shownPaths, someLines } from '../lines.rows.ts';
@@ -48,7 +49,7 @@ export function invoiceRow(
     user_firstname: estimate.user?.firstname ?? '',
     user_lastname: estimate.user?.lastname ?? '',
     cc_phone: estimate.phones[0] ?? '',
-    lastemail: [],
+    lastemail: emailRows(store, { invoice: id }),
     portal_link: `${web}portal/invoices/${one.portalCode}`,
   };
 }

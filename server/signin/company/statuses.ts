@@ -62,6 +62,7 @@ export const estimateStatuses = (store: Store) =>
         default: one.est_status_default,
         confirmed: one.est_status_confirmed,
         declined: one.est_status_declined,
+        sent: one.est_status_sent,
       },
     ]),
   );
@@ -85,6 +86,7 @@ export const invoiceStatuses = (store: Store) =>
         overdue: one.is_overdue,
         paid: one.completed,
         overpaid: one.is_overpaid,
+        sent: one.is_sent,
       },
     ]),
   );

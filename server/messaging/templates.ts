@@ -1,0 +1,124 @@
+/** The company's templates, filled with what is known of a record. */
+import { contacts } from '../clients/tables.ts';
+import { forFieldWorkers } from '../core/access.ts';
+import { type CallRequest, type Domain, flag, reading, Refusal, text } from '../core/domain.ts';
+import { idOf, objectOf } from '../core/fields.ts';
+import type { Day } from '../core/records.ts';
+import { estimateSums, invoiceSums } from '../estimates/sums.ts';
+import { contactOf, estimateNo, invoiceNo } from '../leads/project.ts';
+import { company } from '../signin/company/company.ts';
+import { users } from '../signin/users.ts';
+import type { EmailTemplate } from './records.ts';
+import { emailTexts, smsTexts } from './templates.texts.ts';
+import { isAboutInvoice, type Topic, topicOf } from './topic.ts';
+
+/** By the name that stands for it in a text: "[ADDRESS]". */
+type Values = Record<string, string | undefined>;
+
+export const templatesDomain: Domain = {
+  calls: {
+    'POST /templates/getEmailTemplate': forFieldWorkers(reading(emailTemplate)),
+    'POST /templates/getSmsTemplate': forFieldWorkers(reading(smsTemplate)),
+  },
+};
+
+const placeholders = /\[[A-Z]+\]/g;
+
+const fill = (pattern: string, values: Values): string =>
+  pattern.replace(placeholders, (name) => values[name] ?? '');
+
+/** The parts for which all values are there. */
+const filledParts = (parts: string[], values: Values): string[] =>
+  parts
+    .filter((part) => (part.match(placeholders) ?? []).every((name) => values[name]))
+    .map((part) => fill(part, values));
+
+const escaped = (words = '') =>
+  words.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('"', '&quot;');
+
+/** "March 5, 2026" */
+const longDay = (day: Day): string =>
+  new Date(day).toLocaleDateString('en-CA', { dateStyle: 'long', timeZone: 'UTC' });
+
+function valuesOf({ store, user, web }: CallRequest, topic: Topic): Values {
+  const { client, lead, task, estimate, invoice } = topic;
+  const settings = company(store);
+  const money = (amount: number) =>
+    settings.currency_template
+      .replace('{currency}', settings.currency_symbol)
+      .replace('{amount}', amount.toLocaleString('en-CA', { minimumFractionDigits: 2 }));
+  const sums =
+    estimate && (invoice ? invoiceSums(store, invoice, estimate) : estimateSums(store, estimate));
+  const contact = lead
+    ? contactOf(store, lead)
+    : store.find(contacts, { client: client?.id ?? 0, primary: true });
+  const estimator = store.get(users, task?.assignee ?? estimate?.estimator ?? 0);
+  return {
+    '[NAME]': contact?.name || client?.name,
+    '[PHONE]': contact?.phone,
+    '[ADDRESS]': (task?.place ?? lead?.place ?? client?.place)?.address,
+    '[NUMBER]':
+      estimate && (invoice ? invoiceNo(estimate.lead, invoice.part) : estimateNo(estimate.lead)),
+    '[TOTAL]': sums && money(sums.total_with_tax),
+    '[OPEN]': sums && money(sums.total_due),
+    '[DUE]': invoice && longDay(invoice.due),
+    '[LINK]': invoice
+      ? `${web}portal/invoices/${invoice.portalCode}`
+      : estimate && `${web}portal/estimates/${estimate.portalCode}`,
+    '[DATE]': task && longDay(task.day),
+    '[TIME]': task?.start.slice(0, 5),
+    '[ESTIMATOR]': estimator && `${estimator.firstname} ${estimator.lastname}`,
+    '[SENDER]': `${user.firstname} ${user.lastname}`,
+    '[OFFICE]': settings.support_phone,
+  };
+}
+
+function emailTemplate(request: CallRequest): EmailTemplate {
+  const { store, user, body } = request;
+  const { email_templates, brands } = company(store);
+  const [label, id] = [text(body.system_label), idOf(body.template_id)];
+  const template = email_templates.find((one) =>
+    label ? one.system_label === label : one.email_template_id === id,
+  );
+  if (!template && (label || id)) throw new Refusal(200, 'There is no such template');
+
+  const isInvoice = isAboutInvoice(label);
+  const topic = topicOf(store, {
+    id: idOf(body.id),
+    invoice: idOf(body.invoice_id),
+    client: idOf(body.client_id),
+    isInvoice,
+  });
+  const values = valuesOf(request, topic);
+  const inHtml = Object.fromEntries(
+    Object.entries(values).map(([name, value]) => [name, escaped(value)]),
+  );
+  const title = template?.email_template_title ?? '';
+  const parts = emailTexts[template?.system_label ?? title] ?? [];
+  return {
+    email_template_title: values['[ADDRESS]']
+      ? fill(title, values)
+      : title.replace(/ (at|for) \[ADDRESS\]/, ''),
+    email_template_text: filledParts(parts, inHtml)
+      .map((part) => `<p>${part}</p>`)
+      .join('\n'),
+    email_from: user.email,
+    email_static_sender: brands[0]?.contact.bc_email ?? '',
+    email_static_cc: '',
+    email_static_bcc: isInvoice ? 'accounts@example.com, archive@example.com' : '',
+    attach_pdf: flag(isInvoice || /estimate(_|$)/.test(label)),
+    add_like_block: isInvoice,
+  };
+}
+
+function smsTemplate(request: CallRequest): { sms_text: string } {
+  const { store, body } = request;
+  const label = text(body.system_label);
+  const topic = topicOf(store, { id: idOf(body.id), isInvoice: isAboutInvoice(label) });
+  const more = Object.entries(objectOf(body.additional)).map(([name, value]) => [
+    name,
+    text(value),
+  ]);
+  const values = { ...valuesOf(request, topic), ...Object.fromEntries(more) };
+  return { sms_text: filledParts(smsTexts[label] ?? [], values).join(' ') };
+}

@@ -1,0 +1,44 @@
+/** What a message to a client is about. */
+import { clients, type StoredClient } from '../clients/tables.ts';
+import type { Store } from '../core/store.ts';
+import { type StoredTask, tasks } from '../estimatorhome/tables.ts';
+import { invoices, type StoredInvoice } from '../estimates/invoices/tables.ts';
+import { estimates, type StoredEstimate } from '../estimates/tables.ts';
+import { leads, type StoredLead } from '../leads/tables.ts';
+import { workorders } from '../workorders/tables.ts';
+
+export interface Topic {
+  client?: StoredClient;
+  lead?: StoredLead;
+  task?: StoredTask;
+  estimate?: StoredEstimate;
+  /** With it, the message is about the invoice, and the estimate is the one that it follows from. */
+  invoice?: StoredInvoice;
+}
+
+export interface Named {
+  /** Of any record: its range tells of which. */
+  id?: number;
+  invoice?: number;
+  client?: number;
+  workorder?: number;
+  /** An estimate's id stands for its latest invoice. */
+  isInvoice?: boolean;
+}
+
+export function topicOf(store: Store, named: Named): Topic {
+  const { id = 0, isInvoice } = named;
+  let invoice = store.get(invoices, named.invoice ?? 0) ?? store.get(invoices, id);
+  const estimate = store.get(estimates, invoice?.estimate ?? id);
+  if (isInvoice && estimate) invoice ??= store.list(invoices, { estimate: estimate.id }).at(-1);
+
+  const task = store.get(tasks, id);
+  const workorder = store.get(workorders, named.workorder ?? 0) ?? store.get(workorders, id);
+  const project = estimate ?? store.get(estimates, workorder?.estimate ?? 0);
+  const lead = store.get(leads, project?.lead ?? task?.lead ?? id);
+  const client = store.get(clients, lead?.client ?? task?.client ?? (named.client || id));
+  return { client, lead, task, estimate, invoice };
+}
+
+/** Templates are named by their labels. */
+export const isAboutInvoice = (label: string): boolean => /(^|_)invoice(_|$)/.test(label);
