@@ -1,13 +1,18 @@
+import { format, toTzDate } from '../core/dates';
 import { isRecord } from '../core/records';
 import type { AddressInfo } from '../maps/address.model';
 import type { Payload } from '../offline/offline-request';
-import { serverPathOf } from '../offline/save-body';
+import { listIn, serverPathOf } from '../offline/save-body';
+import { SyncEndpoints } from '../offline/sync-endpoints';
+import { idOf, kindOf, namesMadeBy } from '../offline/temporary-ids';
+import type { Entry } from '../offline/waiting-work';
 import type { ClientReference } from '../signin/configuration.model';
 import type { ClientModel } from '../signin/models/client.model';
-import type { ContactModel } from '../signin/models/contact.model';
+import { ContactModel, getFormattedContact } from '../signin/models/contact.model';
 import type { FileModel } from '../signin/models/file.model';
 import type { LeadModel } from '../signin/models/lead.model';
-import { clearUndefined } from '../signin/models/raw';
+import type { PersonModel } from '../signin/models/person.model';
+import { clearUndefined, hasValue } from '../signin/models/raw';
 import type { ServiceModel } from '../signin/models/service.model';
 import { LeadFormRecord, NOBODY } from './lead-form.model';
 
@@ -68,7 +73,7 @@ export function creationPayload(lead: LeadFormRecord, company: LeadCompany): Pay
   return {
     client_id: client?._id ?? lead.clientId,
     client: client && convertClientToPayload(client, company),
-    lead_estimator: lead.estimatorId === NOBODY ? null : (lead.estimatorId ?? null),
+    lead_estimator: lead.estimatorId === NOBODY ? null : lead.estimatorId || null,
     new_add: place ? 1 : 0,
     full_address: place?.fullAddress ?? null,
     new_address: place?.address ?? null,
@@ -202,6 +207,28 @@ function uploadedFile(file: FileModel | string): Payload {
   return { ...sent, url: serverUrl };
 }
 
+/**
+ * The creation of a lead that still waits, after its record has been changed. What the record doesn't tell stays, and so do
+ * its files.
+ */
+export function convertLeadToPartialLeadCreatePayload(
+  queued: Payload,
+  lead: LeadFormRecord,
+  company: LeadCompany & People,
+): Payload {
+  const before = convertPartialLeadPayloadToLead(queued, company);
+  const after: LeadFormRecord = { ...before, ...clearUndefined(lead) };
+  const [place, client] = [placeOf(after), after.client];
+  const isDifferentAddress = (['address', 'city', 'state', 'zip'] as const).some(
+    (member) => (place[member] ?? '') !== (client?.[member] ?? ''),
+  );
+  return {
+    ...queued,
+    ...creationPayload({ ...after, files: undefined, isDifferentAddress }, company),
+    ...(!lead.client && { client_id: queued.client_id, client: queued.client }),
+  };
+}
+
 /** A listed lead after its form's record has been taken. */
 export function editedLead<T extends LeadModel>(
   before: T,
@@ -229,6 +256,201 @@ export function editedLead<T extends LeadModel>(
   };
 }
 
-/** Whether a file of a creation still waits on the device. */
-export const hasHeldFiles = ({ pre_uploaded_files: files }: Payload) =>
-  Array.isArray(files) && files.some((file: Payload) => !file.filepath);
+// ── back from queued creations ──
+
+/** A lead that the server doesn't have yet. */
+export type LeadDraft = LeadModel & Pick<LeadFormRecord, 'isDifferentAddress' | 'isDraft'>;
+
+export interface People {
+  timezone(): string;
+  /** Of the company's users; 0 is nobody. */
+  person(id: number): Partial<PersonModel>;
+}
+
+/** What a queued creation says, which may come from an older version of the app. */
+type Queued = Record<string, string | number | null | undefined>;
+
+/** A payload that makes the client too has no record of him. */
+export const isFullPayload = (payload: Payload) => !('client' in payload);
+
+/** The leads that a waiting request is to make. What can't be read gives none, and hides no other. */
+export function draftsIn({ list, item, path, body }: Entry, people: People): LeadDraft[] {
+  const { clients, lead } = SyncEndpoints;
+  if (list !== 'requests' || (path !== clients.create && path !== lead.create)) return [];
+  const ids = namesMadeBy(item)
+    .filter((name) => kindOf(name) === 'lead')
+    .map(idOf);
+  try {
+    return ids.map((id) =>
+      isFullPayload(body)
+        ? convertFullLeadPayloadToLead(body, people, Number(id))
+        : convertPartialLeadPayloadToLead(body, people),
+    );
+  } catch (error) {
+    console.error('Error while LeadDraft retrieving: ', error);
+    return [];
+  }
+}
+
+/** Of "/leads/create_lead". */
+export function convertPartialLeadPayloadToLead(payload: Payload, people: People): LeadDraft {
+  const said = payload as Queued;
+  const client = getClientFromPartialLeadPayload(payload);
+  const isDifferentAddress = !!Number(said.new_add);
+  const contact = isRecord(payload.lead_contact) ? payload.lead_contact : undefined;
+  const place = isDifferentAddress
+    ? {
+        address: said.new_address,
+        city: said.new_city,
+        state: said.new_state,
+        zip: said.new_zip,
+        country: said.lead_country,
+        additionalInfo: said.lead_add_info,
+        latitude: said.new_lat,
+        longitude: said.new_lon,
+      }
+    : client;
+  return {
+    ...draftOf(payload, Number(said.tmp_lead_id), place, people),
+    client,
+    clientId: client._id,
+    isDifferentAddress,
+    isDraft: !!said.is_draft,
+    refferedClientId: Number(said.lead_reffered_client) || null,
+    refferedEmployeeId: Number(said.lead_reffered_user) || null,
+    refferedComment: textOf(said.lead_reffered_other) || null,
+    projectContactId: Number(said.lead_contact_id) || null,
+    projectContact: contact && getFormattedContact(contact),
+    tax: (payload.tax ?? {}) as LeadModel['tax'],
+  };
+}
+
+/** The first lead in a client's creation, which may know its id only beside the payload. */
+export function convertFullLeadPayloadToLead(
+  payload: Payload,
+  people: People,
+  id = Number(payload.tmp_lead_id),
+): LeadDraft {
+  const said = payload as Queued;
+  const client = getClientFromFullLeadPayload(payload);
+  const isDifferentAddress = !!said.new_address;
+  const place = isDifferentAddress
+    ? {
+        address: said.new_address,
+        city: said.new_city,
+        state: said.new_state,
+        zip: said.new_zip,
+        country: said.new_country,
+        latitude: said.new_lat,
+        longitude: said.new_lon,
+      }
+    : client;
+  return {
+    ...draftOf(payload, id, { ...place, additionalInfo: said.lead_add_info }, people),
+    client,
+    clientId: client._id,
+    isDifferentAddress,
+    refferedClientId: Number(said.reff_id) || null,
+    refferedEmployeeId: Number(said.reff_id) || null,
+    refferedComment: textOf(said.other_comment) || null,
+    tax: (payload.lead_tax ?? {}) as LeadModel['tax'],
+  };
+}
+
+/** What both payloads say in the same way. */
+function draftOf(
+  payload: Payload,
+  _id: number,
+  place: { [Member in keyof AddressInfo]?: unknown },
+  { person, timezone }: People,
+) {
+  const said = payload as Queued;
+  const estimatorId = Number(said.lead_estimator) || 0;
+  const tags = listIn<string>(payload.lead_tags).map((name) => ({ id: 0, name }));
+  return {
+    _id,
+    tmp_lead_id: _id,
+    address: textOf(place.address),
+    city: textOf(place.city),
+    state: textOf(place.state),
+    zip: textOf(place.zip),
+    country: textOf(place.country),
+    additionalInfo: textOf(place.additionalInfo),
+    latitude: textOf(place.latitude || ''),
+    longitude: textOf(place.longitude || ''),
+    description: textOf(said.new_client_lead),
+    // a temporary id is the time of the making
+    dateCreated: format(toTzDate(timezone())(_id), 'yyyy-MM-dd HH:mm:ss'),
+    estimatorId,
+    estimator: person(estimatorId),
+    statusId: 0,
+    priority: said.new_lead_priority as LeadModel['priority'],
+    isCallClient: Number(said.lead_call) as LeadModel['isCallClient'],
+    tags,
+    services: listIn<ServiceModel>(payload.services),
+    products: listIn<ServiceModel>(payload.products),
+    bundles: listIn<ServiceModel>(payload.bundles),
+    files: listIn<FileModel | string>(payload.pre_uploaded_files),
+    refferedBy: Number(said.reffered) || 0,
+  };
+}
+
+export function getClientFromPartialLeadPayload(payload: Payload): ClientModel {
+  const said = (isRecord(payload.client) ? payload.client : {}) as Queued;
+  const { client_type: type } = said;
+  const contact = {
+    name: textOf(said.cc_name),
+    email: textOf(said.cc_email),
+    phone: textOf(said.cc_phone),
+    isPrimary: 1 as const,
+  };
+  return {
+    _id: Number(payload.client_id || said._id),
+    name: textOf(said.client_name || said.cc_name),
+    type: Number(type) || { Residential: 1, Commercial: 2 }[String(type)] || 3,
+    brandId: Number(said.client_brand_id),
+    address: textOf(said.client_address),
+    city: textOf(said.client_city),
+    state: textOf(said.client_state),
+    zip: textOf(said.client_zip),
+    country: textOf(said.client_country),
+    additionalInfo: textOf(said.client_main_intersection),
+    latitude: Number(said.client_lat),
+    longitude: Number(said.client_lng),
+    tagNames: (said.tags ?? []) as ClientModel['tagNames'],
+    contacts: [],
+    primaryContact: contact,
+  };
+}
+
+export function getClientFromFullLeadPayload(payload: Payload): ClientModel {
+  const said = payload as Queued;
+  const names = [payload.client_name].flat() as string[];
+  const row = (key: string, place: number) => textOf(listIn(payload[key])[place]);
+  const contacts = names.map((name, place) => ({
+    name,
+    email: row('client_email', place),
+    phone: row('client_phone', place),
+    title: row('client_title', place),
+    isPrimary: row('client_print', place) === '1' ? (1 as const) : (0 as const),
+  }));
+  return {
+    _id: Number(said.client_id),
+    name: textOf(said.new_client_name || names[0]),
+    type: Number(said.new_client_type),
+    brandId: Number(said.client_brand_id),
+    address: textOf(said.new_client_address),
+    city: textOf(said.new_client_city),
+    state: textOf(said.new_client_state),
+    zip: textOf(said.new_client_zip),
+    country: textOf(said.new_client_country),
+    additionalInfo: textOf(said.new_client_main_intersection),
+    latitude: Number(said.new_client_lat),
+    longitude: Number(said.new_client_lng),
+    tagNames: listIn<string>(payload.tag_names),
+    contacts,
+    primaryContact: contacts.find(({ isPrimary }) => isPrimary) ?? contacts[0],
+  };
+}
+
+const textOf = (value: unknown) => (hasValue(value) ? String(value) : '');

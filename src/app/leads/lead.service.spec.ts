@@ -1,10 +1,13 @@
 import { TestBed } from '@angular/core/testing';
 import { CoreService } from '../core/core.service';
+import { isTemporaryId } from '../core/records';
 import { GeocodingService } from '../maps/geocoding.service';
 import { UserDocumentsStore } from '../offline/document-stores';
-import { idsOf, startLists } from '../offline/lists/lists.testing';
+import { idsOf, settled, startLists } from '../offline/lists/lists.testing';
 import { ReplayService } from '../offline/replay/replay.service';
+import { WaitingWorkService } from '../offline/waiting-work.service';
 import { ConfigService } from '../signin/config.service';
+import type { ClientModel } from '../signin/models/client.model';
 import type { LeadModel } from '../signin/models/lead.model';
 import { client, contact, lead } from '../signin/models/records.testing';
 import type { ServiceModel } from '../signin/models/service.model';
@@ -123,6 +126,80 @@ describe('LeadService', () => {
         expect(await made).toBeUndefined();
       }
       expect(told).toEqual(['No such client', 'No such client']);
+    });
+  });
+
+  describe('without network', () => {
+    const photo = { uuid: 'p1', name: 'oak.jpg', fileName: 'oakp1.jpg', serverUrl: 'blob:1' };
+    const addressInfo = { address: '9 Lake Road', city: 'Fernhollow', state: 'ON' };
+
+    async function made() {
+      const app = start();
+      app.online.set(false);
+      const form = { client: { _id: 10001, name: 'Ann' } as ClientModel, files: [photo] };
+      const id = await app.leads.create({ ...form, description: 'Oak', estimatorId: 7 });
+      await settled();
+      return { ...app, id: id! };
+    }
+    const waiting = async () =>
+      (await TestBed.inject(WaitingWorkService).readAll()).entries.map(({ path, body }) => ({
+        path,
+        ...body,
+      }));
+    const shown = async (leads: LeadService) => {
+      await vi.waitFor(() => expect(TestBed.inject(ReplayService).waiting()).toHaveLength(1));
+      return leads
+        .leadsEdited()
+        .map(({ _id, description, pending }) => [_id, description, pending]);
+    };
+
+    it('changes a new lead in its creation, which keeps its files, and sends it once', async () => {
+      const { leads, answer, online, id } = await made();
+      expect(isTemporaryId(id)).toBe(true);
+      expect(await shown(leads)).toEqual([[id, 'Oak', true]]);
+      const lead = { ...leads.leadsEdited()[0], description: 'Elm', addressInfo };
+      expect(await leads.update(lead)).toBe('waiting');
+      expect(await leads.changeEstimator(id, null)).toBe('waiting');
+      expect(await waiting()).toMatchObject([
+        {
+          path: '/leads/create_lead',
+          tmp_lead_id: id,
+          new_client_lead: 'Elm',
+          new_add: 1,
+          new_address: '9 Lake Road',
+          lead_estimator: null,
+          pre_uploaded_files: [{ uuid: 'p1', fileName: 'oakp1.jpg' }],
+        },
+      ]);
+      expect(await leads.fetch(id)).toMatchObject({ address: '9 Lake Road', estimatorId: 0 });
+
+      online.set(true);
+      void TestBed.inject(ReplayService).sync();
+      await answer('/leads/create_lead', { status: true, data: { lead_id: 20073 } });
+      await vi.waitFor(() => expect(leads.leadsEdited()).toEqual([]));
+    });
+
+    it("keeps one change of a server's lead, the last", async () => {
+      const { leads, answer, online } = start();
+      void leads.load(true);
+      await answer('/leads/list/1', listOf(raw(2), raw(1, { client_id: 10001, body: 'Oak' })));
+      online.set(false);
+      for (const description of ['Elm', 'Ash']) {
+        expect(await leads.update({ ...leads.leadList()[1], description })).toBe('waiting');
+      }
+      expect(await waiting()).toMatchObject([{ path: '/leads/update_lead', lead_body: 'Ash' }]);
+      expect(await shown(leads)).toEqual([[1, 'Ash', true]]);
+    });
+
+    it('leaves a lead that a later save makes out of the queue', async () => {
+      const { leads, online } = start();
+      online.set(false);
+      const id = await leads.create({ clientId: 10001, sync: false });
+      expect(await waiting()).toEqual([]);
+      expect(idsOf(leads.getDocuments())).toEqual([id]);
+      expect(leads.leadEstimated({ _id: id! })).toBe(false);
+      leads.estimatedLeadsIds.update((ids) => [...ids, id!]);
+      expect(leads.leadEstimated({ _id: id! })).toBe(true);
     });
   });
 

@@ -1,14 +1,17 @@
-import { inject, Service, signal } from '@angular/core';
+import { computed, inject, Service, signal } from '@angular/core';
 import { BehaviorSubject } from 'rxjs';
-import type { ChainReply } from '../../../server/leads/records';
 import { areIdsEqual, deepClone, deepEqual, isTemporaryId, newTemporaryId } from '../core/records';
 import { convertAddress } from '../core/text';
 import { GeocodingService } from '../maps/geocoding.service';
 import { ChangeOutcome, ChangesService } from '../offline/changes.service';
+import { CreationsService } from '../offline/creations.service';
+import { newestFirst } from '../offline/lists/list-rules';
 import { RecordCopies } from '../offline/lists/record-copies.store';
 import { RecordListService } from '../offline/lists/record-list.base';
 import { roomFor } from '../offline/lists/room';
-import type { Payload } from '../offline/offline-request';
+import { Payload, snapshot } from '../offline/offline-request';
+import { ReplayService } from '../offline/replay/replay.service';
+import { SyncEndpoints } from '../offline/sync-endpoints';
 import { isUnanswered } from '../signin/ask.service';
 import { ServiceCatalogService } from '../signin/catalogue/service-catalog.service';
 import { ConfigService } from '../signin/config.service';
@@ -25,7 +28,16 @@ import { FormattedLeadDocuments, leadDocument, LeadDocuments } from './lead-docu
 import { leadListBody, leadPasses } from './lead-filters';
 import { LeadFormRecord, NOBODY } from './lead-form.model';
 import { withItemsByKind } from './lead-items';
-import { creationPayload, editedLead, LeadCompany, updatePayload } from './lead-payload';
+import {
+  convertLeadToPartialLeadCreatePayload,
+  convertPartialLeadPayloadToLead,
+  creationPayload,
+  draftsIn,
+  editedLead,
+  LeadCompany,
+  People,
+  updatePayload,
+} from './lead-payload';
 
 const KEPT_LEADS = roomFor(60);
 
@@ -60,6 +72,8 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
   private readonly catalogue = inject(ServiceCatalogService);
   private readonly saved = inject(FiltersService);
   private readonly changes = inject(ChangesService);
+  private readonly creations = inject(CreationsService);
+  private readonly replay = inject(ReplayService);
   private readonly geocoding = inject(GeocodingService);
   private readonly formatted = inject(FormattedLeadDocuments);
   private readonly places = inject(LeadDocuments);
@@ -85,11 +99,34 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     },
   });
 
-  private readonly company: LeadCompany = {
+  private readonly company: LeadCompany & People = {
+    timezone: () => this.config.timezone(),
+    person: (id) => this.estimator(id),
     office: () => this.config.office(),
     getReference: (id) => this.getRefferedBy(id),
     service: (id) => this.catalogue.service(id),
   };
+
+  /**
+   * The leads on which work of the user's waits for the network, newest first, whatever the filters say: those that were
+   * made on the device and those that were changed there.
+   */
+  readonly leadsEdited = computed(() => {
+    const isWaiting = ({ _id }: LeadModel) =>
+      isTemporaryId(_id) || this.replay.records().has(`lead_${_id}`);
+    const copies = new Map(this._docs.filter(isWaiting).map((lead) => [lead._id, lead]));
+    for (const entry of this.replay.waiting()) {
+      for (const draft of draftsIn(entry, this.company)) {
+        const copy = copies.get(draft._id);
+        // What is changed later goes into the lead's own creation, but not into that of its client. The app may have been
+        // killed before the copy had it too.
+        const isLatest = entry.path === SyncEndpoints.lead.create;
+        if (!copy) copies.set(draft._id, draft);
+        else if (isLatest) copies.set(draft._id, { ...copy, ...draft, client: copy.client });
+      }
+    }
+    return newestFirst([...copies.values()]).map((lead) => ({ ...lead, pending: true }));
+  });
   private readonly underWay: { body: Payload; end: Promise<number | undefined> }[] = [];
 
   constructor() {
@@ -153,13 +190,13 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
    * the caller queues a save that names it as `tmp_lead_id`.
    */
   create(
-    { sync: _, ...lead }: LeadFormRecord & { sync?: boolean },
+    { sync = true, ...lead }: LeadFormRecord & { sync?: boolean },
     callback?: (ids: { leadId: number; clientId: number }) => void,
   ): Promise<number | undefined> {
     const body = creationPayload(lead, this.company);
     const same = this.underWay.find((other) => deepEqual(other.body, body));
     if (same) return same.end;
-    const end = this.make(body).then((ids) => {
+    const end = this.make(lead, body, sync).then((ids) => {
       if (!ids) return undefined;
       this.core.emit('leadCreated');
       callback?.(ids);
@@ -176,8 +213,9 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
    */
   async update(lead: LeadFormRecord, destroyAlert = true, reload = false): Promise<ChangeOutcome> {
     if (destroyAlert) this.alert.destroy();
-    const body = updatePayload(lead, this.company);
-    const outcome = await this.changes.send('/leads/update_lead', body);
+    const outcome =
+      (await this.changeQueued(lead)) ??
+      (await this.changes.send(SyncEndpoints.lead.update, updatePayload(lead, this.company)));
     if (outcome === 'failed') return outcome;
     await this.patchLead(lead);
     if (reload) void this.load(true);
@@ -212,11 +250,17 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
   /** Null for nobody. Unless it fails, the list and the device's copy show the new estimator. */
   async changeEstimator(leadId: number, estimatorId: number | null): Promise<ChangeOutcome> {
     const body = { lead_estimator: estimatorId, lead_id: leadId };
-    const outcome = await this.changes.send('/leads/assign_lead', body);
-    if (outcome === 'failed') return outcome;
-
-    await this.patchLead({ _id: leadId, estimatorId: estimatorId ?? NOBODY });
+    const record = { _id: leadId, estimatorId: estimatorId ?? NOBODY };
+    const outcome =
+      (await this.changeQueued(record)) ?? (await this.changes.send('/leads/assign_lead', body));
+    if (outcome !== 'failed') await this.patchLead(record);
     return outcome;
+  }
+
+  /** The leads that queued requests are to make, newest first. */
+  async getLeadDraftsFromStorage(): Promise<LeadModel[]> {
+    const { entries } = await this.work.readAll();
+    return newestFirst(entries.flatMap((entry) => draftsIn(entry, this.company)));
   }
 
   // ── for the screens of a lead ──
@@ -326,25 +370,52 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     return [no, address, city, zip, client?.name];
   }
 
-  private async make(body: Payload): Promise<{ leadId: number; clientId: number } | undefined> {
-    const request = { ...body, tmp_lead_id: newTemporaryId() };
-    const answer = await this.ask.post<ChainReply>('/leads/create_lead', request);
-    const { data, failure } = answer;
-    if (data) return { leadId: data.lead_id, clientId: data.client_id };
-    if (failure !== 'left') this.ask.tell(answer);
-    return undefined;
+  private async make(
+    lead: LeadFormRecord,
+    body: Payload,
+    isQueued: boolean,
+  ): Promise<{ leadId: number; clientId: number } | undefined> {
+    const payload = { ...body, tmp_lead_id: lead.tmp_lead_id ?? newTemporaryId() };
+    const made = await this.creations.create(SyncEndpoints.lead.create, payload, isQueued);
+    if (made === 'failed') return undefined;
+    if (made !== 'waiting') return { leadId: made.lead_id, clientId: made.client_id };
+    const draft = convertPartialLeadPayloadToLead(snapshot(payload), this.company);
+    // his contacts and all else that the payload doesn't say
+    await this.setDocuments([{ ...draft, client: lead.client ?? draft.client }]);
+    return { leadId: draft._id, clientId: Number(draft.clientId) };
   }
 
-  /** Shows what a form's record tells on the list and on the copies. */
+  /** Queues a creation that still waits again, with the change. Nothing for a lead that the server has, or is getting. */
+  private async changeQueued(lead: LeadFormRecord): Promise<ChangeOutcome | undefined> {
+    const path = SyncEndpoints.lead.create;
+    const requests = isTemporaryId(lead._id) && (await this.getStoredRequestsByURL(path));
+    const queued = (requests || []).find(({ obj }) => areIdsEqual(obj?.tmp_lead_id, lead._id));
+    if (!queued?.obj) return undefined;
+    const payload = convertLeadToPartialLeadCreatePayload(queued.obj, lead, this.company);
+    return (await this.storeRequestOffline(path, 'post', payload)) ? 'waiting' : 'failed';
+  }
+
+  /** Shows what a form's record tells on the list and on the device's copies. */
   private async patchLead(record: LeadFormRecord): Promise<void> {
-    const isIt = ({ _id }: LeadModel) => areIdsEqual(_id, record._id);
-    const patched = (lead: LeadModel): LeadModel => {
+    // the lead may have been sent since its screen has got it
+    const id = (await this.serverIdOf(record._id ?? 0)) ?? Number(record._id);
+    const isIt = ({ _id }: LeadModel) => areIdsEqual(_id, id);
+    const patched = <T extends LeadModel>(lead: T): T => {
       const edited = editedLead(lead, record, this.company);
       const isSame = edited.estimatorId === lead.estimatorId;
       return isSame ? edited : { ...edited, estimator: this.estimator(edited.estimatorId) };
     };
     this.list.rows.update((rows) => rows.map((lead) => (isIt(lead) ? patched(lead) : lead)));
-    await this.keepDocuments((await this.copies()).filter(isIt).map(patched), KEPT_LEADS);
+
+    const [documents, alone, opened] = await Promise.all([
+      this.copies(),
+      this.single.get(id),
+      this.formatted.get(id),
+    ]);
+    const copy = documents.find(isIt) ?? (isTemporaryId(id) ? await this.copyOf(id) : undefined);
+    if (copy) await this.keepDocuments([patched(copy)], KEPT_LEADS);
+    if (alone) await this.storeLeads([patched(alone)]);
+    if (opened) await this.formatted.mutate(patched(opened));
   }
 
   /** Of the stored users, who are there without network too. 0 for nobody. */
@@ -366,7 +437,11 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     const listed = (await this.copies()).find((lead) =>
       [lead._id, lead.tmp_lead_id].some((own) => areIdsEqual(own, id)),
     );
-    const lead = listed ?? (await this.single.get(id)) ?? (await this.formatted.get(Number(id)));
+    const lead =
+      listed ??
+      (await this.single.get(id)) ??
+      (await this.formatted.get(Number(id))) ??
+      (await this.getLeadDraftsFromStorage()).find(({ _id }) => areIdsEqual(_id, id));
     return lead && withItemsByKind(lead, (item) => this.catalogue.service(item));
   }
 }

@@ -6,11 +6,12 @@ import { CoreService } from '../core/core.service';
 import { HttpService } from '../core/http.service';
 import { NetworkService } from '../core/network.service';
 import { isRecord } from '../core/records';
-import { coversClientChange, snapshot } from './offline-request';
+import { coversChange, snapshot } from './offline-request';
 import { currentOwner } from './own-records';
 import { awaitedBy } from './replay/order';
 import { MARK } from './replay/outcome';
 import { notKeptText } from './stored-work';
+import { SyncEndpoints } from './sync-endpoints';
 import { withServerIds } from './temporary-ids';
 import type { HeldCall, Noted } from './waiting-work';
 import { WaitingWorkService } from './waiting-work.service';
@@ -75,7 +76,10 @@ export class HeldCallsService {
     let end: (() => Promise<unknown>) | undefined;
     const add = async (own: Noted<HeldCall>[]) => {
       end ??= await this.work.firstTries.begin(mark);
-      return own.some(isIt) ? own : [...own, entry];
+      if (own.some(isIt)) return own;
+      const stays = (held: Noted<HeldCall>) =>
+        isTried || !isNeedless(held, item, false, isOfClients);
+      return [...own.filter(stays), entry];
     };
     // a full device can still send
     let isStored = await this.work.edit('post_requests', add, owner).catch(() => false);
@@ -159,5 +163,6 @@ function isNeedless(
   isOfClients: boolean,
 ): boolean {
   if (item.url !== later.url || note.isTried) return false;
-  return isGet || (isOfClients && coversClientChange(item.doc, later.doc));
+  const isWhole = isOfClients || item.url === SyncEndpoints.lead.update;
+  return isGet || (isWhole && coversChange(item.doc, later.doc));
 }

@@ -1,5 +1,5 @@
 import {
-  coversClientChange,
+  coversChange,
   createdAt,
   gmt,
   isReplacedBy,
@@ -86,7 +86,7 @@ describe('offline requests', () => {
     [false, { client_id: 5, lead_id: 1 }, { client_id: 5, lead_id: 2 }],
     [false, { name: 'Oak' }, { name: 'Oak' }],
   ])('covered: %s, %o by %o', (isCovered, earlier, next) => {
-    expect(coversClientChange(earlier, next)).toBe(isCovered);
+    expect(coversChange(earlier, next)).toBe(isCovered);
   });
 
   it('writes times as the server reads them', () => {

@@ -130,12 +130,12 @@ export function isReplacedBy(queued: OfflineRequest, path: string, next: Payload
   return !!savedRecordId(path, next) && haveSame(['id', 'lead_id', 'tmp_lead_id'], obj, next);
 }
 
-/** Whether a change of a client says all that an earlier one says. */
-export function coversClientChange(earlier: unknown, next: unknown): boolean {
+/** Whether a change of a client or a lead says all that an earlier one says. */
+export function coversChange(earlier: unknown, next: unknown): boolean {
   return (
     isRecord(earlier) &&
     isRecord(next) &&
-    !!next.client_id &&
+    !!(next.client_id || next.lead_id) &&
     haveSame(['client_id', 'lead_id', 'id'], earlier, next) &&
     Object.keys(earlier).every((key) => key in next)
   );

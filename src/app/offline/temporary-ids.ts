@@ -79,15 +79,20 @@ export function withServerIds(call: Call, ids: ServerIds): Call {
 }
 
 /** The records with temporary ids that get the server's from the answer to this request. */
-export function namesMadeBy({ url, obj = {}, nextToSync }: OfflineRequest): string[] {
+export function namesMadeBy({
+  url,
+  obj = {},
+  nextToSync,
+}: Pick<OfflineRequest, 'url' | 'obj' | 'nextToSync'>): string[] {
   const { clients, lead, estimates, invoices } = SyncEndpoints;
   const path = pathOf(url);
-  // only the holds know a new client's first lead, and an estimate that was saved without `tmpEstId`
+  // only the holds may know a new client's first lead, and an estimate that was saved without `tmpEstId`
   const held = (...kinds: string[]) =>
     (nextToSync?.clearOptions?.holds ?? []).filter((key) => kinds.includes(kindOf(key)));
 
   let names: string[] = [];
-  if (path === clients.create) names = [`client_${obj.client_id}`, ...held('lead')];
+  if (path === clients.create)
+    names = [`client_${obj.client_id}`, `lead_${obj.tmp_lead_id}`, ...held('lead')];
   if (path === lead.create) names = [`lead_${obj.tmp_lead_id}`];
   if (isProjectSave(path)) {
     const kinds = ['estimate'];

@@ -34,22 +34,29 @@ export function leadChange(body: Payload, lead_id: number): Call {
   if ('est_services' in body) {
     for (const key of ['est_services', 'est_products', 'est_bundles']) change[key] = items(key);
   }
-  if (body.new_address) {
-    const place = renamed(body, {
-      lead_address: 'new_address',
-      lead_city: 'new_city',
-      lead_state: 'new_state',
-      lead_zip: 'new_zip',
-      lead_add_info: 'lead_add_info',
-      latitude: 'new_lat',
-      longitude: 'new_lon',
-    });
-    Object.assign(change, place, {
-      full_address: body.full_address1 ?? body.full_address,
-      lead_country: body.lead_country ?? body.new_country,
-    });
-  }
-  return { path: '/leads/update_lead', body: change };
+  return { path: '/leads/update_lead', body: { ...change, ...placeIn(body) } };
+}
+
+/** A lead without an address of its own stands at the client's. */
+function placeIn(body: Payload): Payload {
+  const [place, prefix] = body.new_address
+    ? [body, 'new_']
+    : isRecord(body.client)
+      ? [body.client, 'client_']
+      : [body, 'new_client_'];
+  const of = (name: string) => place[prefix + name];
+  if (!of('address')) return {};
+  return {
+    full_address: body.full_address1 ?? body.full_address,
+    lead_address: of('address'),
+    lead_city: of('city'),
+    lead_state: of('state'),
+    lead_zip: of('zip'),
+    lead_country: body.lead_country ?? of('country'),
+    lead_add_info: of('main_intersection') ?? body.lead_add_info,
+    latitude: of('lat'),
+    longitude: of('lng') ?? of('lon'),
+  };
 }
 
 export function clientChange(body: Payload, client_id: number): Call {

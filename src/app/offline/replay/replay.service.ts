@@ -14,7 +14,8 @@ import { createMutex } from '../mutex';
 import { isProjectSave } from '../offline-request';
 import { currentOwner } from '../own-records';
 import { notesKey, RECEIPTS_KEY, WORK_LISTS } from '../waiting-lists';
-import { Entry, isUsersWork, KEEP_TIME, madeAt } from '../waiting-work';
+import { namesIn, serverName } from '../temporary-ids';
+import { Entry, isUsersWork, KEEP_TIME, madeAt, ServerIds } from '../waiting-work';
 import { WaitingWorkService } from '../waiting-work.service';
 import { CourierService } from './courier.service';
 import { LocalCopiesService } from './local-copies.service';
@@ -71,6 +72,12 @@ export class ReplayService {
   /** How many entries the server doesn't have yet, with those that are on their first try. */
   readonly unsent = computed(() => this.left().length + this.onFirstTry());
   readonly isSending = this.sending.asReadonly();
+  private readonly ids = signal<ServerIds>({});
+  /** The names of all records that the waiting work speaks of, by the server's ids where these are known. */
+  readonly records = computed(() => {
+    const names = this.left().flatMap((entry) => namesIn(entry));
+    return new Set(names.map((name) => serverName(name, this.ids())));
+  });
 
   /** The replay that hasn't begun yet: whoever asks meanwhile gets this one. */
   private next?: { withRefused: boolean; done: Promise<void> };
@@ -331,6 +338,7 @@ export class ReplayService {
     const isOnFirstTry = ({ note }: Entry) => !!waiting.firstTries?.includes(note.mark);
     if (owner === currentOwner(this.http)) {
       const work = steps.map(({ entry }) => entry).filter(isUsersWork);
+      this.ids.set(waiting.ids);
       this.left.set(work.filter((entry) => !isOnFirstTry(entry)));
       // A sign-out ends an upload that is under way, so its file isn't work that stays.
       const posts = work.filter(({ list }) => list !== 'uploadRequests');

@@ -24,6 +24,21 @@ export class ServerIdsService {
     return this.add(owner, [{ name, sent: version }]);
   }
 
+  /** Notes that a creation leaves the device outside the replay. Until the server's word is there, it may have come. */
+  async noteTry(owner: string, name: string): Promise<void> {
+    const add = (own: Noted<KnownId>[]) => [...own, { item: { name, sent: '' } }];
+    await this.work.edit(IDS_LIST, add, owner).catch(console.error); // a full device can still send
+  }
+
+  async forgetTry(owner: string, name: string): Promise<void> {
+    await this.work.remove(IDS_LIST, ({ item }) => item.name === name, owner).catch(console.error);
+  }
+
+  async isTried(owner: string, name: string): Promise<boolean> {
+    const known = await this.work.read(IDS_LIST, owner).catch(() => []);
+    return known.some(({ item }) => item.name === name);
+  }
+
   /** Nothing is going to make these records any more, so their copies leave the lists. */
   async giveUp(owner: string, names: string[]): Promise<void> {
     const change = (own: Noted<KnownId>[]) => [

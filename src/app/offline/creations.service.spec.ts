@@ -1,0 +1,61 @@
+import { TestBed } from '@angular/core/testing';
+import { CreationsService } from './creations.service';
+import type { Payload } from './offline-request';
+import { Device } from './offline.testing';
+
+const [C, L] = [1709629200001, 1709629200002];
+const made = { status: true, data: { client_id: 10001, lead_id: 20001 } };
+const path = '/leads/create_lead';
+
+describe('a creation', () => {
+  let device: Device;
+  const create = (body: Payload = {}) =>
+    TestBed.inject(CreationsService).create(path, {
+      client_id: 10001,
+      tmp_lead_id: L,
+      new_client_lead: 'Oak',
+      ...body,
+    });
+
+  beforeEach(() => {
+    vi.spyOn(console, 'error').mockReturnValue();
+    device = new Device();
+    device.server.answer = () => made;
+  });
+  afterEach(() => vi.restoreAllMocks());
+
+  it('goes out at once, and again after a refusal', async () => {
+    device.server.answer = () => ({ status: false, message: 'No such client' });
+    expect([await create(), device.told]).toEqual(['failed', ['No such client']]);
+    device.server.answer = () => made;
+    expect(await create()).toEqual(made.data);
+    expect(device.server.paths).toEqual([path, path]);
+    expect(device.replay.waiting()).toEqual([]);
+  });
+
+  it.each<[string, Payload]>([
+    ['its client', { client_id: C }],
+    ['one of its files', { pre_uploaded_files: [{ uuid: 'a', fileName: 'a.png' }] }],
+  ])('waits with network too while the server lacks %s', async (_, body) => {
+    const waits = TestBed.inject(CreationsService);
+    device.server.answer = (asked) => (asked === '/clients/create' ? 0 : made);
+    const client = await waits.create('/clients/create', { client_id: C, new_client_name: 'Ann' });
+    expect([client, await create(body)]).toEqual(['waiting', 'waiting']);
+  });
+
+  it('becomes one record when its answer is lost, as the user has changed it since', async () => {
+    device.server.answer = () => 0;
+    expect(await create()).toBe('waiting');
+    // the screen that was killed during the try sends it again
+    device.cutOff();
+    device.start();
+    device.server.answer = () => made;
+    device.server.log.length = 0;
+    expect(await create({ new_client_lead: 'Elm' })).toBe('waiting');
+    await device.online(true);
+    expect(device.server.log.map(([, ...call]) => call)).toMatchObject([
+      [path, { tmp_lead_id: L }],
+      ['/leads/update_lead', { lead_id: 20001, lead_body: 'Elm' }],
+    ]);
+  });
+});
