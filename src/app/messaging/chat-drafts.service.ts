@@ -1,8 +1,8 @@
-import { inject, Service } from '@angular/core';
+import { inject, Service, signal } from '@angular/core';
 import { CoreService } from '../core/core.service';
 import { DataStoreService } from '../core/data-store.service';
 import { HttpService } from '../core/http.service';
-import type { ChatDraft, DraftFile } from './chat.model';
+import type { ChatDraft, DraftFile, SendAttempt } from './chat.model';
 
 const IDS = 'chatsWithDraftIds';
 const keyOf = (chatId: number) => `chat_${chatId}_data`;
@@ -12,7 +12,8 @@ const keyOf = (chatId: number) => `chat_${chatId}_data`;
 export class ChatDraftsService {
   private readonly http = inject(HttpService);
   private readonly store = inject(DataStoreService);
-  private drafts = new Map<number, ChatDraft>();
+  private readonly drafts = signal<ReadonlyMap<number, ChatDraft>>(new Map());
+  private session = {};
 
   /** Over when the drafts that the device has kept are there. */
   readonly restored = this.restore();
@@ -20,19 +21,27 @@ export class ChatDraftsService {
   constructor() {
     inject(CoreService)
       .on('logout')
-      .subscribe(() => (this.drafts = new Map()));
+      .subscribe(() => {
+        this.session = {};
+        this.drafts.set(new Map());
+      });
     this.store.writtenElsewhere$.subscribe((key) => {
       const chatId = Number(/^chat_(\d+)_data$/.exec(key)?.[1]);
       if (chatId) void this.read(chatId);
     });
   }
 
+  /** A template or an effect that reads it follows the draft. */
   get(chatId: number): ChatDraft {
-    return this.drafts.get(chatId) ?? { message: '', files: [] };
+    return this.drafts().get(chatId) ?? { message: '', files: [] };
   }
 
   setMessage(chatId: number, message: string): void {
     if (message !== this.get(chatId).message) this.write(chatId, { message });
+  }
+
+  setAttempt(chatId: number, attempt: SendAttempt | undefined): void {
+    this.write(chatId, { attempt });
   }
 
   addFiles(chatId: number, files: DraftFile[]): void {
@@ -57,32 +66,37 @@ export class ChatDraftsService {
 
   chatOf(uuid: string): number | undefined {
     const holds = ([, { files }]: [number, ChatDraft]) => files.some((file) => file.uuid === uuid);
-    return [...this.drafts].find(holds)?.[0];
+    return [...this.drafts()].find(holds)?.[0];
   }
 
   clear(chatId: number): void {
-    this.write(chatId, { message: '', files: [] });
+    this.write(chatId, { message: '', files: [], attempt: undefined });
   }
 
   private write(chatId: number, changes: Partial<ChatDraft>): void {
     if (!this.http.header('authorization')) return; // a screen that closes with the sign-out
-    const isNew = !this.drafts.has(chatId);
+    const isNew = !this.drafts().has(chatId);
     const draft = { ...this.get(chatId), ...changes };
-    this.drafts.set(chatId, draft);
+    this.show(chatId, draft);
     // at once and in this order: nothing may be stored after sign-out, or without being listed
-    if (isNew) void this.store.setJson(IDS, [...this.drafts.keys()]);
+    if (isNew) void this.store.setJson(IDS, [...this.drafts().keys()]);
     void this.store.setJson(keyOf(chatId), draft);
+  }
+
+  private show(chatId: number, draft: ChatDraft): void {
+    this.drafts.update((drafts) => new Map(drafts).set(chatId, draft));
   }
 
   private async restore(): Promise<void> {
     const ids = await this.store.getJsonAsync<unknown>(IDS);
     if (!Array.isArray(ids)) return;
-    await Promise.all(ids.map((id) => this.drafts.has(Number(id)) || this.read(Number(id))));
+    await Promise.all(ids.map((id) => this.read(Number(id), () => !this.drafts().has(Number(id)))));
   }
 
-  private async read(chatId: number): Promise<void> {
-    const { drafts } = this;
+  private async read(chatId: number, isWanted = () => true): Promise<void> {
+    const { session } = this;
     const draft = await this.store.getJsonAsync<Partial<ChatDraft>>(keyOf(chatId));
-    if (draft) drafts.set(chatId, { message: draft.message ?? '', files: draft.files ?? [] });
+    if (!draft || session !== this.session || !isWanted()) return;
+    this.show(chatId, { ...draft, message: draft.message ?? '', files: draft.files ?? [] });
   }
 }

@@ -41,4 +41,14 @@ export interface ChatDraft {
   /** HTML of the editor. */
   message: string;
   files: DraftFile[];
+  /** The last try to send its text. The answer may have been lost, and the server may have the message. */
+  attempt?: SendAttempt;
+}
+
+export interface SendAttempt {
+  text: string;
+  /** The request's mark: under the same one the server takes the message only once. */
+  mark: string;
+  /** The latest message that was known then. */
+  after: number;
 }

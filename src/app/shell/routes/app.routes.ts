@@ -28,6 +28,9 @@ const withFrame = (load: () => Promise<Routes>) => () => {
 
 /** For whoever is signed in, in either role or in none. */
 export const userScreens: Routes = [
+  screen('chat/:user_id', 'Chat', {
+    loadComponent: async () => (await import('../../messaging/chat/chat.screen')).ChatComponent,
+  }),
   screen('profile', 'My Profile', {
     loadComponent: async () => (await import('../profile/profile.screen')).ProfilePageComponent,
   }),

@@ -1,0 +1,77 @@
+import { inject, Service, signal } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../core/alert/alert.service';
+import type { MediaFile } from '../../core/media-file';
+import { applyReply } from '../../media/file-input/file-input-rules';
+import { FileService } from '../../offline/files/file.service';
+import type { UploadReply } from '../../offline/files/upload.model';
+import { ConfigService } from '../../signin/config.service';
+import { UserService } from '../../signin/user.service';
+import { ChatDraftsService } from '../chat-drafts.service';
+
+/** Where the device holds the files of unsent messages. */
+export const attachmentFolder = (userId?: number) => `chat_${userId}`;
+
+/** Uploads the files of unsent messages, and notes their addresses in the drafts. It goes on when the chat is left. */
+@Service()
+export class AttachmentsService {
+  private readonly drafts = inject(ChatDraftsService);
+  private readonly files = inject(FileService);
+  private readonly config = inject(ConfigService);
+  private readonly users = inject(UserService);
+  private readonly alert = inject(AlertService);
+  private readonly translate = inject(TranslateService);
+
+  private readonly travelling = signal<readonly string[]>([]);
+  /** The `uuid` of each file on its way. One that is on neither side waits for the network. */
+  readonly uploading = this.travelling.asReadonly();
+
+  attach(chatId: number, files: MediaFile[]): void {
+    this.drafts.addFiles(
+      chatId,
+      files.map(({ uuid, ext }) => ({ uuid, ext })),
+    );
+    for (const file of files) void this.upload(chatId, file);
+  }
+
+  /** Takes a file back, also while it is uploaded. */
+  remove(chatId: number, uuid: string): void {
+    this.drafts.deleteFile(chatId, uuid);
+    void this.files.removeHeldFile(uuid);
+  }
+
+  private async upload(chatId: number, file: MediaFile): Promise<void> {
+    const { uuid, name } = file;
+    const drop = () => this.drafts.deleteFile(chatId, uuid);
+    const cb = ({ data, message }: UploadReply) => {
+      const entry = data?.[0];
+      if (!entry || entry.error) {
+        this.alert.error(message || `${this.translate.instant('a.errorFileUploading')} ${name}`);
+        return drop();
+      }
+      // held on the device: the server's entry comes later
+      if (!entry.id) return;
+      applyReply(file, entry, this.config.url());
+      const { serverType, serverUrl } = file;
+      this.drafts.updateFile(chatId, { uuid, serverType, serverUrl, url: serverUrl });
+    };
+    this.travelling.update((uuids) => [...uuids, uuid]);
+    await this.files
+      .addFiles({
+        files: [file],
+        uploadRequest: {
+          requestUrl: '/chat/attachment',
+          filesAttachedAlias: 'chatAttachment',
+          requestPayload: { to: chatId },
+          parseFilesSeparately: true,
+        },
+        directory: attachmentFolder(this.users.UserId()),
+        cb,
+        errorHandler: drop,
+      })
+      .catch(console.error);
+    this.travelling.update((uuids) => uuids.filter((other) => other !== uuid));
+    // the upload may have been cut off, and its file held, after the user had removed it
+    if (!this.drafts.chatOf(uuid)) void this.files.removeHeldFile(uuid);
+  }
+}

@@ -1,0 +1,144 @@
+import { Component, computed, DestroyRef, inject, input, output } from '@angular/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../core/alert/alert.service';
+import { fileNameOf, fileType } from '../../core/files';
+import { CLIPBOARD } from '../../core/platform/clipboard';
+import { IconComponent } from '../../core/ui/icon.component';
+import { fileIcon } from '../../media/file-icon';
+import { SeenPictureDirective } from '../../media/gallery/seen-picture.directive';
+import { DateFormatPipe } from '../../signin/format/date-format.pipe';
+import { CacheUrlPipe } from '../cache-url.pipe';
+import type { ChatMessage } from '../chat.model';
+import { MessagePipe } from '../message.pipe';
+import { toPlainText } from './chat-text';
+import { RecordLinksService } from './record-links.service';
+
+/** Milliseconds after which a press is no tap any more, and after which it copies the message. */
+const TAP = 300;
+const HOLD = 500;
+/** Pixels: whoever moves further scrolls, or selects text. */
+const STILL = 10;
+
+/** One message of a talk. A long press copies it. */
+@Component({
+  selector: 'chat-message',
+  imports: [
+    CacheUrlPipe,
+    DateFormatPipe,
+    IconComponent,
+    MessagePipe,
+    SeenPictureDirective,
+    TranslatePipe,
+  ],
+  template: `
+    @let address = message().message;
+    @switch (kind()) {
+      @case ('') {
+        <span dir="auto" [innerHTML]="message() | message"></span>
+      }
+      @case ('image') {
+        <button type="button" [attr.aria-label]="'m.picture' | translate" (click)="open($event)">
+          <img alt="" [src]="address | cacheUrl" [seenPicture]="address" />
+        </button>
+      }
+      @default {
+        <button type="button" class="msg-file" (click)="open($event)">
+          <app-icon [name]="icon()" /><bdi>{{ name() }}</bdi>
+        </button>
+      }
+    }
+    <time class="num" [id]="'chatMsgTime' + index()">{{
+      message().sent | dateFormat: 'time'
+    }}</time>
+  `,
+  host: {
+    class: 'msg',
+    '[id]': "'chatMsg' + index()",
+    '(pointerdown)': 'press($event)',
+    '(pointermove)': 'move($event)',
+    '(pointerup)': 'release()',
+    '(pointercancel)': 'release()',
+    '(contextmenu)': 'keepPress($event)',
+    '(click)': 'follow($event)',
+  },
+})
+export class ChatMessageComponent {
+  readonly message = input.required<ChatMessage>();
+  readonly index = input.required<number>();
+  /** A tap on its file. */
+  readonly opened = output();
+
+  private readonly clipboard = inject(CLIPBOARD);
+  private readonly alert = inject(AlertService);
+  private readonly translate = inject(TranslateService);
+  private readonly links = inject(RecordLinksService);
+  private readonly destroyRef = inject(DestroyRef);
+
+  /** "" for a text. */
+  protected readonly kind = computed(() => {
+    const { type, message } = this.message();
+    return type === 'text' ? '' : fileType(message) || 'file';
+  });
+  protected readonly icon = computed(() => fileIcon(this.kind()));
+  protected readonly name = computed(() => fileNameOf(this.message().message));
+
+  private pressed?: PointerEvent;
+  private hold?: ReturnType<typeof setTimeout>;
+  /** iOS lets a page write to the clipboard only while a finger goes up. */
+  private copiesOnRelease = false;
+
+  constructor() {
+    this.destroyRef.onDestroy(() => clearTimeout(this.hold));
+  }
+
+  protected press(event: PointerEvent): void {
+    clearTimeout(this.hold);
+    this.copiesOnRelease = false;
+    this.pressed = event.button ? undefined : event;
+    if (this.pressed) {
+      this.hold = setTimeout(() => {
+        this.copy().catch(() => (this.copiesOnRelease = true));
+      }, HOLD);
+    }
+  }
+
+  protected move({ clientX, clientY }: PointerEvent): void {
+    const { clientX: x = 0, clientY: y = 0 } = this.pressed ?? {};
+    if (Math.hypot(clientX - x, clientY - y) > STILL) clearTimeout(this.hold);
+  }
+
+  protected release(): void {
+    clearTimeout(this.hold);
+    if (!this.copiesOnRelease) return;
+    this.copiesOnRelease = false;
+    this.copy().catch(() => this.alert.error(this.translate.instant('x.notCopied')));
+  }
+
+  /** A phone opens its menu on a long press, and ends the press with that. */
+  protected keepPress(event: Event): void {
+    if (this.pressed?.pointerType === 'touch') event.preventDefault();
+  }
+
+  protected open(event: MouseEvent): void {
+    if (!this.isLong(event)) this.opened.emit();
+  }
+
+  protected follow(event: MouseEvent): void {
+    const link = (event.target as Element).closest('a');
+    if (!link) return;
+    if (this.isLong(event)) event.preventDefault();
+    else if (link.hasAttribute('fakehref')) {
+      void this.links.follow(link, () => !this.destroyRef.destroyed);
+    }
+  }
+
+  /** `detail` is 0 from the keyboard. */
+  private isLong({ timeStamp, detail }: MouseEvent): boolean {
+    return !!detail && timeStamp - (this.pressed?.timeStamp ?? timeStamp) >= TAP;
+  }
+
+  private async copy(): Promise<void> {
+    await this.clipboard.write(toPlainText(this.message().message));
+    this.alert.info(this.translate.instant('a.copiedToClipboard'));
+  }
+}

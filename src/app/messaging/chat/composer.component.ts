@@ -1,0 +1,193 @@
+import {
+  Component,
+  computed,
+  DestroyRef,
+  effect,
+  inject,
+  input,
+  output,
+  signal,
+  untracked,
+  viewChild,
+} from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { CoreService } from '../../core/core.service';
+import { fileNameOf } from '../../core/files';
+import { NetworkService } from '../../core/network.service';
+import { isNative } from '../../core/platform/platform';
+import { isWebAddress } from '../../core/text';
+import { IconComponent } from '../../core/ui/icon.component';
+import { RichTextComponent } from '../../formengine/rich-text/rich-text.component';
+import { CameraPreviewService } from '../../media/capture/camera-preview.service';
+import { VoiceRecorderService } from '../../media/capture/voice-recorder.service';
+import { FileInputComponent, FilesChange } from '../../media/file-input/file-input.component';
+import { PhotoTileComponent, Tile } from '../../media/photos/photo-tile.component';
+import { SwipeDirectivesService } from '../../media/swipe/swipe-directives.service';
+import { CHAT_ATTACHMENT } from '../../offline/files/editor-options';
+import { MARK } from '../../offline/replay/outcome';
+import { Answer, AskService } from '../../signin/ask.service';
+import { UserService } from '../../signin/user.service';
+import { ChatDraftsService } from '../chat-drafts.service';
+import type { ChatMessage, DraftFile } from '../chat.model';
+import { attachmentFolder, AttachmentsService } from './attachments.service';
+import { toMessageText } from './chat-text';
+
+/** The foot of a chat: what the user writes and attaches, which stays in the chat's draft until it is sent. */
+@Component({
+  selector: 'app-composer',
+  imports: [
+    FileInputComponent,
+    IconComponent,
+    PhotoTileComponent,
+    RichTextComponent,
+    TranslatePipe,
+  ],
+  templateUrl: './composer.component.html',
+  // without network all of it stays behind the note: a photo may be on its way through the editor
+  host: { class: 'composer', '[class._offline]': '!online()' },
+})
+export class ComposerComponent {
+  readonly partner = input.required<number>();
+  /** What is known of the talk. */
+  readonly messages = input.required<readonly ChatMessage[]>();
+  /** The server has taken a message. */
+  readonly sent = output<ChatMessage[]>();
+
+  private readonly core = inject(CoreService);
+  private readonly server = inject(AskService);
+  private readonly drafts = inject(ChatDraftsService);
+  private readonly attachments = inject(AttachmentsService);
+  private readonly recorder = inject(VoiceRecorderService);
+  private readonly camera = inject(CameraPreviewService);
+  private readonly users = inject(UserService);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly picker = viewChild(FileInputComponent);
+
+  protected readonly isNative = isNative;
+  protected readonly backupKey = CHAT_ATTACHMENT;
+  protected readonly online = inject(NetworkService).isOnline;
+  protected readonly folder = computed(() => attachmentFolder(this.users.UserId()));
+  protected readonly draft = computed(() => this.drafts.get(this.partner()));
+  protected readonly text = computed(() => toMessageText(this.draft().message));
+  protected readonly tiles = computed(() =>
+    this.draft().files.map((file): Tile => {
+      const { uuid, ext, serverUrl = '' } = file;
+      const isUploading = this.attachments.uploading().includes(uuid);
+      return {
+        item: { uuid, ext, name: fileNameOf(serverUrl) || ext, url: serverUrl },
+        addresses: [serverUrl].filter(Boolean),
+        canHide: false,
+        isUploading: isUploading && !serverUrl,
+        isHeld: !isUploading && !isSendable(file),
+      };
+    }),
+  );
+  protected readonly isUploading = computed(
+    () => !!this.picker()?.reading() || this.tiles().some(({ isUploading }) => isUploading),
+  );
+  protected readonly canSend = computed(
+    () =>
+      !this.isSending() &&
+      this.draft().files.every(isSendable) &&
+      !!(this.text() || this.draft().files.length),
+  );
+  protected readonly isSending = signal(false);
+  protected readonly isRecording = signal(false);
+
+  constructor() {
+    // a swipe from the edge would leave the chat while its files are looked through
+    const swipe = inject(SwipeDirectivesService);
+    effect(() => swipe.toggleGlobalSwipe(!this.draft().files.length));
+    this.destroyRef.onDestroy(() => swipe.toggleGlobalSwipe());
+    effect(() => {
+      this.messages();
+      if (!this.isSending()) untracked(() => this.forgetLost());
+    });
+  }
+
+  protected write(html: string): void {
+    this.drafts.setMessage(this.partner(), html);
+  }
+
+  protected attach({ files, action }: FilesChange): void {
+    if (action === 'add') this.attachments.attach(this.partner(), files);
+  }
+
+  protected remove(uuid: string): void {
+    this.attachments.remove(this.partner(), uuid);
+  }
+
+  protected takePhoto(): void {
+    void this.camera.getPhoto((photo) => void this.picker()?.readFiles([photo]), true);
+  }
+
+  protected async record(): Promise<void> {
+    this.isRecording.set(true);
+    if (!(await this.recorder.start(this.destroyRef))) this.isRecording.set(false);
+  }
+
+  protected async endRecord(): Promise<void> {
+    this.isRecording.set(false);
+    const file = await this.recorder.stop();
+    if (file) await this.picker()?.addFromOutside(file);
+  }
+
+  /** The text, then each file. What the server has taken leaves the draft at once, the rest stays. */
+  protected async send(): Promise<void> {
+    if (!this.canSend()) return;
+    const to = this.partner();
+    const text = this.text();
+    const { files } = this.draft();
+    this.isSending.set(true);
+    let failure = text ? await this.sendText(to, text) : undefined;
+    for (const { uuid, serverUrl, serverType } of files) {
+      if (failure && failure.failure !== 'refused') break;
+      const body = { to, path: serverUrl, type: serverType, message: '', [MARK]: uuid };
+      const end = await this.post(body, () => this.drafts.deleteFile(to, uuid));
+      failure ??= end;
+    }
+    this.isSending.set(false);
+    if (failure && failure.failure !== 'left') this.server.tell(failure);
+  }
+
+  private sendText(to: number, text: string): Promise<Answer<unknown> | undefined> {
+    let { attempt } = this.draft();
+    if (attempt?.text !== text) {
+      attempt = { text, mark: this.core.UUID(), after: this.messages().at(-1)?.id ?? 0 };
+      this.drafts.setAttempt(to, attempt);
+    }
+    const body = { to, message: text, type: 'text', [MARK]: attempt.mark };
+    return this.post(body, () => this.forgetText(to, text));
+  }
+
+  /** Gives the answer if it's a failure. */
+  private async post(body: object, onTaken: () => void): Promise<Answer<unknown> | undefined> {
+    const answer = await this.server.post<ChatMessage | ChatMessage[]>('/chat/sendMessage', body);
+    if (!answer.data) return { ...answer, failure: answer.failure ?? 'refused' };
+    onTaken();
+    if (!this.destroyRef.destroyed) this.sent.emit([answer.data].flat());
+    return undefined;
+  }
+
+  /** The server has it, so it leaves the draft, unless the user has changed it meanwhile. */
+  private forgetText(chatId: number, text: string): void {
+    if (toMessageText(this.drafts.get(chatId).message) === text) this.drafts.setMessage(chatId, '');
+    this.drafts.setAttempt(chatId, undefined);
+  }
+
+  /** Finds in the talk what the server has taken although its answer was lost. */
+  private forgetLost(): void {
+    const { attempt, files } = this.draft();
+    const own = this.messages().filter(({ from }) => Number(from) === this.users.UserId());
+    if (attempt && own.some(({ id, message }) => id > attempt.after && message === attempt.text)) {
+      this.forgetText(this.partner(), attempt.text);
+    }
+    for (const { uuid, serverUrl } of files) {
+      if (serverUrl && own.some(({ message }) => message === serverUrl)) {
+        this.drafts.deleteFile(this.partner(), uuid);
+      }
+    }
+  }
+}
+
+const isSendable = ({ serverUrl }: DraftFile) => isWebAddress(serverUrl ?? '');

@@ -1,0 +1,55 @@
+/** Pixels from the end of a talk in which the user counts as being there. */
+const AT_END = 2;
+
+/**
+ * Holds a scrolled talk by its end: what is seen stays in place when the box changes its height, for a keyboard, or when
+ * older messages come in above.
+ */
+export class EndHold {
+  /** What is below the view. */
+  private below = 0;
+  /** On the way to the end. */
+  private isGliding = false;
+
+  constructor(
+    private readonly box: HTMLElement,
+    /** Less than a screen is left above. */
+    private readonly onNearStart: () => void,
+    ended: AbortSignal,
+  ) {
+    const options = { passive: true, signal: ended };
+    box.addEventListener('scroll', () => this.note(), options);
+    for (const type of ['wheel', 'touchmove', 'pointerdown'])
+      box.addEventListener(type, () => (this.isGliding = false), options);
+    const resizes = new ResizeObserver(() => this.restore());
+    resizes.observe(box);
+    ended.addEventListener('abort', () => resizes.disconnect());
+  }
+
+  restore(): void {
+    const { box } = this;
+    if (this.isGliding) return this.toEnd();
+    box.scrollTop = box.scrollHeight - box.clientHeight - this.below;
+    this.askNearStart();
+  }
+
+  toEnd(behavior: ScrollBehavior = 'smooth'): void {
+    this.below = 0;
+    this.isGliding = behavior === 'smooth';
+    this.box.scrollTo({ top: this.box.scrollHeight, behavior });
+    this.askNearStart();
+  }
+
+  private note(): void {
+    const { scrollHeight, clientHeight, scrollTop } = this.box;
+    const below = scrollHeight - clientHeight - scrollTop;
+    if (below < AT_END) this.isGliding = false;
+    if (!this.isGliding) this.below = below;
+    this.askNearStart();
+  }
+
+  private askNearStart(): void {
+    const { scrollTop, clientHeight } = this.box;
+    if (!this.isGliding && scrollTop < clientHeight) this.onNearStart();
+  }
+}

@@ -1,0 +1,75 @@
+import { inject, Service } from '@angular/core';
+import { Router, UrlTree } from '@angular/router';
+import type { Estimate } from '../../../../server/estimates/records';
+import type { Workorder } from '../../../../server/workorders/records';
+import { BROWSER } from '../../core/platform/browser';
+import { ScreensService } from '../../core/screens.service';
+import { AskService } from '../../signin/ask.service';
+import { UserService } from '../../signin/user.service';
+
+const INVOICE = '/estimator/client/project/invoice';
+const JOB = '/estimator/workorder/appointment';
+
+/** Follows the links of messages to the company's records. */
+@Service()
+export class RecordLinksService {
+  private readonly server = inject(AskService);
+  private readonly router = inject(Router);
+  private readonly screens = inject(ScreensService);
+  private readonly users = inject(UserService);
+  private readonly browser = inject(BROWSER);
+
+  /**
+   * An estimator sees the records of the own company in the app; all else opens in the browser. Call it in the user's
+   * tap. `isWanted` tells whether the user still waits when the server has answered.
+   */
+  async follow(link: Element, isWanted: () => boolean): Promise<void> {
+    const [route, invoice, job, client] = ['routerLink', 'partialInvoice', 'jobData', 'client'].map(
+      (name) => link.getAttribute(name) ?? '',
+    );
+    const screen = (invoice && `${INVOICE}/1/1`) || (job && JOB) || route;
+    const isOwn = route.startsWith('/') && this.screens.hasScreen(screen);
+    if (!isOwn || !this.users.user().isEstimator) {
+      return this.browser.openPage(link.getAttribute('fakehref') ?? '');
+    }
+    const queryParams = client ? { tab: 1 } : {};
+    const target =
+      (invoice && (await this.invoice(invoice))) ||
+      (job && (await this.job(job))) ||
+      (!invoice && !job && this.router.createUrlTree([route], { queryParams }));
+    if (target && isWanted()) await this.router.navigateByUrl(target);
+  }
+
+  private async invoice(number: string): Promise<UrlTree | undefined> {
+    const [project] = number.split('-');
+    const estimate = await this.estimateOf(project);
+    const invoice = estimate?.invoices.find(({ invoice_no }) => invoice_no === number);
+    return invoice && this.router.createUrlTree([INVOICE, project, invoice.id]);
+  }
+
+  /** `job` is the number of its work order and its own id. */
+  private async job(job: string): Promise<UrlTree | undefined> {
+    const [number, event_id] = job.split('/');
+    const workorder_id = (await this.estimateOf(number.split('-')[0]))?.workorder?.id;
+    if (!workorder_id) return undefined;
+    const workorder = await this.get<Workorder>(`/workorders/fetch/${workorder_id}`);
+    const event = workorder?.schedules?.find(({ id }) => String(id) === event_id);
+    if (!event) return undefined;
+    const [date, start_time] = event.event_date_time.split(' ');
+    const { team_id } = event.team;
+    return this.router.createUrlTree([JOB], {
+      queryParams: { team_id, date, workorder_id, start_time, event_id },
+      queryParamsHandling: 'merge',
+    });
+  }
+
+  private async estimateOf(project: string): Promise<Estimate | undefined> {
+    return (await this.get<{ estimate?: Estimate }>(`/project/details/${project}`))?.estimate;
+  }
+
+  private async get<T>(path: string): Promise<T | undefined> {
+    const answer = await this.server.get<T>(path);
+    if (answer.failure && answer.failure !== 'left') this.server.tell(answer);
+    return answer.data;
+  }
+}

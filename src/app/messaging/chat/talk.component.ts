@@ -1,0 +1,183 @@
+import {
+  afterNextRender,
+  afterRenderEffect,
+  Component,
+  computed,
+  DestroyRef,
+  effect,
+  ElementRef,
+  inject,
+  input,
+  signal,
+  untracked,
+  viewChild,
+} from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../core/alert/alert.service';
+import { DateTz } from '../../core/dates';
+import { fileNameOf, fileType } from '../../core/files';
+import { ModalService } from '../../core/modal/modal.service';
+import { NetworkService } from '../../core/network.service';
+import { IconComponent } from '../../core/ui/icon.component';
+import { FileService } from '../../offline/files/file.service';
+import { AskService } from '../../signin/ask.service';
+import { ConfigService } from '../../signin/config.service';
+import { DateFormatPipe } from '../../signin/format/date-format.pipe';
+import { UserService } from '../../signin/user.service';
+import { ChatCopiesService } from '../chat-copies.service';
+import { ChatSocketService } from '../chat-socket.service';
+import type { ChatMessage } from '../chat.model';
+import { joinMessages, withLatestPage } from '../talk';
+import { ChatMessageComponent } from './chat-message.component';
+import { ComposerComponent } from './composer.component';
+import { EndHold } from './end-hold';
+import { galleryOf, rowsOf } from './talk-rows';
+
+/** The talk with one colleague. */
+@Component({
+  selector: 'app-talk',
+  imports: [ChatMessageComponent, ComposerComponent, DateFormatPipe, IconComponent, TranslatePipe],
+  templateUrl: './talk.component.html',
+})
+export class TalkComponent {
+  readonly partner = input.required<number>();
+
+  private readonly server = inject(AskService);
+  private readonly socket = inject(ChatSocketService);
+  private readonly copies = inject(ChatCopiesService);
+  private readonly config = inject(ConfigService);
+  private readonly users = inject(UserService);
+  private readonly modal = inject(ModalService);
+  private readonly files = inject(FileService);
+  private readonly alert = inject(AlertService);
+  private readonly translate = inject(TranslateService);
+  private readonly online = inject(NetworkService).isOnline;
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly box = viewChild.required<ElementRef<HTMLElement>>('box');
+
+  protected readonly messages = signal<ChatMessage[]>([]);
+  protected readonly rows = computed(() => rowsOf(this.messages(), this.users.UserId()));
+  protected readonly today = computed(() => {
+    this.messages(); // the day may have ended since the last one
+    return DateTz.getDateInTz(this.config.timezone());
+  });
+  /** What the device has kept of the talk; missing until it has been read. */
+  private readonly copy = signal<ChatMessage[] | undefined>(undefined);
+  /** The server has been heard. */
+  protected readonly isLive = signal(false);
+  private readonly isRefreshing = signal(false);
+  protected readonly isLoading = computed(
+    () => !this.isLive() && (!this.copy() || this.isRefreshing()),
+  );
+
+  /** Something has happened since the last request for newer messages set out. */
+  private isOutdated = false;
+  private isLoadingOlder = false;
+  private hasAll = false;
+  private hold?: EndHold;
+  /** As it was drawn last. */
+  private drawn: { last?: number; isLive?: boolean } = {};
+
+  constructor() {
+    const left = new AbortController();
+    this.destroyRef.onDestroy(() => left.abort());
+
+    afterNextRender(async () => {
+      const copy = await this.copies.read(this.partner());
+      this.messages.update((messages) => joinMessages(messages, copy));
+      this.copy.set(copy);
+    });
+    // also when the live connection comes back, as messages may have been missed
+    effect(() => {
+      this.socket.connections();
+      if (this.copy() && this.online()) untracked(() => void this.refresh());
+    });
+    this.socket.newIncomeMessageEvent
+      .pipe(takeUntilDestroyed())
+      .subscribe(({ socketData, apiData }) => {
+        const chats = [socketData.chat_id, ...apiData.unreadMessages.map(({ from }) => from)];
+        if (chats.some((id) => Number(id) === this.partner())) void this.refresh();
+      });
+    effect(() => {
+      if (this.isLive()) void this.copies.keep(this.partner(), this.messages());
+    });
+
+    afterRenderEffect(() => {
+      const [last, isLive] = [this.messages().at(-1)?.id, this.isLive()];
+      this.hold ??= new EndHold(this.box().nativeElement, () => void this.loadOlder(), left.signal);
+      if (last === this.drawn.last) this.hold.restore();
+      else this.hold.toEnd(this.drawn.isLive ? 'smooth' : 'instant');
+      this.drawn = { last, isLive };
+    });
+  }
+
+  protected add(messages: ChatMessage[]): void {
+    this.messages.update((known) => joinMessages(known, messages));
+  }
+
+  protected toEnd(): void {
+    this.hold?.toEnd();
+  }
+
+  protected open({ message: address }: ChatMessage): void {
+    if (['image', 'video', 'audio', 'pdf'].includes(fileType(address))) {
+      const files = galleryOf(this.messages());
+      const currentIndex = files.findIndex(({ url }) => url === address);
+      const actions = { allowDelete: false, allowDownload: true, allowEditing: false };
+      this.modal.open({ component: 'gallery', files, currentIndex, actions });
+    } else if (this.online()) {
+      void this.files.downloadFile(address, fileNameOf(address));
+    } else {
+      this.alert.error(this.translate.instant('a.alertDownloadInOffline'));
+    }
+  }
+
+  /** Asks for what is new: one request at a time, and another one if something happens meanwhile. */
+  private async refresh(): Promise<void> {
+    this.isOutdated = true;
+    if (this.isRefreshing()) return;
+    this.isRefreshing.set(true);
+    while (this.isOutdated && !this.destroyRef.destroyed) {
+      this.isOutdated = false;
+      await this.loadNewer();
+    }
+    this.isRefreshing.set(false);
+  }
+
+  private async loadNewer(): Promise<void> {
+    const isLive = this.isLive();
+    const message_id = isLive ? this.messages().at(-1)?.id : undefined;
+    const history = await this.ask({ message_id });
+    if (!history) return;
+    const copy = this.copy() ?? [];
+    this.messages.update((known) =>
+      isLive
+        ? joinMessages(known, history)
+        : joinMessages(
+            withLatestPage(copy, history),
+            known.filter((message) => !copy.includes(message)),
+          ),
+    );
+    this.isLive.set(true);
+    void this.socket.getUnreadMessagesCount(); // they have been read now
+  }
+
+  private async loadOlder(): Promise<void> {
+    const first = this.messages().at(0)?.id;
+    if (!first || !this.isLive() || this.hasAll || this.isLoadingOlder) return;
+    this.isLoadingOlder = true;
+    const history = await this.ask({ to_id: first });
+    this.isLoadingOlder = false;
+    if (!history) return;
+    this.add(history);
+    this.hasAll = this.messages()[0].id === first;
+  }
+
+  /** Nothing when the request has failed: what is on the screen stays, and the next occasion tries again. */
+  private async ask(range: { message_id?: number; to_id?: number }) {
+    const answer = await this.server.post('/chat/getHistoryRoom', { to: this.partner(), ...range });
+    const history = (answer.reply as { history?: ChatMessage[] } | undefined)?.history;
+    return answer.failure || !Array.isArray(history) ? undefined : history;
+  }
+}
