@@ -22,6 +22,8 @@ export const dialogRegistry: ModalConfig['modals'] = {
   listFilters: async () =>
     (await import('../formengine/filters/list-filters.dialog')).ListFiltersModalComponent,
   mapPicker: async () => (await import('../maps/picker/map-picker.dialog')).MapPickerModalComponent,
+  refferedBy: async () =>
+    (await import('../leads/referral/referral.dialog')).ReferredByModalComponent,
   servicesSelect: async () =>
     (await import('../formengine/controls/catalogue/services-select.dialog'))
       .ServicesSelectComponent,

@@ -1,10 +1,8 @@
 import type { ClientReference } from '../../signin/configuration.model';
 import type { ClientModel } from '../../signin/models/client.model';
-import type { ServiceModel } from '../../signin/models/service.model';
 import type { LeadFormRecord } from '../lead-form.model';
-import { ownReferral, returningReferral } from '../referral/referral';
+import { returningReferral } from '../referral/referral';
 import {
-  finishedLead,
   fromClient,
   isComplete,
   LeadRequirements,
@@ -26,8 +24,8 @@ describe('a lead in the form', () => {
       { estimatorId: 99999, tax: hst, refferedBy: 1 },
     ],
     [
-      { _id: 7, isCallClient: 0 },
-      { isCallClient: 0, tax: undefined, refferedBy: undefined },
+      { _id: 7, isCallClient: 0, tax: {} },
+      { isCallClient: 0, tax: {}, estimatorId: 99999 },
     ],
   ])('%j begins as %j', (given, expected) => {
     expect(startLead(given, defaults)).toMatchObject(expected);
@@ -74,36 +72,7 @@ describe('a lead in the form', () => {
     expect(isComplete(lead, required)).toBe(expected);
   });
 
-  it('is handed over with the records of its items, also of those that are no longer sold', () => {
-    const [oak, old] = [{ serviceId: 1 }, { serviceId: 9 }] as ServiceModel[];
-    const lead = { servicesId: [1, 9, 8], services: [old], bundles: [old] };
-    const inCatalogue = (id: number) => (id === 1 ? oak : undefined);
-    expect(finishedLead(lead, inCatalogue)).toMatchObject({
-      services: [oak, old],
-      products: [],
-      bundles: [old], // the form had no field for them
-    });
-  });
-});
-
-describe('a referral', () => {
-  const given = { refferedClientId: 4, refferedEmployeeId: 5, refferedComment: 'radio' };
-  const nothing = { refferedClientId: null, refferedEmployeeId: null, refferedComment: null };
-
-  it.each([
-    [{ isClient: true }, { ...nothing, refferedClientId: 4 }],
-    [{ isEmployee: true }, { ...nothing, refferedEmployeeId: 5 }],
-    [{ isComment: true }, { ...nothing, refferedComment: 'radio' }],
-    [{}, nothing],
-  ])('keeps only what belongs to a source of the kind %j', (kind, expected) => {
-    expect(ownReferral({ ...given, reference: source(1, kind) })).toMatchObject(expected);
-  });
-
-  it('stays as it is when the company no longer has its source', () => {
-    expect(ownReferral(given)).toMatchObject(given);
-  });
-
-  it('of a client with earlier leads is the client', () => {
+  it('is referred by its client when they have had leads before', () => {
     const ofClient = source(3, { isClient: true });
     const client = { _id: 7, leads: [{}] } as ClientModel;
     expect(returningReferral(client, ofClient)).toMatchObject({

@@ -1,12 +1,12 @@
-import { areIdsEqual, deepClone } from '../../core/records';
+import { deepClone } from '../../core/records';
 import { convertAddress } from '../../core/text';
 import type { AddressInfo } from '../../maps/address.model';
 import type { TaxModel } from '../../signin/configuration.model';
 import type { ClientModel } from '../../signin/models/client.model';
 import type { LeadModel } from '../../signin/models/lead.model';
-import type { ServiceModel } from '../../signin/models/service.model';
 import { LeadFormRecord, NOBODY } from '../lead-form.model';
-import { hasReferrer, ownReferral } from '../referral/referral';
+import { itemsOf, LeadCompany, referralOf } from '../lead-payload';
+import { hasReferrer } from '../referral/referral';
 
 /** What a new lead begins with. */
 export interface LeadDefaults {
@@ -103,23 +103,10 @@ export function isComplete(lead: LeadFormRecord, needs: LeadRequirements): boole
 }
 
 /** The lead as its screen gets it: with the records of the items, of which the form has the ids. */
-export function finishedLead(
-  lead: LeadFormRecord,
-  inCatalogue: (id: number) => ServiceModel | undefined,
-): LeadFormRecord {
-  // one that is no longer sold isn't in the catalogue; without ids the choice was never shown
-  const items = (ids: number[] | undefined, known: ServiceModel[] = []) =>
-    ids?.flatMap(
-      (id) =>
-        inCatalogue(id) ??
-        known.find(({ serviceId, _id }) => areIdsEqual(serviceId || _id, id)) ??
-        [],
-    ) ?? known;
-  return {
-    ...lead,
-    ...ownReferral(lead),
-    services: items(lead.servicesId, lead.services),
-    products: items(lead.productsId, lead.products),
-    bundles: items(lead.bundlesId, lead.bundles),
-  };
-}
+export const finishedLead = (lead: LeadFormRecord, company: LeadCompany): LeadFormRecord => ({
+  ...lead,
+  ...referralOf(lead, company),
+  services: itemsOf(lead, 'services', company),
+  products: itemsOf(lead, 'products', company),
+  bundles: itemsOf(lead, 'bundles', company),
+});

@@ -32,7 +32,7 @@ import type { ClientAddress, ClientModel } from '../../signin/models/client.mode
 import { UserService } from '../../signin/user.service';
 import { UxService } from '../../signin/ux.service';
 import type { LeadFormRecord } from '../lead-form.model';
-import { Referral, referralOf, returningReferral } from '../referral/referral';
+import { copyReferral, Referral, returningReferral } from '../referral/referral';
 import { leadForm, LeadFormView } from './lead-form-fields';
 import { finishedLead, fromClient, isComplete, startLead, taxOfClient } from './lead-form-rules';
 
@@ -152,7 +152,12 @@ export class CoreLeadCreateComponent {
   }
 
   protected async submit(): Promise<void> {
-    const lead = finishedLead(this.form()!.lead, (id) => this.catalogue.service(id));
+    const { config, catalogue } = this;
+    const lead = finishedLead(this.form()!.lead, {
+      office: config.office,
+      getReference: (id) => config.getReference(id),
+      service: (id) => catalogue.service(id),
+    });
     this.wSubmit.emit(lead);
     const [onSubmit, close] = [this.onSubmit(), this.close()];
     if (onSubmit && (await onSubmit(lead)) === false) this.clearSubmition();
@@ -257,7 +262,7 @@ export class CoreLeadCreateComponent {
     }
     const referral = returningReferral(details, this.config.getClientReference());
     if (!referral || lead.refferedBy !== source) return;
-    this.replaced = referralOf(lead);
+    this.replaced = copyReferral(lead);
     this.returningClient.set(details._id);
     Object.assign(lead, referral);
   }

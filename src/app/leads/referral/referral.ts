@@ -8,25 +8,13 @@ export type Referral = Pick<
   'refferedBy' | 'reference' | 'refferedClientId' | 'refferedEmployeeId' | 'refferedComment'
 >;
 
-export const referralOf = (lead: Referral): Referral => ({
+export const copyReferral = (lead: Referral): Referral => ({
   refferedBy: lead.refferedBy,
   reference: lead.reference,
   refferedClientId: lead.refferedClientId,
   refferedEmployeeId: lead.refferedEmployeeId,
   refferedComment: lead.refferedComment,
 });
-
-/** Without what belongs to another kind of source. Of a source that the company no longer has, nobody knows the kind. */
-export function ownReferral(lead: Referral): Referral {
-  if (!lead.reference) return referralOf(lead);
-  const { isClient, isEmployee, isComment } = lead.reference;
-  return {
-    ...referralOf(lead),
-    refferedClientId: (isClient && lead.refferedClientId) || null,
-    refferedEmployeeId: (isEmployee && lead.refferedEmployeeId) || null,
-    refferedComment: (isComment && lead.refferedComment) || null,
-  };
-}
 
 /** Whether it names the client or the employee that its source asks for. */
 export const hasReferrer = ({ reference, refferedClientId, refferedEmployeeId }: Referral) =>

@@ -1,6 +1,9 @@
 import { Routes } from '@angular/router';
 import { areaStart, screen } from './route-helpers';
 
+const loadLeadCreate = async () =>
+  (await import('../../leads/lead-create/lead-create.screen')).LeadCreateComponent;
+
 /** The estimator's screens, below /estimator. Add each one with `screen()`. */
 export const estimatorRoutes: Routes = [
   areaStart,
@@ -12,4 +15,6 @@ export const estimatorRoutes: Routes = [
     loadComponent: async () =>
       (await import('../../leads/lead-map/lead-map.screen')).LeadMapComponent,
   }),
+  screen('lead/create', 'Create Lead', { loadComponent: loadLeadCreate }),
+  screen('lead/create/:leadId', 'Create Lead', { loadComponent: loadLeadCreate }),
 ];

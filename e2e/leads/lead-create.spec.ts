@@ -1,0 +1,134 @@
+import type { Page } from '@playwright/test';
+import { expect, signIn, test } from '../fixtures.ts';
+import { add, pdf } from '../media/strip.ts';
+
+const field = (page: Page, name: string) => page.getByRole('combobox', { name, exact: true });
+const create = (page: Page) => page.locator('#formButton_createLeadCreate');
+
+async function choose(page: Page, name: string, option: string): Promise<void> {
+  await field(page, name).click();
+  await page.getByRole('option', { name: option }).click();
+}
+
+/** What the server has made of the lead, as its form shows it. */
+async function edit(page: Page, id: number): Promise<void> {
+  await page.goto(`/bench/lead-form?lead=${id}`);
+  await page.getByRole('button', { name: /^Edit/ }).click();
+  await expect(page.getByRole('dialog')).toContainText('Edit lead');
+}
+
+const made = async (page: Page): Promise<number> => {
+  const isCall = (url: string) => url.endsWith('/leads/create_lead');
+  const reply = await page.waitForResponse(
+    (it) => isCall(it.url()) && it.request().method() === 'POST' && it.ok(),
+  );
+  return (await reply.json()).data.lead_id;
+};
+
+test.beforeEach(({ page }) => signIn(page, 'olivia.hart'));
+
+test('a lead is taken during a call; when it is refused nothing is lost, and a double tap makes one', async ({
+  page,
+}) => {
+  await page.locator('#usPlus').click();
+  await page.locator('#usCreateLead').click();
+  await expect(field(page, 'Client')).toBeFocused();
+  await expect(create(page)).toBeDisabled();
+  // with the keyboard alone
+  await page.keyboard.type('jamal');
+  await expect(page.getByRole('option')).toHaveText(/Jamal Carter/);
+  for (const key of ['ArrowDown', 'Enter']) await page.keyboard.press(key);
+  await expect(field(page, 'Client')).toHaveText('Jamal Carter');
+  await choose(page, 'Referred by', 'Website');
+  await page.getByLabel("Lead address (if different from client's address)").check();
+  await page.getByRole('button', { name: 'Address in separate fields' }).click();
+  await page.getByLabel('Street').fill('9 <Elm> & Oak');
+  await page.getByLabel('Lead description').fill('Two ash trees & a stump');
+  await page.getByText('Emergency').click();
+  await add(page.locator('photos'), pdf('permit.pdf'));
+  await expect(page.getByRole('button', { name: 'permit.pdf' })).toBeVisible();
+
+  const headers = { 'access-control-allow-origin': '*' };
+  await page.route('**/leads/create_lead', (route) =>
+    route.fulfill({
+      status: 400,
+      headers,
+      json: { status: false, message: 'No more leads today' },
+    }),
+  );
+  await create(page).click();
+  await expect(page.getByText('No more leads today')).toBeVisible();
+  await page.unrouteAll();
+
+  const calls: string[] = [];
+  page.on('request', (request) => calls.push(request.url()));
+  const lead = made(page);
+  await create(page).dblclick();
+  const id = await lead;
+  await expect(create(page)).toHaveCount(0);
+  expect(calls.filter((url) => url.endsWith('/leads/create_lead'))).toHaveLength(1);
+
+  await edit(page, id);
+  const dialog = page.getByRole('dialog');
+  await expect(dialog.getByRole('combobox', { name: 'Referred by' })).toHaveText('Website');
+  await expect(dialog.getByLabel('Lead description')).toHaveValue('Two ash trees & a stump');
+  await expect(dialog.getByLabel('Address', { exact: true })).toHaveValue(/^9 <Elm> & Oak/);
+  await expect(dialog.getByRole('radio', { name: 'Emergency' })).toBeChecked();
+  await page.goto(`/bench/photos?lead=${id}`);
+  await expect(page.locator('#lead').getByRole('button', { name: /permit\.pdf/ })).toBeVisible();
+});
+
+test('what was filled in for one client goes when another is chosen, however late it comes', async ({
+  page,
+}) => {
+  await page.goto('/estimator/lead/create?client_id=10008');
+  await expect(field(page, 'Client')).toBeDisabled();
+  await expect(field(page, 'Project tax')).toHaveText('GST (5%)');
+  await expect(field(page, 'Referred by')).toHaveText('Client');
+  await expect(field(page, 'Referral client')).toHaveCount(0);
+  await expect(create(page)).toBeEnabled();
+
+  await page.goto('/estimator/lead/create');
+  const gate = Promise.withResolvers<void>();
+  await page.route('**/clients/details/10008', (route) =>
+    gate.promise.then(() => route.continue()),
+  );
+  await field(page, 'Client').click();
+  await page.keyboard.type('chapel');
+  await page.getByRole('option', { name: 'Chapel Street Public School' }).click();
+  await expect(field(page, 'Lead contact')).toHaveText(/Nadia Petrenko/);
+  await expect(page.getByText('Loading client data, please wait')).toBeVisible();
+  await expect(create(page)).toBeDisabled();
+  await choose(page, 'Client', 'Astrid Nyberg');
+  await choose(page, 'Referred by', 'Website');
+  await expect(create(page)).toBeEnabled();
+  const late = page.waitForResponse('**/clients/details/10008');
+  gate.resolve();
+  await late;
+  await expect(field(page, 'Lead contact')).toHaveText(/Astrid Nyberg/);
+  await expect(field(page, 'Project tax')).toHaveText('HST (13%)');
+  await expect(field(page, 'Referred by')).toHaveText('Website');
+  await expect(page.getByText('Loading client data, please wait')).toHaveCount(0);
+
+  // a source of another kind asks for something else
+  await choose(page, 'Referred by', 'Employee');
+  await expect(field(page, 'Referral employee')).toBeVisible();
+  await expect(create(page)).toBeDisabled();
+});
+
+test('a PDF can be looked at in the middle of a new lead', async ({ page }) => {
+  await page.goto('/estimator/lead/create');
+  await choose(page, 'Client', 'Astrid Nyberg');
+  await page.getByLabel('Lead description').fill('Hedge along the lane');
+  await add(page.locator('photos'), pdf('permit.pdf'));
+  await page.getByRole('button', { name: 'permit.pdf' }).click();
+  await page
+    .getByRole('dialog')
+    .getByRole('button', { name: /PDF|Open|View/ })
+    .click();
+  await expect(page).toHaveURL(/\/pdf/);
+  await page.goBack();
+  await expect(field(page, 'Client')).toHaveText('Astrid Nyberg');
+  await expect(page.getByLabel('Lead description')).toHaveValue('Hedge along the lane');
+  await expect(page.getByRole('button', { name: 'permit.pdf' })).toBeVisible();
+});
