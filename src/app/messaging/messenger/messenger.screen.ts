@@ -65,9 +65,10 @@ export class MessengerComponent {
   protected readonly isLoading = signal(true);
   protected readonly failed = signal(false);
   protected readonly search = signal('');
+  private readonly hasUnread = computed(() => this.chat.unreadTotalCount() > 0);
   /** Off again once everything has been read. */
   protected readonly isUnreadOnly = linkedSignal({
-    source: () => this.chat.unreadTotalCount() > 0,
+    source: this.hasUnread,
     computation: () => false,
   });
   protected readonly isMarking = signal(false);

@@ -1,0 +1,87 @@
+import type { Page } from '@playwright/test';
+import { keptOnDevice } from '../device.ts';
+import { expect, signIn, signOut, test } from '../fixtures.ts';
+import { colleague } from './colleague.ts';
+
+const olivia = 1;
+
+const row = (page: Page, name: string) => page.locator('.messenger-row', { hasText: name });
+const badge = (page: Page) => page.locator('#usChat .count');
+
+async function openMessenger(page: Page): Promise<void> {
+  await signIn(page, 'olivia.hart');
+  await page.locator('#usChat').click();
+  await expect(row(page, 'Diego Ramos')).toContainText('3');
+}
+
+test('a message comes as it is written, with a question', async ({ page, company }) => {
+  await openMessenger(page);
+  await expect(badge(page)).toHaveText('4');
+  const amir = await colleague(company, 'amir.saleh');
+  await amir.write(olivia, 'The *big* one is down, see https://oak.example');
+  await expect(badge(page)).toHaveText('5');
+  await expect(row(page, 'Amir Saleh').locator('strong')).toHaveText('big');
+  await expect(row(page, 'Amir Saleh')).toContainText('1');
+
+  await expect(row(page, 'Amir Saleh')).toHaveAttribute('href', '/chat/8?getUnread=1');
+  await expect(page.getByRole('alertdialog')).toContainText('Talk with Amir Saleh');
+});
+
+test('finds by name and by message, and marks all as read', async ({ page }) => {
+  await openMessenger(page);
+  await page.getByLabel('Search').fill('gate');
+  await expect(page.locator('.messenger-row')).toHaveCount(1);
+  await page.getByLabel('Search').fill('');
+  await page.getByRole('button', { name: 'Unread (4)' }).click();
+  await expect(page.locator('.messenger-row')).toHaveCount(2);
+
+  // one of the two talks can't be marked now
+  await page.route('**/chat/getHistoryRoom', (route) =>
+    route.request().postDataJSON().to === 4 ? route.fulfill({ status: 500 }) : route.continue(),
+  );
+  await page.getByRole('button', { name: 'Mark all as read' }).click();
+  await expect(badge(page)).toHaveText('3');
+  await expect(page.locator('.messenger-row')).toHaveCount(1);
+  await page.unroute('**/chat/getHistoryRoom');
+  await page.getByRole('button', { name: 'Mark all as read' }).click();
+  await expect(badge(page)).toBeHidden();
+  await expect(page.getByRole('button', { name: 'Recent' })).toBeHidden();
+  await expect(row(page, 'Hugo Berg')).toBeVisible();
+});
+
+test('goes on after a restart of the server, with a token that has expired meanwhile', async ({
+  page,
+  company,
+}) => {
+  await openMessenger(page);
+  await company.expireTokens();
+  await company.stop();
+  await company.restart();
+  // the first request may go over a connection that the old server has closed
+  const diego = await colleague(company, 'diego.ramos').catch(() =>
+    colleague(company, 'diego.ramos'),
+  );
+  await diego.write(olivia, 'While you were away');
+  await expect(row(page, 'Diego Ramos')).toContainText('While you were away', { timeout: 30_000 });
+  // the connection is back, as nothing else tells of this one
+  await diego.write(olivia, 'And now');
+  await expect(row(page, 'Diego Ramos')).toContainText('And now');
+});
+
+test('shows the kept list without network, and leaves nothing behind', async ({ page }) => {
+  await openMessenger(page);
+  await page.context().setOffline(true);
+  await page.locator('#usBack').click();
+  await page.locator('#usChat').click();
+  await expect(row(page, 'Diego Ramos')).toContainText('The gate code is 4471.');
+  await page.context().setOffline(false);
+  await expect(page.getByText('No internet connection')).toBeHidden();
+
+  await signOut(page);
+  const kept = JSON.stringify(await keptOnDevice(page));
+  expect(kept).not.toContain('gate code');
+  await signIn(page, 'hugo.berg');
+  await page.locator('#usChat').click();
+  await expect(row(page, 'Olivia Hart')).toBeVisible();
+  await expect(badge(page)).toBeHidden();
+});
