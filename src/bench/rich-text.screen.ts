@@ -1,11 +1,12 @@
 import { Component, signal } from '@angular/core';
 import { IconComponent } from '../app/core/ui/icon.component';
+import { HtmlEditorComponent } from '../app/formengine/rich-text/html-editor.component';
 import { RichTextComponent } from '../app/formengine/rich-text/rich-text.component';
 import { ReportsComponent } from './reports.component';
 
 @Component({
   selector: 'bench-rich-text',
-  imports: [IconComponent, ReportsComponent, RichTextComponent],
+  imports: [HtmlEditorComponent, IconComponent, ReportsComponent, RichTextComponent],
   template: `<div class="scroll-box">
       <div class="pad form">
         <app-rich-text
@@ -14,6 +15,12 @@ import { ReportsComponent } from './reports.component';
           placeholder="Type your note"
           [(value)]="note"
           (valueChange)="reports.add('note', $event)"
+        />
+        <app-html-editor
+          id="mail"
+          label="Mail"
+          [(value)]="mail"
+          (valueChange)="reports.add('mail', $event)"
         />
         <bench-reports #reports />
       </div>
@@ -49,6 +56,12 @@ import { ReportsComponent } from './reports.component';
 })
 export default class RichTextScreen {
   protected readonly note = signal('The <b>old</b> oak<script>alert(1)</script>');
+  protected readonly mail = signal(
+    `<html><head><style>h1 { color: #0f7d3e }</style></head><body bgcolor=white><h1>Your estimate</h1>
+<p>Dear <b>Ms. Ellis</b>,<br>the <a href='https://example.com/e?a=1&b=2'>estimate</a> is ready.
+<script>parent.alert('script')</script><img src="x:" onerror="parent.alert('handler')">
+<table width=100%><tr><td>Oak<td>$ 1,250.00</table></body></html>`,
+  );
   protected readonly message = signal('');
   protected readonly isSending = signal(false);
 }

@@ -3,6 +3,8 @@ import { InjectionToken } from '@angular/core';
 export interface ClipboardAbility {
   /** Fails when the text isn't on the clipboard. Must be called in answer to a tap. */
   write(text: string): Promise<void>;
+  /** HTML if there is any, else text. Fails when the user or the browser refuses. Must be called in answer to a tap. */
+  read(): Promise<{ type: string; text: string }>;
 }
 
 /** For pages without https, and web views that refuse the newer way. */
@@ -29,6 +31,11 @@ const clipboard: ClipboardAbility = {
     } catch (error) {
       if (!copyByCommand(text)) throw error;
     }
+  },
+  async read() {
+    const [item] = await navigator.clipboard.read();
+    const type = item.types.includes('text/html') ? 'text/html' : 'text/plain';
+    return { type, text: await (await item.getType(type)).text() };
   },
 };
 

@@ -4,6 +4,8 @@ import { isNative } from './platform';
 export interface PrinterAbility {
   /** Opens the system's print dialog. False when the browser blocks its window. Must be called in answer to a tap. */
   printPdf(pdf: Blob): Promise<boolean>;
+  /** The same for what a frame shows. A sandboxed one must allow modals. */
+  printPage(frame: HTMLIFrameElement): Promise<void>;
 }
 
 const browser: PrinterAbility = {
@@ -19,6 +21,9 @@ const browser: PrinterAbility = {
     }, 10_000);
     return !!opened;
   },
+  async printPage(frame) {
+    frame.contentWindow?.print();
+  },
 };
 
 const phone: PrinterAbility = {
@@ -26,6 +31,10 @@ const phone: PrinterAbility = {
     const path = await (await import('./phone-files')).writePrintCopy(pdf);
     await (await import('@capgo/capacitor-printer')).Printer.printPdf({ path });
     return true;
+  },
+  async printPage(frame) {
+    const html = frame.contentDocument?.documentElement.outerHTML ?? '';
+    await (await import('@capgo/capacitor-printer')).Printer.printHtml({ html });
   },
 };
 

@@ -1,0 +1,207 @@
+import {
+  afterRenderEffect,
+  Component,
+  computed,
+  DestroyRef,
+  ElementRef,
+  inject,
+  input,
+  model,
+  output,
+  signal,
+  viewChild,
+  ViewEncapsulation,
+} from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { AlertService } from '../../core/alert/alert.service';
+import { CLIPBOARD } from '../../core/platform/clipboard';
+import { PRINTER } from '../../core/platform/printer';
+import { IconComponent } from '../../core/ui/icon.component';
+import { PopmenuComponent } from '../../core/ui/popmenu.component';
+import { FaultComponent } from '../fault.component';
+import { HTML_TOOLS, HtmlParts, HtmlTool, linkAddress, splitHtml, TOGGLES } from './html-tools';
+
+const PAGE_STYLE = `
+  html { color-scheme: light; background: #fff; }
+  body { min-height: 90vh; margin: 0.75rem; outline: 0; color: #15201a;
+    font: 1rem/1.45 system-ui, sans-serif; overflow-wrap: anywhere; }
+  img { max-width: 100%; }`;
+
+/**
+ * Edits a mail's HTML in a frame that runs no script, and changes only what the user changes in it.
+ *
+ * WebKit calls no listener in such a frame, so the editor observes its elements instead.
+ */
+@Component({
+  selector: 'app-html-editor',
+  imports: [FaultComponent, IconComponent, PopmenuComponent, TranslatePipe],
+  host: {
+    '[attr.id]': 'null',
+    '(window:blur)': 'hearEntry()',
+  },
+  templateUrl: './html-editor.component.html',
+  styleUrl: './html-editor.component.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class HtmlEditorComponent {
+  private readonly alert = inject(AlertService);
+  private readonly clipboard = inject(CLIPBOARD);
+  private readonly printer = inject(PRINTER);
+
+  readonly id = input('');
+  readonly label = input('');
+  readonly disabled = input(false);
+  readonly value = model('');
+  /** The user has put the caret into the text. */
+  readonly entered = output<void>();
+
+  private readonly frame = viewChild.required<ElementRef<HTMLIFrameElement>>('frame');
+  private readonly observer = new MutationObserver(() => this.report());
+  /** The value that the frame shows now. */
+  private shown?: string;
+  private parts: HtmlParts = splitHtml('');
+
+  protected readonly rows = HTML_TOOLS;
+  protected readonly view = signal<'edit' | 'source' | 'preview'>('edit');
+  protected readonly isFull = signal(false);
+  protected readonly isLarge = computed(() => this.isFull() || this.view() === 'preview');
+  protected readonly active = signal<Record<string, boolean>>({});
+  /** Its choices, or the address that it needs, are asked for. */
+  protected readonly asking = signal<HtmlTool | null>(null);
+  protected readonly isWrongAddress = signal(false);
+
+  constructor() {
+    afterRenderEffect(() => {
+      const [value, view] = [this.value() ?? '', this.view()];
+      const canEdit = view === 'edit' && !this.disabled();
+      if (view !== 'source') this.show(value, canEdit);
+    });
+    inject(DestroyRef).onDestroy(() => this.observer.disconnect());
+  }
+
+  focus(): void {
+    this.page().body.focus();
+  }
+
+  protected use(tool: HtmlTool): void {
+    this.isWrongAddress.set(false);
+    switch (tool.command) {
+      case 'insertImage':
+      case 'createLink':
+        return this.asking.set(tool);
+      case 'paste':
+        return void this.paste();
+      case 'print':
+        return void this.printer.printPage(this.frame().nativeElement);
+      case 'preview':
+      case 'source':
+        return this.view.update((view) =>
+          view === tool.command ? 'edit' : (tool.command as 'source'),
+        );
+      case 'fullScreen':
+        return this.isFull.update((isFull) => !isFull);
+      default:
+        if (tool.choices) this.asking.set(tool);
+        else this.run(tool.command);
+    }
+  }
+
+  protected choose(tool: HtmlTool, value: string): void {
+    this.asking.set(null);
+    if (tool.command !== 'fontSize') return this.run(tool.command, value);
+    // the command itself knows only seven sizes, so a made-up font marks the text
+    this.run('fontName', `size-${value}`);
+    this.page()
+      .querySelectorAll<HTMLElement>(`font[face="size-${value}"]`)
+      .forEach((element) => {
+        element.removeAttribute('face');
+        element.style.fontSize = value;
+      });
+  }
+
+  protected insertAddress(tool: HtmlTool, typed: string): void {
+    const address = linkAddress(typed);
+    const isRight = tool.command === 'createLink' ? address : /^https?:/i.test(address);
+    this.isWrongAddress.set(!isRight);
+    if (!isRight) return;
+    this.asking.set(null);
+    const isEmpty = this.page().getSelection()?.isCollapsed ?? true;
+    if (tool.command === 'createLink' && isEmpty) {
+      const link = this.page().createElement('a');
+      link.href = address;
+      link.textContent = typed.trim();
+      this.run('insertHTML', link.outerHTML);
+    } else this.run(tool.command, address);
+  }
+
+  protected hearEntry(): void {
+    if (document.activeElement === this.frame().nativeElement) this.entered.emit();
+  }
+
+  protected isPressed({ command }: HtmlTool): boolean | null {
+    if (command === 'fullScreen') return this.isFull();
+    if (command === 'source') return this.view() === 'source';
+    return TOGGLES.includes(command) ? !!this.active()[command] : null;
+  }
+
+  /** What works without the frame, on the source too. */
+  protected isLocal({ command }: HtmlTool): boolean {
+    return command === 'source' || command === 'fullScreen';
+  }
+
+  private page(): Document {
+    return this.frame().nativeElement.contentDocument!;
+  }
+
+  private run(command: string, value?: string): void {
+    this.focus();
+    this.page().execCommand(command, false, value);
+    this.readTools();
+  }
+
+  private async paste(): Promise<void> {
+    try {
+      const { type, text } = await this.clipboard.read();
+      this.run(type === 'text/html' ? 'insertHTML' : 'insertText', text);
+    } catch {
+      this.alert.warning({ text: 'a.pasteByKeys' });
+    }
+  }
+
+  private show(value: string, canEdit: boolean): void {
+    const page = this.page();
+    if (value !== this.shown) {
+      this.shown = value;
+      this.parts = splitHtml(value);
+      page.open();
+      page.write(`<!doctype html>${this.parts.before || '<body>'}${this.parts.body}`);
+      page.close();
+      const style = page.createElement('style');
+      style.textContent = PAGE_STYLE;
+      page.head.prepend(style);
+      page.addEventListener('selectionchange', () => this.readTools());
+    }
+    page.body.contentEditable = String(canEdit);
+    this.observer.disconnect();
+    this.observer.observe(page.body, {
+      attributes: true,
+      characterData: true,
+      childList: true,
+      subtree: true,
+    });
+  }
+
+  private report(): void {
+    const { before, after } = this.parts;
+    this.shown = before + this.page().body.innerHTML + after;
+    this.value.set(this.shown);
+    this.readTools();
+  }
+
+  private readTools(): void {
+    const page = this.page();
+    this.active.set(
+      Object.fromEntries(TOGGLES.map((command) => [command, page.queryCommandState(command)])),
+    );
+  }
+}
