@@ -32,51 +32,47 @@ export class ChatDraftsService {
   }
 
   /** A template or an effect that reads it follows the draft. */
-  get(chatId: number): ChatDraft {
+  getChatCombinedData(chatId: number): ChatDraft {
     return this.drafts().get(chatId) ?? { message: '', files: [] };
   }
 
   setMessage(chatId: number, message: string): void {
-    if (message !== this.get(chatId).message) this.write(chatId, { message });
+    if (message !== this.getChatCombinedData(chatId).message) this.write(chatId, { message });
   }
 
   setAttempt(chatId: number, attempt: SendAttempt | undefined): void {
     this.write(chatId, { attempt });
   }
 
-  addFiles(chatId: number, files: DraftFile[]): void {
-    const known = this.get(chatId).files;
+  addFilesToMap(chatId: number, files: DraftFile[]): void {
+    const known = this.getChatCombinedData(chatId).files;
     const added = files.filter(({ uuid }) => !known.some((file) => file.uuid === uuid));
     this.write(chatId, { files: [...known, ...added] });
   }
 
-  updateFile(chatId: number, changes: Partial<DraftFile> & Pick<DraftFile, 'uuid'>): void {
-    const { files } = this.get(chatId);
+  updateFileInMap(chatId: number, changes: Partial<DraftFile> & Pick<DraftFile, 'uuid'>): void {
+    const { files } = this.getChatCombinedData(chatId);
     if (!files.some(({ uuid }) => uuid === changes.uuid)) return;
     const update = (file: DraftFile) =>
       file.uuid === changes.uuid ? { ...file, ...changes } : file;
     this.write(chatId, { files: files.map(update) });
   }
 
-  deleteFile(chatId: number, uuid: string): void {
-    const { files } = this.get(chatId);
+  deleteFileFromMap(chatId: number, uuid: string): void {
+    const { files } = this.getChatCombinedData(chatId);
     const left = files.filter((file) => file.uuid !== uuid);
     if (left.length < files.length) this.write(chatId, { files: left });
   }
 
-  chatOf(uuid: string): number | undefined {
+  getChatIdByUuid(uuid: string): number | undefined {
     const holds = ([, { files }]: [number, ChatDraft]) => files.some((file) => file.uuid === uuid);
     return [...this.drafts()].find(holds)?.[0];
-  }
-
-  clear(chatId: number): void {
-    this.write(chatId, { message: '', files: [], attempt: undefined });
   }
 
   private write(chatId: number, changes: Partial<ChatDraft>): void {
     if (!this.http.header('authorization')) return; // a screen that closes with the sign-out
     const isNew = !this.drafts().has(chatId);
-    const draft = { ...this.get(chatId), ...changes };
+    const draft = { ...this.getChatCombinedData(chatId), ...changes };
     this.show(chatId, draft);
     // at once and in this order: nothing may be stored after sign-out, or without being listed
     if (isNew) void this.store.setJson(IDS, [...this.drafts().keys()]);

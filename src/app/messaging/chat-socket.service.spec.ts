@@ -192,17 +192,11 @@ describe('ChatSocketService', () => {
       const socket = await connect();
       void chat.getUnreadMessagesCount();
       await answer({ 5: 1 });
-      chat.addFilesToMap(5, [{ uuid: 'a', ext: 'jpg' }]);
       TestBed.inject(CoreService).emit('logout');
       deliver();
       await settle();
-      chat.setDraftMessage(5, 'too late'); // by the screen that closes
       expect(socket ? socket.disconnect.mock.calls.length : sockets.length).toBe(socket ? 1 : 0);
-      expect([chat.unreadTotalCount(), chat.getChatCombinedData(5)]).toEqual([
-        0,
-        { message: '', files: [] },
-      ]);
-      expect(Object.keys(localStorage).filter((key) => key.includes('hat'))).toEqual([]);
+      expect(chat.unreadTotalCount()).toBe(0);
 
       loadClient = client;
       TestBed.inject(HttpService).set('authorization', tokenOf());
@@ -210,24 +204,4 @@ describe('ChatSocketService', () => {
       expect(sockets).toHaveLength(socket ? 2 : 1);
     },
   );
-
-  it('keeps drafts for the next start', async () => {
-    await open();
-    const file = { uuid: 'a', ext: 'jpg' };
-    chat.setDraftMessage(5, '<b>Hi</b>');
-    chat.addFilesToMap(5, [file, { uuid: 'b', ext: 'pdf' }]);
-    chat.addFilesToMap(5, [file]);
-    chat.updateFileInMap(5, { uuid: 'a', serverUrl: 'https://oak.example/a.jpg' });
-    chat.deleteFileFromMap(5, 'b');
-    chat.setDraftMessage(6, 'Bye');
-    chat.clearChatStoredData(6);
-    await settle();
-
-    await open({});
-    await chat.draftsRestored;
-    const files = [{ ...file, serverUrl: 'https://oak.example/a.jpg' }];
-    expect(chat.getChatCombinedData(5)).toEqual({ message: '<b>Hi</b>', files });
-    expect(chat.getChatCombinedData(6)).toEqual({ message: '', files: [] });
-    expect([chat.getChatIdByUuid('a'), chat.getChatIdByUuid('b')]).toEqual([5, undefined]);
-  });
 });

@@ -10,10 +10,7 @@ import { PlatformService } from '../core/platform.service';
 import { AskService } from '../signin/ask.service';
 import { ConfigService } from '../signin/config.service';
 import { UserService } from '../signin/user.service';
-import { ChatDraftsService } from './chat-drafts.service';
 import type {
-  ChatDraft,
-  DraftFile,
   IncomeMessageEvent,
   NewIncomeMessage,
   OnlineChange,
@@ -54,7 +51,6 @@ export class ChatSocketService {
   private readonly router = inject(Router);
   private readonly config = inject(ConfigService);
   private readonly users = inject(UserService);
-  private readonly drafts = inject(ChatDraftsService);
   private readonly loadClient = inject(SOCKET_CLIENT);
 
   readonly trackerStartedEvent = new Subject<unknown>();
@@ -211,38 +207,5 @@ export class ChatSocketService {
       buttons: [{ text: this.translate.instant('c.go'), callback: () => void open() }],
       onClose: () => this.asked.delete(id),
     });
-  }
-
-  // ── drafts, by the partner's id ──
-
-  /** Over when the drafts that the device has kept are there. */
-  readonly draftsRestored = this.drafts.restored;
-
-  getChatCombinedData(chatId: number): ChatDraft {
-    return this.drafts.get(chatId);
-  }
-
-  setDraftMessage(chatId: number, message: string): void {
-    this.drafts.setMessage(chatId, message);
-  }
-
-  addFilesToMap(chatId: number, files: DraftFile[]): void {
-    this.drafts.addFiles(chatId, files);
-  }
-
-  updateFileInMap(chatId: number, file: Partial<DraftFile> & Pick<DraftFile, 'uuid'>): void {
-    this.drafts.updateFile(chatId, file);
-  }
-
-  deleteFileFromMap(chatId: number, uuid: string): void {
-    this.drafts.deleteFile(chatId, uuid);
-  }
-
-  getChatIdByUuid(uuid: string): number | undefined {
-    return this.drafts.chatOf(uuid);
-  }
-
-  clearChatStoredData(chatId: number): void {
-    this.drafts.clear(chatId);
   }
 }

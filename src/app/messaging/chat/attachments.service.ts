@@ -27,7 +27,7 @@ export class AttachmentsService {
   readonly uploading = this.travelling.asReadonly();
 
   attach(chatId: number, files: MediaFile[]): void {
-    this.drafts.addFiles(
+    this.drafts.addFilesToMap(
       chatId,
       files.map(({ uuid, ext }) => ({ uuid, ext })),
     );
@@ -36,13 +36,13 @@ export class AttachmentsService {
 
   /** Takes a file back, also while it is uploaded. */
   remove(chatId: number, uuid: string): void {
-    this.drafts.deleteFile(chatId, uuid);
+    this.drafts.deleteFileFromMap(chatId, uuid);
     void this.files.removeHeldFile(uuid);
   }
 
   private async upload(chatId: number, file: MediaFile): Promise<void> {
     const { uuid, name } = file;
-    const drop = () => this.drafts.deleteFile(chatId, uuid);
+    const drop = () => this.drafts.deleteFileFromMap(chatId, uuid);
     const cb = ({ data, message }: UploadReply) => {
       const entry = data?.[0];
       if (!entry || entry.error) {
@@ -53,7 +53,7 @@ export class AttachmentsService {
       if (!entry.id) return;
       applyReply(file, entry, this.config.url());
       const { serverType, serverUrl } = file;
-      this.drafts.updateFile(chatId, { uuid, serverType, serverUrl, url: serverUrl });
+      this.drafts.updateFileInMap(chatId, { uuid, serverType, serverUrl, url: serverUrl });
     };
     this.travelling.update((uuids) => [...uuids, uuid]);
     await this.files
@@ -72,6 +72,6 @@ export class AttachmentsService {
       .catch(console.error);
     this.travelling.update((uuids) => uuids.filter((other) => other !== uuid));
     // the upload may have been cut off, and its file held, after the user had removed it
-    if (!this.drafts.chatOf(uuid)) void this.files.removeHeldFile(uuid);
+    if (!this.drafts.getChatIdByUuid(uuid)) void this.files.removeHeldFile(uuid);
   }
 }

@@ -67,7 +67,7 @@ export class ComposerComponent {
   protected readonly backupKey = CHAT_ATTACHMENT;
   protected readonly online = inject(NetworkService).isOnline;
   protected readonly folder = computed(() => attachmentFolder(this.users.UserId()));
-  protected readonly draft = computed(() => this.drafts.get(this.partner()));
+  protected readonly draft = computed(() => this.drafts.getChatCombinedData(this.partner()));
   protected readonly text = computed(() => toMessageText(this.draft().message));
   protected readonly tiles = computed(() =>
     this.draft().files.map((file): Tile => {
@@ -143,7 +143,7 @@ export class ComposerComponent {
     for (const { uuid, serverUrl, serverType } of files) {
       if (failure && failure.failure !== 'refused') break;
       const body = { to, path: serverUrl, type: serverType, message: '', [MARK]: uuid };
-      const end = await this.post(body, () => this.drafts.deleteFile(to, uuid));
+      const end = await this.post(body, () => this.drafts.deleteFileFromMap(to, uuid));
       failure ??= end;
     }
     this.isSending.set(false);
@@ -171,7 +171,8 @@ export class ComposerComponent {
 
   /** The server has it, so it leaves the draft, unless the user has changed it meanwhile. */
   private forgetText(chatId: number, text: string): void {
-    if (toMessageText(this.drafts.get(chatId).message) === text) this.drafts.setMessage(chatId, '');
+    if (toMessageText(this.drafts.getChatCombinedData(chatId).message) === text)
+      this.drafts.setMessage(chatId, '');
     this.drafts.setAttempt(chatId, undefined);
   }
 
@@ -184,7 +185,7 @@ export class ComposerComponent {
     }
     for (const { uuid, serverUrl } of files) {
       if (serverUrl && own.some(({ message }) => message === serverUrl)) {
-        this.drafts.deleteFile(this.partner(), uuid);
+        this.drafts.deleteFileFromMap(this.partner(), uuid);
       }
     }
   }

@@ -1,0 +1,44 @@
+import { TestBed } from '@angular/core/testing';
+import { CoreService } from '../core/core.service';
+import { signedIn, startApp } from '../signin/session.testing';
+import { UserService } from '../signin/user.service';
+import { ChatDraftsService } from './chat-drafts.service';
+
+async function open(kept: Record<string, string> = {}): Promise<ChatDraftsService> {
+  startApp(kept);
+  const drafts = TestBed.inject(ChatDraftsService);
+  await Promise.all([drafts.restored, TestBed.inject(UserService).restored]);
+  return drafts;
+}
+
+const file = { uuid: 'a', ext: 'jpg' };
+
+beforeEach(() => localStorage.clear());
+
+it('keeps texts and files for the next start', async () => {
+  const drafts = await open(signedIn());
+  drafts.setMessage(5, '<b>Hi</b>');
+  drafts.addFilesToMap(5, [file, { uuid: 'b', ext: 'pdf' }]);
+  drafts.addFilesToMap(5, [file]);
+  drafts.updateFileInMap(5, { uuid: 'a', serverUrl: 'https://oak.example/a.jpg' });
+  drafts.updateFileInMap(5, { uuid: 'c', serverUrl: 'https://oak.example/c.jpg' });
+  drafts.deleteFileFromMap(5, 'b');
+  drafts.setMessage(6, 'Bye');
+
+  const restored = await open();
+  const files = [{ ...file, serverUrl: 'https://oak.example/a.jpg' }];
+  expect(restored.getChatCombinedData(5)).toEqual({ message: '<b>Hi</b>', files });
+  expect(restored.getChatCombinedData(6)).toEqual({ message: 'Bye', files: [] });
+  expect(['a', 'b'].map((uuid) => restored.getChatIdByUuid(uuid))).toEqual([5, undefined]);
+});
+
+it('a sign-out removes them, and what a closing screen still writes', async () => {
+  const drafts = await open(signedIn());
+  drafts.addFilesToMap(5, [file]);
+  TestBed.inject(CoreService).emit('logout');
+  drafts.setMessage(5, 'too late');
+  expect(drafts.getChatCombinedData(5)).toEqual({ message: '', files: [] });
+  await vi.waitFor(() => {
+    expect(Object.keys(localStorage).filter((key) => /chat/i.test(key))).toEqual([]);
+  });
+});
