@@ -8,12 +8,13 @@ import {
   ViewEncapsulation,
 } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
-import { Router, RouterLink } from '@angular/router';
+import { RouterLink } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreService } from '../../core/core.service';
 import { ModalService } from '../../core/modal/modal.service';
 import { areIdsEqual } from '../../core/records';
 import { ScreensService } from '../../core/screens.service';
+import { injectSteppedBack } from '../../core/stepped-back';
 import { AvatarComponent } from '../../core/ui/avatar.component';
 import { FilterKeysPipe } from '../../core/ui/filter-keys.pipe';
 import { IconComponent } from '../../core/ui/icon.component';
@@ -76,8 +77,7 @@ export class LeadListComponent {
 
   constructor() {
     inject(UiService).pageTitle.set(inject(TranslateService).instant('c.leads'));
-    const isSteppingBack = inject(Router).currentNavigation()?.trigger === 'popstate';
-    let isKnown = isSteppingBack;
+    let isKnown = injectSteppedBack();
     effect(() => {
       this.config.online();
       untracked(() => void (isKnown ? this.leads.refresh() : this.leads.load(true)));

@@ -16,11 +16,11 @@ import {
   viewChild,
   viewChildren,
 } from '@angular/core';
-import { Router } from '@angular/router';
 import { TranslatePipe } from '@ngx-translate/core';
 import { injectVirtualizer, VirtualItem } from '@tanstack/angular-virtual';
 import { NetworkService } from '../../../core/network.service';
 import { isNative } from '../../../core/platform/platform';
+import { injectSteppedBack } from '../../../core/stepped-back';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { ItemDirective } from './item.directive';
 
@@ -76,15 +76,10 @@ export class ListComponent<T> {
   /** The height of what scrolls above the first row. */
   private readonly margin = signal(0);
 
-  private readonly isSteppingBack = inject(Router).currentNavigation()?.trigger === 'popstate';
+  private readonly hasSteppedBack = injectSteppedBack();
   private readonly place = computed(() => {
     const owner = this.rememberBy();
-    return this.isSteppingBack && owner ? places.get(owner) : undefined;
-  });
-  private readonly keepPlace = inject(DestroyRef).onDestroy(() => {
-    const owner = this.rememberBy();
-    const offset = this.window.scrollOffset() ?? 0;
-    if (owner) places.set(owner, { offset, rows: this.window.takeSnapshot() });
+    return this.hasSteppedBack && owner ? places.get(owner) : undefined;
   });
 
   protected readonly window = injectVirtualizer<HTMLElement, HTMLElement>(() => ({
@@ -108,6 +103,11 @@ export class ListComponent<T> {
   private count = 0;
 
   constructor() {
+    inject(DestroyRef).onDestroy(() => {
+      const owner = this.rememberBy();
+      const offset = this.window.scrollOffset() ?? 0;
+      if (owner) places.set(owner, { offset, rows: this.window.takeSnapshot() });
+    });
     afterRenderEffect(() => {
       const rows = this.drawnRows();
       this.drawn();
