@@ -1,5 +1,6 @@
 import {
   Component,
+  computed,
   effect,
   inject,
   linkedSignal,
@@ -34,6 +35,10 @@ import { LeadService } from '../lead.service';
 
 const MAP = '/estimator/lead/map';
 
+/** After that of the number. */
+const COLUMNS =
+  '6.25rem minmax(10rem, 1.3fr) 8rem minmax(8rem, 2fr) 6rem minmax(7.5rem, 0.9fr) 2.25rem';
+
 /** The company's leads; without network those on the device, or those that wait to be sent. */
 @Component({
   selector: 'lead-list',
@@ -63,7 +68,27 @@ export class LeadListComponent {
   protected readonly menu = inject(LeadMenuService);
 
   protected readonly map = inject(ScreensService).hasScreen(MAP) ? MAP : '';
+  /** Without network there are leads that have a remark in the place of a number. */
+  protected readonly columns = computed(
+    () => `${this.config.online() ? '4rem' : '6.5rem'} ${COLUMNS}`,
+  );
   protected readonly isShowTags = signal(false);
+
+  /** The user's choice between the two lists of the device. Until there is one, what waits to be sent comes first. */
+  private readonly choice = linkedSignal<boolean, boolean | undefined>({
+    source: this.config.online,
+    computation: () => undefined,
+  });
+  protected readonly showLeads = computed(
+    () => this.config.online() || (this.choice() ?? !this.leads.leadsEdited().length),
+  );
+  protected readonly rows = computed(() => {
+    if (this.config.online()) return this.leads.leadList();
+    const pending = this.leads.leadsEdited();
+    if (!this.showLeads()) return pending;
+    const ids = new Set(pending.map(({ _id }) => _id));
+    return this.leads.leadList().filter(({ _id }) => !ids.has(_id));
+  });
 
   /** What was searched for last. A search that is stored must not change what is being typed. */
   private searched?: string;
@@ -94,6 +119,10 @@ export class LeadListComponent {
     if (text.trim() === (this.searched ?? this.leads.leadListFilters().search ?? '')) return;
     this.searched = text.trim();
     this.leads.searchAfterWhile(this.searched);
+  }
+
+  protected switchList(): void {
+    this.choice.set(!this.showLeads());
   }
 
   protected openFilters(): void {
