@@ -14,7 +14,7 @@ async function openMessenger(page: Page): Promise<void> {
   await expect(row(page, 'Diego Ramos')).toContainText('3');
 }
 
-test('a message comes as it is written, with a question', async ({ page, company }) => {
+test('a message comes as it is written, and the question opens its chat', async ({ page, company }) => {
   await openMessenger(page);
   await expect(badge(page)).toHaveText('4');
   const amir = await colleague(company, 'amir.saleh');
@@ -23,8 +23,11 @@ test('a message comes as it is written, with a question', async ({ page, company
   await expect(row(page, 'Amir Saleh').locator('strong')).toHaveText('big');
   await expect(row(page, 'Amir Saleh')).toContainText('1');
 
-  await expect(row(page, 'Amir Saleh')).toHaveAttribute('href', '/chat/8?getUnread=1');
-  await expect(page.getByRole('alertdialog')).toContainText('Talk with Amir Saleh');
+  const question = page.getByRole('alertdialog', { name: 'Talk with Amir Saleh' });
+  await question.getByRole('button', { name: 'Go' }).click();
+  await expect(page.locator('.msg')).toContainText('The big one is down');
+  await page.locator('#chatBack').click();
+  await expect(badge(page)).toHaveText('4');
 });
 
 test('finds by name and by message, and marks all as read', async ({ page }) => {

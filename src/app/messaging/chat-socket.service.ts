@@ -145,11 +145,12 @@ export class ChatSocketService {
     });
     // The client itself only comes back after a broken connection, not after a refused one.
     const comeBack = async () => {
-      // if the token has expired, this renews it
-      await this.getUnreadMessagesCount();
+      const token = http.header('authorization');
+      await this.getUnreadMessagesCount(); // renews an expired token
       if (this.wanted !== wanted || socket.active) return;
+      const delay = token === http.header('authorization') ? RETRY_DELAY : 0;
       clearTimeout(this.retry);
-      this.retry = setTimeout(() => socket.connect(), RETRY_DELAY);
+      this.retry = setTimeout(() => socket.connect(), delay);
     };
     socket.on('connect_error', () => void comeBack());
     socket.on('disconnect', () => this.wanted === wanted && !socket.active && void comeBack());
