@@ -14,7 +14,10 @@ async function openMessenger(page: Page): Promise<void> {
   await expect(row(page, 'Diego Ramos')).toContainText('3');
 }
 
-test('a message comes as it is written, and the question opens its chat', async ({ page, company }) => {
+test('a message comes as it is written, and the question opens its chat', async ({
+  page,
+  company,
+}) => {
   await openMessenger(page);
   await expect(badge(page)).toHaveText('4');
   const amir = await colleague(company, 'amir.saleh');
