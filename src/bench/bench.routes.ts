@@ -9,6 +9,7 @@ const pages: Record<string, () => Promise<{ default: Type<unknown> }>> = {
   choosers: () => import('./choosers.screen'),
   contacts: () => import('./contacts.screen'),
   dates: () => import('./dates.screen'),
+  email: () => import('./email.screen'),
   forms: () => import('./forms.screen'),
   inputs: () => import('./inputs.screen'),
   job: () => import('./job.screen'),

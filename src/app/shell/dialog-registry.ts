@@ -12,6 +12,7 @@ export const dialogRegistry: ModalConfig['modals'] = {
     (await import('../fieldwork/job-items/change-job-status.dialog')).ChangeJobStatusComponent,
   coreLeadCreate: async () =>
     (await import('../leads/lead-form/lead-form.component')).CoreLeadCreateComponent,
+  email: async () => (await import('../messaging/email/email.dialog')).EmailSmsModalComponent,
   gallery: async () => (await import('../media/gallery/gallery.dialog')).GalleryComponent,
   imageEditor: async () =>
     (await import('../media/editor/image-editor.dialog')).ImageEditorModalComponent,

@@ -95,6 +95,7 @@ export const alertsDictionary = {
   fromFieldEmpty: { en: "Please enter the sender's email address", sp: 'Falta el remitente del correo', fr: "Il manque l'expéditeur du courriel", ar: 'يرجى إدخال عنوان المرسل' },
   emailBodyEmpty: { en: 'Please enter the email text', sp: 'Falta el texto del correo', fr: 'Il manque le texte du courriel', ar: 'يرجى إدخال نص البريد الإلكتروني' },
   enterPhoneNumber: { en: 'Please enter a phone number', sp: 'Ingrese un número de teléfono', fr: 'Entrez un numéro de téléphone', ar: 'يرجى إدخال رقم هاتف' },
+  smsTextEmpty: { en: 'Please enter the SMS text', sp: 'Falta el texto del SMS', fr: 'Il manque le contenu du texto', ar: 'يرجى إدخال نص الرسالة النصية' },
   libraryFile: { en: 'File', sp: 'Archivo', fr: 'Fichier', ar: 'الملف' },
   libraryCopiedTo: { en: 'copied to', sp: 'copiado a', fr: 'copié vers', ar: 'تم نسخه إلى' },
   sureLogout: { en: 'Are you sure you want to logout?', sp: '¿Seguro que quiere cerrar sesión?', fr: 'Voulez-vous vraiment vous déconnecter?', ar: 'هل تريد بالتأكيد تسجيل الخروج؟' },

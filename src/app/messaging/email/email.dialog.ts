@@ -1,0 +1,356 @@
+import {
+  Component,
+  computed,
+  ElementRef,
+  inject,
+  input,
+  OnDestroy,
+  OnInit,
+  signal,
+  viewChild,
+  ViewEncapsulation,
+} from '@angular/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../core/alert/alert.service';
+import { StoreService } from '../../core/store.service';
+import { IconComponent } from '../../core/ui/icon.component';
+import { SelectEmailComponent } from '../../formengine/controls/email/select-email.component';
+import { WInputComponent } from '../../formengine/controls/input/input.component';
+import { SelectPhoneComponent } from '../../formengine/controls/phone/select-phone.component';
+import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
+import { WTextareaComponent } from '../../formengine/controls/textarea/textarea.component';
+import { HtmlEditorComponent } from '../../formengine/rich-text/html-editor.component';
+import { LeadService } from '../../leads/lead.service';
+import { AskService } from '../../signin/ask.service';
+import { ConfigService } from '../../signin/config.service';
+import { contentOf, emailPayload, getEmailFailPushData, isBlank, MailDetails, trim } from '../mail';
+import { EmailTemplateRequest, MessageSenderService } from '../message-sender.service';
+
+export interface MailTemplates {
+  /** System labels. */
+  email?: readonly string[];
+  sms?: readonly (string | null)[];
+  /** Ids of the company's own e-mail templates. */
+  ids?: readonly number[];
+}
+
+interface Parts {
+  email?: boolean;
+  sms?: boolean;
+}
+
+/** A mail that was edited for its opener to send. */
+const CUSTOMIZED = 'mail_details';
+const WITH_PDF = ['new_estimate_for', 'invoice_for_tree_services', 'confirmed_estimate'];
+
+/** Sends the company's e-mail or text message about a record, or lets its opener's e-mail be edited. */
+@Component({
+  selector: 'email-sms-modal',
+  imports: [
+    HtmlEditorComponent,
+    IconComponent,
+    SelectEmailComponent,
+    SelectPhoneComponent,
+    TranslatePipe,
+    WInputComponent,
+    WSelectComponent,
+    WTextareaComponent,
+  ],
+  templateUrl: './email.dialog.html',
+  styleUrl: './email.dialog.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class EmailSmsModalComponent implements OnInit, OnDestroy {
+  private readonly alert = inject(AlertService);
+  private readonly ask = inject(AskService);
+  private readonly config = inject(ConfigService);
+  private readonly leads = inject(LeadService);
+  private readonly sender = inject(MessageSenderService);
+  private readonly store = inject(StoreService);
+  private readonly translate = inject(TranslateService);
+
+  /** Changed in place. */
+  readonly mail = input<MailDetails>({});
+  readonly templates = input<MailTemplates>({});
+  /** The mail is only edited, and stored for its opener. */
+  readonly isCustomize = input(false);
+  readonly isInvoice = input(false);
+  readonly isShow = input<Parts>({});
+  readonly isHide = input<Parts>({});
+  readonly addToBodyEmail = input<object>({});
+  /** After something was sent. */
+  readonly onChange = input<() => void>();
+  /** With true when the message waits for the network, or a ride has begun. */
+  readonly onClose = input<(isDone?: true) => void>();
+  /** Runs as soon as the user has pressed "Send". */
+  readonly ride = input<() => void>();
+  readonly onEmailsChanged = input<(emails: string[]) => void>();
+  readonly close = input.required<() => void>();
+
+  private readonly textBlock = viewChild<ElementRef<HTMLElement>>('textBlock');
+
+  protected readonly title = computed(() =>
+    this.config.isSmsEnabled() ? 'md.sendEmailSms' : 'md.sendEmail',
+  );
+  protected readonly canText = computed(() => this.config.isSmsEnabled() && !this.isHide().sms);
+  protected readonly canSkipEmail = computed(() => !this.isHide().sms || !!this.isHide().email);
+  protected readonly isReady = signal(false);
+  protected readonly isSending = signal(false);
+  protected readonly withEmail = signal(true);
+  protected readonly wantsSms = signal(false);
+  protected readonly withSms = computed(() => this.wantsSms() && this.canText());
+
+  /** What stands in the form. */
+  protected readonly record = signal<MailDetails>({});
+  protected readonly smsText = signal('');
+  protected readonly showsCopies = signal(false);
+  protected readonly known = signal({ emails: [] as string[], phones: [] as string[] });
+
+  // ── templates ──
+
+  private readonly address = signal('');
+  private readonly isCustomized = signal(false);
+  protected readonly emailChoices = computed(() => {
+    const { ids, email } = this.templates();
+    const all = this.config.emailTemplates();
+    if (this.isCustomized()) return [];
+    if (ids?.length) return ids.flatMap((id) => all.find(({ _id }) => _id === id) ?? []);
+    if (!email || email.length < 2) return [];
+    return email
+      .flatMap((label) => all.find(({ systemLabel }) => systemLabel === label) ?? [])
+      .map((one) => ({ ...one, title: titleAt(one.title, this.address()) }));
+  });
+  protected readonly smsChoices = computed(() =>
+    (this.templates().sms ?? []).flatMap(
+      (label) => this.config.smsTemplates().find(({ systemLabel }) => systemLabel === label) ?? [],
+    ),
+  );
+  protected readonly emailChoice = signal<number | null>(null);
+  protected readonly smsChoice = signal<string | null>(null);
+  protected readonly isFilling = signal(false);
+  protected readonly hasPdf = computed(() => WITH_PDF.includes(this.templates().email?.[0] ?? ''));
+  /** The latest request for a template: earlier ones fill nothing any more. */
+  private asked: Partial<Record<'email' | 'sms', object>> = {};
+  /** What the user has changed since then: the template leaves it alone. */
+  private readonly edited = new Set<string>();
+
+  protected readonly canSend = computed(() => {
+    const { emails, phones, from, subject, text } = this.record();
+    if (this.withEmail()) return !!emails?.length && !!from && !!subject && !isBlank(text);
+    return this.withSms() && !!phones?.length && !!this.smsText().trim();
+  });
+  private isDoneTold = false;
+
+  ngOnInit(): void {
+    const mail = this.mail();
+    this.fill({
+      emails: trim(mail.emails),
+      phones: trim(mail.phones),
+      from: trim([mail.from].flat())[0] ?? '',
+    });
+    this.wantsSms.set(!!this.isShow().sms);
+    void this.open();
+    void this.findContacts();
+    const { sms = [] } = this.templates();
+    if (sms.length === 1 && this.canText()) void this.fillSms(sms[0]);
+  }
+
+  ngOnDestroy(): void {
+    const { emails } = this.record();
+    if (emails?.length) this.onEmailsChanged()?.(emails);
+  }
+
+  private async open(): Promise<void> {
+    if (!this.isCustomize()) void this.store.remove(CUSTOMIZED);
+    const stored = this.isCustomize() && (await this.store.getJsonAsync<MailDetails>(CUSTOMIZED));
+    const { ids, email = [] } = this.templates();
+    if (stored && Object.keys(stored).length) {
+      const { text, subject, from, cc, bcc } = stored;
+      this.fill({ text, subject, from, cc, bcc });
+      this.isCustomized.set(true);
+    } else if (!ids?.length && email.length < 2) {
+      const { clientId, entityId, invoiceId } = this.record();
+      await this.fillEmail({
+        system_label: email[0],
+        client_id: clientId,
+        id: entityId,
+        invoice_id: invoiceId,
+        app_data: { mail: getEmailFailPushData(this.record()) },
+      });
+    } else if (!ids?.length) void this.findAddress();
+    this.isReady.set(true);
+  }
+
+  private async findAddress(): Promise<void> {
+    const { leadId, leadAddress = '' } = this.record();
+    const lead = leadId ? await this.leads.fetch(leadId) : undefined;
+    this.address.set(lead?.address || leadAddress);
+  }
+
+  private async findContacts(): Promise<void> {
+    const { clientId } = this.record();
+    if (!clientId) return;
+    const { data } = await this.ask.post<{
+      contacts?: { cc_email?: string; cc_phone?: string }[];
+    }>(`/clients/details/${clientId}`, {});
+    const contacts = data?.contacts ?? [];
+    const distinct = (list: unknown[]) => [...new Set(trim(list))];
+    this.known.set({
+      emails: distinct(contacts.map(({ cc_email }) => cc_email)),
+      phones: distinct(contacts.map(({ cc_phone }) => cc_phone)),
+    });
+  }
+
+  // ── what the user does ──
+
+  protected edit(changes: MailDetails): void {
+    Object.keys(changes).forEach((name) => this.edited.add(name));
+    this.fill(changes);
+  }
+
+  protected editSms(text: string): void {
+    this.edited.add('smsText');
+    this.smsText.set(text);
+  }
+
+  protected async chooseEmail(id: number | null): Promise<void> {
+    const before = this.emailChoice();
+    this.emailChoice.set(id);
+    const choice = this.emailChoices().find(({ _id }) => _id === id);
+    if (!choice || id === before) return;
+    const { clientId, entityId, clientEmail, estimatorEmail } = this.record();
+    if (choice.systemLabel === 'client_schedule_appointment')
+      this.fill({ emails: trim([clientEmail]) });
+    if (choice.systemLabel === 'estimator_schedule_appointment')
+      this.fill({ emails: trim([estimatorEmail]) });
+    const isById = !!this.templates().ids?.length;
+    const isFilled = await this.fillEmail({
+      client_id: clientId,
+      id: entityId,
+      ...(isById ? { template_id: choice._id } : { system_label: choice.systemLabel }),
+    });
+    if (isFilled === false) this.emailChoice.set(before);
+  }
+
+  protected async chooseSms(label: string | null): Promise<void> {
+    const before = this.smsChoice();
+    this.smsChoice.set(label);
+    if (!label || label === before) return;
+    const { clientPhone, estimatorPhone } = this.record();
+    if (label === 'client_schedule_appointment') this.fill({ phones: trim([clientPhone]) });
+    if (label === 'estimator_schedule_appointment') this.fill({ phones: trim([estimatorPhone]) });
+    if ((await this.fillSms(label)) === false) this.smsChoice.set(before);
+  }
+
+  /** The text gets all the room there is above a keyboard. */
+  protected showText(): void {
+    this.textBlock()?.nativeElement.scrollIntoView({ behavior: 'smooth', block: 'start' });
+  }
+
+  protected async submit(): Promise<void> {
+    if (this.isSending()) return;
+    const fault = this.fault();
+    this.alert.destroy();
+    if (fault) return this.alert.warning(this.translate.instant(fault));
+    if (!this.withEmail() && !this.withSms()) return;
+
+    this.asked = {};
+    this.isFilling.set(false);
+    if (this.isCustomize()) {
+      this.store.setJson(CUSTOMIZED, this.mail());
+      return this.close()();
+    }
+    this.store.setJson(CUSTOMIZED, {});
+    this.isSending.set(true);
+    const sending = this.send();
+    this.startRide();
+    await sending;
+    this.isSending.set(false);
+  }
+
+  /** The text message follows its e-mail. */
+  private async send(): Promise<void> {
+    const [hasEmail, hasSms] = [this.withEmail(), this.withSms()];
+    const [numbers, message] = [this.record().phones ?? [], this.smsText()];
+    const chosen = this.emailChoices().find(({ _id }) => _id === this.emailChoice());
+    const label = chosen ? chosen.systemLabel : this.templates().email?.[0];
+
+    const email =
+      hasEmail &&
+      (await this.sender.sendEmail(emailPayload(this.record(), label, this.addToBodyEmail())));
+    if (email === 'failed') return;
+    if (email === 'sent') this.alert.success(this.translate.instant('a.emailSuccessfullySent'));
+
+    const sms = hasSms && (await this.sender.sendSms(numbers, message));
+    if (email === 'sent' || sms === 'sent') this.onChange()?.();
+    // the e-mail has gone: the next try is for the text message alone
+    if (sms === 'failed') return this.withEmail.set(false);
+
+    this.close()();
+    if (email === 'waiting' || sms === 'waiting') this.tellDone();
+  }
+
+  private startRide(): void {
+    if (!this.ride() || this.isDoneTold) return;
+    this.ride()?.();
+    this.tellDone();
+  }
+
+  private tellDone(): void {
+    if (!this.isDoneTold) this.onClose()?.(true);
+    this.isDoneTold = true;
+  }
+
+  private fault(): string | undefined {
+    const { emails, subject, from, text, phones } = this.record();
+    const faults = {
+      'a.enterOneEmail': this.withEmail() && !emails?.length,
+      'a.emailSubjectEmpty': this.withEmail() && !subject,
+      'a.fromFieldEmpty': this.withEmail() && !from,
+      'a.emailBodyEmpty': this.withEmail() && isBlank(text),
+      'a.enterPhoneNumber': this.withSms() && !phones?.length,
+      'a.smsTextEmpty': this.withSms() && !this.smsText().trim(),
+    };
+    return Object.entries(faults).find(([, isMet]) => isMet)?.[0];
+  }
+
+  // ── filling the form ──
+
+  private fill(changes: MailDetails): void {
+    this.record.set({ ...Object.assign(this.mail(), changes) });
+  }
+
+  /** False when the template didn't come; nothing when another was asked for meanwhile. */
+  private async fillEmail(request: EmailTemplateRequest): Promise<boolean | undefined> {
+    const asked = (this.asked.email = {});
+    this.edited.clear();
+    this.isFilling.set(true);
+    const answer = await this.sender.fetchEmail(request);
+    if (asked !== this.asked.email) return undefined;
+    this.isFilling.set(false);
+    if (answer.data) {
+      const content = Object.entries(contentOf(answer.data));
+      this.fill(Object.fromEntries(content.filter(([name]) => !this.edited.has(name))));
+    } else if (answer.failure !== 'left') this.ask.tell(answer);
+    return !!answer.data;
+  }
+
+  private async fillSms(label: string | null): Promise<boolean | undefined> {
+    const asked = (this.asked.sms = {});
+    this.edited.delete('smsText');
+    const { jobId, invoiceId, entityId, emails } = this.record();
+    const answer = await this.sender.fetchSms(label, jobId ?? invoiceId ?? entityId, emails);
+    if (asked !== this.asked.sms) return undefined;
+    if (answer.failure && answer.failure !== 'left') this.ask.tell(answer);
+    if (!answer.failure && !this.edited.has('smsText')) {
+      this.smsText.set(answer.data?.sms_text ?? '');
+    }
+    return !answer.failure;
+  }
+}
+
+/** "[ADDRESS]" gives way to the address, or goes with the word before it. */
+const titleAt = (title: string, address: string) =>
+  address
+    ? title.replace('[ADDRESS]', address)
+    : title.replace(/( (at|for))? *\[ADDRESS\]/, '').trim();
