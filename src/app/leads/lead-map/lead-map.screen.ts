@@ -2,7 +2,7 @@ import { Component, effect, inject, untracked, viewChild, ViewEncapsulation } fr
 import { takeUntilDestroyed, toObservable } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, Router, RouterLink } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
-import { merge } from 'rxjs';
+import { merge, skip } from 'rxjs';
 import { ModalService } from '../../core/modal/modal.service';
 import { deepClone } from '../../core/records';
 import { ScreensService } from '../../core/screens.service';
@@ -70,7 +70,7 @@ export class LeadMapComponent extends FilteredMapPage<'leadMap'> {
     });
     // Positions that were reported while the connection was broken are missed.
     const chat = inject(ChatSocketService);
-    merge(toObservable(chat.connections), chat.newTrackingData)
+    merge(toObservable(chat.connections).pipe(skip(1)), chat.newTrackingData)
       .pipe(takeUntilDestroyed())
       .subscribe(() => this.filters().tabs.users && void this.store.loadUsers());
     // The top bar says that there is no network.
