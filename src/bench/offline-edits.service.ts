@@ -2,7 +2,8 @@ import { inject, Service } from '@angular/core';
 import { newFileKey } from '../app/core/files';
 import { isTemporaryId } from '../app/core/records';
 import type { MediaFile } from '../app/core/media-file';
-import { ChangesService } from '../app/offline/changes.service';
+import { LeadService } from '../app/leads/lead.service';
+import { ChangeOutcome, ChangesService } from '../app/offline/changes.service';
 import { FileService } from '../app/offline/files/file.service';
 import { ImageBackupService } from '../app/offline/files/image-backup.service';
 import { NextToSyncService } from '../app/offline/next-to-sync.service';
@@ -25,7 +26,13 @@ const upload = (requestUrl: string, requestPayload: Payload): UploadRequest => (
   parseFilesSeparately: true,
 });
 
-/** Makes and changes records without network, with the calls that the screens of leads and estimates make. */
+const LEAD_FILES = upload('/leads/preupload', {});
+
+function kept(outcome: ChangeOutcome | number | undefined): void {
+  if (!outcome || outcome === 'failed') throw new Error('The lead was lost');
+}
+
+/** Makes and changes records without network, as the screens of clients, leads and estimates do. */
 @Service()
 export class OfflineEditsService {
   private readonly config = inject(ConfigService);
@@ -33,6 +40,7 @@ export class OfflineEditsService {
   private readonly sync = inject(SyncService);
   private readonly chain = inject(NextToSyncService);
   private readonly changes = inject(ChangesService);
+  private readonly leads = inject(LeadService);
   private readonly files = inject(FileService);
   private readonly backups = inject(ImageBackupService);
 
@@ -49,20 +57,22 @@ export class OfflineEditsService {
         });
       case 'addContact':
         return this.addContact(edit);
-      case 'addLead':
-        return this.queue('/leads/create_lead', {
-          client_id: client,
-          tmp_lead_id: edit.lead,
-          new_client_lead: edit.text,
-          lead_call: 0,
-          pre_uploaded_files: await this.pickForLead(edit),
-        });
-      case 'changeLead':
-        return this.changeLead(edit);
+      case 'addLead': {
+        const { picked } = await this.pick(LEAD_FILES, `lead${edit.lead}`, edit.files);
+        const lead = { clientId: client, tmp_lead_id: edit.lead, description: edit.text };
+        return kept(await this.leads.create({ ...lead, files: picked }));
+      }
+      case 'changeLead': {
+        const { lead, text, estimator } = edit;
+        return kept(
+          await this.leads.update({ _id: lead, description: text, estimatorId: estimator }),
+        );
+      }
       case 'assignLead': {
-        const body = { lead_id: edit.lead, lead_estimator: edit.estimator, stamp };
-        if (edit.isPlainPost) return void this.sync.post('/leads/assign_lead', body);
-        return this.hold('/leads/assign_lead', body);
+        const { lead, estimator } = edit;
+        if (!edit.isPlainPost) return kept(await this.leads.changeEstimator(lead, estimator));
+        const body = { lead_id: lead, lead_estimator: estimator, stamp };
+        return void this.sync.post('/leads/assign_lead', body);
       }
       case 'addTask':
         return this.addTask(edit);
@@ -127,20 +137,6 @@ export class OfflineEditsService {
       ...more('client_name', name),
       ...more('client_phone', phone),
       ...more('client_print', '0'),
-    });
-  }
-
-  private async changeLead({ lead, text, estimator, stamp }: Of<'changeLead'>): Promise<void> {
-    const creation = await this.creation('/leads/create_lead', 'tmp_lead_id', lead);
-    if (creation && !estimator) {
-      await this.sync.removeStoredUnit(lead, true);
-      return this.queue('/leads/create_lead', { ...creation, new_client_lead: text });
-    }
-    await this.queue('/leads/update_lead', {
-      lead_id: lead,
-      lead_body: text,
-      lead_estimator: estimator,
-      stamp,
     });
   }
 
@@ -227,7 +223,7 @@ export class OfflineEditsService {
   }
 
   private async pickForLead({ lead, files }: Project & { files: Attachment[] }) {
-    const { key, picked } = await this.pick(upload('/leads/preupload', {}), `lead${lead}`, files);
+    const { key, picked } = await this.pick(LEAD_FILES, `lead${lead}`, files);
     this.chain.setNextProperty(picked.length ? key : '', 'lead', 'backupImagesKey');
     return picked.map(({ storedUrl, name, ext }) => ({ storedUrl, name, ext }));
   }

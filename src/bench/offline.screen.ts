@@ -31,7 +31,10 @@ export default class OfflineScreen {
     const work = inject(WaitingWorkService);
     const bench: OfflineBench = {
       play: (edit) => this.edits.play(edit),
-      stored: async () => void (await work.readAll()),
+      stored: async () => {
+        await work.readAll(); // a change of a lead looks at the queue before it is stored
+        await work.readAll();
+      },
       isOnline: sync.online,
       tryAgain: () => replay.tryAgain(),
     };

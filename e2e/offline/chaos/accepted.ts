@@ -2,17 +2,22 @@ import type { Passage } from './road.ts';
 
 interface Change {
   stamp?: string;
+  lead_body?: string;
   request_mark?: string;
 }
 
 /** The stamps of the changes that the server has carried out, in its order. A repeated mark does nothing. */
 export function acceptedChanges(passages: Passage[]): string[] {
   const marks = new Set<string>();
-  return passages
-    .filter(({ body }) => body.includes('"stamp"'))
-    .flatMap(acceptedIn)
-    .filter(({ request_mark: mark }) => !mark || (!marks.has(mark) && marks.add(mark)))
-    .flatMap(({ stamp }) => stamp ?? []);
+  return (
+    passages
+      .filter(({ body }) => /"(stamp|lead_body)"/.test(body))
+      .flatMap(acceptedIn)
+      .filter(({ request_mark: mark }) => !mark || (!marks.has(mark) && marks.add(mark)))
+      .flatMap(({ stamp, lead_body }) => stamp ?? lead_body ?? [])
+      // the last edit of a new lead may follow its creation twice
+      .filter((stamp, place, all) => stamp !== all[place - 1])
+  );
 }
 
 function acceptedIn({ path, body, reply }: Passage): Change[] {

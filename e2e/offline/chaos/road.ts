@@ -68,7 +68,8 @@ export class Road {
     const passing = this.#pass(asked, answer)
       .catch(() => answer.destroy())
       .finally(() => this.#underWay.delete(passing));
-    this.#underWay.add(passing);
+    // the chat's long polling never ends
+    if (!asked.url?.startsWith('/socket.io')) this.#underWay.add(passing);
   });
 
   constructor(serverPort: number) {

@@ -99,7 +99,8 @@ export class Story {
   #stamp(edit: Edit): string | undefined {
     const record =
       (edit.do === 'renameClient' && `client ${edit.client}`) ||
-      ((edit.do === 'changeLead' || edit.do === 'assignLead') && `lead ${edit.lead}`) ||
+      (edit.do === 'changeLead' && `lead ${edit.lead}`) ||
+      (edit.do === 'assignLead' && edit.isPlainPost && `lead ${edit.lead}`) ||
       (edit.do === 'saveEstimate' && `estimate ${edit.estimate}`);
     if (!record) return undefined;
     const stamp = `${this.tag} ${record} #${this.#count}`;
@@ -153,7 +154,9 @@ export class Story {
       case 'changeLead': {
         const estimator = dice.percent(40) ? dice.of(ESTIMATORS) : undefined;
         lead.estimator = estimator ?? lead.estimator;
-        return { do: kind, ...project, text: (lead.text = text), estimator };
+        // the app sends no stamp with this one, so its text is that
+        lead.text = `${this.tag} lead ${lead.lead} #${this.#count}`;
+        return { do: kind, ...project, text: lead.text, estimator };
       }
       case 'assignLead':
         lead.estimator = dice.of(ESTIMATORS);

@@ -72,7 +72,7 @@ export function creationPayload(lead: LeadFormRecord, company: LeadCompany): Pay
   const items = (kind: Kind) => itemsOf(lead, kind, company);
   return {
     client_id: client?._id ?? lead.clientId,
-    client: client && convertClientToPayload(client, company),
+    client: client ? convertClientToPayload(client, company) : {},
     lead_estimator: lead.estimatorId === NOBODY ? null : lead.estimatorId || null,
     new_add: place ? 1 : 0,
     full_address: place?.fullAddress ?? null,

@@ -37,18 +37,18 @@ export class CreationsService {
   ): Promise<ChainReply | 'waiting' | 'failed'> {
     const body = snapshot(payload);
     const owner = currentOwner(this.http);
-    const [name] = namesMadeBy({ url: `/app${path}`, obj: body });
+    const names = namesMadeBy({ url: `/app${path}`, obj: body });
     const isWhole = deepEqual(withoutLocalFiles(body), body);
-    const isNew = !(await this.serverIds.isTried(owner, name));
+    const isNew = !(await this.serverIds.isTried(owner, names));
     const call =
       this.network.isOnline() && isWhole && isNew && (await this.work.callForNow(path, body));
     if (call) {
       // only the replay can add what is changed after a try that nobody has heard the end of
-      await this.serverIds.noteTry(owner, name);
+      await this.serverIds.noteTry(owner, names);
       const answer = await this.ask.post<ChainReply>(call.path, call.body);
       if (answer.failure === 'left') return 'failed';
       if (!isUnanswered(answer)) {
-        await this.serverIds.forgetTry(owner, name);
+        await this.serverIds.endTry(owner, names, { ...answer.data });
         if (answer.data) return answer.data;
         this.ask.tell(answer);
         return 'failed';

@@ -10,13 +10,9 @@ import { WaitingWorkService } from '../waiting-work.service';
 export class ServerIdsService {
   private readonly work = inject(WaitingWorkService);
 
-  /** From a reply with `client_id`, `lead_id` … */
+  /** From the reply to a request that makes these records. */
   learn(owner: string, names: string[], made: Payload): Promise<void> {
-    const known = names.map((name) => ({ name, id: Number(made[`${kindOf(name)}_id`]) }));
-    return this.add(
-      owner,
-      known.filter(({ id }) => id),
-    );
+    return this.add(owner, idsIn(names, made));
   }
 
   /** Notes that this version of a creation is about to be sent. */
@@ -25,18 +21,24 @@ export class ServerIdsService {
   }
 
   /** Notes that a creation leaves the device outside the replay. Until the server's word is there, it may have come. */
-  async noteTry(owner: string, name: string): Promise<void> {
-    const add = (own: Noted<KnownId>[]) => [...own, { item: { name, sent: '' } }];
-    await this.work.edit(IDS_LIST, add, owner).catch(console.error); // a full device can still send
+  async noteTry(owner: string, names: string[]): Promise<void> {
+    const tried = names.map((name) => ({ item: { name, sent: '' } }));
+    await this.work.edit(IDS_LIST, (own) => [...own, ...tried], owner).catch(console.error);
   }
 
-  async forgetTry(owner: string, name: string): Promise<void> {
-    await this.work.remove(IDS_LIST, ({ item }) => item.name === name, owner).catch(console.error);
+  /** `made` is the server's yes. */
+  async endTry(owner: string, names: string[], made: Payload = {}): Promise<void> {
+    const known = idsIn(names, made).map((item) => ({ item: { ...item, sent: '' } }));
+    const change = (own: Noted<KnownId>[]) => [
+      ...own.filter(({ item }) => !names.includes(item.name)),
+      ...known,
+    ];
+    await this.work.edit(IDS_LIST, change, owner).catch(console.error);
   }
 
-  async isTried(owner: string, name: string): Promise<boolean> {
+  async isTried(owner: string, names: string[]): Promise<boolean> {
     const known = await this.work.read(IDS_LIST, owner).catch(() => []);
-    return known.some(({ item }) => item.name === name);
+    return known.some(({ item }) => names.includes(item.name));
   }
 
   /** Nothing is going to make these records any more, so their copies leave the lists. */
@@ -61,3 +63,7 @@ export class ServerIdsService {
     return this.work.addReceipts(receipts, owner);
   }
 }
+
+/** From a reply with `client_id`, `lead_id` … */
+const idsIn = (names: string[], made: Payload): KnownId[] =>
+  names.map((name) => ({ name, id: Number(made[`${kindOf(name)}_id`]) })).filter(({ id }) => id);
