@@ -1,0 +1,155 @@
+import type { Page } from '@playwright/test';
+import { expect, signIn, test } from '../fixtures.ts';
+
+const rows = (page: Page) => page.locator('#leadList .lead');
+const row = (page: Page, client: string) => rows(page).filter({ hasText: client });
+const openMenu = (page: Page, client: string) =>
+  row(page, client).getByRole('button', { name: 'Menu' }).click();
+const choose = (page: Page, name: string) =>
+  page.getByRole('button', { name, exact: true }).click();
+
+async function open(page: Page, user: string): Promise<void> {
+  await signIn(page, user);
+  await page.goto('/estimator/lead/list');
+  await expect(rows(page).first()).toBeVisible();
+}
+
+test('a lead is found by its words, by filters and by scrolling, and again after a step back @wide', async ({
+  page,
+  company,
+}) => {
+  await company.addLeads(300);
+  await open(page, 'olivia.hart');
+  const total = page.locator('#leadListTotal');
+  const own = Number(await total.innerText());
+  const search = page.getByRole('searchbox');
+  await search.fill('whitlock larkspur');
+  await expect(rows(page)).toHaveText([/Margaret Whitlock.*61 Larkspur/s]);
+  await search.fill('nobody of that name');
+  await expect(page.getByText('Nothing found')).toBeVisible();
+  await search.fill('');
+  await expect(total).toHaveText(String(own));
+
+  await page.locator('#leadListFilter').click();
+  await choose(page, 'Clear');
+  await choose(page, 'Apply');
+  await expect(total).toHaveText('372');
+  await expect(page.locator('#leadListFilter')).toHaveText('');
+
+  const box = page.locator('#leadList .scroll-box');
+  const fiftieth = page.locator('[aria-posinset="50"]');
+  await expect(async () => {
+    await box.evaluate((element) => (element.scrollTop += 400));
+    await expect(fiftieth).toBeInViewport({ ratio: 1, timeout: 200 });
+  }).toPass();
+  const [text, place] = [await fiftieth.innerText(), await fiftieth.boundingBox()];
+  await page.locator('#leadListMap').click();
+  await expect(page).toHaveURL(/lead\/map/);
+  const refreshed = page.waitForResponse('**/leads/list/3');
+  await page.goBack();
+  await refreshed;
+  await expect(fiftieth).toHaveText(text, { useInnerText: true });
+  expect(await fiftieth.boundingBox()).toEqual(place);
+});
+
+test('a lead is changed, handed to a colleague and deleted, unless the server refuses', async ({
+  page,
+}) => {
+  await open(page, 'olivia.hart');
+  await openMenu(page, 'Piotr Zielinski');
+  await choose(page, 'Edit');
+  await page.getByRole('combobox', { name: 'Referred by' }).click();
+  await page.getByRole('option').last().click();
+  await page.getByRole('radio', { name: 'Emergency' }).check();
+  await page.route('**/leads/update_lead', (route) => route.fulfill({ json: refusal }), {
+    times: 1,
+  });
+  await choose(page, 'Apply');
+  await expect(page.getByText(refusal.message)).toBeVisible();
+  await expect(row(page, 'Piotr Zielinski')).toContainText('Regular');
+  await choose(page, 'Apply');
+  await expect(row(page, 'Piotr Zielinski')).toContainText('Emergency');
+
+  await openMenu(page, 'Piotr Zielinski');
+  await choose(page, 'Change assignee');
+  await page.getByRole('option', { name: 'Marcus Lind' }).click();
+  // the list is that of Olivia's leads
+  await expect(row(page, 'Piotr Zielinski')).toBeHidden();
+
+  const total = Number(await page.locator('#leadListTotal').innerText());
+  await page.route('**/leads/delete', (route) => route.fulfill({ json: refusal }), { times: 1 });
+  for (const left of [total, total - 1]) {
+    await openMenu(page, 'Tobias Lindqvist');
+    await choose(page, 'Delete');
+    const answered = page.waitForResponse('**/leads/delete');
+    await choose(page, 'Yes');
+    await answered;
+    await expect(page.locator('#leadListTotal')).toHaveText(String(left));
+    await expect(row(page, 'Tobias Lindqvist')).toHaveCount(left === total ? 1 : 0);
+  }
+});
+
+const refusal = { status: false, message: 'The office has this lead open' };
+
+test('what is changed without network stands apart until it is sent, also after a restart', async ({
+  page,
+  context,
+}) => {
+  await open(page, 'olivia.hart');
+  await openMenu(page, 'Tobias Lindqvist');
+  await choose(page, 'Edit');
+  await page.getByRole('combobox', { name: 'Referred by' }).click();
+  await page.getByRole('option').last().click();
+  await expect(page.locator('app-alert-wrapper')).toBeAttached(); // it loads in idle time
+  await context.setOffline(true);
+  await expect(page.getByText('No internet connection')).toBeVisible();
+  await page.getByRole('radio', { name: 'Emergency' }).check();
+  await choose(page, 'Apply');
+  await expect(rows(page)).toHaveText([/Emergency.*Tobias Lindqvist/s]);
+  await choose(page, 'Leads');
+  await expect(row(page, 'Margaret Whitlock')).toBeVisible();
+  await expect(row(page, 'Tobias Lindqvist')).toBeHidden();
+  await openMenu(page, 'Margaret Whitlock');
+  await expect(page.getByRole('button', { name: 'Call' })).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Delete' })).toBeHidden();
+
+  // the app's files come from a server, which the browser has to reach; the company's stays away
+  await page.close();
+  await context.route('**/*', (route) =>
+    route.request().url().includes(':3000') ? route.abort() : route.continue(),
+  );
+  await context.setOffline(false);
+  const tab = await context.newPage();
+  await tab.goto('/estimator/lead/list');
+  await expect(rows(tab)).toHaveText([/Emergency.*Tobias Lindqvist/s]);
+  await context.unrouteAll();
+  await expect(row(tab, 'Margaret Whitlock')).toBeVisible({ timeout: 60_000 });
+  await expect(row(tab, 'Tobias Lindqvist')).toContainText('Emergency');
+  await expect(tab.locator('#usWaiting')).toBeHidden();
+});
+
+test('an estimator with his own leads only sees no others, and names are plain text', async ({
+  page,
+  companyPort,
+}) => {
+  const name = 'Ash & Sons <b>Ltd</b>';
+  await page.route('**/leads/list/1', async (route) => {
+    const url = `http://127.0.0.1:${companyPort}/app/leads/list/1`;
+    const reply = await (await route.fetch({ url })).json();
+    reply.data.leads[0].client.name = reply.data.leads[0].client.client_name = name;
+    await route.fulfill({ json: reply });
+  });
+  await open(page, 'marcus.lind');
+  await expect(row(page, name)).toBeVisible();
+  await page.locator('#leadListFilter').click();
+  await choose(page, 'Clear');
+  await choose(page, 'Apply');
+  await expect(page.locator('#leadListFilter')).toHaveText('');
+  await expect(rows(page).first()).toBeVisible();
+  for (const initials of await rows(page).locator('.ava').allInnerTexts()) {
+    expect(initials).toBe('ML');
+  }
+  await openMenu(page, name);
+  await expect(page.getByRole('button', { name: 'Edit' })).toBeVisible();
+  await expect(page.getByRole('button', { name: /Change assignee|Delete/ })).toHaveCount(0);
+});
