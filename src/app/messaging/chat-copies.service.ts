@@ -9,8 +9,11 @@ const IDS = 'cached_chats';
 const keyOf = (chatId: number) => `chat_${chatId}_messages`;
 
 const MOST_CHATS = roomFor(10);
-/** The latest of each chat. */
+/** Of each chat. */
 const MOST_MESSAGES = roomFor(40);
+
+/** What the device keeps of a talk. */
+export const latestOf = (messages: ChatMessage[]) => messages.slice(-MOST_MESSAGES);
 
 /** The talks as they were last seen, by the partner's id, to be read without network. Sign-out removes them. */
 @Service()
@@ -52,7 +55,7 @@ export class ChatCopiesService {
       const dropped = kept.splice(0, kept.length - MOST_CHATS);
       await Promise.all([
         this.store.setJson(IDS, kept),
-        this.store.setJson(keyOf(chatId), messages.slice(-MOST_MESSAGES)),
+        this.store.setJson(keyOf(chatId), latestOf(messages)),
         dropped.length && this.store.removeMany(dropped.map(keyOf)),
       ]);
     });

@@ -136,8 +136,10 @@ export function messageHtml(
     return element ? hold(`<${element}>`) + content + hold(`</${element}>`) : content;
   };
 
-  const { body } = new DOMParser().parseFromString(message ?? '', 'text/html');
-  let text = read(body).trim().replaceAll('\u00A0', ' ');
+  // most messages are plain text, and a talk has thousands
+  const isPlain = !/[<&]/.test(message ?? '');
+  let text = isPlain ? message! : read(new DOMParser().parseFromString(message!, 'text/html').body);
+  text = text.trim().replaceAll('\u00A0', ' ');
   if (type !== 'file') {
     text = text.split(ADDRESS).reduce((done, part, index) => {
       const address = index % 2 ? withoutTail(part, done) : '';

@@ -6,7 +6,6 @@ import { CLIPBOARD } from '../../core/platform/clipboard';
 import { IconComponent } from '../../core/ui/icon.component';
 import { fileIcon } from '../../media/file-icon';
 import { SeenPictureDirective } from '../../media/gallery/seen-picture.directive';
-import { DateFormatPipe } from '../../signin/format/date-format.pipe';
 import { CacheUrlPipe } from '../cache-url.pipe';
 import type { ChatMessage } from '../chat.model';
 import { MessagePipe } from '../message.pipe';
@@ -19,17 +18,10 @@ const HOLD = 500;
 /** Pixels: whoever moves further scrolls, or selects text. */
 const STILL = 10;
 
-/** One message of a talk. A long press copies it. */
+/** One message of a talk, before the time that stands inside the element. A long press copies it. */
 @Component({
   selector: 'chat-message',
-  imports: [
-    CacheUrlPipe,
-    DateFormatPipe,
-    IconComponent,
-    MessagePipe,
-    SeenPictureDirective,
-    TranslatePipe,
-  ],
+  imports: [CacheUrlPipe, IconComponent, MessagePipe, SeenPictureDirective, TranslatePipe],
   template: `
     @let address = message().message;
     @switch (kind()) {
@@ -47,13 +39,10 @@ const STILL = 10;
         </button>
       }
     }
-    <time class="num" [id]="'chatMsgTime' + index()">{{
-      message().sent | dateFormat: 'time'
-    }}</time>
+    <ng-content />
   `,
   host: {
     class: 'msg',
-    '[id]': "'chatMsg' + index()",
     '(pointerdown)': 'press($event)',
     '(pointermove)': 'move($event)',
     '(pointerup)': 'release()',
@@ -64,7 +53,6 @@ const STILL = 10;
 })
 export class ChatMessageComponent {
   readonly message = input.required<ChatMessage>();
-  readonly index = input.required<number>();
   /** A tap on its file. */
   readonly opened = output();
 

@@ -2,6 +2,33 @@ import { extensionOfName, fileNameOf, fileType } from '../../core/files';
 import type { GalleryItem } from '../../media/gallery/gallery-item';
 import type { ChatMessage } from '../chat.model';
 
+/** Messages that are drawn together. A page stays the same object while others come before and after it. */
+export interface TalkPage {
+  /** 0 for the one that the talk was opened with, less for older ones. */
+  key: number;
+  messages: ChatMessage[];
+}
+
+const PAGE_SIZE = 30;
+
+export function pagesOf(messages: ChatMessage[], known: TalkPage[] = []): TalkPage[] {
+  const opening = known.find(({ key }) => key === 0)?.messages[0];
+  const start = opening ? Math.max(0, messages.indexOf(opening)) : 0;
+  const pages: TalkPage[] = [];
+  messages.forEach((message, index) => {
+    const key = Math.floor((index - start) / PAGE_SIZE);
+    if (pages.at(-1)?.key !== key) pages.push({ key, messages: [] });
+    pages.at(-1)!.messages.push(message);
+  });
+  return pages.map((page) => {
+    const same = known.find(({ key }) => key === page.key);
+    const isSame =
+      same?.messages.length === page.messages.length &&
+      same.messages.every((message, index) => message === page.messages[index]);
+    return isSame ? same : page;
+  });
+}
+
 export interface TalkRow {
   message: ChatMessage;
   isOwn: boolean;
@@ -13,15 +40,21 @@ export interface TalkRow {
 
 const dayOf = (message?: ChatMessage) => message?.sent.slice(0, 10) ?? '';
 
-export function rowsOf(messages: ChatMessage[], me?: number): TalkRow[] {
+/** `before` and `after` are their neighbours in the talk. */
+export function rowsOf(
+  messages: ChatMessage[],
+  me?: number,
+  before?: ChatMessage,
+  after?: ChatMessage,
+): TalkRow[] {
   return messages.map((message, index) => {
-    const [before, next] = [messages[index - 1], messages[index + 1] as ChatMessage | undefined];
+    const next = messages[index + 1] ?? after;
     const day = dayOf(message);
     return {
       message,
       isOwn: Number(message.from) === me,
       isLast: Number(next?.from) !== Number(message.from) || dayOf(next) !== day,
-      newDay: day === dayOf(before) ? '' : day,
+      newDay: day === dayOf(messages[index - 1] ?? before) ? '' : day,
     };
   });
 }

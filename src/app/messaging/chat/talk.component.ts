@@ -8,6 +8,7 @@ import {
   ElementRef,
   inject,
   input,
+  linkedSignal,
   signal,
   untracked,
   viewChild,
@@ -23,21 +24,22 @@ import { IconComponent } from '../../core/ui/icon.component';
 import { FileService } from '../../offline/files/file.service';
 import { AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
-import { DateFormatPipe } from '../../signin/format/date-format.pipe';
-import { UserService } from '../../signin/user.service';
-import { ChatCopiesService } from '../chat-copies.service';
+import { ChatCopiesService, latestOf } from '../chat-copies.service';
 import { ChatSocketService } from '../chat-socket.service';
 import type { ChatMessage } from '../chat.model';
 import { joinMessages, withLatestPage } from '../talk';
-import { ChatMessageComponent } from './chat-message.component';
 import { ComposerComponent } from './composer.component';
 import { EndHold } from './end-hold';
-import { galleryOf, rowsOf } from './talk-rows';
+import { TalkPageComponent } from './talk-page.component';
+import { galleryOf, pagesOf, TalkPage } from './talk-rows';
+
+const hasSame = (one: ChatMessage[], other: ChatMessage[]) =>
+  one.length === other.length && one.every((message, index) => message === other[index]);
 
 /** The talk with one colleague. */
 @Component({
   selector: 'app-talk',
-  imports: [ChatMessageComponent, ComposerComponent, DateFormatPipe, IconComponent, TranslatePipe],
+  imports: [ComposerComponent, IconComponent, TalkPageComponent, TranslatePipe],
   templateUrl: './talk.component.html',
 })
 export class TalkComponent {
@@ -47,7 +49,6 @@ export class TalkComponent {
   private readonly socket = inject(ChatSocketService);
   private readonly copies = inject(ChatCopiesService);
   private readonly config = inject(ConfigService);
-  private readonly users = inject(UserService);
   private readonly modal = inject(ModalService);
   private readonly files = inject(FileService);
   private readonly alert = inject(AlertService);
@@ -57,7 +58,10 @@ export class TalkComponent {
   private readonly box = viewChild.required<ElementRef<HTMLElement>>('box');
 
   protected readonly messages = signal<ChatMessage[]>([]);
-  protected readonly rows = computed(() => rowsOf(this.messages(), this.users.UserId()));
+  protected readonly pages = linkedSignal<ChatMessage[], TalkPage[]>({
+    source: this.messages,
+    computation: (messages, before) => pagesOf(messages, before?.value),
+  });
   protected readonly today = computed(() => {
     this.messages(); // the day may have ended since the last one
     return DateTz.getDateInTz(this.config.timezone());
@@ -99,8 +103,9 @@ export class TalkComponent {
         const chats = [socketData.chat_id, ...apiData.unreadMessages.map(({ from }) => from)];
         if (chats.some((id) => Number(id) === this.partner())) void this.refresh();
       });
+    const latest = computed(() => latestOf(this.messages()), { equal: hasSame });
     effect(() => {
-      if (this.isLive()) void this.copies.keep(this.partner(), this.messages());
+      if (this.isLive()) void this.copies.keep(this.partner(), latest());
     });
 
     afterRenderEffect(() => {

@@ -1,0 +1,54 @@
+import { Component, computed, inject, input, output } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { DateFormatPipe } from '../../signin/format/date-format.pipe';
+import { UserService } from '../../signin/user.service';
+import type { ChatMessage } from '../chat.model';
+import { ChatMessageComponent } from './chat-message.component';
+import { rowsOf } from './talk-rows';
+
+/** Some of a talk's messages. The browser lays each page out by itself, so that older ones can join a long talk. */
+@Component({
+  selector: 'talk-page',
+  imports: [ChatMessageComponent, DateFormatPipe, TranslatePipe],
+  host: { class: 'chat-page' },
+  template: `
+    @for (row of rows(); track row.message.id; let i = $index) {
+      @if (row.newDay) {
+        <p class="chat-day">
+          @if (row.newDay === today()) {
+            {{ 'c.today' | translate }}
+          } @else {
+            {{ row.message.sent | dateFormat: 'dayMonth' }}
+          }
+        </p>
+      }
+      <chat-message
+        [id]="'chatMsg' + (first() + i)"
+        [class._own]="row.isOwn"
+        [class._last]="row.isLast"
+        [message]="row.message"
+        (opened)="opened.emit(row.message)"
+      >
+        <time class="num" [id]="'chatMsgTime' + (first() + i)">{{
+          row.message.sent | dateFormat: 'time'
+        }}</time>
+      </chat-message>
+    }
+  `,
+})
+export class TalkPageComponent {
+  readonly messages = input.required<ChatMessage[]>();
+  /** Place of its first message in the talk. */
+  readonly first = input.required<number>();
+  readonly before = input<ChatMessage>();
+  readonly after = input<ChatMessage>();
+  /** "2026-03-18" */
+  readonly today = input.required<string>();
+  /** A tap on the file of a message. */
+  readonly opened = output<ChatMessage>();
+
+  private readonly me = inject(UserService).UserId;
+  protected readonly rows = computed(() =>
+    rowsOf(this.messages(), this.me(), this.before(), this.after()),
+  );
+}
