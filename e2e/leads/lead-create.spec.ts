@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, signIn, test } from '../fixtures.ts';
-import { add, pdf } from '../media/strip.ts';
+import { add, goOffline, goOnline, pdf } from '../media/strip.ts';
 
 const field = (page: Page, name: string) => page.getByRole('combobox', { name, exact: true });
 const create = (page: Page) => page.locator('#formButton_createLeadCreate');
@@ -35,7 +35,9 @@ test('a lead is taken during a call; when it is refused nothing is lost, and a d
   await expect(field(page, 'Client')).toBeFocused();
   await expect(create(page)).toBeDisabled();
   // with the keyboard alone
-  await page.keyboard.type('jamal');
+  await page.keyboard.press('j');
+  await expect(page.locator('#selectSearch')).toBeFocused();
+  await page.keyboard.type('amal');
   await expect(page.getByRole('option')).toHaveText(/Jamal Carter/);
   for (const key of ['ArrowDown', 'Enter']) await page.keyboard.press(key);
   await expect(field(page, 'Client')).toHaveText('Jamal Carter');
@@ -94,7 +96,7 @@ test('what was filled in for one client goes when another is chosen, however lat
     gate.promise.then(() => route.continue()),
   );
   await field(page, 'Client').click();
-  await page.keyboard.type('chapel');
+  await page.locator('#selectSearch').fill('chapel');
   await page.getByRole('option', { name: 'Chapel Street Public School' }).click();
   await expect(field(page, 'Lead contact')).toHaveText(/Nadia Petrenko/);
   await expect(page.getByText('Loading client data, please wait')).toBeVisible();
@@ -131,4 +133,32 @@ test('a PDF can be looked at in the middle of a new lead', async ({ page }) => {
   await expect(field(page, 'Client')).toHaveText('Astrid Nyberg');
   await expect(page.getByLabel('Lead description')).toHaveValue('Hedge along the lane');
   await expect(page.getByRole('button', { name: 'permit.pdf' })).toBeVisible();
+});
+
+test('without network a lead waits with its file, and both reach the server', async ({
+  page,
+  context,
+  appUrl,
+}) => {
+  test.slow();
+  await page.goto('/estimator/lead/create');
+  // the device keeps the clients that it has seen
+  await field(page, 'Client').click();
+  await expect(page.getByRole('option', { name: 'Astrid Nyberg' })).toBeVisible();
+  await page.keyboard.press('Escape');
+  await goOffline(context, appUrl);
+  await expect(page.getByText('No internet connection')).toBeVisible();
+  await choose(page, 'Client', 'Astrid Nyberg');
+  await choose(page, 'Referred by', 'Website');
+  await page.getByLabel('Lead description').fill('Hedge along the lane');
+  await add(page.locator('photos'), pdf('permit.pdf'));
+  await create(page).click();
+  await expect(page).toHaveURL(/\/estimator\/lead\/list/);
+
+  const [lead, upload] = [made(page), page.waitForResponse('**/leads/upload')];
+  await goOnline(context);
+  const id = await lead;
+  await upload;
+  await page.goto(`/bench/photos?lead=${id}`);
+  await expect(page.locator('#lead').getByRole('button', { name: /permit\.pdf/ })).toBeVisible();
 });

@@ -1,0 +1,66 @@
+import type { Page } from '@playwright/test';
+import { expect, signIn, test } from '../fixtures.ts';
+
+const source = (page: Page) => page.getByRole('combobox', { name: 'Source' });
+const save = (page: Page) => page.getByRole('button', { name: 'Save' });
+
+async function open(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Referral' }).click();
+  await expect(source(page)).toBeVisible();
+}
+
+async function choose(page: Page, name: string): Promise<void> {
+  await source(page).click();
+  await page.getByRole('option', { name, exact: true }).click();
+  await expect(source(page)).toHaveText(name);
+}
+
+test.beforeEach(async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto('/bench/lead-form');
+});
+
+test('each source asks for what belongs to it, and a refused change changes nothing', async ({
+  page,
+}) => {
+  await open(page);
+  await choose(page, 'Other');
+  const comment = page.getByLabel('Reference comment');
+  await expect(save(page)).toBeDisabled();
+  await comment.fill('The radio');
+
+  const headers = { 'access-control-allow-origin': '*' };
+  await page.route('**/leads/update_lead', (route) =>
+    route.fulfill({ status: 400, headers, json: { status: false, message: 'Not yours' } }),
+  );
+  await save(page).click();
+  await expect(page.getByText('Not yours')).toBeVisible();
+  await expect(comment).toHaveValue('The radio');
+  await page.keyboard.press('Escape');
+  await open(page);
+  await expect(source(page)).toHaveText('Website');
+
+  await page.unrouteAll();
+  await choose(page, 'Employee');
+  await page.getByRole('combobox', { name: 'Referral employee' }).click();
+  await page.getByRole('option', { name: 'Marcus Lind' }).click();
+  await save(page).click();
+  await expect(source(page)).toHaveCount(0);
+  await page.reload();
+  await open(page);
+  await expect(page.getByRole('combobox', { name: 'Referral employee' })).toHaveText('Marcus Lind');
+});
+
+test('a referring client who is still loading is kept', async ({ page }) => {
+  const client = page.getByRole('combobox', { name: 'Referral client' });
+  await page.route('**/clients/{details,get}/*', () => undefined);
+  await page.goto('/bench/lead-form?lead=20003');
+  await open(page);
+  await expect(client).toHaveText('Loading...');
+  await save(page).click();
+  await expect(source(page)).toHaveCount(0);
+  await page.unrouteAll();
+  await page.reload();
+  await open(page);
+  await expect(client).toHaveText('Margaret Whitlock');
+});
