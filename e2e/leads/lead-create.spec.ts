@@ -91,6 +91,8 @@ test('what was filled in for one client goes when another is chosen, however lat
   await expect(create(page)).toBeEnabled();
 
   await page.goto('/estimator/lead/create');
+  await choose(page, 'Client', 'Jamal Carter');
+  await expect(field(page, 'Referred by')).toHaveText('Client');
   const gate = Promise.withResolvers<void>();
   await page.route('**/clients/details/10008', (route) =>
     gate.promise.then(() => route.continue()),
@@ -99,6 +101,7 @@ test('what was filled in for one client goes when another is chosen, however lat
   await page.locator('#selectSearch').fill('chapel');
   await page.getByRole('option', { name: 'Chapel Street Public School' }).click();
   await expect(field(page, 'Lead contact')).toHaveText(/Nadia Petrenko/);
+  await expect(field(page, 'Referred by')).toHaveText('Not selected');
   await expect(page.getByText('Loading client data, please wait')).toBeVisible();
   await expect(create(page)).toBeDisabled();
   await choose(page, 'Client', 'Astrid Nyberg');
@@ -123,6 +126,7 @@ test('a PDF can be looked at in the middle of a new lead', async ({ page }) => {
   await choose(page, 'Client', 'Astrid Nyberg');
   await page.getByLabel('Lead description').fill('Hedge along the lane');
   await add(page.locator('photos'), pdf('permit.pdf'));
+  await expect(page.locator('photos [aria-busy]')).toHaveCount(0);
   await page.getByRole('button', { name: 'permit.pdf' }).click();
   await page
     .getByRole('dialog')

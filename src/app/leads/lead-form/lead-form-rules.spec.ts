@@ -64,6 +64,7 @@ describe('a lead in the form', () => {
     [false, { isDifferentAddress: true, addressInfo: { ...address, city: ' ' } }, {}],
     [true, { isDifferentAddress: true, addressInfo: address }, {}],
     [false, { isDifferentAddress: true, addressInfo: address }, { zip: true }],
+    [false, { address: '1 Elm', addressInfo: { address: '' } }, {}],
     [false, { reference: source(1, { isClient: true }) }, {}],
     [false, { reference: source(1, { isEmployee: true }), refferedClientId: 4 }, {}],
     [true, { reference: source(1, { isComment: true }) }, {}],

@@ -94,7 +94,10 @@ export function isComplete(lead: LeadFormRecord, needs: LeadRequirements): boole
   const { addressInfo, client, projectContact, refferedBy } = lead;
   const parts = [addressInfo?.address, addressInfo?.city, addressInfo?.state];
   if (needs.zip) parts.push(addressInfo?.zip);
+  // a lead never loses its address
+  const keepsAddress = !lead.address || !!addressInfo?.address?.trim();
   return (
+    keepsAddress &&
     (!lead.isDifferentAddress || parts.every((part) => part?.trim())) &&
     (!needs.source || !!refferedBy) &&
     (!needs.client || (!!client?._id && !!projectContact)) &&

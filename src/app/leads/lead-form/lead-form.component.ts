@@ -111,9 +111,10 @@ export class CoreLeadCreateComponent {
   private choice: { client?: Partial<ClientModel> | null } = {};
   private readonly isFilling = signal(false);
   private notice?: ReturnType<typeof setTimeout>;
-  /** What the user had said before a returning client took its place. */
-  private replaced?: Referral;
+  /** The client who is their own referrer, because they have had leads before. */
   private readonly returningClient = signal<number | undefined>(undefined);
+  /** What stood in the place of that. */
+  private replaced?: Referral;
   private readonly addresses = signal<ClientAddress[]>([]);
 
   private readonly uploadRequest = computed(
@@ -213,10 +214,13 @@ export class CoreLeadCreateComponent {
   }
 
   /** The fields report no change at their start. */
-  private begin({ client, clientId }: LeadFormRecord, given: number): void {
-    const known = client?._id ?? clientId;
-    if (given && !areIdsEqual(known, given)) void this.chooseClient({ _id: given });
-    else if (known) void this.loadAddresses(known);
+  private begin(lead: LeadFormRecord, given: number): void {
+    const known = lead.client?._id ?? lead.clientId;
+    if (given && !areIdsEqual(known, given)) return void this.chooseClient({ _id: given });
+    if (!known) return;
+    this.choice = { client: { _id: known } };
+    if (!lead._id && lead.refferedClientId === known) this.returningClient.set(known);
+    void this.loadAddresses(known);
   }
 
   /** Takes over what belongs to the client, and takes back what was filled in for the one before. */
@@ -231,8 +235,7 @@ export class CoreLeadCreateComponent {
     };
     takeOver(client);
     lead.tax = { ...this.config.defaultTax() };
-    Object.assign(lead, this.replaced);
-    this.replaced = undefined;
+    if (this.returningClient()) Object.assign(lead, this.replaced ?? this.defaultReferral());
     this.returningClient.set(undefined);
     this.addresses.set([]);
     this.endLoading();
@@ -276,8 +279,12 @@ export class CoreLeadCreateComponent {
     const { lead } = this.form()!;
     if (this.returningClient()) lead.refferedClientId = null;
     this.returningClient.set(undefined);
-    this.replaced = undefined;
     lead.reference = this.sourceOf(id);
+  }
+
+  private defaultReferral(): Referral {
+    const refferedBy = this.config.defaultReferredBy() ?? undefined;
+    return { refferedBy, reference: this.sourceOf(refferedBy), refferedClientId: null };
   }
 
   /** Nothing for one that the company no longer has. */
