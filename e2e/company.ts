@@ -60,8 +60,13 @@ export class Company {
     await this.#ask('expire', {});
   }
 
+  /** All that would have left: e-mails, text messages, pushes. Newest first. */
+  async outbox(): Promise<Message[]> {
+    return (await this.#ask('outbox')) as Message[];
+  }
+
   async lastMail(): Promise<Message | undefined> {
-    return ((await this.#ask('outbox')) as Message[])[0];
+    return (await this.outbox())[0];
   }
 
   async #ask(path: string, body?: object): Promise<unknown> {

@@ -21,6 +21,9 @@ import { PopmenuComponent } from '../../core/ui/popmenu.component';
 import { FaultComponent } from '../fault.component';
 import { HTML_TOOLS, HtmlParts, HtmlTool, linkAddress, splitHtml, TOGGLES } from './html-tools';
 
+/** The browser's own command knows only seven sizes, so a made-up font marks the text that gets a size. */
+const SIZE_MARK = 'size-';
+
 const PAGE_STYLE = `
   html { color-scheme: light; background: #fff; }
   body { min-height: 90vh; margin: 0.75rem; outline: 0; color: #15201a;
@@ -106,17 +109,10 @@ export class HtmlEditorComponent {
     }
   }
 
-  protected choose(tool: HtmlTool, value: string): void {
+  protected choose({ command }: HtmlTool, value: string): void {
     this.asking.set(null);
-    if (tool.command !== 'fontSize') return this.run(tool.command, value);
-    // the command itself knows only seven sizes, so a made-up font marks the text
-    this.run('fontName', `size-${value}`);
-    this.page()
-      .querySelectorAll<HTMLElement>(`font[face="size-${value}"]`)
-      .forEach((element) => {
-        element.removeAttribute('face');
-        element.style.fontSize = value;
-      });
+    if (command === 'fontSize') this.run('fontName', SIZE_MARK + value);
+    else this.run(command, value);
   }
 
   protected insertAddress(tool: HtmlTool, typed: string): void {
@@ -192,6 +188,10 @@ export class HtmlEditorComponent {
   }
 
   private report(): void {
+    for (const element of this.page().querySelectorAll<HTMLElement>(`font[face^="${SIZE_MARK}"]`)) {
+      element.style.fontSize = element.getAttribute('face')!.slice(SIZE_MARK.length);
+      element.removeAttribute('face');
+    }
     const { before, after } = this.parts;
     this.shown = before + this.page().body.innerHTML + after;
     this.value.set(this.shown);

@@ -1,0 +1,213 @@
+import type { APIResponse, Page, Route } from '@playwright/test';
+import { expect, signIn, test } from '../fixtures.ts';
+
+const dialog = (page: Page) => page.getByRole('dialog', { name: 'Send Email/SMS' });
+const text = (page: Page) => page.frameLocator('#emailText').locator('body');
+const button = (page: Page, name: string) =>
+  dialog(page).getByRole('button', { name, exact: true });
+const report = (page: Page, line: string) => page.locator('#reports li', { hasText: line });
+
+async function open(page: Page, opener: string): Promise<void> {
+  await page.getByRole('button', { name: opener, exact: true }).click();
+  await expect(dialog(page).getByLabel('Email subject')).toBeVisible();
+}
+
+/** Lets the server answer, whom only the browser finds by its name. */
+function answerOf(route: Route, port: number): Promise<APIResponse> {
+  const url = new URL(route.request().url());
+  return route.fetch({ url: `http://127.0.0.1:${port}${url.pathname}` });
+}
+
+async function choose(page: Page, select: string, template: string | RegExp): Promise<void> {
+  await dialog(page).getByRole('combobox', { name: select }).click();
+  await page.getByRole('option', { name: template }).click();
+}
+
+async function add(page: Page, field: string, value: string): Promise<void> {
+  await dialog(page).getByLabel(field).last().fill(value);
+  await page.keyboard.press('Enter');
+}
+
+test.beforeEach(async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto('/bench/email');
+});
+
+test('a client gets one of the company’s own e-mails, as it was edited', async ({
+  page,
+  company,
+}) => {
+  await open(page, 'Client');
+  await expect(button(page, 'Send')).toBeDisabled();
+  await choose(page, 'Choose template', /Watering/);
+  await expect(text(page)).toContainText('Priya Raman');
+  await text(page).click();
+  await page.keyboard.press('ControlOrMeta+Home');
+  await page.keyboard.type('A & B. ');
+  await add(page, 'Email to', 'm.ellis@example.com');
+  await button(page, 'Send').click();
+  await expect(dialog(page)).toBeHidden();
+  await expect(report(page, 'change')).toHaveCount(1);
+  const [mail] = await company.outbox();
+  expect(mail.to).toBe('priya.raman@example.com, m.ellis@example.com');
+  expect(mail.mail?.body).toContain('A &amp; B. ');
+});
+
+test('an e-mail that bounces comes back, and refused numbers are named', async ({
+  page,
+  company,
+}) => {
+  await open(page, 'Estimate');
+  await add(page, 'Email to', 'bounce.carter@example.com');
+  await dialog(page).getByLabel('Send SMS').check();
+  await add(page, 'SMS to', '7055550000');
+  await dialog(page).getByLabel('SMS text').fill('Your estimate is on its way.');
+  const sent = page.waitForRequest('**/templates/sendEmail');
+  await button(page, 'Send').click();
+  await expect(page.getByText('7055550000 cannot receive text messages')).toBeVisible();
+  await expect(dialog(page)).toBeHidden();
+  const [sms, mail] = await company.outbox();
+  expect([sms.to, sms.text]).toEqual(['7055550176', 'Your estimate is on its way.']);
+  expect(mail.mail?.attachment).toBe(true);
+
+  const { authorization } = await (await sent).allHeaders();
+  const url = `http://127.0.0.1:${company.port}/app/notifications`;
+  const { data } = await (await fetch(url, { headers: { authorization } })).json();
+  expect(data[0]).toMatchObject({ action: 'Email/fail', params: { mail: { leadId: 20047 } } });
+});
+
+test('a refused text message is tried again without its e-mail', async ({ page, company }) => {
+  await page.route('**/templates/sendSms', (route) => route.fulfill({ json: { errors: [] } }), {
+    times: 1,
+  });
+  await open(page, 'Invoice');
+  await expect(dialog(page).getByLabel('SMS text')).toHaveValue(/20017-I/);
+  await button(page, 'Send').click();
+  await expect(page.getByText("SMS wasn't sent")).toBeVisible();
+  await expect(dialog(page).getByLabel('Send email')).not.toBeChecked();
+  await button(page, 'Send').click();
+  await expect(dialog(page)).toBeHidden();
+  expect((await company.outbox()).map(({ kind }) => kind)).toEqual(['sms', 'email']);
+});
+
+test('a template runs nothing and breaks no layout, and goes out as it is', async ({
+  page,
+  company,
+}) => {
+  const asked: string[] = [];
+  page.on('dialog', (alert) => {
+    asked.push(alert.message());
+    return alert.dismiss();
+  });
+  const body =
+    `<p><a href="javascript:parent.alert(1)">link</a><img src="x:" onerror="parent.alert(2)"></p>` +
+    `<script>parent.alert(3)</script><iframe srcdoc="<script>top.alert(4)</script>"></iframe>` +
+    `<div style="position: fixed; inset: 0">${'oak'.repeat(7000)}</div>`;
+  await page.route('**/templates/getEmailTemplate', async (route) => {
+    const { data } = await (await answerOf(route, company.port)).json();
+    await route.fulfill({ json: { status: true, data: { ...data, email_template_text: body } } });
+  });
+  await open(page, 'Estimate');
+  await expect(text(page)).toContainText('oakoak');
+  await text(page).getByText('link').click({ force: true });
+  const width = await page.evaluate(() => document.documentElement.scrollWidth);
+  expect(width).toBe(page.viewportSize()!.width);
+  await button(page, 'Send').click();
+  await expect(dialog(page)).toBeHidden();
+  expect(asked).toEqual([]);
+  expect((await company.outbox())[0].mail?.body).toBe(body);
+});
+
+test('a late template leaves alone what the user has typed since, and only the last one comes', async ({
+  page,
+}) => {
+  await open(page, 'Task');
+  const held: (() => void)[] = [];
+  await page.route('**/templates/getEmailTemplate', async (route) => {
+    await new Promise<void>((resolve) => held.push(resolve));
+    await route.continue();
+  });
+  await choose(page, 'Choose template', 'New appointment');
+  await expect.poll(() => held.length).toBe(1);
+  await choose(page, 'Choose template', 'Our appointment');
+  await expect.poll(() => held.length).toBe(2);
+  await dialog(page).getByLabel('Email subject').fill('See you soon');
+  held[1]();
+  await expect(text(page)).toContainText('Karen Boyle');
+  const earlier = page.waitForResponse('**/templates/getEmailTemplate');
+  held[0]();
+  await earlier;
+  await expect(dialog(page).getByLabel('Email subject')).toHaveValue('See you soon');
+  await expect(text(page)).toContainText('Karen Boyle');
+});
+
+test('a refusal is told, and a message whose answer is lost goes out once', async ({
+  page,
+  company,
+}) => {
+  await open(page, 'Estimate');
+  const refusal = { status: false, errors: { to: 'No such address', from: 'No such sender' } };
+  await page.route('**/templates/sendEmail', (route) => route.fulfill({ json: refusal }), {
+    times: 1,
+  });
+  await button(page, 'Send').click();
+  await expect(page.getByText('No such address', { exact: true })).toBeVisible();
+
+  await page.route(
+    '**/templates/sendEmail',
+    async (route) => {
+      await answerOf(route, company.port);
+      await route.abort();
+    },
+    { times: 1 },
+  );
+  await button(page, 'Send').click();
+  await expect(page.getByText('Email wasn’t sent')).toBeVisible();
+  await button(page, 'Send').click();
+  await expect(dialog(page)).toBeHidden();
+  expect(await company.outbox()).toHaveLength(1);
+});
+
+test('without network the e-mail waits, and its text message behind it', async ({
+  page,
+  context,
+  company,
+}) => {
+  await open(page, 'Invoice');
+  await expect(dialog(page).getByLabel('SMS text')).toHaveValue(/20017-I/);
+  await expect(page.locator('app-alert-wrapper')).toBeAttached(); // it loads in idle time
+  await context.setOffline(true);
+  await expect(page.getByText('No internet connection')).toBeVisible();
+  await button(page, 'Send').click();
+  await expect(dialog(page)).toBeHidden();
+  await expect(report(page, 'close true')).toHaveCount(1);
+  await expect(report(page, 'change')).toHaveCount(0);
+
+  // a template that can't come leaves an empty form
+  await open(page, 'Estimate');
+  await expect(page.locator('.qix-alert._error')).toBeVisible();
+  await expect(dialog(page).getByLabel('Email subject')).toHaveValue('');
+  await button(page, 'Cancel').click();
+
+  await context.setOffline(false);
+  await expect.poll(async () => (await company.outbox()).length).toBe(2);
+  expect((await company.outbox()).map(({ kind }) => kind)).toEqual(['sms', 'email']);
+});
+
+test('an edited e-mail is stored for its opener, and a ride begins with the send', async ({
+  page,
+}) => {
+  await open(page, 'Customize');
+  await dialog(page).getByLabel('Email subject').fill('Thank you!');
+  await button(page, 'Save').click();
+  await open(page, 'Customize');
+  await expect(dialog(page).getByLabel('Email subject')).toHaveValue('Thank you!');
+  await button(page, 'Cancel').click();
+
+  await page.route('**/templates/sendEmail', () => undefined);
+  await open(page, 'Ride');
+  await button(page, 'Send').click();
+  await expect(report(page, 'ride')).toHaveCount(1);
+  await expect(report(page, 'close true')).toHaveCount(1);
+  await expect(button(page, 'Send')).toHaveClass(/_busy/);
+});
