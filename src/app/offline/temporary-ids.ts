@@ -59,10 +59,26 @@ function mapIds({ path, body }: Call, replace: (name: string) => number | undefi
   };
   const mapped = inValue(body, '') as Payload;
   if (body.id) mapped.id = ask(KIND_WORD.exec(words[1])?.[1], body.id);
+  if (path === '/templates/sendEmail') Object.assign(mapped, mailWith(mapped, ask));
   // the server knows a repeat by `tmp_lead_id`, so that stays
   const lead = !body.lead_id && body.tmp_lead_id && replace(`lead_${body.tmp_lead_id}`);
   if (lead && path !== SyncEndpoints.lead.create) mapped.lead_id = lead;
   return { path: parts.join('/'), body: mapped };
+}
+
+/** An e-mail says in `app_data.mail` what it is about; `id` is the invoice's, or else that of the entity. */
+function mailWith(
+  { id, app_data }: Payload,
+  ask: <T>(kind: string | undefined, id: T) => unknown,
+): Payload {
+  if (!isRecord(app_data) || !isRecord(app_data.mail)) return {};
+  const { mail } = app_data;
+  const entity = KIND_WORD.exec(String(mail.entityType))?.[1];
+  const kindIn = (member: string) =>
+    member === 'entityId' ? entity : /^(client|lead|invoice|workorder|task)Id$/.exec(member)?.[1];
+  const named = Object.entries(mail).map(([member, it]) => [member, ask(kindIn(member), it)]);
+  const own = { id: ask(mail.invoiceId ? 'invoice' : entity, id) };
+  return { ...own, app_data: { ...app_data, ...own, mail: Object.fromEntries(named) } };
 }
 
 /** Every record that a call speaks of. */

@@ -56,6 +56,7 @@ const save = queued('/estimates/save', {
   tmpEstId: E,
 });
 const status = held('/estimates/update_status', { estimate_id: E });
+const mail = (about: Payload) => queued('/templates/sendEmail', { app_data: { mail: about } });
 const task = queued('/tasks/create_task', {});
 const change = (lead_id: number) => queued('/leads/update_lead', { lead_id });
 const lineStatus = (id: number) =>
@@ -141,6 +142,12 @@ describe('the order of a replay', () => {
       [[1], [2], [0]],
     ],
     [
+      'an e-mail waits for the record that it is about',
+      [mail({ entityType: 'estimate', entityId: E }), save],
+      [],
+      [[1], [0]],
+    ],
+    [
       "a job's long id is no temporary one",
       [queued(`/jobs/stop_summary/${C}`, {}), client],
       [],
@@ -162,7 +169,10 @@ describe('the order of a replay', () => {
 });
 
 describe("the server's ids", () => {
-  const ids = { [`client_${C}`]: 10001, [`lead_${C}`]: 20001, [`lead_${L}`]: 20002 };
+  const ids = {
+    ...{ [`client_${C}`]: 10001, [`lead_${C}`]: 20001, [`lead_${L}`]: 20002 },
+    ...{ [`estimate_${E}`]: 30001, [`invoice_${E}`]: 50001 },
+  };
 
   it.each<[string, Payload, string, Payload]>([
     [`/clients/update/${C}`, { client_id: `${C}` }, '/clients/update/10001', { client_id: 10001 }],
@@ -171,6 +181,36 @@ describe("the server's ids", () => {
     ['/leads/delete', { id: L }, '/leads/delete', { id: 20002 }],
     ['/jobs/upload', { id: L }, '/jobs/upload', { id: L }],
     ['/clients/create', { id: C, client_id: C }, '/clients/create', { id: C, client_id: C }],
+    [
+      '/templates/sendEmail',
+      {
+        id: E,
+        app_data: {
+          id: E,
+          mail: { entityType: 'estimate', entityId: E, leadId: `${L}`, teamId: C },
+        },
+      },
+      '/templates/sendEmail',
+      {
+        id: 30001,
+        app_data: {
+          id: 30001,
+          mail: { entityType: 'estimate', entityId: 30001, leadId: 20002, teamId: C },
+        },
+      },
+    ],
+    [
+      '/templates/sendEmail',
+      { id: E, app_data: { mail: { entityType: 'estimate', entityId: E, invoiceId: E } } },
+      '/templates/sendEmail',
+      {
+        id: 50001,
+        app_data: {
+          id: 50001,
+          mail: { entityType: 'estimate', entityId: 30001, invoiceId: 50001 },
+        },
+      },
+    ],
     [
       '/estimates/save',
       { lead_id: false, tmp_lead_id: L, estimates_service: [{ client_id: C, tempId: C }] },
