@@ -381,7 +381,8 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     if (made !== 'waiting') return { leadId: made.lead_id, clientId: made.client_id };
     const draft = convertPartialLeadPayloadToLead(snapshot(payload), this.company);
     // his contacts and all else that the payload doesn't say
-    await this.setDocuments([{ ...draft, client: lead.client ?? draft.client }]);
+    const { leads: _, tasks: __, ...client } = lead.client ?? draft.client!;
+    await this.setDocuments([{ ...draft, client: snapshot(client) }]);
     return { leadId: draft._id, clientId: Number(draft.clientId) };
   }
 

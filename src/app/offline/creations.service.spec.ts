@@ -43,17 +43,19 @@ describe('a creation', () => {
     expect([client, await create(body)]).toEqual(['waiting', 'waiting']);
   });
 
-  it('becomes one record when its answer is lost, as the user has changed it since', async () => {
-    device.server.answer = () => 0;
-    expect(await create()).toBe('waiting');
-    // the screen that was killed during the try sends it again
+  it('becomes one record when the app ends during its first try, as the user has changed it since', async () => {
+    device.server.waitWith(path);
+    void create();
+    // it waits, but not for the replay
+    await vi.waitFor(() => expect(device.replay.unsent()).toBe(1));
+    await device.replay.sync();
+    expect([device.replay.waiting(), device.server.paths]).toEqual([[], [path]]);
     device.cutOff();
     device.start();
-    device.server.answer = () => made;
-    device.server.log.length = 0;
     expect(await create({ new_client_lead: 'Elm' })).toBe('waiting');
+    device.server.answer = () => made;
     await device.online(true);
-    expect(device.server.log.map(([, ...call]) => call)).toMatchObject([
+    expect(device.server.log.slice(1).map(([, ...call]) => call)).toMatchObject([
       [path, { tmp_lead_id: L }],
       ['/leads/update_lead', { lead_id: 20001, lead_body: 'Elm' }],
     ]);

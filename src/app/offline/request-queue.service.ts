@@ -28,7 +28,7 @@ import { changeBetween } from './replay/later-changes';
 import { isChange, isFollowed } from './replay/order';
 import { notKeptText } from './stored-work';
 import { Call, namesIn } from './temporary-ids';
-import { Draft, Noted, revised } from './waiting-work';
+import { Draft, Note, Noted, revised } from './waiting-work';
 import { WaitingWorkService } from './waiting-work.service';
 
 /** The signed-in user's requests that wait for the network. */
@@ -65,6 +65,22 @@ export class RequestQueueService {
     this.alert.destroy();
     this.alert.info(this.translate.instant('a.yourDataWillSynchronized'));
     return true;
+  }
+
+  /**
+   * Stores a creation for its first try, under this mark: so it outlasts a sign-out and the end of the app. The replay
+   * leaves it alone until the returned function is called. Fails when the device can't keep it.
+   */
+  async storeForTry(path: string, payload: Payload, mark: string): Promise<() => Promise<unknown>> {
+    let end: (() => Promise<unknown>) | undefined;
+    const begin = async () => (end ??= await this.work.firstTries.begin(mark));
+    try {
+      await this.add(path, 'post', payload, { mark, isTried: true }, begin);
+      return end!;
+    } catch (error) {
+      await end?.();
+      throw error;
+    }
   }
 
   /** By its id, or by the temporary id of the lead that it saves. */
@@ -106,7 +122,13 @@ export class RequestQueueService {
     return orFalse(removed, 'Error while removing object from sync requests: ');
   }
 
-  private async add(path: string, method: 'post', obj?: Payload): Promise<void> {
+  private async add(
+    path: string,
+    method: 'post',
+    obj?: Payload,
+    note?: Partial<Note>,
+    begin?: () => Promise<unknown>,
+  ): Promise<void> {
     const request: OfflineRequest = {
       id: 0,
       created_at: createdAt(new Date()),
@@ -123,6 +145,7 @@ export class RequestQueueService {
     );
     let former: OfflineRequest | undefined;
     await this.work.edit('requests', async (own, others, readAll) => {
+      await begin?.();
       let older = own.find(({ item }) => isReplacedBy(item, path, obj));
       // at the older one's place it would be undone by what the user has done in between; a refused one it mends
       const mayStay = older && isProjectSave(path) && older.note.refusal === undefined;
@@ -139,6 +162,7 @@ export class RequestQueueService {
       const kept = own.filter((queued) => queued !== older);
       // what was done with a record after its making stays behind it
       const draft = older && isChainable(path) ? revised(older, request) : { item: request };
+      draft.note = { ...draft.note, ...note };
       return [draft, ...kept.map((queued) => linked(queued, request.nextToSync))];
     });
 
