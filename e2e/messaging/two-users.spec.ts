@@ -96,10 +96,9 @@ test('two people write, attach and lose the network in turn, and read the same t
   await expectLast(his, 'Use the north gate');
 
   await company.expireTokens();
-  await company.stop();
   await write(his, 'On our way');
-  await his.locator('#chatSendBtn').click();
-  await his.locator('.qix-alert-in').getByRole('button', { name: 'Close' }).click();
+  await company.stop();
+  await expect(his.getByText('cannot be loaded when you are offline')).toBeVisible();
   await company.restart();
   await send(his);
   await expectLast(hers, 'On our way');

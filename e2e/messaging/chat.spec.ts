@@ -1,0 +1,146 @@
+import type { Page, Route } from '@playwright/test';
+import type { Company } from '../company.ts';
+import { expect, signIn, test } from '../fixtures.ts';
+import { expectDrawn } from '../media/strip.ts';
+import { colleague } from './colleague.ts';
+
+const [olivia, marcus, diego, hugo] = [1, 2, 4, 9];
+
+const box = (page: Page) => page.locator('#chatSendField');
+const messages = (page: Page) => page.locator('.msg');
+const alert = (page: Page) => page.locator('.qix-alert-in');
+
+async function openChat(page: Page, partner: number): Promise<void> {
+  await page.goto(`/chat/${partner}`);
+  await expect(messages(page).last()).toBeVisible();
+}
+
+async function write(page: Page, words: string): Promise<void> {
+  await box(page).click();
+  await page.keyboard.insertText(words);
+}
+
+/** The server takes the next message, and its answer is lost. */
+async function loseAnswer(page: Page, company: Company): Promise<void> {
+  const answer = async (route: Route) => {
+    const { pathname } = new URL(route.request().url());
+    await route.fetch({ url: `http://127.0.0.1:${company.port}${pathname}` });
+    await route.abort();
+  };
+  await page.route('**/chat/sendMessage', answer, { times: 1 });
+}
+
+test('older messages come in above the one that is read, which stays in its place', async ({
+  page,
+  company,
+}) => {
+  await company.addMessages(diego, olivia, 100);
+  await signIn(page, 'olivia.hart');
+  await openChat(page, diego);
+  await expect(messages(page)).toHaveCount(30);
+  const top = await messages(page).first().elementHandle();
+  const place = () => top!.evaluate((message) => Math.round(message.getBoundingClientRect().top));
+
+  const arrived = page.waitForResponse('**/chat/getHistoryRoom');
+  await page.locator('.chat').evaluate((talk) => (talk.scrollTop = 0));
+  const before = await place();
+  await arrived;
+  await expect(messages(page)).toHaveCount(60);
+  expect(await place()).toBe(before);
+});
+
+test('a message whose answer is lost reaches the talk once, and leaves the box', async ({
+  page,
+  company,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await openChat(page, diego);
+  await loseAnswer(page, company);
+  await write(page, 'On my way');
+  await page.locator('#chatSendBtn').click();
+  await expect(messages(page).filter({ hasText: 'On my way' })).toHaveCount(1);
+  await expect(box(page)).toBeEmpty();
+});
+
+test('a message that is sent again after a lost answer is the same one', async ({
+  page,
+  company,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await openChat(page, diego);
+  // the talk doesn't hear of the message either
+  await page.route('**/chat/getHistoryRoom', (route) => route.abort());
+  await loseAnswer(page, company);
+  await write(page, 'On my way');
+  await page.locator('#chatSendBtn').click();
+  await expect(alert(page)).toBeVisible();
+  await expect(box(page)).toHaveText('On my way');
+  await page.locator('#chatSendBtn').click();
+  await expect(box(page)).toBeEmpty();
+  await page.unrouteAll({ behavior: 'ignoreErrors' });
+  await page.reload();
+  await expect(messages(page).last()).toContainText('On my way');
+  await expect(messages(page).filter({ hasText: 'On my way' })).toHaveCount(1);
+});
+
+test('what the server refuses stays in the box', async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  await openChat(page, diego);
+  await write(page, 'x'.repeat(20_001));
+  await page.locator('#chatSendBtn').click();
+  await expect(alert(page)).toBeVisible();
+  expect((await box(page).textContent())?.length).toBe(20_001);
+  await expect(messages(page)).toHaveCount(30);
+});
+
+test('messages of any kind run nothing and keep within the screen', async ({ page, company }) => {
+  const writer = await colleague(company, 'hugo.berg');
+  await signIn(page, 'olivia.hart');
+  const run: string[] = [];
+  await page.exposeFunction('run', (what: string) => run.push(what));
+  for (const message of [
+    '<script>run("script")</script><img src=x onerror="run(1)"><a href="javascript:run(2)">here</a>',
+    '<div style="position:fixed;inset:0">a</div><iframe srcdoc="<script>parent.run(3)</script>">',
+    'W'.repeat(20_000),
+    'The *last* word\nhttps://example.com/a_b_c?d=' + 'e'.repeat(300),
+  ])
+    await writer.write(olivia, message);
+  await openChat(page, hugo);
+  await expect(messages(page)).toHaveCount(4);
+  await messages(page).first().getByText('here').click();
+  await expect(messages(page).last().locator('strong')).toHaveText('last');
+  const isTooWide = () =>
+    page.locator('.chat').evaluate((talk) => talk.scrollWidth > talk.clientWidth);
+  expect([await isTooWide(), run]).toEqual([false, []]);
+});
+
+test('a talk is read without network, with its pictures', async ({ page, company }) => {
+  await signIn(page, 'olivia.hart');
+  await openChat(page, marcus);
+  await expectDrawn(page.locator('.msg img'));
+  await company.stop();
+  await page.reload();
+  await expect(messages(page)).toHaveCount(5);
+  await expectDrawn(page.locator('.msg img'));
+  await expect(page.getByText('cannot be loaded when you are offline')).toBeVisible();
+  await company.restart();
+});
+
+test('the question about a new message leads from chat to chat, and each keeps its draft', async ({
+  page,
+  company,
+}) => {
+  const writer = await colleague(company, 'marcus.lind');
+  await signIn(page, 'olivia.hart');
+  await openChat(page, diego);
+  await write(page, 'For Diego');
+  await writer.write(olivia, 'Are you there?');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Go' }).click();
+  await expect(page.locator('.chat-head')).toContainText('Marcus Lind');
+  await expect(messages(page).last()).toContainText('Are you there?');
+  await expect(page.getByText('The gate code')).toHaveCount(0);
+  await expect(box(page)).toBeEmpty();
+  await page.locator('#chatBack').click();
+  await expect(page.locator('.chat-head')).toContainText('Diego Ramos');
+  await expect(box(page)).toHaveText('For Diego');
+});
