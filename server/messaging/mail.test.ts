@@ -82,6 +82,16 @@ test('a mail that cannot go out is refused, and one that bounces comes back to i
   assert.equal((await estimate(newEstimate)).lastemail.length, 1);
 });
 
+test('a mail whose answer was lost goes out once, also when it comes again out of the queue', async () => {
+  const { server, olivia, send } = await company();
+  const marked = { ...mail, request_mark: 'a' };
+  await send(marked);
+  const url = 'http://x.test/app/templates/sendEmail';
+  const entry = { id: 1, created_at: '2026-3-5 9:7', url, post: true, obj: marked };
+  assert.deepEqual(await olivia.data('/sync', { requests: [entry] }), { not_accepted: [] });
+  assert.equal((await server.outbox()).length, 1);
+});
+
 test('a mail that waited for its record finds it by the temporary ids', async () => {
   const { olivia } = await company();
   const [client_id, tmp_lead_id, tmpEstId] = [1766750000001, 1766750000002, 1766750000003];

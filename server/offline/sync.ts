@@ -12,6 +12,7 @@ import {
 import { listOf, objectOf } from '../core/fields.ts';
 import { type Row, table } from '../core/store.ts';
 import { answer } from './answer.ts';
+import { once } from './marks.ts';
 
 const timer = '/tracker/timer';
 /** These calls say no by a `Refusal`, whatever their reply then looks like. */
@@ -49,7 +50,9 @@ function run(request: CallRequest, entry: Body, domains: Domain[]): void {
   const digest = digestOf([user.id, text(entry.id), entry.created_at, path, entry.obj]);
   if (store.list(accepted, { digest }).some(({ time }) => Date.now() - time < remembered)) return;
 
-  answer('POST', call, { ...request, params: {}, query: {}, body: objectOf(entry.obj) });
+  // a device that got no answer from the path itself may have queued the same request
+  const sent = { ...request, params: {}, query: {}, body: objectOf(entry.obj) };
+  once(sent, `/app${path}`, () => answer('POST', call, sent));
   store.add(accepted, { digest, time: Date.now() });
 }
 

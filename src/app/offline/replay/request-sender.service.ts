@@ -72,8 +72,9 @@ export class RequestSenderService {
     const { owner } = entries[0].note;
     const requests = entries.map((entry): OfflineRequest => {
       const { path, body } = withServerIds(entry, ids);
-      // without its mark a change that restores an earlier one within the minute would pass for a repeat
-      const obj = { ...withoutLocalFiles(body), [MARK]: entry.note.mark };
+      // Without a mark, a change that restores an earlier one within the minute would pass for a repeat. A request that
+      // was tried before it was queued keeps the mark of that try.
+      const obj = { [MARK]: entry.note.mark, ...withoutLocalFiles(body) };
       return { ...entry.item, url: entry.item.url.slice(0, -entry.path.length) + path, obj };
     });
     const queue = { gmt: gmt(), requests: requests.reverse() };
