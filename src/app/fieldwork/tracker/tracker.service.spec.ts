@@ -82,10 +82,14 @@ describe('TrackerService', () => {
 
   it('follows the other devices of the user, but not the echo of its own clocking', async () => {
     await start();
-    const { trackerStartedEvent, trackerStoppedEvent } = TestBed.inject(ChatSocketService);
+    const { connections, trackerStartedEvent, trackerStoppedEvent } =
+      TestBed.inject(ChatSocketService);
     trackerStartedEvent.next({});
     await answer(trackerData(atWork('07:00:00')));
     expect(tracker.trackerState()).toBe(true);
+    connections.set(2); // one has been lost, and maybe an event
+    await pass();
+    await answer(trackerData(atWork('07:00:00')));
     trackerStartedEvent.next({});
     void tracker.stop();
     trackerStoppedEvent.next({});

@@ -1,5 +1,5 @@
 import { computed, effect, inject, Service, Signal, signal, untracked } from '@angular/core';
-import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { takeUntilDestroyed, toObservable } from '@angular/core/rxjs-interop';
 import { TranslateService } from '@ngx-translate/core';
 import { filter, merge, skip } from 'rxjs';
 import type { Day } from '../../../../server/core/records';
@@ -138,9 +138,14 @@ export class TrackerService {
     inject(PlatformService)
       .isAppActive$.pipe(skip(1), filter(Boolean), takeUntilDestroyed())
       .subscribe(() => void this.refresh());
-    const { trackerStartedEvent, trackerStoppedEvent } = inject(ChatSocketService);
+    const { connections, trackerStartedEvent, trackerStoppedEvent } = inject(ChatSocketService);
     const replay = inject(ReplayService);
-    merge(trackerStartedEvent.pipe(filter(() => !this.trackerState())), trackerStoppedEvent)
+    merge(
+      trackerStartedEvent.pipe(filter(() => !this.trackerState())),
+      trackerStoppedEvent,
+      // events may have been missed since the last one
+      toObservable(connections).pipe(filter((count) => count > 1)),
+    )
       .pipe(
         // this device's own clocking sends events too, and asks again when it is done
         filter(() => !this.clocking() && !replay.isSending()),
