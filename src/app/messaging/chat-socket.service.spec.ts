@@ -16,14 +16,17 @@ const UNREAD = `${COMPANY}/chat/getListUnreadMessages`;
 class FakeSocket {
   active = true;
   readonly sent: unknown[][] = [];
-  readonly connect = vi.fn();
+  readonly connect = vi.fn(() => void this.tried.push(this.options.query));
   readonly disconnect = vi.fn(() => (this.active = false));
+  readonly tried: object[] = [];
   private readonly listeners = new Map<string, (value?: unknown) => void>();
 
   constructor(
     readonly url: string,
     readonly options: { query: object },
-  ) {}
+  ) {
+    this.tried.push(options.query);
+  }
 
   on(event: string, listener: (value?: unknown) => void): void {
     this.listeners.set(event, listener);
@@ -94,11 +97,8 @@ describe('ChatSocketService', () => {
     await open();
     const socket = await connect();
     expect([sockets.length, socket.url]).toEqual([1, 'https://live.example']);
-    expect(socket.options.query).toEqual({ user_id: 7, chat: 'oak', jwt: tokenOf() });
+    expect(socket.tried).toEqual([{ user_id: 7, chat: 'oak', jwt: tokenOf() }]);
 
-    const newer = tokenOf({ exp: 4_100_000_000 });
-    TestBed.inject(HttpService).set('authorization', newer);
-    expect(socket.options.query).toMatchObject({ jwt: newer });
     socket.hear('connect');
     socket.hear('connect');
     const joined = [['room', 'chat'], ['room', 'sms'], ['getChatOnline']];
@@ -106,10 +106,21 @@ describe('ChatSocketService', () => {
     expect(chat.connections()).toBe(2);
   });
 
-  it('comes back after a refusal, once the server has had the chance to renew the token', async () => {
+  it('comes back after a refusal, at once when the token has been renewed since it tried', async () => {
     await open();
     const socket = await connect();
+    socket.hear('connect_error');
+    server.expectNone(UNREAD); // the client tries again by itself
+
     socket.active = false;
+    const jwt = tokenOf({ exp: 4_100_000_000 });
+    TestBed.inject(HttpService).set('authorization', jwt);
+    socket.hear('connect_error');
+    await answer({});
+    await vi.advanceTimersByTimeAsync(0);
+    expect(socket.tried.at(-1)).toMatchObject({ jwt });
+
+    socket.connect.mockClear();
     socket.hear('connect_error');
     await answer({});
     expect(socket.connect).not.toHaveBeenCalled();

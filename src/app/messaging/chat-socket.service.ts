@@ -96,7 +96,11 @@ export class ChatSocketService {
     this.core.on('logout').subscribe(() => this.disconnectSocket());
     inject(PlatformService)
       .isAppActive$.pipe(skip(1), filter(Boolean))
-      .subscribe(() => void this.getUnreadMessagesCount());
+      .subscribe(() => {
+        // The client then sees at once whether the connection has died while the device slept.
+        this.socket?.emit('getChatOnline');
+        void this.getUnreadMessagesCount();
+      });
   }
 
   // ── connection ──
@@ -124,15 +128,14 @@ export class ChatSocketService {
     const [io] = await Promise.all([this.loadClient(), this.users.restored]);
     if (this.wanted !== wanted) return;
     const { http, users } = this;
+    /** The one that the latest connection was tried with. */
+    let token: string | undefined;
     const socket = (this.socket = io(wsServerUrl, {
       forceNew: true, // the client would go on with the options of the last user's connection
       // read for each connection, as the token may be a new one
       get query() {
-        return {
-          user_id: users.UserId(),
-          chat: companyLabel(baseUrl),
-          jwt: http.header('authorization'),
-        };
+        token = http.header('authorization');
+        return { user_id: users.UserId(), chat: companyLabel(baseUrl), jwt: token };
       },
     }));
 
@@ -144,16 +147,17 @@ export class ChatSocketService {
       void this.getUnreadMessagesCount();
     });
     // The client itself only comes back after a broken connection, not after a refused one.
+    const hasGivenUp = () => this.wanted === wanted && !socket.active;
     const comeBack = async () => {
-      const token = http.header('authorization');
+      if (!hasGivenUp()) return;
       await this.getUnreadMessagesCount(); // renews an expired token
-      if (this.wanted !== wanted || socket.active) return;
+      if (!hasGivenUp()) return;
       const delay = token === http.header('authorization') ? RETRY_DELAY : 0;
       clearTimeout(this.retry);
       this.retry = setTimeout(() => socket.connect(), delay);
     };
     socket.on('connect_error', () => void comeBack());
-    socket.on('disconnect', () => this.wanted === wanted && !socket.active && void comeBack());
+    socket.on('disconnect', () => void comeBack());
 
     socket.on(SocketEvents.TRACKER_STARTED, (event) => this.trackerStartedEvent.next(event));
     socket.on(SocketEvents.TRACKER_STOPPED, (event) => this.trackerStoppedEvent.next(event));

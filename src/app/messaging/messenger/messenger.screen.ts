@@ -134,8 +134,8 @@ export class MessengerComponent {
   private receive({ socketData, apiData }: NewIncomeMessage): void {
     const from = Number(socketData.from);
     const latest = apiData.unreadMessages.find((entry) => Number(entry.from) === from);
-    // one that the user has sent, or read, on another device
-    if (!latest) return void this.load();
+    // one that the user has sent, or read, on another device; or the list on its way may be older than the message
+    if (!latest || this.isLoading()) return void this.load();
     const sent = DateTz.getDateTimeInTz(this.config.timezone());
     const companyUrl = this.config.url();
     this.list.update((users) => users && withMessage(users, latest, { sent, companyUrl }));
