@@ -132,6 +132,9 @@ export class ChatSocketService {
     let token: string | undefined;
     const socket = (this.socket = io(wsServerUrl, {
       forceNew: true, // the client would go on with the options of the last user's connection
+      // The client's default starts with polling: five more requests, which hold up those of the page on a slow network.
+      transports: ['websocket', 'polling'],
+      tryAllTransports: true,
       // read for each connection, as the token may be a new one
       get query() {
         token = http.header('authorization');
