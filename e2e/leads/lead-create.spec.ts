@@ -125,7 +125,9 @@ test('a PDF can be looked at in the middle of a new lead', async ({ page }) => {
   await page.goto('/estimator/lead/create');
   await choose(page, 'Client', 'Astrid Nyberg');
   await page.getByLabel('Lead description').fill('Hedge along the lane');
+  const sent = page.waitForResponse('**/leads/preupload');
   await add(page.locator('photos'), pdf('permit.pdf'));
+  await sent;
   await expect(page.locator('photos [aria-busy]')).toHaveCount(0);
   await page.getByRole('button', { name: 'permit.pdf' }).click();
   await page

@@ -143,7 +143,9 @@ export class CoreLeadCreateComponent {
       this.choice = {};
       this.endLoading();
       const lead = untracked(this.form)?.lead;
-      if (lead && router.url.includes('/pdf')) void this.store.setJson(LEAD_DRAFT, lead);
+      // a dialog doesn't come back
+      if (!lead || this.view() === 'modal' || !router.url.includes('/pdf')) return;
+      void this.store.setJson(LEAD_DRAFT, lead);
     });
   }
 
