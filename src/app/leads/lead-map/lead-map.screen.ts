@@ -73,11 +73,12 @@ export class LeadMapComponent extends FilteredMapPage<'leadMap'> {
     merge(toObservable(chat.connections).pipe(skip(1)), chat.newTrackingData)
       .pipe(takeUntilDestroyed())
       .subscribe(() => this.filters().tabs.users && void this.store.loadUsers());
-    // The top bar says that there is no network.
-    effect(() => {
-      const failure = this.store.failure();
-      if (failure && failure.failure !== 'offline') untracked(() => this.ask.tell(failure));
-    });
+    // A load that failed before the map opened is repeated now. The top bar says that there is no network.
+    toObservable(this.store.failure)
+      .pipe(skip(1), takeUntilDestroyed())
+      .subscribe((failure) => {
+        if (failure && failure.failure !== 'offline') this.ask.tell(failure);
+      });
 
     const leadId = inject(ActivatedRoute).snapshot.queryParamMap.get('lead_id');
     if (leadId) void this.openAbove(leadId);

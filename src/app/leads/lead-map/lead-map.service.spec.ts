@@ -101,11 +101,11 @@ it('shows new positions at once, and leaves a pin where it is while its user sta
   const { store, answer, shown } = await start();
   await answer(USERS, { data: [seen(1), seen(2)] });
   store.filter(defaultLeadFilters());
-  const places = () => store.markers().map(({ coordinate }) => coordinate.lng);
-  const before = places();
+  const place = (mId: string) => store.markers().find((one) => one.mId === mId)?.coordinate;
+  const before = place('user1');
   void store.loadUsers();
-  await answer(USERS, { data: [seen(1), seen(2)] });
-  expect(places()).toEqual(before);
+  await answer(USERS, { data: [seen(1), seen(2, 44.6)] });
+  expect([place('user1'), place('user2')]).toEqual([before, { lat: 44.6, lng: -79.5 }]);
   void store.loadUsers();
   await answer(USERS, { data: [seen(1)] });
   expect(shown()).toEqual(['office', 'user1']);

@@ -5,6 +5,7 @@ import type { Task } from '../../../../server/estimatorhome/records';
 import type { Lead } from '../../../../server/leads/records';
 import type { UserPosition } from '../../../../server/maps/records';
 import { DateTz, formatDate } from '../../core/dates';
+import { deepEqual } from '../../core/records';
 import { MarkersBaseService, type StoredMarker } from '../../maps/markers/markers.base';
 import { Answer, AskService } from '../../signin/ask.service';
 import type { LeadMapFilters } from '../../signin/filters/filters.model';
@@ -55,6 +56,8 @@ export class LeadMapService extends MarkersBaseService<MapPin> {
   });
 
   private loadedAt = -Infinity;
+  /** As they came last. */
+  private positions?: UserPosition[];
 
   constructor() {
     super({ storeId: 'LeadMap' });
@@ -63,6 +66,7 @@ export class LeadMapService extends MarkersBaseService<MapPin> {
       this.filters.set(undefined);
       this.failure.set(undefined);
       this.loadedAt = -Infinity;
+      this.positions = undefined;
     });
     // A new lead has its marker when the map opens next.
     merge(this.core.on('leadCreated'), this.core.on('sync')).subscribe(() => {
@@ -84,7 +88,7 @@ export class LeadMapService extends MarkersBaseService<MapPin> {
 
   /** Loads the users' last positions. */
   async loadUsers(): Promise<void> {
-    await this.core.onComplete('usersLoaded');
+    await Promise.all([this.core.onComplete('usersLoaded'), this.restored]);
     await this.loadPositions();
   }
 
@@ -130,7 +134,9 @@ export class LeadMapService extends MarkersBaseService<MapPin> {
 
   private readonly loadPositions = oneAtATime(async () => {
     const { data } = await this.ask.get<UserPosition[]>('/gps/show_latest');
-    if (!data) return;
+    // The map is drawn anew only when somebody has moved.
+    if (!data || deepEqual(data, this.positions)) return;
+    this.positions = data;
     const markers = data.flatMap((position) => this.markerOf(position) ?? []);
     const ids = new Set(markers.map(({ mId }) => mId));
     this.removeMarkers(({ mId, metaData }) => metaData?.tab === 'user' && !ids.has(mId));
