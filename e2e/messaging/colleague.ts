@@ -1,6 +1,6 @@
 import type { Company } from '../company.ts';
 
-/** A user of the seed company who writes from a device of their own. */
+/** A user of the seed company with a device of their own. */
 export async function colleague(company: Company, username: string) {
   const app = `http://127.0.0.1:${company.port}/app`;
   const credentials = { username: `${username}@example.com`, password: 'fernhollow' };
@@ -8,6 +8,7 @@ export async function colleague(company: Company, username: string) {
   return {
     write: (to: number, message: string) =>
       post(`${app}/chat/sendMessage`, { to, message, type: 'text' }, Token),
+    read: (to: number) => post(`${app}/chat/getHistoryRoom`, { to }, Token),
   };
 }
 

@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test';
+import type { Page, Route } from '@playwright/test';
 import { keptOnDevice } from '../device.ts';
 import { expect, signIn, signOut, test } from '../fixtures.ts';
 import { colleague } from './colleague.ts';
@@ -31,6 +31,30 @@ test('a message comes as it is written, and the question opens its chat', async 
   await expect(page.locator('.msg')).toContainText('The big one is down');
   await page.locator('#chatBack').click();
   await expect(badge(page)).toHaveText('4');
+});
+
+test('opens with what is unread by now, and an older list takes no message back', async ({
+  page,
+  company,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await expect(badge(page)).toHaveText('4');
+  await (await colleague(company, 'olivia.hart')).read(4);
+  let answer: () => void = () => undefined;
+  const isTold = new Promise<void>((resolve) => (answer = resolve));
+  const url = `http://127.0.0.1:${company.port}/app/users/chat`;
+  const answerLate = async (route: Route) => {
+    const response = await route.fetch({ url });
+    await isTold;
+    await route.fulfill({ response });
+  };
+  await page.route('**/users/chat', answerLate, { times: 1 });
+  await page.locator('#usChat').click();
+  await expect(badge(page)).toHaveText('1');
+  await (await colleague(company, 'marcus.lind')).write(olivia, 'They said yes!');
+  await expect(badge(page)).toHaveText('2');
+  answer();
+  await expect(row(page, 'Marcus Lind')).toContainText('They said yes!');
 });
 
 test('finds by name and by message, and marks all as read', async ({ page }) => {

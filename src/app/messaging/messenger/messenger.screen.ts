@@ -95,6 +95,7 @@ export class MessengerComponent {
       .pipe(takeUntilDestroyed())
       .subscribe((title) => pageTitle.set(title));
     void this.restore();
+    void this.chat.getUnreadMessagesCount(); // no event tells what has been read on another device
     // again after a break, in which messages may have been missed
     effect(() => {
       this.chat.connections();
