@@ -30,7 +30,6 @@ export interface MailDetails {
   text?: string;
   isAttachPDF?: boolean;
   isAddLikeBlock?: boolean;
-  smsText?: string;
   clientEmail?: string | null;
   clientPhone?: string | null;
   estimatorEmail?: string | null;

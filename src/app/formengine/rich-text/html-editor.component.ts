@@ -15,6 +15,7 @@ import {
 import { TranslatePipe } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import { CLIPBOARD } from '../../core/platform/clipboard';
+import { closeOnBack } from '../../core/platform/close-on-back';
 import { PRINTER } from '../../core/platform/printer';
 import { IconComponent } from '../../core/ui/icon.component';
 import { PopmenuComponent } from '../../core/ui/popmenu.component';
@@ -41,6 +42,7 @@ const PAGE_STYLE = `
   host: {
     '[attr.id]': 'null',
     '(window:blur)': 'hearEntry()',
+    '(body:keydown.escape)': 'escape($event)',
   },
   templateUrl: './html-editor.component.html',
   styleUrl: './html-editor.component.css',
@@ -79,6 +81,7 @@ export class HtmlEditorComponent {
       const canEdit = view === 'edit' && !this.disabled();
       if (view !== 'source') this.show(value, canEdit);
     });
+    closeOnBack(this.isLarge, () => this.shrink());
     inject(DestroyRef).onDestroy(() => this.observer.disconnect());
   }
 
@@ -130,6 +133,13 @@ export class HtmlEditorComponent {
     } else this.run(tool.command, address);
   }
 
+  /** The dialog around it stays open. */
+  protected escape(event: Event): void {
+    if (!this.isLarge()) return;
+    event.preventDefault();
+    this.shrink();
+  }
+
   protected hearEntry(): void {
     if (document.activeElement === this.frame().nativeElement) this.entered.emit();
   }
@@ -138,6 +148,11 @@ export class HtmlEditorComponent {
     if (command === 'fullScreen') return this.isFull();
     if (command === 'source') return this.view() === 'source';
     return TOGGLES.includes(command) ? !!this.active()[command] : null;
+  }
+
+  private shrink(): void {
+    this.isFull.set(false);
+    if (this.view() === 'preview') this.view.set('edit');
   }
 
   /** What works without the frame, on the source too. */

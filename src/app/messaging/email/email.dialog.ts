@@ -130,7 +130,7 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   protected readonly isFilling = signal(false);
   protected readonly hasPdf = computed(() => WITH_PDF.includes(this.templates().email?.[0] ?? ''));
   /** The latest request for a template: earlier ones fill nothing any more. */
-  private asked: Partial<Record<'email' | 'sms', object>> = {};
+  private readonly asked: Partial<Record<'email' | 'sms', object>> = {};
   /** What the user has changed since then: the template leaves it alone. */
   private readonly edited = new Set<string>();
 
@@ -216,8 +216,9 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   protected async chooseEmail(id: number | null): Promise<void> {
     const before = this.emailChoice();
     this.emailChoice.set(id);
+    if (id === before) return;
     const choice = this.emailChoices().find(({ _id }) => _id === id);
-    if (!choice || id === before) return;
+    if (!choice) return this.dropTemplate('email');
     const { clientId, entityId, clientEmail, estimatorEmail } = this.record();
     if (choice.systemLabel === 'client_schedule_appointment')
       this.fill({ emails: trim([clientEmail]) });
@@ -235,7 +236,8 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   protected async chooseSms(label: string | null): Promise<void> {
     const before = this.smsChoice();
     this.smsChoice.set(label);
-    if (!label || label === before) return;
+    if (label === before) return;
+    if (!label) return this.dropTemplate('sms');
     const { clientPhone, estimatorPhone } = this.record();
     if (label === 'client_schedule_appointment') this.fill({ phones: trim([clientPhone]) });
     if (label === 'estimator_schedule_appointment') this.fill({ phones: trim([estimatorPhone]) });
@@ -254,8 +256,8 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     if (fault) return this.alert.warning(this.translate.instant(fault));
     if (!this.withEmail() && !this.withSms()) return;
 
-    this.asked = {};
-    this.isFilling.set(false);
+    this.dropTemplate('email');
+    this.dropTemplate('sms');
     if (this.isCustomize()) {
       this.store.setJson(CUSTOMIZED, this.mail());
       return this.close()();
@@ -318,6 +320,12 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
 
   private fill(changes: MailDetails): void {
     this.record.set({ ...Object.assign(this.mail(), changes) });
+  }
+
+  /** One that is still on its way fills nothing any more. */
+  private dropTemplate(kind: 'email' | 'sms'): void {
+    delete this.asked[kind];
+    if (kind === 'email') this.isFilling.set(false);
   }
 
   /** False when the template didn't come; nothing when another was asked for meanwhile. */

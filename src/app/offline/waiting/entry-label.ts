@@ -7,6 +7,7 @@ const KINDS: [path: RegExp, kind: string, icon: string][] = [
   [/task/, 'u.task', 'agenda'],
   [/note/i, 'c.note', 'edit-note'],
   [/Email$/, 'c.email', 'mail'],
+  [/Sms$/, 'md.smsText', 'sms'],
   [/^\/estimates\/confirm$/, 'c.signature', 'draw'],
   [/^\/(clients|contacts)\//, 'c.client', 'user'],
   [/^\/leads\//, 'c.lead', 'phone-incoming'],
@@ -19,7 +20,7 @@ const KINDS: [path: RegExp, kind: string, icon: string][] = [
 /** What the user has typed, and will know the entry by. */
 const TELLING = [
   ...['new_client_name', 'client_name', 'cc_name', 'new_client_lead', 'lead_body'],
-  ...['description', 'subject', 'note', 'full_address'],
+  ...['description', 'subject', 'message', 'note', 'full_address'],
 ];
 
 /** What an entry is about: the key of its kind, and some of its own words or its project's number. */
