@@ -3,34 +3,33 @@ import { expect, signIn, test } from '../fixtures.ts';
 import { record } from './benchmark.ts';
 
 const [olivia, diego] = [1, 4];
+const LENGTH = 2000;
 
-/** Scrolls to the start of what is loaded until the talk is that long. */
-async function loadMessages(page: Page, count: number): Promise<void> {
-  const messages = page.locator('.chat .msg');
-  await expect(messages.first()).toBeAttached();
-  await page.locator('.chat').evaluate(
-    (box, length) =>
-      new Promise<void>((resolve) => {
-        const step = () => {
-          if (box.querySelectorAll('.msg').length >= length) return resolve();
-          box.scrollTop = 0;
-          requestAnimationFrame(step);
-        };
-        step();
-      }),
-    count,
-  );
-}
+/** Scrolls to the start of what is loaded until the talk has that many messages. Gives the longest frame. */
+const loadMessages = (page: Page, count: number) =>
+  page.locator('.chat').evaluate(async (box, count) => {
+    const nextFrame = () => new Promise<number>(requestAnimationFrame);
+    let longest = 0;
+    for (let last = await nextFrame(); box.querySelectorAll('.msg').length < count;) {
+      box.scrollTop = 0;
+      const now = await nextFrame();
+      longest = Math.max(longest, now - last);
+      last = now;
+    }
+    return longest;
+  }, count);
 
-/** Scrolls from end to end in ten seconds. Gives the longest frame. */
-const longestFrame = (page: Page) =>
+/** Scrolls from the end almost to the start and back, in ten seconds. Gives the longest frame. */
+const scrollThrough = (page: Page) =>
   page.locator('.chat').evaluate(async (box) => {
     const nextFrame = () => new Promise<number>(requestAnimationFrame);
-    const way = box.scrollHeight - box.clientHeight;
-    const start = await nextFrame();
+    // a screen above the start would load more
+    const start = 2 * box.clientHeight;
+    const way = box.scrollHeight - box.clientHeight - start;
+    const begin = await nextFrame();
     let longest = 0;
-    for (let last = start; last - start < 10_000;) {
-      box.scrollTop = way * (1 - Math.abs(1 - (last - start) / 5000));
+    for (let last = begin; last - begin < 10_000;) {
+      box.scrollTop = start + way * Math.abs(1 - (last - begin) / 5000);
       const now = await nextFrame();
       longest = Math.max(longest, now - last);
       last = now;
@@ -39,12 +38,13 @@ const longestFrame = (page: Page) =>
   });
 
 test('a talk of 2,000 messages', async ({ page, company }) => {
-  await company.addMessages(diego, olivia, 2000);
+  await company.addMessages(diego, olivia, LENGTH + 100);
   await signIn(page, 'olivia.hart');
   await page.goto(`/chat/${diego}`);
-  await loadMessages(page, 2000);
-  record('Scrolling 2,000 messages, the longest frame', await longestFrame(page), {
-    atMost: 50,
-    unit: 'ms',
-  });
+  await expect(page.locator('.msg').first()).toBeAttached();
+  await loadMessages(page, LENGTH);
+  const goal = { atMost: 50, unit: 'ms' };
+  record('Scrolling through 2,000 messages, longest frame', await scrollThrough(page), goal);
+  const arrival = await loadMessages(page, LENGTH + 60);
+  record('Older messages joining them, longest frame', arrival, goal);
 });

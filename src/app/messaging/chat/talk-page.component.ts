@@ -29,9 +29,9 @@ import { rowsOf } from './talk-rows';
         [message]="row.message"
         (opened)="opened.emit(row.message)"
       >
-        <time class="num" [id]="'chatMsgTime' + (first() + i)">{{
-          row.message.sent | dateFormat: 'time'
-        }}</time>
+        <time class="num" [id]="'chatMsgTime' + (first() + i)">
+          <bdi>{{ row.message.sent | dateFormat: 'time' }}</bdi>
+        </time>
       </chat-message>
     }
   `,
