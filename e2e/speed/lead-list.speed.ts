@@ -3,7 +3,6 @@ import type { Lead } from '../../server/leads/records.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { record, slowDown } from './benchmark.ts';
 
-
 /** Makes the first page as long as the list gets for a user who scrolls to its end. */
 async function lengthenPage(page: Page, companyPort: number): Promise<void> {
   await page.route('**/leads/list/1', async (route) => {

@@ -13,7 +13,7 @@ import { RouterLink } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreService } from '../../core/core.service';
 import { ModalService } from '../../core/modal/modal.service';
-import { areIdsEqual } from '../../core/records';
+import { areIdsEqual, isTemporaryId } from '../../core/records';
 import { ScreensService } from '../../core/screens.service';
 import { injectSteppedBack } from '../../core/stepped-back';
 import { AvatarComponent } from '../../core/ui/avatar.component';
@@ -37,7 +37,7 @@ const MAP = '/estimator/lead/map';
 
 /** After that of the number. */
 const COLUMNS =
-  '6.25rem minmax(10rem, 1.3fr) 8rem minmax(8rem, 2fr) 6rem minmax(7.5rem, 0.9fr) 2.25rem';
+  '6.25rem minmax(5rem, 1.3fr) minmax(0, 8rem) minmax(3rem, 2fr) 6rem minmax(1.5rem, 0.9fr) 2.25rem';
 
 /** The company's leads; without network those on the device, or those that wait to be sent. */
 @Component({
@@ -82,8 +82,16 @@ export class LeadListComponent {
   protected readonly showLeads = computed(
     () => this.config.online() || (this.choice() ?? !this.leads.leadsEdited().length),
   );
+  private readonly copies = computed(() => {
+    const { search = '' } = this.leads.leadListFilters();
+    const found = (lead: LeadModel) => !isTemporaryId(lead._id) && this.leads.holds(lead, search);
+    return this.leads.offlineFilter(this.leads.getDocuments(found));
+  });
   protected readonly rows = computed(() => {
-    if (this.config.online()) return this.leads.leadList();
+    if (this.config.online()) {
+      // a slow network must not keep the user from what the device has
+      return this.leads.list.shownFor() ? this.leads.leadList() : this.copies();
+    }
     const pending = this.leads.leadsEdited();
     if (!this.showLeads()) return pending;
     const ids = new Set(pending.map(({ _id }) => _id));
