@@ -150,17 +150,16 @@ export class ChatSocketService {
       void this.getUnreadMessagesCount();
     });
     // The client itself only comes back after a broken connection, not after a refused one.
-    const hasGivenUp = () => this.wanted === wanted && !socket.active;
     const comeBack = async () => {
-      if (!hasGivenUp()) return;
-      await this.getUnreadMessagesCount(); // renews an expired token
-      if (!hasGivenUp()) return;
+      // renews an expired token, and tells `NetworkService` when the server is away
+      await this.getUnreadMessagesCount();
+      if (this.wanted !== wanted || socket.active) return;
       const delay = token === http.header('authorization') ? RETRY_DELAY : 0;
       clearTimeout(this.retry);
       this.retry = setTimeout(() => socket.connect(), delay);
     };
-    socket.on('connect_error', () => void comeBack());
-    socket.on('disconnect', () => void comeBack());
+    socket.on('connect_error', () => !socket.active && void comeBack());
+    socket.on('disconnect', () => this.wanted === wanted && void comeBack());
 
     socket.on(SocketEvents.TRACKER_STARTED, (event) => this.trackerStartedEvent.next(event));
     socket.on(SocketEvents.TRACKER_STOPPED, (event) => this.trackerStoppedEvent.next(event));
