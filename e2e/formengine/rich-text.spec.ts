@@ -34,3 +34,25 @@ test('a message keeps typed and pasted text as it is, in bold and on its lines',
   await page.keyboard.type('next');
   await expect(reported).toHaveText('chat "next"');
 });
+
+test("an e-mail's text is formatted and linked, and all around it stays", async ({ page }) => {
+  const reported = page.locator('#reports li').last();
+  await page.frameLocator('#mail').locator('h1').click({ clickCount: 3 });
+  await page.getByRole('button', { name: 'Text size' }).click();
+  await page.getByRole('button', { name: '24 pt' }).click();
+  await page.getByRole('button', { name: 'Insert link' }).click();
+  const address = page.getByLabel('Web address');
+  await address.fill('javascript:alert(1)');
+  await address.press('Enter');
+  await expect(page.getByText('Enter an address')).toBeVisible();
+  await address.fill('example.com/oak');
+  await address.press('Enter');
+  await expect(reported).toContainText('href=\\"https://example.com/oak\\"');
+  await expect(reported).toContainText('font-size: 24pt');
+  await expect(reported).toContainText('<body bgcolor=white>');
+
+  await page.getByRole('button', { name: 'HTML source' }).click();
+  await page.getByRole('textbox', { name: 'HTML source' }).fill('<p>Elm</p>');
+  await page.getByRole('button', { name: 'HTML source' }).click();
+  await expect(page.frameLocator('#mail').locator('body')).toHaveText('Elm');
+});

@@ -54,6 +54,14 @@ test('an amount that is clicked and typed over is replaced', async () => {
   await expectValue('select-money input', '$ 1,250');
 });
 
+test('an e-mail is typed in a frame whose events WebKit keeps to itself', async () => {
+  await open('/bench/richtext');
+  await click('#mail');
+  await click('.html-tools [aria-label=Bold]');
+  await press('Elm');
+  await expectText('#reports', /mail .*<b>Elm/);
+});
+
 test('a masked text that is selected and typed over is replaced', async () => {
   await open('/bench/inputs');
   await expectValue('input[type=tel]', '(705) 555-0100');
