@@ -156,6 +156,17 @@ it("a screen's own search hears of the text late, at once on Enter, and of its e
   expect(searches).toEqual(['el', 'elm', '']);
 });
 
+it('a search that is typed fast into the closed field loses no letter', async () => {
+  await show({ searchable: true });
+  document.querySelector<HTMLElement>('.select-field')!.focus();
+  for (const key of 'el m') {
+    document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+  }
+  const box = await vi.waitUntil(() => document.querySelector<HTMLInputElement>('#selectSearch'));
+  await pass();
+  expect([box.value, document.activeElement]).toEqual(['el m', box]);
+});
+
 it('a search looks into closed groups, and Enter takes the name that begins with it', async () => {
   const groups = [
     Object.freeze({ title: 'Open', expanded: true, items: [{ id: 4, name: 'Hazel' }] }),

@@ -122,6 +122,7 @@ export class WSelectComponent implements OnDestroy {
     this.grouped() ? this.item() : (this.marked()?.template ?? this.item()),
   );
   readonly hasSearch = computed(() => this.searchable() || this.keepsSearch());
+  private readonly hasSearchBox = computed(() => this.hasSearch() && !this.templateSearch());
   private readonly keepsSearch = computed(() => this.templateDom() === 'tplAddress');
 
   // ── the items ──
@@ -250,6 +251,7 @@ export class WSelectComponent implements OnDestroy {
     };
     const backdrop = this.modal.show(popup)!;
     backdrop.id = 'selectClose';
+    backdrop.addEventListener('keydown', (event) => this.typeAhead(event));
     this.closePopup = popup.close;
     this.selectShow.set(true);
   }
@@ -305,13 +307,22 @@ export class WSelectComponent implements OnDestroy {
   protected press(event: KeyboardEvent): void {
     const { key, ctrlKey, metaKey } = event;
     if (ctrlKey || metaKey) return;
-    const isLetter = this.hasSearch() && !this.templateSearch() && /^\S$/u.test(key);
+    const isLetter = this.hasSearchBox() && /^\S$/u.test(key);
     if (isLetter || key === 'ArrowDown' || key === 'ArrowUp') {
       event.preventDefault();
       this.showSelectPopup(isLetter ? key : '');
     } else if ((key === 'Delete' || key === 'Backspace') && this.canClear()) {
       this.clearSelected();
     }
+  }
+
+  /** The popup's backdrop has the focus until the search box is there. What is typed meanwhile belongs to the search. */
+  private typeAhead(event: KeyboardEvent): void {
+    const { key, ctrlKey, metaKey, target, currentTarget } = event;
+    if (target !== currentTarget || ctrlKey || metaKey) return;
+    if (!this.hasSearchBox() || !/^.$/u.test(key)) return;
+    event.preventDefault();
+    this.editSearch(this._search() + key);
   }
 
   private choose(keys: string[]): void {
