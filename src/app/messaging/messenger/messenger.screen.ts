@@ -145,9 +145,9 @@ export class MessengerComponent {
   protected async markAllAsReadHandler(): Promise<void> {
     this.isMarking.set(true);
     await this.chat.getUnreadMessagesCount();
-    const counts = this.chat.unreadCounts();
-    const senders = (this.list() ?? []).filter(({ id }) => counts.get(id));
-    await Promise.all(senders.map(({ id }) => this.markAsRead(id)));
+    const colleagues = this.users._susers();
+    const senders = [...this.chat.unreadCounts().keys()].filter((id) => colleagues.has(id));
+    await Promise.all(senders.map((id) => this.markAsRead(id)));
     await this.chat.getUnreadMessagesCount();
     this.isMarking.set(false);
   }
