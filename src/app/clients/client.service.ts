@@ -44,6 +44,10 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     super('clients', 'client');
     this.setClientsFilters(true);
     this.core.on('logout').subscribe(() => this.fetches.clear());
+    this.leads.patched$.subscribe(async ({ id, patched }) => {
+      const project = await this.projects.get(id);
+      if (project) await this.storeProjects([{ ...project, lead: patched(project.lead) }]);
+    });
   }
 
   /** Takes the saved filters again. */
@@ -77,11 +81,12 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     await Promise.all([
       this.keepDocuments(clients.map(withoutProjects), KEPT_CLIENTS),
       this.details.put(clients, ({ _id }) => _id),
-      this.projects.put(
-        leads.map((lead) => projectCopy(first, lead)),
-        ({ lead }) => lead._id,
-      ),
+      this.storeProjects(leads.map((lead) => projectCopy(first, lead))),
     ]);
+  }
+
+  private storeProjects(projects: ProjectCopy[]): Promise<void> {
+    return this.projects.put(projects, ({ lead }) => lead._id);
   }
 
   protected request(filters: ClientFilters, page: number): [string, unknown] {

@@ -1,5 +1,5 @@
 import { computed, inject, Service, signal } from '@angular/core';
-import { BehaviorSubject } from 'rxjs';
+import { BehaviorSubject, Subject } from 'rxjs';
 import { areIdsEqual, deepClone, deepEqual, isTemporaryId, newTemporaryId } from '../core/records';
 import { convertAddress } from '../core/text';
 import { GeocodingService } from '../maps/geocoding.service';
@@ -90,6 +90,8 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
 
   /** The leads that have got an estimate without network, by either id. */
   readonly estimatedLeadsIds = signal<number[]>([]);
+  /** A change that counts from now on, for the services that keep copies of the lead too. */
+  readonly patched$ = new Subject<{ id: number; patched: (lead: LeadModel) => LeadModel }>();
   /** Of the lead that a screen shows. */
   readonly currentLeadRefferedByName$ = new BehaviorSubject<LeadReferral>({
     reference: {
@@ -218,7 +220,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
       (await this.changes.send(SyncEndpoints.lead.update, updatePayload(lead, this.company)));
     if (outcome === 'failed') return outcome;
     await this.patchLead(lead);
-    if (reload) void this.load(true);
+    if (reload) void this.refresh();
     return outcome;
   }
 
@@ -417,6 +419,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     if (copy) await this.keepDocuments([patched(copy)], KEPT_LEADS);
     if (alone) await this.storeLeads([patched(alone)]);
     if (opened) await this.formatted.mutate(patched(opened));
+    this.patched$.next({ id, patched });
   }
 
   /** Of the stored users, who are there without network too. 0 for nobody. */

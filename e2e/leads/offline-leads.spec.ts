@@ -1,0 +1,105 @@
+import type { BrowserContext, Page } from '@playwright/test';
+import { expect, signIn, test } from '../fixtures.ts';
+import { add, goOffline, goOnline, photo } from '../media/strip.ts';
+import { Office } from '../offline/chaos/office.ts';
+import type { Lead } from '../../server/leads/records.ts';
+
+const CLIENTS = ['Astrid Nyberg', 'Jamal Carter', 'Margaret Whitlock'];
+
+async function choose(page: Page, name: string, option: string): Promise<void> {
+  await page.getByRole('combobox', { name, exact: true }).click();
+  await page.keyboard.type(option);
+  await page.getByRole('option', { name: option }).first().click();
+}
+
+/** Takes a lead from wherever the user is, and ends in the list. */
+async function take(page: Page, client: string, text: string, picture?: string): Promise<void> {
+  await page.locator('#usPlus').click();
+  await page.locator('#usCreateLead').click();
+  await choose(page, 'Client', client);
+  await choose(page, 'Referred by', 'Website');
+  await page.getByLabel('Lead description').fill(text);
+  if (picture) {
+    await add(page.locator('photos'), await photo(page, picture));
+    await expect(page.getByRole('button', { name: picture })).toBeVisible();
+  }
+  await page.locator('#formButton_createLeadCreate').click();
+  await expect(page).toHaveURL(/lead\/list/);
+}
+
+async function change(page: Page, client: string, text: string): Promise<void> {
+  const row = page.locator('#leadList .lead').filter({ hasText: client }).first();
+  await row.getByRole('button', { name: 'Menu' }).click();
+  await page.getByRole('button', { name: 'Edit', exact: true }).click();
+  const dialog = page.getByRole('dialog');
+  await dialog.getByLabel('Lead description').fill(text);
+  await page.getByRole('button', { name: 'Apply', exact: true }).click();
+  await expect(dialog).toHaveCount(0);
+}
+
+async function kill(context: BrowserContext, page: Page): Promise<Page> {
+  await page.close();
+  const next = await context.newPage();
+  await next.goto('/estimator/lead/list');
+  await expect(next.locator('#leadList .lead').first()).toBeVisible();
+  return next;
+}
+
+test('twenty leads taken in a row, half of them without network, are each on the server once and as they were left', async ({
+  page: first,
+  context,
+  appUrl,
+  server,
+}) => {
+  test.setTimeout(400_000);
+  let page = first;
+  await signIn(page, 'olivia.hart');
+  const expected = new Map<string, string[]>();
+  const takeNext = async (client: string, hasPicture: boolean) => {
+    const text = `Taken ${expected.size + 1}`;
+    const picture = hasPicture ? `oak${expected.size + 1}.jpg` : undefined;
+    await take(page, client, text, picture);
+    expected.set(text, picture ? [picture] : []);
+  };
+
+  for (let lead = 0; lead < 8; lead++) await takeNext(CLIENTS[lead % 3]!, lead % 4 === 0);
+  await takeNext('Piotr Zielinski', true);
+  const changed = 'Tobias Lindqvist';
+  await takeNext(changed, false);
+
+  // the device has a copy of what the list has shown
+  await expect(page.locator('#leadList .lead').filter({ hasText: changed })).toHaveCount(2);
+  await goOffline(context, appUrl);
+  await expect(page.getByText('No internet connection')).toBeVisible();
+  for (let lead = 0; lead < 9; lead++) {
+    await takeNext(CLIENTS[lead % 3]!, lead % 2 === 0);
+    if (lead === 4) page = await kill(context, page);
+  }
+  await takeNext('Piotr Zielinski', true);
+  const pending = page.locator('#leadList .lead');
+  await expect(pending).toHaveCount(10);
+  page = await kill(context, page);
+  await change(page, 'Piotr Zielinski', 'Taken 20, then changed');
+  page = await kill(context, page);
+  await change(page, 'Piotr Zielinski', 'Taken 20, then changed twice');
+  expected.set('Taken 20, then changed twice', expected.get('Taken 20')!);
+  expected.delete('Taken 20');
+
+  await page.getByRole('button', { name: 'Leads', exact: true }).click();
+  await change(page, changed, 'Taken 10, then changed');
+  await page.getByRole('button', { name: 'Pending', exact: true }).click();
+  await change(page, changed, 'Taken 10, then changed twice');
+  expected.set('Taken 10, then changed twice', []);
+  expected.delete('Taken 10');
+  await expect(page.locator('#leadList .lead')).toHaveCount(11);
+
+  page = await kill(context, page);
+  await goOnline(context);
+  await expect(page.locator('#usWaiting')).toBeHidden({ timeout: 120_000 });
+  const office = await new Office(server.port, 'olivia.hart').signIn();
+  const { leads } = await office.ask<{ leads: Lead[] }>('/leads/list/1', { search_input: 'taken' });
+  const names = ({ files }: Lead) => files.map(({ original_filename }) => original_filename);
+  expect(leads.map((lead) => [lead.lead_body, names(lead)]).sort()).toEqual([...expected].sort());
+  // the list has each once too, under its number
+  await expect(page.getByText('Not in offline')).toHaveCount(0);
+});
