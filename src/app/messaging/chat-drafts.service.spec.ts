@@ -1,5 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { CoreService } from '../core/core.service';
+import { HeldFilesService } from '../offline/files/held-files.service';
+import type { HeldFile } from '../offline/waiting-work';
 import { signedIn, startApp } from '../signin/session.testing';
 import { UserService } from '../signin/user.service';
 import { ChatDraftsService } from './chat-drafts.service';
@@ -30,6 +32,17 @@ it('keeps texts and files for the next start', async () => {
   expect(restored.getChatCombinedData(5)).toEqual({ message: '<b>Hi</b>', files });
   expect(restored.getChatCombinedData(6)).toEqual({ message: 'Bye', files: [] });
   expect(['a', 'b'].map((uuid) => restored.getChatIdByUuid(uuid))).toEqual([5, undefined]);
+});
+
+it('learns the address of a file that is uploaded after the next start', async () => {
+  (await open(signedIn())).addFilesToMap(5, [file]);
+  const restored = await open();
+  const serverUrl = 'https://oak.example/a.jpg';
+  const stored = { filepath: serverUrl, type: 'image' };
+  TestBed.inject(HeldFilesService).ended$.next({ file: { uuid: 'a' } as HeldFile, stored });
+  await restored.restored;
+  const [uploaded] = restored.getChatCombinedData(5).files;
+  expect(uploaded).toEqual({ ...file, serverType: 'image', serverUrl, url: serverUrl });
 });
 
 it('a sign-out removes them, and what a closing screen still writes', async () => {

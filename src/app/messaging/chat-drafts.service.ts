@@ -2,6 +2,10 @@ import { inject, Service, signal } from '@angular/core';
 import { CoreService } from '../core/core.service';
 import { DataStoreService } from '../core/data-store.service';
 import { HttpService } from '../core/http.service';
+import { HeldFilesService } from '../offline/files/held-files.service';
+import { currentOwner } from '../offline/own-records';
+import { ConfigService } from '../signin/config.service';
+import { fullAddress } from '../signin/models/server-image';
 import type { ChatDraft, DraftFile, SendAttempt } from './chat.model';
 
 const IDS = 'chatsWithDraftIds';
@@ -12,8 +16,12 @@ const keyOf = (chatId: number) => `chat_${chatId}_data`;
 export class ChatDraftsService {
   private readonly http = inject(HttpService);
   private readonly store = inject(DataStoreService);
+  private readonly config = inject(ConfigService);
+  private readonly heldFiles = inject(HeldFilesService);
   private readonly drafts = signal<ReadonlyMap<number, ChatDraft>>(new Map());
   private session = {};
+  /** Whose drafts these are; the sign-out has forgotten the user by the time that it is heard here. */
+  private owner = '';
 
   /** Over when the drafts that the device has kept are there. */
   readonly restored = this.restore();
@@ -23,8 +31,20 @@ export class ChatDraftsService {
       .on('logout')
       .subscribe(() => {
         this.session = {};
+        const files = [...this.drafts().values()].flatMap((draft) => draft.files);
+        const uuids = new Set(files.map(({ uuid }) => uuid));
         this.drafts.set(new Map());
+        if (uuids.size)
+          void this.heldFiles.remove(({ item }) => uuids.has(item.files[0].uuid), this.owner);
       });
+    // A file that has waited is uploaded after the next start, whether its chat is open or not.
+    this.heldFiles.ended$.subscribe(async ({ file: { uuid }, stored }) => {
+      await this.restored;
+      const chatId = this.getChatIdByUuid(uuid);
+      if (!chatId || !stored) return;
+      const url = fullAddress(stored.filepath, this.config.url());
+      this.updateFileInMap(chatId, { uuid, serverType: stored.type, serverUrl: url, url });
+    });
     this.store.writtenElsewhere$.subscribe((key) => {
       const chatId = Number(/^chat_(\d+)_data$/.exec(key)?.[1]);
       if (chatId) void this.read(chatId);
@@ -80,6 +100,7 @@ export class ChatDraftsService {
   }
 
   private show(chatId: number, draft: ChatDraft): void {
+    this.owner = currentOwner(this.http);
     this.drafts.update((drafts) => new Map(drafts).set(chatId, draft));
   }
 

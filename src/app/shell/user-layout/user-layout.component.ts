@@ -22,6 +22,7 @@ import { PhoneViewService } from '../../formengine/controls/phone/phone-view.ser
 import { TrackerService } from '../../fieldwork/tracker/tracker.service';
 import { SwipeDirectivesService } from '../../media/swipe/swipe-directives.service';
 import { SwipeDirective } from '../../media/swipe/swipe.directive';
+import { ChatDraftsService } from '../../messaging/chat-drafts.service';
 import { ChatSocketService } from '../../messaging/chat-socket.service';
 import { ReplayService } from '../../offline/replay/replay.service';
 import { WaitingSignComponent } from '../../offline/waiting/waiting-sign.component';
@@ -95,6 +96,7 @@ export class UserLayoutComponent {
   });
 
   constructor() {
+    inject(ChatDraftsService); // notes the addresses of attachments that the replay uploads
     inject(ReplayService); // sends what waits for the network
     void this.chat.getUnreadMessagesCount();
     const companyData = injectAsync(
