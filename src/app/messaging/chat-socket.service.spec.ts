@@ -15,6 +15,7 @@ const UNREAD = `${COMPANY}/chat/getListUnreadMessages`;
 /** Stands in for the client's socket. */
 class FakeSocket {
   active = true;
+  readonly io = { opts: {} };
   readonly sent: unknown[][] = [];
   readonly connect = vi.fn(() => void this.tried.push(this.options.query));
   readonly disconnect = vi.fn(() => (this.active = false));

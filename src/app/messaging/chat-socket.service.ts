@@ -133,8 +133,7 @@ export class ChatSocketService {
     const socket = (this.socket = io(wsServerUrl, {
       forceNew: true, // the client would go on with the options of the last user's connection
       // The client's default starts with polling: five more requests, which hold up those of the page on a slow network.
-      transports: ['websocket', 'polling'],
-      tryAllTransports: true,
+      transports: ['websocket'],
       // read for each connection, as the token may be a new one
       get query() {
         token = http.header('authorization');
@@ -158,7 +157,11 @@ export class ChatSocketService {
       clearTimeout(this.retry);
       this.retry = setTimeout(() => socket.connect(), delay);
     };
-    socket.on('connect_error', () => !socket.active && void comeBack());
+    socket.on('connect_error', () => {
+      // some networks block WebSockets, or let them wait for ever
+      socket.io.opts.transports = ['polling', 'websocket'];
+      if (!socket.active) void comeBack();
+    });
     socket.on('disconnect', () => this.wanted === wanted && void comeBack());
 
     socket.on(SocketEvents.TRACKER_STARTED, (event) => this.trackerStartedEvent.next(event));
