@@ -98,7 +98,6 @@ test('two people write, attach and lose the network in turn, and read the same t
   await company.expireTokens();
   await write(his, 'On our way');
   await company.stop();
-  await expect(his.getByText('cannot be loaded when you are offline')).toBeVisible();
   await company.restart();
   await send(his);
   await expectLast(hers, 'On our way');

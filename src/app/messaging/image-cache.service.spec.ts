@@ -49,6 +49,11 @@ describe('ImageCacheService', () => {
     expect([first(), second(), show(OAK)()]).toEqual(['blob:1', 'blob:1', 'blob:1']);
   });
 
+  it('fetches no picture that this device has sent', () => {
+    images.keep(OAK, new Blob(['oak']));
+    expect(show(OAK)()).toBe('blob:1');
+  });
+
   it('leaves an address alone offline, on the device, and when its picture cannot be had', () => {
     expect(show('blob:9')()).toBe('blob:9');
     const [cut, gone] = [show(OAK + '?1'), show(OAK + 'x')];

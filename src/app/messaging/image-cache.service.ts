@@ -1,5 +1,5 @@
 import { HttpClient } from '@angular/common/http';
-import { inject, Service, Signal, signal, untracked } from '@angular/core';
+import { inject, Service, signal, untracked, WritableSignal } from '@angular/core';
 import { takeUntil } from 'rxjs';
 import { CoreService } from '../core/core.service';
 import { NetworkService } from '../core/network.service';
@@ -13,9 +13,11 @@ const PIXEL = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAA
 
 interface CachedImage {
   /** What an `img` loads it from. */
-  source: Signal<string>;
+  source: WritableSignal<string>;
   size: number;
 }
+
+const newImage = (): CachedImage => ({ source: signal(PIXEL), size: 0 });
 
 /** The chats' pictures, each fetched once and kept until the user signs out. */
 @Service()
@@ -46,26 +48,34 @@ export class ImageCacheService {
     return wanted.source();
   }
 
+  /** For a picture that this device has sent: it needn't come back. */
+  keep(address: string, picture: Blob): void {
+    const image = newImage();
+    this.images.set(address, image);
+    this.fill(image, picture, address);
+  }
+
   private fetch(url: string): CachedImage {
-    const source = signal(PIXEL);
-    const image = { source, size: 0 };
+    const image = newImage();
     this.http
       .get(url, { responseType: 'blob' })
       .pipe(takeUntil(this.logout$))
       .subscribe({
-        next: (blob) => {
-          if (blob.size > ROOM) return source.set(url);
-          image.size = blob.size;
-          source.set(URL.createObjectURL(blob));
-          this.makeRoom();
-        },
+        next: (picture) => this.fill(image, picture, url),
         // the `img` tries for itself; without network the picture is fetched when that is back
         error: () => {
           if (!this.network.isOnline()) this.images.delete(url);
-          source.set(url);
+          image.source.set(url);
         },
       });
     return image;
+  }
+
+  private fill(image: CachedImage, picture: Blob, url: string): void {
+    if (picture.size > ROOM) return image.source.set(url);
+    image.size = picture.size;
+    image.source.set(URL.createObjectURL(picture));
+    this.makeRoom();
   }
 
   private makeRoom(): void {

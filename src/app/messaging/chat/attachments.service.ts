@@ -1,6 +1,8 @@
 import { inject, Service, signal } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
+import { asyncUrlToBlob } from '../../core/bytes';
+import { fileType } from '../../core/files';
 import type { MediaFile } from '../../core/media-file';
 import { applyReply } from '../../media/file-input/file-input-rules';
 import { FileService } from '../../offline/files/file.service';
@@ -8,6 +10,7 @@ import type { UploadReply } from '../../offline/files/upload.model';
 import { ConfigService } from '../../signin/config.service';
 import { UserService } from '../../signin/user.service';
 import { ChatDraftsService } from '../chat-drafts.service';
+import { ImageCacheService } from '../image-cache.service';
 
 /** Where the device holds the files of unsent messages. */
 export const attachmentFolder = (userId?: number) => `chat_${userId}`;
@@ -16,6 +19,7 @@ export const attachmentFolder = (userId?: number) => `chat_${userId}`;
 @Service()
 export class AttachmentsService {
   private readonly drafts = inject(ChatDraftsService);
+  private readonly images = inject(ImageCacheService);
   private readonly files = inject(FileService);
   private readonly config = inject(ConfigService);
   private readonly users = inject(UserService);
@@ -41,7 +45,10 @@ export class AttachmentsService {
   }
 
   private async upload(chatId: number, file: MediaFile): Promise<void> {
-    const { uuid, name } = file;
+    const { uuid, name, ext } = file;
+    this.travelling.update((uuids) => [...uuids, uuid]);
+    const content = fileType(ext) === 'image' && (file.editedUrl || file.url);
+    const picture = content && (await asyncUrlToBlob(content).catch(() => undefined));
     const drop = () => this.drafts.deleteFileFromMap(chatId, uuid);
     const cb = ({ data, message }: UploadReply) => {
       const entry = data?.[0];
@@ -52,10 +59,10 @@ export class AttachmentsService {
       // held on the device: the server's entry comes later
       if (!entry.id) return;
       applyReply(file, entry, this.config.url());
-      const { serverType, serverUrl } = file;
+      const { serverType, serverUrl = '' } = file;
+      if (picture) this.images.keep(serverUrl, picture);
       this.drafts.updateFileInMap(chatId, { uuid, serverType, serverUrl, url: serverUrl });
     };
-    this.travelling.update((uuids) => [...uuids, uuid]);
     await this.files
       .addFiles({
         files: [file],

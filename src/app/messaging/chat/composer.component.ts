@@ -29,6 +29,7 @@ import { Answer, AskService } from '../../signin/ask.service';
 import { UserService } from '../../signin/user.service';
 import { ChatDraftsService } from '../chat-drafts.service';
 import type { ChatMessage, DraftFile } from '../chat.model';
+import { ImageCacheService } from '../image-cache.service';
 import { attachmentFolder, AttachmentsService } from './attachments.service';
 import { toMessageText } from './chat-text';
 
@@ -44,7 +45,13 @@ import { toMessageText } from './chat-text';
   ],
   templateUrl: './composer.component.html',
   // without network all of it stays behind the note: a photo may be on its way through the editor
-  host: { class: 'composer', '[class._offline]': '!online()' },
+  host: {
+    class: 'composer',
+    '[class._offline]': '!online()',
+    '[class._sending]': 'isSending()',
+    // a disabled box would lose the focus, and a phone its keyboard, with each message
+    '(beforeinput)': '!isSending()', // false prevents it
+  },
 })
 export class ComposerComponent {
   readonly partner = input.required<number>();
@@ -57,6 +64,7 @@ export class ComposerComponent {
   private readonly server = inject(AskService);
   private readonly drafts = inject(ChatDraftsService);
   private readonly attachments = inject(AttachmentsService);
+  private readonly images = inject(ImageCacheService);
   private readonly recorder = inject(VoiceRecorderService);
   private readonly camera = inject(CameraPreviewService);
   private readonly users = inject(UserService);
@@ -75,7 +83,7 @@ export class ComposerComponent {
       const isUploading = this.attachments.uploading().includes(uuid);
       return {
         item: { uuid, ext, name: fileNameOf(serverUrl) || ext, url: serverUrl },
-        addresses: [serverUrl].filter(Boolean),
+        addresses: [serverUrl && this.images.getImage(serverUrl)].filter(Boolean),
         canHide: false,
         isUploading: isUploading && !serverUrl,
         isHeld: !isUploading && !isSendable(file),
