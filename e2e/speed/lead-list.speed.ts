@@ -52,8 +52,4 @@ test('scrolling through 5,000 leads', async ({ page, companyPort }) => {
     gaps.filter((gap) => gap > 0).length,
     { atMost: 0, unit: 'frames' },
   );
-  console.log(
-    gaps.length,
-    gaps.filter((g) => g > 0),
-  );
 });
