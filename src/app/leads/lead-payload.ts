@@ -1,5 +1,6 @@
 import { format, toTzDate } from '../core/dates';
 import { isRecord } from '../core/records';
+import { convertAddress } from '../core/text';
 import type { AddressInfo } from '../maps/address.model';
 import type { Payload } from '../offline/offline-request';
 import { listIn, serverPathOf } from '../offline/save-body';
@@ -75,7 +76,10 @@ export function creationPayload(lead: LeadFormRecord, company: LeadCompany): Pay
     client: client ? convertClientToPayload(client, company) : {},
     lead_estimator: lead.estimatorId === NOBODY ? null : lead.estimatorId || null,
     new_add: place ? 1 : 0,
-    full_address: place?.fullAddress ?? null,
+    full_address:
+      place?.fullAddress ||
+      (place && convertAddress(place.address, place.city, place.state, place.zip)) ||
+      null,
     new_address: place?.address ?? null,
     new_city: place?.city ?? null,
     new_state: place?.state ?? null,
@@ -219,7 +223,7 @@ export function convertLeadToPartialLeadCreatePayload(
   const before = convertPartialLeadPayloadToLead(queued, company);
   const after: LeadFormRecord = { ...before, ...clearUndefined(lead) };
   const [place, client] = [placeOf(after), after.client];
-  const isDifferentAddress = (['address', 'city', 'state', 'zip'] as const).some(
+  const isDifferentAddress = (['address', 'city', 'state', 'zip', 'additionalInfo'] as const).some(
     (member) => (place[member] ?? '') !== (client?.[member] ?? ''),
   );
   return {

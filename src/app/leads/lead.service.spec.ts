@@ -120,12 +120,16 @@ describe('LeadService', () => {
 
     it('says why the server refuses, and can be called again', async () => {
       const { leads, answer, told } = start();
+      const ids = new Set();
       for (let tap = 0; tap < 2; tap++) {
         const made = leads.create(form, () => told.push('made'));
-        await answer('/leads/create_lead', { status: false, message: 'No such client' });
+        const refusal = { status: false, message: 'No such client' };
+        ids.add((await answer('/leads/create_lead', refusal)).tmp_lead_id);
         expect(await made).toBeUndefined();
       }
       expect(told).toEqual(['No such client', 'No such client']);
+      // a server that has made the lead all the same knows it by that
+      expect(ids.size).toBe(1);
     });
   });
 
@@ -167,6 +171,7 @@ describe('LeadService', () => {
           new_client_lead: 'Elm',
           new_add: 1,
           new_address: '9 Lake Road',
+          full_address: '9 Lake Road, Fernhollow, ON',
           lead_estimator: null,
           pre_uploaded_files: [{ uuid: 'p1', fileName: 'oakp1.jpg' }],
         },

@@ -5,11 +5,13 @@ import { convertAddress } from '../core/text';
 import { GeocodingService } from '../maps/geocoding.service';
 import { ChangeOutcome, ChangesService } from '../offline/changes.service';
 import { CreationsService } from '../offline/creations.service';
+import { digest } from '../offline/digest';
 import { newestFirst } from '../offline/lists/list-rules';
 import { RecordCopies } from '../offline/lists/record-copies.store';
 import { RecordListService } from '../offline/lists/record-list.base';
 import { roomFor } from '../offline/lists/room';
 import { Payload, snapshot } from '../offline/offline-request';
+import { currentOwner } from '../offline/own-records';
 import { ReplayService } from '../offline/replay/replay.service';
 import { SyncEndpoints } from '../offline/sync-endpoints';
 import { isUnanswered } from '../signin/ask.service';
@@ -93,13 +95,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
   /** A change that counts from now on, for the services that keep copies of the lead too. */
   readonly patched$ = new Subject<{ id: number; patched: (lead: LeadModel) => LeadModel }>();
   /** Of the lead that a screen shows. */
-  readonly currentLeadRefferedByName$ = new BehaviorSubject<LeadReferral>({
-    reference: {
-      name: 'No Info Provided',
-      id: this.defaultRefferedId(),
-      ...{ isClient: false, isEmployee: false, isComment: false },
-    },
-  });
+  readonly currentLeadRefferedByName$ = new BehaviorSubject(this.noReferral());
 
   private readonly company: LeadCompany & People = {
     timezone: () => this.config.timezone(),
@@ -130,11 +126,17 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     return newestFirst([...copies.values()]).map((lead) => ({ ...lead, pending: true }));
   });
   private readonly underWay: { body: Payload; end: Promise<number | undefined> }[] = [];
+  /** The last creation that has failed. The server may have it all the same: made again, it keeps its id. */
+  private failed?: { content: string; id: number };
 
   constructor() {
     super('leads', 'lead');
     this.core.on('config').subscribe(() => this.setLeadsFilters());
-    this.core.on('logout').subscribe(() => this.filters.set(defaultLeadFilters()));
+    this.core.on('logout').subscribe(() => {
+      this.filters.set(defaultLeadFilters());
+      this.estimatedLeadsIds.set([]);
+      this.currentLeadRefferedByName$.next(this.noReferral());
+    });
     if (this.core.completed('config')) this.setLeadsFilters();
   }
 
@@ -372,13 +374,27 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     return [no, address, city, zip, client?.name];
   }
 
+  private noReferral(): LeadReferral {
+    return {
+      reference: {
+        name: 'No Info Provided',
+        id: this.defaultRefferedId(),
+        ...{ isClient: false, isEmployee: false, isComment: false },
+      },
+    };
+  }
+
   private async make(
     lead: LeadFormRecord,
     body: Payload,
     isQueued: boolean,
   ): Promise<{ leadId: number; clientId: number } | undefined> {
-    const payload = { ...body, tmp_lead_id: lead.tmp_lead_id ?? newTemporaryId() };
+    const content = digest(currentOwner(this.http) + JSON.stringify(body));
+    const again = this.failed?.content === content ? this.failed.id : undefined;
+    const id = lead.tmp_lead_id ?? again ?? newTemporaryId();
+    const payload = { ...body, tmp_lead_id: id };
     const made = await this.creations.create(SyncEndpoints.lead.create, payload, isQueued);
+    this.failed = made === 'failed' ? { content, id } : undefined;
     if (made === 'failed') return undefined;
     if (made !== 'waiting') return { leadId: made.lead_id, clientId: made.client_id };
     const draft = convertPartialLeadPayloadToLead(snapshot(payload), this.company);

@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { CreationsService } from './creations.service';
 import type { Payload } from './offline-request';
-import { Device } from './offline.testing';
+import { Device, limitStorage, stored } from './offline.testing';
 
 const [C, L] = [1709629200001, 1709629200002];
 const made = { status: true, data: { client_id: 10001, lead_id: 20001 } };
@@ -43,6 +43,37 @@ describe('a creation', () => {
     expect([client, await create(body)]).toEqual(['waiting', 'waiting']);
   });
 
+  it('goes out again as it was when its answer is lost, and needs no change after that', async () => {
+    device.server.answer = () => (device.server.log.length === 1 ? 0 : made);
+    expect([await create(), device.told]).toEqual(['waiting', ['a.yourDataWillSynchronized']]);
+    await vi.waitFor(() => expect(stored('requests')).toBeNull());
+    expect(device.server.paths).toEqual([path, path]);
+  });
+
+  it('can be made again, with the same id, when its answer is lost and the device is full', async () => {
+    limitStorage();
+    device.server.answer = () => (device.server.log.length === 1 ? 0 : made);
+    expect([await create(), device.told]).toEqual(['failed', ['x.deviceFull']]);
+    expect(await create()).toEqual(made.data);
+    expect(device.server.bodiesOf(path).map((body) => body.tmp_lead_id)).toEqual([L, L]);
+  });
+
+  it("stays its user's when they sign out during its first try", async () => {
+    const answer = device.server.waitWith(path);
+    const outcome = create();
+    await vi.waitFor(() => expect(device.server.log).toHaveLength(1));
+    device.signOut();
+    expect(await outcome).toBe('failed');
+    answer(made);
+    for (const user of ['bob', 'ann']) {
+      device.signIn(user);
+      await device.replay.sync();
+      device.signOut();
+    }
+    expect(device.server.log.map(([user]) => user)).toEqual(['ann', 'ann']);
+    expect(device.told).toEqual(['a.allDelayedRequestsSaved']);
+  });
+
   it('becomes one record when the app ends during its first try, as the user has changed it since', async () => {
     device.server.waitWith(path);
     void create();
@@ -52,12 +83,25 @@ describe('a creation', () => {
     expect([device.replay.waiting(), device.server.paths]).toEqual([[], [path]]);
     device.cutOff();
     device.start();
-    expect(await create({ new_client_lead: 'Elm' })).toBe('waiting');
+    const items = { est_services: '1|5|2', products: [{ serviceId: 5 }], bundles: [] };
+    const nobody = { lead_estimator: null, lead_reffered_client: null };
+    expect(await create({ new_client_lead: 'Elm', ...items, ...nobody })).toBe('waiting');
     device.server.answer = () => made;
     await device.online(true);
     expect(device.server.log.slice(1).map(([, ...call]) => call)).toMatchObject([
       [path, { tmp_lead_id: L }],
-      ['/leads/update_lead', { lead_id: 20001, lead_body: 'Elm' }],
+      [
+        '/leads/update_lead',
+        {
+          ...{
+            lead_id: 20001,
+            lead_body: 'Elm',
+            lead_estimator: 99999,
+            lead_reffered_client: null,
+          },
+          ...{ est_services: '1,2', est_products: '5', est_bundles: '' },
+        },
+      ],
     ]);
   });
 });

@@ -5,6 +5,7 @@ import { HttpService } from '../core/http.service';
 import { NetworkService } from '../core/network.service';
 import { deepEqual } from '../core/records';
 import { AskService, isUnanswered } from '../signin/ask.service';
+import { digest } from './digest';
 import { HeldCallsService } from './held-calls.service';
 import { Payload, snapshot } from './offline-request';
 import { currentOwner } from './own-records';
@@ -12,7 +13,19 @@ import { ServerIdsService } from './replay/server-ids.service';
 import { RequestQueueService } from './request-queue.service';
 import { withoutLocalFiles } from './save-body';
 import { namesMadeBy } from './temporary-ids';
+import type { Noted } from './waiting-work';
 import { WaitingWorkService } from './waiting-work.service';
+
+interface Try {
+  path: string;
+  body: unknown;
+  owner: string;
+  /** Of the records that it makes. */
+  names: string[];
+  /** Digest of the body. */
+  version: string;
+  isQueued: boolean;
+}
 
 /** Makes clients and leads: at once when the server can do that now, and else through the queue. */
 @Service()
@@ -39,14 +52,17 @@ export class CreationsService {
     payload: Payload,
     isQueued = true,
   ): Promise<ChainReply | 'waiting' | 'failed'> {
-    const body = snapshot(payload);
+    const [body, owner] = [snapshot(payload), currentOwner(this.http)];
     const names = namesMadeBy({ url: `/app${path}`, obj: body });
-    const isTried = await this.serverIds.isTried(currentOwner(this.http), names);
     const isWhole = deepEqual(withoutLocalFiles(body), body);
-    const call =
-      this.network.isOnline() && isWhole && !isTried && (await this.work.callForNow(path, body));
-    const end = call && (await this.tryNow(path, body, { ...call, names, isQueued }));
-    if (end) return end;
+    const call = this.network.isOnline() && isWhole && (await this.work.callForNow(path, body));
+    const version = call ? digest(JSON.stringify(call.body)) : '';
+    const isChanged = await this.serverIds.isTriedOtherwise(owner, names, version);
+    if (owner !== currentOwner(this.http)) return 'failed';
+    if (call && !isChanged) {
+      const end = await this.tryNow(path, body, { ...call, owner, names, version, isQueued });
+      if (end) return end;
+    }
     if (!isQueued) return 'waiting';
     return (await this.queue.storeRequestOffline(path, 'post', body)) ? 'waiting' : 'failed';
   }
@@ -55,15 +71,16 @@ export class CreationsService {
   private async tryNow(
     path: string,
     payload: Payload,
-    now: { path: string; body: unknown; names: string[]; isQueued: boolean },
+    { owner, names, version, isQueued, ...now }: Try,
   ): Promise<ChainReply | 'waiting' | 'failed' | undefined> {
-    const [owner, mark] = [currentOwner(this.http), this.core.UUID()];
-    // whatever ends this try, the server may have made the record: then only the replay can add what is changed later
-    await this.serverIds.noteTry(owner, now.names);
+    const mark = this.core.UUID();
     // a full device can still send
     const store = () => this.queue.storeForTry(path, payload, mark).catch(console.error);
-    const end = now.isQueued ? await store() : undefined;
+    const end = isQueued ? await store() : undefined;
     try {
+      // whatever ends this try, the server may have made the record: then only the replay can add what is changed later
+      await this.serverIds.noteTry(owner, names, version);
+      if (owner !== currentOwner(this.http)) return 'failed';
       const answer = await this.ask.post<ChainReply>(now.path, now.body);
       if (answer.failure === 'left') return 'failed';
       if (isUnanswered(answer)) {
@@ -71,8 +88,10 @@ export class CreationsService {
         this.calls.tellWaiting();
         return 'waiting';
       }
-      await this.serverIds.endTry(owner, now.names, { ...answer.data });
-      await this.work.remove('requests', ({ note }) => note.mark === mark, owner);
+      await this.serverIds.endTry(owner, names, version, { ...answer.data });
+      const isIt = ({ note }: Noted<unknown>) => note.mark === mark;
+      // one that stays is sent again, and the server knows it
+      await this.work.remove('requests', isIt, owner).catch(console.error);
       if (answer.data) return answer.data;
       this.ask.tell(answer);
       return 'failed';

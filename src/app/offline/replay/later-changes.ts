@@ -11,30 +11,52 @@ import type { Call } from '../temporary-ids';
 const renamed = (body: Payload, names: Record<string, string>): Payload =>
   Object.fromEntries(Object.entries(names).map(([name, from]) => [name, body[from]]));
 
+/** How a change says that a lead is nobody's. */
+const NOBODY = 99999;
+
 /** From the creation of a lead, or of the client whose first lead it is. */
 export function leadChange(body: Payload, lead_id: number): Call {
-  const items = (key: string) => String(body[key] ?? '').replaceAll('|', ',');
+  // a client's creation has one member for both referrers; null is a value
+  const either = (name: string, other: string) => body[name in body ? name : other];
   const change: Payload = {
     lead_id,
     ...renamed(body, {
       lead_body: 'new_client_lead',
       lead_priority: 'new_lead_priority',
       lead_call: 'lead_call',
-      lead_estimator: 'lead_estimator',
       lead_contact_id: 'lead_contact_id',
       tags: 'lead_tags',
       reffered: 'reffered',
       lead_reffered_by: 'reffered',
     }),
-    lead_reffered_client: body.lead_reffered_client ?? body.reff_id,
-    lead_reffered_user: body.lead_reffered_user ?? body.reff_id,
-    lead_reffered_other: body.lead_reffered_other ?? body.other_comment,
+    lead_estimator: body.lead_estimator === null ? NOBODY : body.lead_estimator,
+    lead_reffered_client: either('lead_reffered_client', 'reff_id'),
+    lead_reffered_user: either('lead_reffered_user', 'reff_id'),
+    lead_reffered_other: either('lead_reffered_other', 'other_comment'),
     tax: 'new_client_name' in body ? body.lead_tax : body.tax,
   };
-  if ('est_services' in body) {
-    for (const key of ['est_services', 'est_products', 'est_bundles']) change[key] = items(key);
-  }
-  return { path: '/leads/update_lead', body: { ...change, ...placeIn(body) } };
+  return { path: '/leads/update_lead', body: { ...change, ...itemsIn(body), ...placeIn(body) } };
+}
+
+/** A client's creation has a list for each kind of item. That of a lead has one for all, and their records. */
+function itemsIn(body: Payload): Payload {
+  if (!('est_services' in body)) return {};
+  const ids = (list: unknown) =>
+    String(list ?? '')
+      .split('|')
+      .filter(Boolean);
+  const [products, bundles] = ['products', 'bundles'].map((kind) =>
+    `est_${kind}` in body
+      ? ids(body[`est_${kind}`])
+      : listIn(body[kind]).map(({ serviceId, _id }) => String(serviceId || _id)),
+  );
+  const others = [...products, ...bundles];
+  const services = ids(body.est_services).filter((id) => !others.includes(id));
+  return {
+    est_services: services.join(','),
+    est_products: products.join(','),
+    est_bundles: bundles.join(','),
+  };
 }
 
 /** A lead without an address of its own stands at the client's. */

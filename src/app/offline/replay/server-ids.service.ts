@@ -20,15 +20,21 @@ export class ServerIdsService {
     return this.add(owner, [{ name, sent: version }]);
   }
 
-  /** Notes that a creation leaves the device outside the replay. Until the server's word is there, it may have come. */
-  async noteTry(owner: string, names: string[]): Promise<void> {
-    const tried = names.map((name) => ({ item: { name, sent: '' } }));
-    await this.work.edit(IDS_LIST, (own) => [...own, ...tried], owner).catch(console.error);
+  /** Notes that this version of a creation leaves the device outside the replay. From then on the server may have it. */
+  async noteTry(owner: string, names: string[], sent: string): Promise<void> {
+    const change = (own: Noted<KnownId>[]) => {
+      const isKnown = (name: string) => own.some(({ item }) => item.name === name);
+      const tried = names
+        .filter((name) => !isKnown(name))
+        .map((name) => ({ item: { name, sent } }));
+      return tried.length ? [...own, ...tried] : own;
+    };
+    await this.work.edit(IDS_LIST, change, owner).catch(console.error);
   }
 
-  /** `made` is the server's yes. */
-  async endTry(owner: string, names: string[], made: Payload = {}): Promise<void> {
-    const known = idsIn(names, made).map((item) => ({ item: { ...item, sent: '' } }));
+  /** `made` is what the server's yes brings; after its no there is nothing to know. */
+  async endTry(owner: string, names: string[], sent: string, made: Payload): Promise<void> {
+    const known = idsIn(names, made).map((item) => ({ item: { ...item, sent } }));
     const change = (own: Noted<KnownId>[]) => [
       ...own.filter(({ item }) => !names.includes(item.name)),
       ...known,
@@ -36,9 +42,10 @@ export class ServerIdsService {
     await this.work.edit(IDS_LIST, change, owner).catch(console.error);
   }
 
-  async isTried(owner: string, names: string[]): Promise<boolean> {
+  /** Whether the server may have these records from another version of their creation. */
+  async isTriedOtherwise(owner: string, names: string[], version: string): Promise<boolean> {
     const known = await this.work.read(IDS_LIST, owner).catch(() => []);
-    return known.some(({ item }) => names.includes(item.name));
+    return known.some(({ item }) => names.includes(item.name) && item.sent !== version);
   }
 
   /** Nothing is going to make these records any more, so their copies leave the lists. */
