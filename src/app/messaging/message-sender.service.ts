@@ -7,6 +7,7 @@ import { isRecord } from '../core/records';
 import { ChangesService } from '../offline/changes.service';
 import { MARK } from '../offline/replay/outcome';
 import { RequestQueueService } from '../offline/request-queue.service';
+import { WaitingWorkService } from '../offline/waiting-work.service';
 import { Answer, AskService } from '../signin/ask.service';
 import { emailPayload, smsResults } from './mail';
 
@@ -32,6 +33,7 @@ export class MessageSenderService {
   private readonly core = inject(CoreService);
   private readonly queue = inject(RequestQueueService);
   private readonly translate = inject(TranslateService);
+  private readonly work = inject(WaitingWorkService);
 
   /** The marks of messages whose answer was lost: the same message sent again doesn't go out twice. */
   private readonly unanswered = new Map<string, string>();
@@ -94,7 +96,11 @@ export class MessageSenderService {
     const mark = this.unanswered.get(key) ?? this.core.UUID();
     this.unanswered.set(key, mark);
     const body = { ...payload, [MARK]: mark };
-    const answer = await this.ask.post<unknown>(path, body);
+    // what it is about may still wait on the device: then it waits behind that, as without network
+    const now = await this.work.callForNow(path, body);
+    const answer: Answer<unknown> = now
+      ? await this.ask.post(now.path, now.body)
+      : { failure: 'offline' };
     if (answer.failure !== 'silence') this.unanswered.delete(key);
     return { body, answer };
   }

@@ -1,0 +1,27 @@
+import { TestBed } from '@angular/core/testing';
+import { CreationsService } from '../offline/creations.service';
+import { Device } from '../offline/offline.testing';
+import { emailPayload } from './mail';
+import { MessageSenderService } from './message-sender.service';
+
+const C = 1709629200001;
+
+it('lets an e-mail wait with network too while the server lacks the record that it is about', async () => {
+  const device = new Device();
+  device.server.answer = (path) => (path === '/clients/create' ? 0 : { status: true });
+  const client = { client_id: C, new_client_name: 'Ann' };
+  await TestBed.inject(CreationsService).create('/clients/create', client);
+
+  const sender = TestBed.inject(MessageSenderService);
+  const mailTo = (entityId: number) =>
+    sender.sendEmail(emailPayload({ entityType: 'client', entityId, emails: ['a@example.com'] }));
+  expect([await mailTo(C), await mailTo(10002)]).toEqual(['waiting', 'sent']);
+
+  const data = { client_id: 10001, lead_id: 20001, not_accepted: [] };
+  device.server.answer = () => ({ status: true, data });
+  await device.replay.sync();
+  expect(device.server.bodiesOf('/sync')[0].requests).toMatchObject([{ obj: { id: 10001 } }]);
+  // a screen may still know the client by their temporary id
+  expect(await mailTo(C)).toBe('sent');
+  expect(device.server.bodiesOf('/templates/sendEmail').at(-1).id).toBe(10001);
+});
