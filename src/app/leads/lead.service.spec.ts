@@ -4,6 +4,7 @@ import { isTemporaryId } from '../core/records';
 import { GeocodingService } from '../maps/geocoding.service';
 import { UserDocumentsStore } from '../offline/document-stores';
 import { idsOf, settled, startLists } from '../offline/lists/lists.testing';
+import type { Payload } from '../offline/offline-request';
 import { ReplayService } from '../offline/replay/replay.service';
 import { WaitingWorkService } from '../offline/waiting-work.service';
 import { ConfigService } from '../signin/config.service';
@@ -120,11 +121,12 @@ describe('LeadService', () => {
 
     it('says why the server refuses, and can be called again', async () => {
       const { leads, answer, told } = start();
-      const ids = new Set();
+      const ids = new Set<unknown>();
       for (let tap = 0; tap < 2; tap++) {
         const made = leads.create(form, () => told.push('made'));
         const refusal = { status: false, message: 'No such client' };
-        ids.add((await answer('/leads/create_lead', refusal)).tmp_lead_id);
+        const body = await answer('/leads/create_lead', refusal);
+        ids.add((body as Payload).tmp_lead_id);
         expect(await made).toBeUndefined();
       }
       expect(told).toEqual(['No such client', 'No such client']);
