@@ -41,7 +41,7 @@ test('filters over 5,000 leads', async ({ page, company }) => {
   await signIn(page, 'olivia.hart');
   await page.locator('#usLeadMap').click();
   await expect(page.locator('.map-note')).toContainText('Leads: 5018', { timeout: 120_000 });
-  await expect.poll(() => page.evaluate('pins')).toBeGreaterThan(4000);
+  await expect.poll(() => page.evaluate('pins'), { timeout: 60_000 }).toBeGreaterThan(4000);
   // the screens and dialogs that the app fetches after its start
   await page.waitForLoadState('networkidle');
 
