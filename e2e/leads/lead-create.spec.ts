@@ -17,6 +17,11 @@ async function edit(page: Page, id: number): Promise<void> {
   await expect(page.getByRole('dialog')).toContainText('Edit lead');
 }
 
+async function viewPdf(page: Page, name: string): Promise<void> {
+  await page.getByRole('button', { name }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'View PDF' }).click();
+}
+
 const made = async (page: Page): Promise<number> => {
   const isCall = (url: string) => url.endsWith('/leads/create_lead');
   const reply = await page.waitForResponse(
@@ -129,16 +134,30 @@ test('a PDF can be looked at in the middle of a new lead', async ({ page }) => {
   await add(page.locator('photos'), pdf('permit.pdf'));
   await sent;
   await expect(page.locator('photos [aria-busy]')).toHaveCount(0);
-  await page.getByRole('button', { name: 'permit.pdf' }).click();
-  await page
-    .getByRole('dialog')
-    .getByRole('button', { name: /PDF|Open|View/ })
-    .click();
+  await viewPdf(page, 'permit.pdf');
   await expect(page).toHaveURL(/\/pdf/);
   await page.goBack();
   await expect(field(page, 'Client')).toHaveText('Astrid Nyberg');
   await expect(page.getByLabel('Lead description')).toHaveValue('Hedge along the lane');
   await expect(page.getByRole('button', { name: 'permit.pdf' })).toBeVisible();
+});
+
+test('a PDF lies above the dialog that has its file, and closing it leaves what was typed', async ({
+  page,
+}) => {
+  await page.goto('/bench/lead-form');
+  await page.getByRole('button', { name: 'New lead' }).click();
+  const dialog = page.getByRole('dialog');
+  await dialog.getByLabel('Lead description').fill('Hedge along the lane');
+  await add(dialog.locator('photos'), pdf('permit.pdf'));
+  await viewPdf(page, 'permit.pdf');
+  await page.locator('#pdfBack').click();
+  await expect(page.locator('#pdfBack')).toHaveCount(0);
+  await viewPdf(page, 'permit.pdf');
+  await expect(page.locator('#pdfBack')).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(page.locator('#pdfBack')).toHaveCount(0);
+  await expect(dialog.getByLabel('Lead description')).toHaveValue('Hedge along the lane');
 });
 
 test('without network a lead waits with its file, and both reach the server', async ({

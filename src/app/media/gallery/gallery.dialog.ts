@@ -18,6 +18,7 @@ import { Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import { dataUrlToBlobConversion } from '../../core/bytes';
+import { ModalService } from '../../core/modal/modal.service';
 import { IconComponent } from '../../core/ui/icon.component';
 import { FileService } from '../../offline/files/file.service';
 import { ConfigService } from '../../signin/config.service';
@@ -68,6 +69,7 @@ export class GalleryComponent {
   private readonly changes = inject(FileChangesService);
   private readonly edits = inject(PictureEditsService);
   private readonly editorImages = inject(EditorImageService);
+  private readonly modal = inject(ModalService);
   private readonly router = inject(Router);
   private readonly destroyRef = inject(DestroyRef);
   private readonly pane = viewChild(GalleryPaneComponent);
@@ -142,7 +144,10 @@ export class GalleryComponent {
     if (url.startsWith('data:')) url = URL.createObjectURL(dataUrlToBlobConversion(url));
     this.onViewPdf()?.();
     this.close()();
-    void this.router.navigate(['/pdf'], { queryParams: { url, directory, name } });
+    const pdfQuery = { url, directory, name };
+    // a screen would lie under the dialog that has opened this one
+    if (this.modal.opened.size) this.modal.show({ component: 'pdf', pdfQuery });
+    else void this.router.navigate(['/pdf'], { queryParams: pdfQuery });
   }
 
   protected async editImage(item: GalleryItem): Promise<void> {

@@ -1,8 +1,8 @@
 import {
   Component,
-  DestroyRef,
   effect,
   inject,
+  input,
   signal,
   untracked,
   ViewEncapsulation,
@@ -26,7 +26,10 @@ import { isOnDevice, PdfQuery, PdfSourceService, withClearCache } from './pdf-so
 const ALERT_TIME = 5500;
 const BACK_DELAY = 5000;
 
-/** Shows the document that the query's `url` names. Callers give the address without a token. */
+/**
+ * Shows the document that the query's `url` names, or, above other dialogs, its input `pdfQuery`. Callers give the address
+ * without a token.
+ */
 @Component({
   selector: 'pdf',
   imports: [IconComponent, PdfDocumentComponent, TranslatePipe],
@@ -42,7 +45,11 @@ export class PdfViewerComponent {
   private readonly alert = inject(AlertService);
   private readonly translate = inject(TranslateService);
   protected readonly config = inject(ConfigService);
-  protected readonly ux = inject(UxService);
+  private readonly ux = inject(UxService);
+
+  readonly pdfQuery = input<PdfQuery>();
+  /** Of the dialog. */
+  readonly close = input<() => void>();
 
   protected readonly pdf = signal<{ document: PDFDocumentProxy; bytes: Blob } | null>(null);
   protected readonly hasFailed = signal(false);
@@ -52,18 +59,28 @@ export class PdfViewerComponent {
     const { hideTopbar, hideFooter, hideCorners } = this.ux;
     const hideFrame = (isHidden: boolean) =>
       [hideTopbar, hideFooter, hideCorners].forEach((flag) => flag.set(isHidden));
-    hideFrame(true);
-    inject(DestroyRef).onDestroy(() => hideFrame(false));
+    effect((onCleanup) => {
+      if (this.close()) return;
+      hideFrame(true);
+      onCleanup(() => hideFrame(false));
+    });
 
     const query = toSignal(inject(ActivatedRoute).queryParamMap, { requireSync: true });
     effect((onCleanup) => {
       const [url, directory, name] = ['url', 'directory', 'name'].map(
         (key) => query().get(key) ?? '',
       );
+      const asked = this.pdfQuery() ?? { url, directory, name };
       const showing = new AbortController();
       onCleanup(() => showing.abort());
-      untracked(() => void this.open({ url, directory, name }, showing.signal));
+      untracked(() => void this.open(asked, showing.signal));
     });
+  }
+
+  protected goBack(): void {
+    const close = this.close();
+    if (close) close();
+    else this.ux.historyBack();
   }
 
   protected async print(bytes: Blob): Promise<void> {
@@ -107,7 +124,7 @@ export class PdfViewerComponent {
       console.error('Error while loading a PDF', error);
       this.hasFailed.set(true);
       this.alert.error({ text: this.translate.instant('a.pdfNotLoaded'), timeout: ALERT_TIME });
-      const back = setTimeout(() => this.ux.historyBack(), BACK_DELAY);
+      const back = setTimeout(() => this.goBack(), BACK_DELAY);
       signal.addEventListener('abort', () => clearTimeout(back));
     }
   }
