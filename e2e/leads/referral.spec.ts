@@ -28,6 +28,7 @@ test('each source asks for what belongs to it, and a refused change changes noth
   const comment = page.getByLabel('Reference comment');
   await expect(save(page)).toBeDisabled();
   await comment.fill('The radio');
+  await choose(page, 'Other');
 
   const headers = { 'access-control-allow-origin': '*' };
   await page.route('**/leads/update_lead', (route) =>

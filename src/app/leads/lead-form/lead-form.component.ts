@@ -229,7 +229,8 @@ export class CoreLeadCreateComponent {
   private async chooseClient(client: Partial<ClientModel> | null): Promise<void> {
     const lead = this.form()!.lead;
     // who has typed an address before they look for the client keeps it
-    const keepsAddress = !this.choice.client && !!lead.isDifferentAddress;
+    const keepsAddress =
+      !this.choice.client && !!lead.isDifferentAddress && !!lead.addressInfo?.address;
     const choice = (this.choice = { client });
     const takeOver = (from: Partial<ClientModel> | null) => {
       const { addressInfo, ...rest } = fromClient(from);

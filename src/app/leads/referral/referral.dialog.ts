@@ -68,6 +68,7 @@ export class ReferredByModalComponent {
   protected readonly isSaving = signal(false);
 
   protected chooseSource(id: number): void {
+    if (id === this.sourceId()) return;
     this.sourceId.set(id);
     this.clientId.set(null);
     this.comment.set('');
