@@ -1,12 +1,18 @@
 import { TestBed } from '@angular/core/testing';
 import { startLists } from '../offline/lists/lists.testing';
+import { snapshot } from '../offline/offline-request';
 import type { ClientReference } from '../signin/configuration.model';
 import type { MediaFile } from '../core/media-file';
 import { client, lead } from '../signin/models/records.testing';
 import type { ServiceModel } from '../signin/models/service.model';
 import { UxService } from '../signin/ux.service';
 import { LeadFormRecord, NOBODY } from './lead-form.model';
-import { creationPayload, LeadCompany, updatePayload } from './lead-payload';
+import {
+  convertLeadToPartialLeadCreatePayload,
+  creationPayload,
+  LeadCompany,
+  updatePayload,
+} from './lead-payload';
 
 const references: Partial<ClientReference>[] = [
   { id: 1 },
@@ -63,6 +69,32 @@ describe('a creation', () => {
       ],
     });
   });
+});
+
+const typedAddress = {
+  ...{ ...addressInfo, zip: 'L0M 1B0', country: 'Canada', additionalInfo: 'Gate 5' },
+  ...{ fullAddress: '9 Lake Road, Fernhollow, ON, L0M 1B0', latitude: 0, longitude: 0 },
+};
+it.each<[string, LeadFormRecord]>([
+  ["at the client's address", {}],
+  [
+    'at a typed address, without a position',
+    { addressInfo: typedAddress, isDifferentAddress: true },
+  ],
+])('an edit of a queued creation %s changes nothing else', (_, more) => {
+  const people = { timezone: () => 'UTC', person: () => ({}) };
+  const said: LeadFormRecord = {
+    ...{ description: 'Oak', priority: 'Priority', isCallClient: 2, isDraft: true },
+    ...{ refferedBy: 4, refferedComment: 'A friend', tax: { name: 'HST', value: 13 } },
+    tags: [{ id: 3, name: 'Urgent' }],
+    files: [{ uuid: 'b', fileName: 'b.png' }],
+  };
+  const lead = form({ ...said, ...more });
+  lead.projectContact = { ...lead.client!.contacts![0], email: 'ravi@example.com' };
+  const queued = snapshot({ ...creationPayload(lead, company), tmp_lead_id: 1709629200002 });
+  const edited = { _id: 1709629200002, estimatorId: 9 };
+  const changed = convertLeadToPartialLeadCreatePayload(queued, edited, { ...company, ...people });
+  expect(snapshot(changed)).toEqual({ ...queued, lead_estimator: 9 });
 });
 
 describe('an update', () => {

@@ -226,9 +226,12 @@ export function convertLeadToPartialLeadCreatePayload(
   const isDifferentAddress = (['address', 'city', 'state', 'zip', 'additionalInfo'] as const).some(
     (member) => (place[member] ?? '') !== (client?.[member] ?? ''),
   );
+  // one without a position stays so: only a new lead gets the office's
+  const addressInfo = { latitude: 0, longitude: 0, ...clearUndefined(place) };
+  const changed = { ...after, addressInfo, files: undefined, isDifferentAddress };
   return {
     ...queued,
-    ...creationPayload({ ...after, files: undefined, isDifferentAddress }, company),
+    ...creationPayload(changed, company),
     ...(!lead.client && { client_id: queued.client_id, client: queued.client }),
   };
 }
