@@ -15,8 +15,9 @@ export function acceptedChanges(passages: Passage[]): string[] {
       .flatMap(acceptedIn)
       .filter(({ request_mark: mark }) => !mark || (!marks.has(mark) && marks.add(mark)))
       .flatMap(({ stamp, lead_body }) => stamp ?? lead_body ?? [])
-      // the last edit of a new lead may follow its creation twice
-      .filter((stamp, place, all) => stamp !== all[place - 1])
+      // The last edit of a new lead may follow both its creation and the changes that have waited for that. What counts is
+      // what the server did last.
+      .filter((stamp, place, all) => all.lastIndexOf(stamp) === place)
   );
 }
 
