@@ -33,6 +33,10 @@ test('a message keeps typed and pasted text as it is, in bold and on its lines',
   await expect(box).toHaveText('');
   await page.keyboard.type('next');
   await expect(reported).toHaveText('chat "next"');
+
+  await page.evaluate(() => navigator.clipboard.writeText('oak\n'.repeat(2000) + 'end'));
+  await page.keyboard.press('ControlOrMeta+v');
+  await expect(reported).toContainText('oak<br>end"');
 });
 
 test("an e-mail's text is formatted and linked, and all around it stays", async ({ page }) => {
@@ -55,4 +59,27 @@ test("an e-mail's text is formatted and linked, and all around it stays", async 
   await page.getByRole('textbox', { name: 'HTML source' }).fill('<p>Elm</p>');
   await page.getByRole('button', { name: 'HTML source' }).click();
   await expect(page.frameLocator('#mail').locator('body')).toHaveText('Elm');
+});
+
+test('pasted text of an e-mail takes a size, is typed on after it, and its links lead nowhere', async ({
+  page,
+}) => {
+  const text = page.frameLocator('#mail').locator('body');
+  const source = page.getByRole('textbox', { name: 'HTML source' });
+  const link = '<a href="/profile">the <b>oak</b></a>';
+  await page.getByRole('button', { name: 'HTML source' }).click();
+  await source.fill(`<p><span style="font-size: 11pt">${link}</span></p>`);
+  await page.getByRole('button', { name: 'HTML source' }).click();
+  await text.press('ControlOrMeta+a');
+  await page.getByRole('button', { name: 'Text size' }).click();
+  await page.getByRole('button', { name: '24 pt' }).click();
+  await expect(text.locator('b')).toHaveCSS('font-size', '32px');
+  await page.keyboard.press('End');
+  await page.keyboard.type(' falls');
+  await expect(text).toHaveText('the oak falls');
+
+  await page.getByRole('button', { name: 'Preview' }).click();
+  await text.getByRole('link').click({ force: true });
+  await page.locator('.html-editor').getByRole('button', { name: 'Close' }).click();
+  await expect(text).toHaveText('the oak falls');
 });

@@ -1,10 +1,12 @@
 import {
+  afterNextRender,
   afterRenderEffect,
   Component,
   computed,
   DestroyRef,
   ElementRef,
   inject,
+  Injector,
   input,
   model,
   output,
@@ -22,13 +24,17 @@ import { PopmenuComponent } from '../../core/ui/popmenu.component';
 import { FaultComponent } from '../fault.component';
 import { HTML_TOOLS, HtmlParts, HtmlTool, linkAddress, splitHtml, TOGGLES } from './html-tools';
 
-/** The browser's own command knows only seven sizes, so a made-up font marks the text that gets a size. */
-const SIZE_MARK = 'size-';
+/** The browser's own command knows only seven sizes, so the largest marks the text that gets a size in points. */
+const SIZE_MARK = '7';
+
+/** A mail may load pictures, styles and fonts, but no frames or plug-ins. It also holds where the page is printed. */
+const PAGE_POLICY = `<meta http-equiv="Content-Security-Policy" content="default-src 'none';
+  img-src * data: blob:; media-src * data: blob:; font-src * data:; style-src * 'unsafe-inline'">`;
 
 const PAGE_STYLE = `
-  html { color-scheme: light; background: #fff; }
-  body { min-height: 90vh; margin: 0.75rem; outline: 0; color: #15201a;
-    font: 1rem/1.45 system-ui, sans-serif; overflow-wrap: anywhere; }
+  html { color-scheme: light; background: #fff; color: #15201a;
+    font-family: system-ui, sans-serif; line-height: 1.45; }
+  body { min-height: 90vh; margin: 0.75rem; outline: 0; overflow-wrap: anywhere; }
   img { max-width: 100%; }`;
 
 /**
@@ -51,6 +57,7 @@ const PAGE_STYLE = `
 export class HtmlEditorComponent {
   private readonly alert = inject(AlertService);
   private readonly clipboard = inject(CLIPBOARD);
+  private readonly injector = inject(Injector);
   private readonly printer = inject(PRINTER);
 
   readonly id = input('');
@@ -65,6 +72,8 @@ export class HtmlEditorComponent {
   /** The value that the frame shows now. */
   private shown?: string;
   private parts: HtmlParts = splitHtml('');
+  /** The size that was chosen last. */
+  private size = '48px';
 
   protected readonly rows = HTML_TOOLS;
   protected readonly view = signal<'edit' | 'source' | 'preview'>('edit');
@@ -113,9 +122,18 @@ export class HtmlEditorComponent {
   }
 
   protected choose({ command }: HtmlTool, value: string): void {
+    this.leaveMenu(() => {
+      if (command !== 'fontSize') return this.run(command, value);
+      this.sizeMarked('48px'); // what the mail's own text with the mark looks like
+      this.size = value;
+      this.run(command, SIZE_MARK);
+    });
+  }
+
+  /** An open menu keeps the focus from the text, so its choice waits until it has gone. */
+  protected leaveMenu(then = () => this.focus()): void {
     this.asking.set(null);
-    if (command === 'fontSize') this.run('fontName', SIZE_MARK + value);
-    else this.run(command, value);
+    afterNextRender(then, { injector: this.injector });
   }
 
   protected insertAddress(tool: HtmlTool, typed: string): void {
@@ -123,14 +141,15 @@ export class HtmlEditorComponent {
     const isRight = tool.command === 'createLink' ? address : /^https?:/i.test(address);
     this.isWrongAddress.set(!isRight);
     if (!isRight) return;
-    this.asking.set(null);
-    const isEmpty = this.page().getSelection()?.isCollapsed ?? true;
-    if (tool.command === 'createLink' && isEmpty) {
-      const link = this.page().createElement('a');
-      link.href = address;
-      link.textContent = typed.trim();
-      this.run('insertHTML', link.outerHTML);
-    } else this.run(tool.command, address);
+    this.leaveMenu(() => {
+      const isEmpty = this.page().getSelection()?.isCollapsed ?? true;
+      if (tool.command === 'createLink' && isEmpty) {
+        const link = this.page().createElement('a');
+        link.href = address;
+        link.textContent = typed.trim();
+        this.run('insertHTML', link.outerHTML);
+      } else this.run(tool.command, address);
+    });
   }
 
   /** The dialog around it stays open. */
@@ -185,7 +204,7 @@ export class HtmlEditorComponent {
       this.shown = value;
       this.parts = splitHtml(value);
       page.open();
-      page.write(`<!doctype html>${this.parts.before || '<body>'}${this.parts.body}`);
+      page.write(`<!doctype html>${PAGE_POLICY}${this.parts.before || '<body>'}${this.parts.body}`);
       page.close();
       const style = page.createElement('style');
       style.textContent = PAGE_STYLE;
@@ -193,6 +212,8 @@ export class HtmlEditorComponent {
       page.addEventListener('selectionchange', () => this.readTools());
     }
     page.body.contentEditable = String(canEdit);
+    // a link that is followed would take the mail's place
+    page.body.inert = !canEdit;
     this.observer.disconnect();
     this.observer.observe(page.body, {
       attributes: true,
@@ -203,14 +224,18 @@ export class HtmlEditorComponent {
   }
 
   private report(): void {
-    for (const element of this.page().querySelectorAll<HTMLElement>(`font[face^="${SIZE_MARK}"]`)) {
-      element.style.fontSize = element.getAttribute('face')!.slice(SIZE_MARK.length);
-      element.removeAttribute('face');
-    }
+    this.sizeMarked(this.size);
     const { before, after } = this.parts;
     this.shown = before + this.page().body.innerHTML + after;
     this.value.set(this.shown);
     this.readTools();
+  }
+
+  private sizeMarked(size: string): void {
+    for (const element of this.page().querySelectorAll<HTMLElement>(`font[size="${SIZE_MARK}"]`)) {
+      element.style.fontSize = size;
+      element.removeAttribute('size');
+    }
   }
 
   private readTools(): void {

@@ -122,11 +122,12 @@ export class RichTextComponent {
 
   /** Lets in only text, line breaks and the three tools, whichever way the browser is asked for more. */
   protected guard(event: InputEvent): void {
+    if (this.isInserting) return; // WebKit asks about the editor's own commands too
     const { inputType, dataTransfer } = event;
     if (inputType === 'insertParagraph') {
       event.preventDefault();
       document.execCommand('insertLineBreak');
-    } else if (dataTransfer) {
+    } else if (dataTransfer && inputType !== 'insertReplacementText') {
       event.preventDefault();
       this.insert(dataTransfer.getData('text/plain'));
     } else if (/^format(?!Bold|Italic|Underline)|^insert.*(List|Rule|Link)$/.test(inputType)) {
@@ -140,14 +141,13 @@ export class RichTextComponent {
     this.value.set(this.shown);
   }
 
-  /** Line by line: of a text with line breaks, WebKit makes one line or several blocks. */
+  /** As HTML: of a text with line breaks, WebKit makes one line or several blocks. */
   private insert(text: string): void {
     if (!text) return;
+    const lines = document.createElement('div');
+    lines.innerText = text;
     this.isInserting = true;
-    text.split(/\r\n?|\n/).forEach((line, index) => {
-      if (index) document.execCommand('insertLineBreak');
-      if (line) document.execCommand('insertText', false, line);
-    });
+    document.execCommand('insertHTML', false, lines.innerHTML);
     this.isInserting = false;
     this.report();
   }
