@@ -141,6 +141,17 @@ test('a late template leaves alone what the user has typed since, and only the l
   await expect(text(page)).toContainText('Karen Boyle');
 });
 
+test('a reminder that does not come leaves the recipients as they are', async ({ page }) => {
+  await open(page, 'Task');
+  await choose(page, 'Choose template', 'New appointment');
+  await expect(text(page)).toContainText('Karen Boyle');
+  await page.route('**/templates/getEmailTemplate', (route) => route.abort());
+  await choose(page, 'Choose template', 'Our appointment');
+  await expect(page.locator('.qix-alert._error')).toBeVisible();
+  await expect(dialog(page).getByText('olivia.hart@example.com')).toBeVisible();
+  await expect(dialog(page).getByText('karen.boyle@example.com')).toBeHidden();
+});
+
 test('a refusal is told, and a message whose answer is lost goes out once', async ({
   page,
   company,

@@ -129,13 +129,15 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   protected readonly smsChoice = signal<string | null>(null);
   protected readonly isFilling = signal(false);
   protected readonly hasPdf = computed(() => WITH_PDF.includes(this.templates().email?.[0] ?? ''));
-  /** The latest request for a template: earlier ones fill nothing any more. */
-  private readonly asked: Partial<Record<'email' | 'sms', object>> = {};
-  /** What the user has changed since then: the template leaves it alone. */
-  private readonly edited = new Set<string>();
+  /**
+   * The latest request for a template: earlier ones fill nothing any more. It holds the names of what the user has
+   * changed since then, which the template leaves alone.
+   */
+  private readonly asked: Partial<Record<'email' | 'sms', Set<string>>> = {};
 
   protected readonly canSend = computed(() => {
     const { emails, phones, from, subject, text } = this.record();
+    if (this.withEmail() && this.isFilling()) return false;
     if (this.withEmail()) return !!emails?.length && !!from && !!subject && !isBlank(text);
     return this.withSms() && !!phones?.length && !!this.smsText().trim();
   });
@@ -165,8 +167,8 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     const stored = this.isCustomize() && (await this.store.getJsonAsync<MailDetails>(CUSTOMIZED));
     const { ids, email = [] } = this.templates();
     if (stored && Object.keys(stored).length) {
-      const { text, subject, from, cc, bcc } = stored;
-      this.fill({ text, subject, from, cc, bcc });
+      const { text, subject, from, cc, bcc, isAttachPDF, isAddLikeBlock } = stored;
+      this.fill({ text, subject, from, cc, bcc, isAttachPDF, isAddLikeBlock });
       this.isCustomized.set(true);
     } else if (!ids?.length && email.length < 2) {
       const { clientId, entityId, invoiceId } = this.record();
@@ -204,12 +206,12 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   // ── what the user does ──
 
   protected edit(changes: MailDetails): void {
-    Object.keys(changes).forEach((name) => this.edited.add(name));
+    this.keepEdited(Object.keys(changes));
     this.fill(changes);
   }
 
   protected editSms(text: string): void {
-    this.edited.add('smsText');
+    this.keepEdited(['smsText']);
     this.smsText.set(text);
   }
 
@@ -219,17 +221,13 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     if (id === before) return;
     const choice = this.emailChoices().find(({ _id }) => _id === id);
     if (!choice) return this.dropTemplate('email');
-    const { clientId, entityId, clientEmail, estimatorEmail } = this.record();
-    if (choice.systemLabel === 'client_schedule_appointment')
-      this.fill({ emails: trim([clientEmail]) });
-    if (choice.systemLabel === 'estimator_schedule_appointment')
-      this.fill({ emails: trim([estimatorEmail]) });
+    const { clientId, entityId } = this.record();
     const isById = !!this.templates().ids?.length;
-    const isFilled = await this.fillEmail({
-      client_id: clientId,
-      id: entityId,
-      ...(isById ? { template_id: choice._id } : { system_label: choice.systemLabel }),
-    });
+    const template = isById ? { template_id: choice._id } : { system_label: choice.systemLabel };
+    const isFilled = await this.fillEmail(
+      { client_id: clientId, id: entityId, ...template },
+      this.recipientsOf(choice.systemLabel).email,
+    );
     if (isFilled === false) this.emailChoice.set(before);
   }
 
@@ -238,10 +236,16 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     this.smsChoice.set(label);
     if (label === before) return;
     if (!label) return this.dropTemplate('sms');
-    const { clientPhone, estimatorPhone } = this.record();
-    if (label === 'client_schedule_appointment') this.fill({ phones: trim([clientPhone]) });
-    if (label === 'estimator_schedule_appointment') this.fill({ phones: trim([estimatorPhone]) });
-    if ((await this.fillSms(label)) === false) this.smsChoice.set(before);
+    const isFilled = await this.fillSms(label, this.recipientsOf(label).sms);
+    if (isFilled === false) this.smsChoice.set(before);
+  }
+
+  /** A reminder goes to the one whom it addresses, other templates to whom the dialog has already. */
+  private recipientsOf(label?: string | null): { email?: MailDetails; sms?: MailDetails } {
+    const who = /^(client|estimator)_schedule_appointment$/.exec(label ?? '')?.[1];
+    if (!who) return {};
+    const { [`${who}Email`]: email, [`${who}Phone`]: phone } = this.record();
+    return { email: { emails: trim([email]) }, sms: { phones: trim([phone]) } };
   }
 
   /** The text gets all the room there is above a keyboard. */
@@ -259,8 +263,8 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     this.dropTemplate('email');
     this.dropTemplate('sms');
     if (this.isCustomize()) {
-      this.store.setJson(CUSTOMIZED, this.mail());
-      return this.close()();
+      const isStored = await this.store.setJsonAsync(CUSTOMIZED, this.mail());
+      return isStored ? this.close()() : this.alert.error({ text: 'x.deviceFull' });
     }
     this.store.setJson(CUSTOMIZED, {});
     this.isSending.set(true);
@@ -318,8 +322,13 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
 
   // ── filling the form ──
 
-  private fill(changes: MailDetails): void {
-    this.record.set({ ...Object.assign(this.mail(), changes) });
+  private fill(changes: MailDetails, edited = new Set<string>()): void {
+    const others = Object.entries(changes).filter(([name]) => !edited.has(name));
+    this.record.set({ ...Object.assign(this.mail(), Object.fromEntries(others)) });
+  }
+
+  private keepEdited(names: string[]): void {
+    for (const edited of Object.values(this.asked)) names.forEach((name) => edited.add(name));
   }
 
   /** One that is still on its way fills nothing any more. */
@@ -329,29 +338,33 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   }
 
   /** False when the template didn't come; nothing when another was asked for meanwhile. */
-  private async fillEmail(request: EmailTemplateRequest): Promise<boolean | undefined> {
-    const asked = (this.asked.email = {});
-    this.edited.clear();
+  private async fillEmail(
+    request: EmailTemplateRequest,
+    recipients: MailDetails = {},
+  ): Promise<boolean | undefined> {
+    const asked = (this.asked.email = new Set());
     this.isFilling.set(true);
     const answer = await this.sender.fetchEmail(request);
     if (asked !== this.asked.email) return undefined;
     this.isFilling.set(false);
     if (answer.data) {
-      const content = Object.entries(contentOf(answer.data));
-      this.fill(Object.fromEntries(content.filter(([name]) => !this.edited.has(name))));
+      this.fill({ ...contentOf(answer.data), ...recipients }, asked);
     } else if (answer.failure !== 'left') this.ask.tell(answer);
     return !!answer.data;
   }
 
-  private async fillSms(label: string | null): Promise<boolean | undefined> {
-    const asked = (this.asked.sms = {});
-    this.edited.delete('smsText');
+  private async fillSms(
+    label: string | null,
+    recipients: MailDetails = {},
+  ): Promise<boolean | undefined> {
+    const asked = (this.asked.sms = new Set());
     const { jobId, invoiceId, entityId, emails } = this.record();
     const answer = await this.sender.fetchSms(label, jobId ?? invoiceId ?? entityId, emails);
     if (asked !== this.asked.sms) return undefined;
     if (answer.failure && answer.failure !== 'left') this.ask.tell(answer);
-    if (!answer.failure && !this.edited.has('smsText')) {
-      this.smsText.set(answer.data?.sms_text ?? '');
+    if (!answer.failure) {
+      this.fill(recipients, asked);
+      if (!asked.has('smsText')) this.smsText.set(answer.data?.sms_text ?? '');
     }
     return !answer.failure;
   }
