@@ -78,6 +78,22 @@ test('a comma in a number is its decimal mark', async () => {
   await expectText('#reports li:last-child', /trees "1\.5"/);
 });
 
+test('a text area grows, also once the page has got another style sheet', async () => {
+  await open('/bench/inputs');
+  await click('.growing textarea');
+  await run(
+    `document.head.append(Object.assign(document.createElement('style'), { textContent: '.other { top: 0 }' }))`,
+  );
+  await press('1\n2\n3\n4\n5\n6');
+  await until(async () =>
+    assert.ok(
+      await run(`const box = document.querySelector('.growing textarea');
+        return box.scrollHeight <= box.clientHeight`),
+      'The text area hides lines.',
+    ),
+  );
+});
+
 test('an empty time field shows no time', async () => {
   await open('/bench/forms');
   await expectValue('#formTimeInput_end', '');

@@ -26,7 +26,7 @@ import { FontbarComponent } from './fontbar.component';
         @if (hasBar()) {
           <fontbar [element]="box" [disabled]="disabled()" (trigger)="enter($event)" />
         }
-        <div class="growing" [attr.data-text]="text()" [style.--rows]="maxRows()">
+        <div class="growing" [style.--typed]="textInCss()" [style.--rows]="maxRows()">
           <textarea
             class="input"
             [class]="wClass()"
@@ -64,6 +64,11 @@ export class WTextareaComponent extends TypedControl {
   private readonly box = viewChild.required<ElementRef<HTMLTextAreaElement>>('box');
 
   protected readonly text = computed(() => String(this.set() ?? ''));
+  /** A style, not an attribute: once a page gets another style sheet, WebKit no longer updates what `attr()` shows. */
+  protected readonly textInCss = computed(() => {
+    const escape = (character: string) => `\\${character.charCodeAt(0).toString(16)} `;
+    return `"${this.text().replace(/["\\\n\r\f]/g, escape)}"`;
+  });
   protected readonly boxId = computed(() => this.id() || 'textArea' + removeSpace(this.label()));
   protected readonly hasBar = computed(() => this.showFontBar() && !!this.label());
 
