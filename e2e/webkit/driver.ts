@@ -9,6 +9,7 @@ import { Company } from '../company.ts';
 import { serveApp } from '../web-server.ts';
 
 export const CONTROL = '\uE009';
+export const ENTER = '\uE007';
 
 async function listen(server: Server): Promise<number> {
   await once(server.listen(0, '127.0.0.1'), 'listening');

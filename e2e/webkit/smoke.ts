@@ -1,7 +1,7 @@
 /** `npm run test:webkit`: the built app in WebKit, the engine of Safari and of every iPhone. The tests share one window. */
 import assert from 'node:assert/strict';
 import { after, test } from 'node:test';
-import { CONTROL, startWebKit, until } from './driver.ts';
+import { CONTROL, ENTER, startWebKit, until } from './driver.ts';
 
 const browser = await startWebKit();
 const { click, expectGone, expectText, expectValue, open, press, run, setOnline, type } = browser;
@@ -84,7 +84,7 @@ test('a text area grows, also once the page has got another style sheet', async 
   await run(
     `document.head.append(Object.assign(document.createElement('style'), { textContent: '.other { top: 0 }' }))`,
   );
-  await press('1\n2\n3\n4\n5\n6');
+  await press(`oak${ENTER.repeat(2)}elm`);
   await until(async () =>
     assert.ok(
       await run(`const box = document.querySelector('.growing textarea');
