@@ -164,6 +164,14 @@ describe('the address box', () => {
     expect(suggested()).toEqual([]);
   });
 
+  it('asks for what a typed address lacks when the user leaves it', async () => {
+    await show();
+    await type(line(), '2 Oak');
+    expect(find('#wInput_city')).toBeNull();
+    line().blur();
+    await vi.waitFor(() => expect(find('#wInput_city')).not.toBeNull());
+  });
+
   it('counts a pick before its details come, and drops them when the user has typed on', async () => {
     await show();
     await type(line(), 'oak');

@@ -106,8 +106,8 @@ export class SelectorAddressComponent {
 
   protected readonly expanded = signal(!this.config.online());
   private hasFilledFields = false;
-  /** The parts were guessed from the typed line, and the user hasn't seen them yet. */
-  protected hasGuess = false;
+  /** The parts were guessed from the typed line, or it lacks some, and the user hasn't seen that yet. */
+  protected needsCheck = false;
   private isOpeningMap = false;
 
   protected readonly fields = computed(() => {
@@ -139,7 +139,7 @@ export class SelectorAddressComponent {
     // The line doesn't show the additional information, so typing in it must not drop what the fields hold.
     effect(() => {
       this.expanded();
-      this.hasGuess = false;
+      this.needsCheck = false;
       this.held.update(({ value, original }) => ({
         value,
         original: { ...original, additionalInfo: value.additionalInfo },
@@ -166,24 +166,25 @@ export class SelectorAddressComponent {
     const { original } = this.held();
     if (!line.trim()) return this.clear();
     const typed = typedOver(original, line, this.config.office().country);
-    this.hasGuess = isGuessed(typed, original);
     this.edit(typed);
+    const isIncomplete = this.fields().some(({ isRequired, isEmpty }) => isRequired && isEmpty);
+    this.needsCheck = isIncomplete || isGuessed(typed, original);
   }
 
-  /** Guessed parts unfold when the user leaves the box, so that they can be checked. */
+  /** Guessed and missing parts unfold when the user leaves the box, so that they can be checked or added. */
   protected leave({ relatedTarget }: FocusEvent): void {
     // Unfolding between press and release would move the pressed button away from the pointer.
     if (document.body.matches(':active')) {
-      document.addEventListener('mouseup', ({ target }) => this.unfoldGuess(target), {
+      document.addEventListener('mouseup', ({ target }) => this.unfoldParts(target), {
         once: true,
       });
-    } else this.unfoldGuess(relatedTarget);
+    } else this.unfoldParts(relatedTarget);
   }
 
   /** Does nothing while the user is still at `target` inside the box. */
-  protected unfoldGuess(target?: EventTarget | null): void {
+  protected unfoldParts(target?: EventTarget | null): void {
     const isInside = this.host.contains((target ?? document.activeElement) as Node | null);
-    if (!this.hasGuess || this.officeTask() || isInside) return;
+    if (!this.needsCheck || this.officeTask() || isInside) return;
     this.hasFilledFields = true;
     this.expanded.set(true);
   }
@@ -226,7 +227,7 @@ export class SelectorAddressComponent {
   }
 
   private choose(value: AddressInfo): void {
-    this.hasGuess = false;
+    this.needsCheck = false;
     this.held.set({ value, original: value });
     this.wChangeAddress.emit({ ...value });
   }
