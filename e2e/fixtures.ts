@@ -51,6 +51,8 @@ export const test = base.extend<{ company: Company }, WorkerFixtures>({
   page: async ({ page }, use) => {
     const hovered = page.locator('.qix-alert-in:hover').first();
     await page.addLocatorHandler(hovered, () => page.mouse.move(0, 0), { noWaitAfter: true });
+    // the app fetches more files in idle time than a page lists by default
+    await page.addInitScript(() => performance.setResourceTimingBufferSize(2000));
     await use(page);
   },
   company: [
