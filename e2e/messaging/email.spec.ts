@@ -152,6 +152,19 @@ test('a reminder that does not come leaves the recipients as they are', async ({
   await expect(dialog(page).getByText('karen.boyle@example.com')).toBeHidden();
 });
 
+test('an e-mail does not leave without an address that was mistyped', async ({ page, company }) => {
+  await open(page, 'Estimate');
+  const address = dialog(page).getByLabel('Email to').last();
+  await address.fill('jane@exam');
+  await button(page, 'Send').click();
+  await expect(page.getByText('valid email address')).toBeVisible();
+  await address.fill('jane@example.com');
+  await button(page, 'Send').click();
+  await expect(dialog(page)).toBeHidden();
+  const mails = (await company.outbox()).map(({ to }) => to);
+  expect(mails).toEqual(['jamal.carter@example.com, jane@example.com']);
+});
+
 test('a refusal is told, and a message whose answer is lost goes out once', async ({
   page,
   company,

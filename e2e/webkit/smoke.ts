@@ -62,6 +62,18 @@ test('an e-mail is typed in a frame whose events WebKit keeps to itself', async 
   await expectText('#reports', /mail .*<b>Elm/);
 });
 
+test('the lines of a pasted message stay lines', async () => {
+  await open('/bench/richtext');
+  await click('.html-tools [aria-label="HTML source"]');
+  await click('.html-source');
+  await press('a', CONTROL);
+  await press('oak\uE007elm');
+  await press('ac', CONTROL);
+  await click('#chat');
+  await press('v', CONTROL);
+  await expectText('#reports li:last-child', /"oak<br>elm"/);
+});
+
 test('a masked text that is selected and typed over is replaced', async () => {
   await open('/bench/inputs');
   await expectValue('input[type=tel]', '(705) 555-0100');

@@ -8,6 +8,7 @@ import {
   OnInit,
   signal,
   viewChild,
+  viewChildren,
   ViewEncapsulation,
 } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
@@ -87,6 +88,7 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   readonly onEmailsChanged = input<(emails: string[]) => void>();
   readonly close = input.required<() => void>();
 
+  private readonly addresses = viewChildren(SelectEmailComponent);
   private readonly textBlock = viewChild<ElementRef<HTMLElement>>('textBlock');
 
   protected readonly title = computed(() =>
@@ -311,6 +313,7 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     const { emails, subject, from, text, phones } = this.record();
     const faults = {
       'a.enterOneEmail': this.withEmail() && !emails?.length,
+      'a.enterValidEmail': this.addresses().some((field) => field.hasWrong()),
       'a.emailSubjectEmpty': this.withEmail() && !subject,
       'a.fromFieldEmpty': this.withEmail() && !from,
       'a.emailBodyEmpty': this.withEmail() && isBlank(text),

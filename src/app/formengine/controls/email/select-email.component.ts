@@ -82,6 +82,11 @@ export class SelectEmailComponent {
     if (this.ends > before) this.addTyped();
   }
 
+  /** Whether something stands in the box that is no address, and so isn't among the emails. */
+  hasWrong(): boolean {
+    return !addressesIn(this.box().nativeElement.value).every(isEmail);
+  }
+
   protected addTyped(): void {
     const typed = addressesIn(this.box().nativeElement.value);
     const wrong = typed.filter((address) => !isEmail(address));
