@@ -11,6 +11,7 @@ it.each([
     '<strong>a</strong> <em>b</em> <s>c</s> ** <u>d</u>',
   ],
   ['*a\nb *c&nbsp;d*', '*a\nb <strong>c d</strong>'],
+  ['5 * 3 * 2 *a*b *c *', '5 * 3 * 2 <strong>a</strong>b <strong>c </strong>'],
   ['a &lt;b&gt;x&lt;/b&gt; &amp; \uE0000\uE001', 'a &lt;b&gt;x&lt;/b&gt; &amp; 0'],
   ['<p>a</p><p>b<br>c</p>', 'a\nb\nc'],
   ['see https://a.b/x_1_y*2*z.', `see ${link('https://a.b/x_1_y*2*z')}.`],
@@ -42,7 +43,7 @@ it.each([
   ],
 ])('names the record of the company link …/%s', (path, text, route, attributes) => {
   const address = `https://oak.trees.example/${path}`;
-  const html = `<a class="link" fakehref="${address}" routerLink="${route}"${attributes}>${text}</a>`;
+  const html = `<a class="link" fakehref="${address}" role="link" tabindex="0" routerLink="${route}"${attributes}>${text}</a>`;
   expect(shown(address)).toBe(html);
   expect(shown(`<a href="${address}">there</a>`)).toBe(html);
 });
@@ -50,7 +51,7 @@ it.each([
 it('leads to other companies only by the whole address', () => {
   const staging = 'https://staging.trees.example/10001';
   expect(shown(staging)).toBe(
-    `<a class="link" fakehref="${staging}" target="_blank" routerLink="${staging}" client="10001">Client 10001</a>`,
+    `<a class="link" fakehref="${staging}" role="link" tabindex="0" target="_blank" routerLink="${staging}" client="10001">Client 10001</a>`,
   );
   for (const other of [
     'https://elm.trees.example/10001',

@@ -3,7 +3,8 @@ import { isWebAddress } from '../core/text';
 /** What a chat message may hold once it is shown. */
 export const MESSAGE_HTML = {
   elements: ['div', 'span', 'strong', 'em', 's', 'u', 'br', 'a'],
-  attributes: 'class target href fakehref routerLink partialInvoice jobData client'.split(' '),
+  attributes:
+    'class target href role tabindex fakehref routerLink partialInvoice jobData client'.split(' '),
 };
 
 /** Where the company's own pages are: `https://{label}.{domain}/…`. */
@@ -74,10 +75,11 @@ function link(address: string, text: string, { label, domain }: CompanySite): st
   const where: Record<string, string> = isOwn
     ? { routerLink: record.route }
     : { target: '_blank', routerLink: address };
-  return anchor({ fakehref: address, ...where, ...record.attributes }, record.text);
+  const focusable = { role: 'link', tabindex: '0' };
+  return anchor({ fakehref: address, ...focusable, ...where, ...record.attributes }, record.text);
 }
 
-/** A pair of them stays within its line. */
+/** A pair of them stays within its line. One with a blank inside both signs is a sum, as in "5 * 3 * 2". */
 const marks = { '*': 'strong', '~': 'em', _: 's' };
 
 const elements: Record<string, string> = {
@@ -150,7 +152,8 @@ export function messageHtml(
   text = escapeText(text);
   if (type === 'text') {
     for (const [mark, element] of Object.entries(marks)) {
-      const pair = new RegExp(`[${mark}]([^${mark}\n]+)[${mark}]`, 'g');
+      const [sign, content] = [`[${mark}]`, `[^${mark}\n]`];
+      const pair = new RegExp(`${sign}(?! (?:${content}* )?${sign})(${content}+)${sign}`, 'g');
       text = text.replace(pair, `<${element}>$1</${element}>`);
     }
   }

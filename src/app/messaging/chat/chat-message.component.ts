@@ -48,7 +48,9 @@ const STILL = 10;
     '(pointerup)': 'release()',
     '(pointercancel)': 'release()',
     '(contextmenu)': 'keepPress($event)',
-    '(click)': 'follow($event)',
+    '(click)': 'click($event)',
+    // on a link without an address the browser makes no click of it
+    '(keydown.enter)': 'follow($event)',
   },
 })
 export class ChatMessageComponent {
@@ -111,13 +113,14 @@ export class ChatMessageComponent {
     if (!this.isLong(event)) this.opened.emit();
   }
 
-  protected follow(event: MouseEvent): void {
-    const link = (event.target as Element).closest('a');
-    if (!link) return;
-    if (this.isLong(event)) event.preventDefault();
-    else if (link.hasAttribute('fakehref')) {
-      void this.links.follow(link, () => !this.destroyRef.destroyed);
-    }
+  protected click(event: MouseEvent): void {
+    if (!this.isLong(event)) this.follow(event);
+    else if ((event.target as Element).closest('a')) event.preventDefault();
+  }
+
+  protected follow({ target }: Event): void {
+    const link = (target as Element).closest('a[fakehref]');
+    if (link) void this.links.follow(link, () => !this.destroyRef.destroyed);
   }
 
   /** `detail` is 0 from the keyboard. */

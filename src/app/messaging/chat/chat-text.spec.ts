@@ -6,6 +6,7 @@ const span = (text: string) => `<span style="text-decoration: underline;">${text
 it.each([
   ['<p><strong>oak</strong>&nbsp;now</p>', '*oak* now'],
   ['a<br><br><strong>b<br>c <em>d</em></strong><br>', 'a\n\n*b*\n*c ~d~*'],
+  ['a<strong> b </strong>c<em> </em>d', 'a *b* c d'],
   ['<s>a</s> <u>b<br>c</u>', `_a_ ${span('b')}\n${span('c')}`],
   ['&lt;b onclick="x()"&gt; &amp;amp; 1 &lt; 2', '&lt;b onclick="x()"&gt; &amp;amp; 1 &lt; 2'],
   ['<br>', ''],

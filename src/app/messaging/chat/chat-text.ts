@@ -10,11 +10,15 @@ const MARKS: Record<string, [opening: string, closing: string]> = {
 export function toMessageText(html: string): string {
   let text = '';
   let open: string[] = [];
+  /** Not written yet: they stay outside the marks that end or begin beside them, as "* now *" isn't bold. */
+  let blanks = '';
   /** Closes and opens marks until exactly these are open, in the order of their nesting. */
   const mark = (wanted: string[]) => {
     let staying = 0;
     while (staying < open.length && open[staying] === wanted[staying]) staying++;
     for (const name of open.slice(staying).reverse()) text += MARKS[name][1];
+    text += blanks;
+    blanks = '';
     for (const name of wanted.slice(staying)) text += MARKS[name][0];
     open = wanted;
   };
@@ -24,8 +28,12 @@ export function toMessageText(html: string): string {
       mark([]);
       text += '\n';
     } else if (node.nodeType === Node.TEXT_NODE) {
-      mark(marks);
-      text += node.nodeValue!.replaceAll('\u00A0', ' ').replace(/[&<>]/g, (sign) => SIGNS[sign]);
+      for (const part of node.nodeValue!.replaceAll('\u00A0', ' ').split(/(\s+)/)) {
+        if (part.trim()) {
+          mark(marks);
+          text += part.replace(/[&<>]/g, (sign) => SIGNS[sign]);
+        } else blanks += part;
+      }
     }
     const inner = name in MARKS ? [...marks, name] : marks;
     node.childNodes.forEach((child) => read(child, inner));
