@@ -41,7 +41,12 @@ export class ChatDraftsService {
     this.heldFiles.ended$.subscribe(async ({ file: { uuid }, stored }) => {
       await this.restored;
       const chatId = this.getChatIdByUuid(uuid);
-      if (!chatId || !stored) return;
+      if (!chatId) return;
+      if (!stored) {
+        const file = this.getChatCombinedData(chatId).files.find((file) => file.uuid === uuid);
+        if (!file?.serverUrl) this.deleteFileFromMap(chatId, uuid); // the user has given it up
+        return;
+      }
       const url = fullAddress(stored.filepath, this.config.url());
       this.updateFileInMap(chatId, { uuid, serverType: stored.type, serverUrl: url, url });
     });

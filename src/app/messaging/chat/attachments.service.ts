@@ -7,6 +7,7 @@ import type { MediaFile } from '../../core/media-file';
 import { applyReply } from '../../media/file-input/file-input-rules';
 import { FileService } from '../../offline/files/file.service';
 import type { UploadReply } from '../../offline/files/upload.model';
+import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { ConfigService } from '../../signin/config.service';
 import { UserService } from '../../signin/user.service';
 import { ChatDraftsService } from '../chat-drafts.service';
@@ -21,6 +22,7 @@ export class AttachmentsService {
   private readonly drafts = inject(ChatDraftsService);
   private readonly images = inject(ImageCacheService);
   private readonly files = inject(FileService);
+  private readonly work = inject(WaitingWorkService);
   private readonly config = inject(ConfigService);
   private readonly users = inject(UserService);
   private readonly alert = inject(AlertService);
@@ -36,6 +38,18 @@ export class AttachmentsService {
       files.map(({ uuid, ext }) => ({ uuid, ext })),
     );
     for (const file of files) void this.upload(chatId, file);
+  }
+
+  /** Lets go of files whose upload ended with the app, before the device held them. */
+  async dropLost(chatId: number): Promise<void> {
+    await this.drafts.restored;
+    // before the draft, which learns of an upload before its file leaves this list
+    const held = (await this.work.read('uploadRequests')).map(({ item }) => item.files[0].uuid);
+    const known = [...held, ...this.uploading()];
+    const { files } = this.drafts.getChatCombinedData(chatId);
+    const lost = files.filter(({ uuid, serverUrl }) => !serverUrl && !known.includes(uuid));
+    for (const { uuid } of lost) this.drafts.deleteFileFromMap(chatId, uuid);
+    if (lost.length) this.alert.error(this.translate.instant('x.fileLost'));
   }
 
   /** Takes a file back, also while it is uploaded. */

@@ -100,6 +100,7 @@ export class ComposerComponent {
       !!(this.text() || this.draft().files.length),
   );
   protected readonly isSending = signal(false);
+  protected readonly isOpeningMicrophone = signal(false);
   protected readonly isRecording = signal(false);
 
   constructor() {
@@ -107,6 +108,7 @@ export class ComposerComponent {
     const swipe = inject(SwipeDirectivesService);
     effect(() => swipe.toggleGlobalSwipe(!this.draft().files.length));
     this.destroyRef.onDestroy(() => swipe.toggleGlobalSwipe());
+    effect(() => void this.attachments.dropLost(this.partner()).catch(console.error));
     effect(() => {
       this.messages();
       if (!this.isSending()) untracked(() => this.forgetLost());
@@ -129,9 +131,12 @@ export class ComposerComponent {
     void this.camera.getPhoto((photo) => void this.picker()?.readFiles([photo]), true);
   }
 
+  /** The button that ends it comes when the microphone is open, and so tells when to speak. */
   protected async record(): Promise<void> {
-    this.isRecording.set(true);
-    if (!(await this.recorder.start(this.destroyRef))) this.isRecording.set(false);
+    if (this.isOpeningMicrophone()) return;
+    this.isOpeningMicrophone.set(true);
+    this.isRecording.set(!!(await this.recorder.start(this.destroyRef)));
+    this.isOpeningMicrophone.set(false);
   }
 
   protected async endRecord(): Promise<void> {
