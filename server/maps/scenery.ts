@@ -3,8 +3,10 @@ import { frontOf, type Point, positionOf, SETBACK, streets, town } from './town.
 
 // prettier-ignore
 const millRace: Point[] = [
+  [-60000, -9000], [-47000, -2500], [-36000, -5200], [-27000, -1600], [-19000, 1700], [-12500, 2600], [-8000, 1100],
   [-4400, 500], [-3000, 760], [-2000, 640], [-1300, 700], [-800, 760], [-400, 800], [0, 850], [250, 900],
   [420, 1020], [640, 1090], [900, 980], [1300, 900], [2200, 1050], [3300, 900], [4800, 1300],
+  [7500, 2100], [11000, 800], [16000, 1900], [22000, 5600], [30000, 4700], [41000, 9500], [60000, 13000],
 ];
 
 const parks: [name: string, middle: Point, radius: number][] = [
@@ -14,6 +16,71 @@ const parks: [name: string, middle: Point, radius: number][] = [
   ['Foundry Park', [-600, -450], 100],
   ['Hawthorn Meadow', [-210, -1070], 110],
 ];
+
+/** How far the country around the town reaches, to each side. */
+const REACH = 60_000;
+const FIELD = 2500;
+
+/** The lines of a grid on both sides of the town, where the first two meet the roads that leave it. */
+function gridLines(low: number, high: number): number[] {
+  const count = Math.floor((REACH - high) / FIELD);
+  const steps = Array.from({ length: count }, (_, step) => step * FIELD);
+  return [...steps.map((step) => low - step).reverse(), ...steps.map((step) => high + step)];
+}
+
+/** Farm roads, highways, woods and a lake, so that pins never stand on an empty map. */
+function countryShapes() {
+  const [eastings, northings] = [gridLines(-4200, 4600), gridLines(-3900, 3300)];
+  const numbered = (kind: string, name: string, courses: Point[][]) =>
+    courses.map((course, index) => line({ kind, name: `${name} ${index + 1}` }, course));
+  const highways: Point[][] = [
+    [
+      [-REACH, -21_000],
+      [-14_000, -6400],
+      [-4200, -3900],
+      [4600, -3900],
+      [17_000, -7600],
+      [REACH, -15_000],
+    ],
+    [
+      [9000, -REACH],
+      [6000, -19_000],
+      [4600, -3900],
+      [4600, 3300],
+      [1000, 15_000],
+      [-6000, REACH],
+    ],
+  ];
+  const woods = eastings.flatMap((east, column) =>
+    northings.flatMap((north, row) => {
+      const salt = (column * 37 + row * 61) % 23;
+      const isFree = Math.abs(east) > 6000 || Math.abs(north) > 6000;
+      const middle: Point = [east + 900 + salt * 30, north + 1300 - salt * 25];
+      return isFree && salt < 4 ? [patch({ kind: 'park' }, blob(middle, 500 + salt * 170))] : [];
+    }),
+  );
+  return [
+    ...woods,
+    patch({ kind: 'lake' }, blob([-21_500, 13_500], 5200)),
+    ...numbered(
+      'rural',
+      'Sideroad',
+      eastings.map((east) => [
+        [east, -REACH],
+        [east, REACH],
+      ]),
+    ),
+    ...numbered(
+      'rural',
+      'Line',
+      northings.map((north) => [
+        [-REACH, north],
+        [REACH, north],
+      ]),
+    ),
+    ...numbered('highway', 'Highway', highways),
+  ];
+}
 
 /** A house with its garden. */
 interface Lot {
@@ -90,19 +157,25 @@ function aroundOf([east, north]: Point, radius: number, angle: number): Point {
   return [east + radius * Math.cos(angle), north + radius * Math.sin(angle)];
 }
 
+/** An uneven round patch. */
+function blob(middle: Point, radius: number): Point[] {
+  return Array.from({ length: 36 }, (_, step) => {
+    const angle = (step * Math.PI) / 18;
+    return aroundOf(middle, radius * (1 + 0.08 * Math.sin(3 * angle + radius)), angle);
+  });
+}
+
 /** What the road map shows. A house is 12 by 9 metres. */
 export function townShapes(lots: Lot[]) {
   const features = [
     spot({ kind: 'town', name: town.name }, [0, 150]),
     line({ kind: 'water', name: 'Mill Race' }, millRace),
     ...streets.map(({ name, kind, course }) => line({ kind, name }, course)),
-    ...parks.flatMap(([name, middle, radius]) => {
-      const edge = Array.from({ length: 36 }, (_, step) => {
-        const angle = (step * Math.PI) / 18;
-        return aroundOf(middle, radius * (1 + 0.08 * Math.sin(3 * angle + radius)), angle);
-      });
-      return [patch({ kind: 'park' }, edge), spot({ kind: 'park-name', name }, middle)];
-    }),
+    ...countryShapes(),
+    ...parks.flatMap(([name, middle, radius]) => [
+      patch({ kind: 'park' }, blob(middle, radius)),
+      spot({ kind: 'park-name', name }, middle),
+    ]),
     ...lots.flatMap((lot) => [
       part({ kind: 'house', tone: lot.number % 3 }, lot, [-6, 6, 0, 9]),
       spot({ kind: 'number', name: String(lot.number) }, lot.at(0, 4.5)),

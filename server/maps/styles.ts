@@ -41,7 +41,7 @@ const pixelsPerMetre = (zoom: number) => (512 * 2 ** zoom) / WORLD;
 function trueSize(metres: number, pixels = 0) {
   const stops = [6, 10, 12, 13, 14, 15, 16, 17, 22].flatMap((zoom) => [
     zoom,
-    Math.max(metres * pixelsPerMetre(zoom), pixels * Math.min(1, 1.5 ** (zoom - 13))),
+    Math.max(metres * pixelsPerMetre(zoom), pixels * Math.min(1, 1.3 ** (zoom - 13))),
   ]);
   return ['interpolate', ['exponential', 2], ['zoom'], ...stops];
 }
@@ -57,6 +57,7 @@ const roads = [
   { kind: 'local', feature: 'road.local', metres: 7, pixels: 2.5 },
   { kind: 'rural', feature: 'road.local', metres: 7, pixels: 3 },
   { kind: 'main', feature: 'road.highway', metres: 10, pixels: 5 },
+  { kind: 'highway', feature: 'road.highway', metres: 16, pixels: 7 },
 ];
 
 function roadLayers(colour: Palette) {
@@ -101,6 +102,7 @@ function groundLayers(colour: Palette) {
   return [
     { id: 'land', type: 'background', paint: { 'background-color': colour('land', 'geometry') } },
     layer('fill', 'park', { 'fill-color': colour('poi.park', 'geometry') }),
+    layer('fill', 'lake', { 'fill-color': colour('water', 'geometry') }),
     layer('line', 'water', water, { layout: { 'line-join': 'round' } }),
   ];
 }
