@@ -48,6 +48,32 @@ test('filters narrow the map, count on their button, and are there the next time
   await expect(page.locator('.sub .count')).toHaveCount(0);
 });
 
+test('the filters keep what was just typed, and cleared days of tasks count no more', async ({
+  page,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto(MAP);
+  await expect(note(page)).toContainText('Tasks: 17');
+  const days = filters(page).locator('#taskFilters');
+  const chooseDays = async (name: string) => {
+    await days.getByRole('combobox', { name: 'Select date' }).click();
+    await page.getByRole('option', { name }).click();
+  };
+  await page.getByPlaceholder('Search').fill('fernhollow');
+  await openFilters(page);
+  await chooseDays('Yesterday');
+  await chooseDays('Custom date');
+  await expect(days.getByRole('button', { name: /^Custom date: \d/ })).toBeVisible();
+  await apply(page);
+  await expect(note(page)).not.toContainText('Tasks: 17');
+  await expect(page.getByPlaceholder('Search')).toHaveValue('fernhollow');
+
+  await openFilters(page);
+  await days.getByRole('button', { name: 'Clear: Custom date' }).click();
+  await apply(page);
+  await expect(note(page)).toContainText('Tasks: 17');
+});
+
 test('a lead in the address is in the middle of the map, and a tap on it opens it', async ({
   page,
 }) => {

@@ -1,5 +1,6 @@
 import { Component, computed, inject, input, linkedSignal, ViewEncapsulation } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { DateTz } from '../../core/dates';
 import { deepClone, deepEqual } from '../../core/records';
 import { SelectServiceComponent } from '../../formengine/controls/catalogue/select-service.component';
 import type { Day } from '../../formengine/controls/date/calendar';
@@ -15,7 +16,7 @@ import { defaultLeadFilters, type LeadMapFilters } from '../../signin/filters/fi
 import { FiltersService } from '../../signin/filters/filters.service';
 import type { PersonModel } from '../../signin/models/person.model';
 import type { TagModel } from '../../signin/models/tag.model';
-import { CUSTOM_DATE, DATE_OPTIONS } from './lead-map-filters';
+import { CUSTOM_DATE, DATE_OPTIONS, taskDays } from './lead-map-filters';
 
 const PRIORITY_LABELS: Record<string, string> = {
   Regular: 'x.regular',
@@ -92,8 +93,19 @@ export class LeadMapFiltersComponent {
     this.patch('leads', { tagsId: tags.map(({ id }) => id) });
   }
 
-  protected takeTaskDays([from, to = from]: Day[]): void {
-    this.patch('tasks', { date: from ? [from, to] : [] });
+  /** A custom range starts as the days that were in force. */
+  protected takeDateOption(dateOption: number): void {
+    const today = DateTz.getDateInTz(this.company.timezone());
+    this.patch('tasks', { dateOption, date: taskDays(this.record().tasks, today) });
+  }
+
+  protected takeFirstDay(day: Day): void {
+    this.patch('tasks', { date: day ? [day, day] : [] });
+  }
+
+  protected takeLastDay(day: Day): void {
+    const [first] = this.record().tasks.date;
+    this.patch('tasks', { date: day ? [first, day] : [] });
   }
 
   protected chooseUsers(field: DialogFieldComponent, part: 'leads' | 'tasks'): void {

@@ -93,6 +93,8 @@ export class LeadMapComponent extends FilteredMapPage<'leadMap'> {
   }
 
   protected showFilters(): void {
+    // The dialog hands back the search text with the filters, so it must have what was typed last.
+    this.search();
     this.modal.show({
       component: 'leadMapFilters',
       filters: deepClone(this.filters()),
