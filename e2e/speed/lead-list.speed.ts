@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Lead } from '../../server/leads/records.ts';
 import { expect, signIn, test } from '../fixtures.ts';
-import { record, slowDown } from './benchmark.ts';
+import { record } from './benchmark.ts';
 
 /** Makes the first page as long as the list gets for a user who scrolls to its end. */
 async function lengthenPage(page: Page, companyPort: number): Promise<void> {
@@ -17,26 +17,45 @@ async function lengthenPage(page: Page, companyPort: number): Promise<void> {
   });
 }
 
+/** How much slower a phone's processor is. */
+const PHONE = 4;
+
 /**
- * Scrolls for five seconds, however long the frames take. Gives for each frame how many pixels of the list had no row: a
- * frame shows the new place with the rows that were drawn for the one before.
+ * Scrolls for five seconds of a phone's time, and gives the number of frames in which a part of the list had no row. A
+ * frame shows the new place with the rows that were drawn for the one before, and lasts as long as the page has used
+ * the processor for it: what else runs on the machine doesn't count.
  */
-function scroll(page: Page, pixelsPerSecond: number): Promise<number[]> {
-  return page.locator('#leadList .scroll-box').evaluate(async (box, speed) => {
-    const rows = box.querySelector('.list-rows')!;
-    const edges = (element: Element) => element.getBoundingClientRect();
-    const gaps: number[] = [];
-    const start = await new Promise<number>(requestAnimationFrame);
-    for (let now = start; now - start < 5000;) {
-      now = await new Promise<number>(requestAnimationFrame);
-      box.scrollTop = ((now - start) / 1000) * speed;
-      const [view, first, last] = [box, rows.firstElementChild!, rows.lastElementChild!].map(edges);
-      gaps.push(
-        Math.max(first.top - Math.max(view.top, edges(rows).top), view.bottom - last.bottom, 0),
-      );
-    }
-    return gaps;
-  }, pixelsPerSecond);
+async function scroll(page: Page, pixelsPerSecond: number): Promise<number> {
+  const session = await page.context().newCDPSession(page);
+  await session.send('Performance.enable', { timeDomain: 'threadTicks' });
+  const busy = async () => {
+    const { metrics } = await session.send('Performance.getMetrics');
+    return metrics.find(({ name }) => name === 'TaskDuration')!.value * PHONE;
+  };
+  const box = await page.locator('#leadList .scroll-box').elementHandle();
+  const move = (pixels: number) =>
+    box!.evaluate(async (box, pixels) => {
+      await new Promise(requestAnimationFrame);
+      box.scrollTop += pixels;
+      const rows = box.querySelector('.list-rows')!;
+      const [view, all, first, last] = [
+        box,
+        rows,
+        rows.firstElementChild!,
+        rows.lastElementChild!,
+      ].map((element) => element.getBoundingClientRect());
+      return first.top > Math.max(view.top, all.top) || last.bottom < view.bottom;
+    }, pixels);
+
+  let gaps = 0;
+  let before = await busy();
+  for (let [seconds, frame] = [0, 1 / 60]; seconds < 5; seconds += frame) {
+    if (await move(pixelsPerSecond * frame)) gaps++;
+    const now = await busy();
+    frame = Math.max(now - before, 1 / 60);
+    before = now;
+  }
+  return gaps;
 }
 
 test('scrolling through 5,000 leads', async ({ page, companyPort }) => {
@@ -44,12 +63,9 @@ test('scrolling through 5,000 leads', async ({ page, companyPort }) => {
   await lengthenPage(page, companyPort);
   await page.goto('/estimator/lead/list');
   await expect(page.locator('[aria-setsize="5000"]').first()).toBeAttached({ timeout: 60_000 });
-
-  await slowDown(page);
-  const gaps = await scroll(page, 4000);
   record(
-    'Frames with a gap while 5,000 leads pass at 4,000 pixels a second',
-    gaps.filter((gap) => gap > 0).length,
+    'Frames with a gap while 5,000 leads pass on a phone at 4,000 pixels a second',
+    await scroll(page, 4000),
     { atMost: 0, unit: 'frames' },
   );
 });

@@ -65,24 +65,49 @@ describe('Pager', () => {
     expect([asked[2].what, ids(), pager.failed()]).toEqual([' 2', [9, 4], false]);
   });
 
-  it('takes the same pages anew, all at once, or none of them', async () => {
-    const { pager, asked, ids } = start();
-    void pager.start('');
-    await asked[0].answer(page([9, 8], true));
-    void pager.more();
-    await asked[1].answer(page([7, 6], true));
+  it('refreshes the newest rows and those in view, all at once or not at all', async () => {
+    // the server's list, in pages of ten
+    let ids = Array.from({ length: 1000 }, (_, place) => 5000 - place);
+    let asked: number[] = [];
+    let fails = false;
+    const pager = new Pager<Row, string>({
+      online: () => true,
+      page: async (_, number) => {
+        asked.push(number);
+        if (fails && number > 1) return undefined;
+        const rows = ids.slice((number - 1) * 10, number * 10).map((_id) => ({ _id }));
+        return { rows, total: ids.length, hasMore: number * 10 < ids.length };
+      },
+      stored: async () => [],
+    });
+    const listed = () => pager.rows().map(({ _id }) => _id);
+    await pager.start('');
+    while (listed().length < 500) await pager.more();
+    const { 0: first, length } = listed();
+    const beginning = pager.beginning();
 
-    void pager.refresh();
-    await asked[2].answer(page([10, 9], true));
-    expect(ids()).toEqual([9, 8, 7, 6]);
-    await asked[3].answer(undefined);
-    expect([ids(), pager.failed()]).toEqual([[9, 8, 7, 6], true]);
-    void pager.more();
-    await asked[4].answer(page([10, 9], true));
-    await asked[5].answer(page([7, 6], true));
-    expect(ids()).toEqual([10, 9, 7, 6]);
-    void pager.more();
-    expect(asked.map(({ what }) => what)).toEqual([1, 2, 1, 2, 1, 2, 3].map((n) => ` ${n}`));
+    pager.seen = [303, 308];
+    const inView = listed().slice(303, 309);
+    // two are made; of those that were there one above, one in view and one below are gone
+    ids = [5002, 5001, ...ids].filter(
+      (id) => ![first - 100, inView[2], inView[5] - 50].includes(id),
+    );
+    asked = [];
+    fails = true;
+    expect([await pager.refresh(), listed().length]).toEqual([false, length]);
+    fails = false;
+    asked = [];
+    expect(await pager.more()).toBe(true);
+    expect(asked.length).toBeLessThan(4);
+    expect(listed().slice(0, 3)).toEqual([5002, 5001, 5000]);
+    expect(listed().filter((id) => inView.includes(id))).toEqual(
+      inView.filter((id) => id !== inView[2]),
+    );
+    expect([pager.total(), pager.beginning() === beginning]).toEqual([999, true]);
+
+    const end = listed().at(-1)!;
+    await pager.more();
+    expect(listed().slice(-11)).toEqual(ids.slice(ids.indexOf(end)).slice(0, 11));
   });
 
   it("shows the device's copies without network, and begins anew when it's back", async () => {

@@ -20,8 +20,23 @@ export interface PageSource<T, Query> {
   stored(query: Query): Promise<T[]>;
 }
 
+interface Run<Query> {
+  query: Query;
+  /** The page to ask for. 1 as long as the rows aren't the server's answer to this query. */
+  next: number;
+  /** Rows that are listed are to come again, */
+  isRefresh?: boolean;
+  /** and after them a page that was under way. */
+  goesOn?: boolean;
+  underWay?: Promise<boolean>;
+}
+
+type Answer<T> = Page<T> & { next: number };
+
+const oldestOf = ({ rows }: Page<Listed>) => rows.at(-1)?._id ?? 0;
+
 /**
- * The answer to one query, a page at a time; without network the device's copies. The rows of the former query stay
+ * The answer to one query, a page at a time, newest first; without network the device's copies. The rows of the former query stay
  * until the new ones are there, and what comes for an older query goes nowhere.
  */
 export class Pager<T extends Listed, Query> {
@@ -33,12 +48,12 @@ export class Pager<T extends Listed, Query> {
   readonly hasMore = signal(false);
   /** The query that the rows belong to. */
   readonly shownFor = signal<Query | undefined>(undefined);
+  /** Another object each time the list begins anew, which a refresh doesn't do. */
+  readonly beginning = signal({});
+  /** The places of the first and the last row that the user sees. */
+  seen: readonly [first: number, last: number] = [0, 0];
 
-  /**
-   * `next` is 1 as long as the rows aren't the server's answer to this query. `until` is the page up to which the rows
-   * are to come at once.
-   */
-  private run?: { query: Query; next: number; until: number; underWay?: Promise<boolean> };
+  private run?: Run<Query>;
 
   constructor(private readonly source: PageSource<T, Query>) {}
 
@@ -48,23 +63,27 @@ export class Pager<T extends Listed, Query> {
 
   /** From the first page. False when it didn't come, or another query has taken its place. */
   start(query: Query): Promise<boolean> {
-    this.run = { query, next: 1, until: 1 };
+    this.run = { query, next: 1 };
     return this.more();
   }
 
-  /** The same pages anew. Their rows change at once, so that the user stays where he has scrolled to. */
+  /**
+   * The newest rows and those that the user sees, as the server has them now, however far down that is. Rows between
+   * them stay; those below come when the user scrolls there. All change at once, so that the user keeps their place.
+   */
   refresh(): Promise<boolean> {
     const { run } = this;
     if (!run) return Promise.resolve(false);
-    const until = run.underWay ? Math.max(run.next, run.until) : run.next - 1;
-    this.run = { query: run.query, next: 1, until };
+    const { query, next } = run;
+    const goesOn = run.isRefresh ? run.goesOn : !!run.underWay;
+    this.run = { query, next, isRefresh: next > 1, goesOn };
     return this.more();
   }
 
   /** The next page, if there is one. Who asks while it's under way waits for the same. */
   async more(): Promise<boolean> {
     const { run } = this;
-    if (!run || (run.next > 1 && !this.hasMore())) return false;
+    if (!run || (run.next > 1 && !run.isRefresh && !this.hasMore())) return false;
     return (run.underWay ??= this.load(run).finally(() => (run.underWay = undefined)));
   }
 
@@ -72,48 +91,82 @@ export class Pager<T extends Listed, Query> {
     this.run = undefined;
     this.show({ rows: [], total: 0, hasMore: false });
     this.shownFor.set(undefined);
+    this.beginning.set({});
     this.loading.set(false);
     this.failed.set(false);
   }
 
-  private async load(run: NonNullable<typeof this.run>): Promise<boolean> {
+  private async load(run: Run<Query>): Promise<boolean> {
     const isWanted = () => this.run === run;
     this.loading.set(true);
     this.failed.set(false);
 
     const wasOnline = this.source.online();
-    const page = wasOnline ? await this.pages(run, isWanted) : undefined;
+    const page = wasOnline ? await this.answer(run, isWanted) : undefined;
     const isOnline = wasOnline && this.source.online();
     // a network that is there in name only must not leave the user with less than none at all
-    const hasRows = this.rows().length > 0 && deepEqual(this.shownFor(), run.query);
-    const fromDevice = !page && (!isOnline || !hasRows);
+    const isSame = deepEqual(this.shownFor(), run.query);
+    const fromDevice = !page && (!isOnline || !isSame || !this.rows().length);
     const stored = fromDevice ? await this.source.stored(run.query) : undefined;
     if (!isWanted()) return false;
 
+    if (page ? run.next === 1 : stored && !isSame) this.beginning.set({});
     if (page) {
-      this.show({ ...page, rows: appendPage(run.next > 1 ? this.rows() : [], page.rows) });
+      this.show(page);
       run.next = page.next;
     } else if (stored) {
       this.show({ rows: stored, total: stored.length, hasMore: false });
       run.next = 1;
     }
+    if (page || stored) run.isRefresh = false;
     this.shownFor.set(run.query);
     this.failed.set(isOnline && !page);
     this.loading.set(false);
     return !this.failed();
   }
 
-  /** Those that are to come at once, joined; nothing when one of them doesn't come. */
+  /** The whole list with what the server has answered; nothing when a page didn't come. */
+  private async answer(run: Run<Query>, isWanted: () => boolean): Promise<Answer<T> | undefined> {
+    if (run.isRefresh) return this.renewed(run, isWanted);
+    const page = await this.pages(run, isWanted, run.next);
+    return page && { ...page, rows: appendPage(run.next > 1 ? this.rows() : [], page.rows) };
+  }
+
+  private async renewed(run: Run<Query>, isWanted: () => boolean): Promise<Answer<T> | undefined> {
+    const idAt = (place: number) => this.rows()[place]?._id ?? Infinity;
+    const lastSeen = () => idAt(this.seen[1]);
+    const top = await this.pages(run, isWanted, 1, () => idAt(0));
+    let end = top;
+    if (top?.hasMore && oldestOf(top) > lastSeen()) {
+      const size = top.rows.length / (top.next - 1);
+      const known = this.rows().filter(({ _id }) => _id >= oldestOf(top)).length;
+      // Leads come and go. A row keeps its distance from the top of the list or from its end: the smaller place is safe.
+      const place = this.seen[0] + Math.min(top.rows.length - known, top.total - this.total());
+      const first = Math.max(Math.floor(place / size) + 1, top.next);
+      end = await this.pages(run, isWanted, first, lastSeen);
+    }
+    if (end?.hasMore && run.goesOn) {
+      const next = await this.pages(run, isWanted, end.next);
+      end = next && { ...next, rows: appendPage(end.rows, next.rows) };
+    }
+    if (!top || !end) return undefined;
+    const newest = end.rows.at(0)?._id ?? 0;
+    const between = this.rows().filter(({ _id }) => _id < oldestOf(top) && _id > newest);
+    return { ...end, rows: appendPage([...top.rows, ...between], end.rows) };
+  }
+
+  /** From this page on until one reaches down to the id, joined. */
   private async pages(
-    { query, next, until }: NonNullable<typeof this.run>,
+    { query }: Run<Query>,
     isWanted: () => boolean,
-  ): Promise<(Page<T> & { next: number }) | undefined> {
-    let rows: T[] = [];
-    for (; ; next++) {
-      const page = await this.source.page(query, next, isWanted);
+    number: number,
+    id = () => Infinity,
+  ): Promise<Answer<T> | undefined> {
+    for (let rows: T[] = []; ; number++) {
+      const page = await this.source.page(query, number, isWanted);
       if (!page) return undefined;
       rows = appendPage(rows, page.rows);
-      if (next >= until || !page.hasMore) return { ...page, rows, next: next + 1 };
+      if (!page.hasMore || oldestOf(page) <= id()) return { ...page, rows, next: number + 1 };
     }
   }
 

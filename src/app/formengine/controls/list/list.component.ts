@@ -24,11 +24,15 @@ import { injectSteppedBack } from '../../../core/stepped-back';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { ItemDirective } from './item.directive';
 
-/** Pixels: what a row is taken for until it has been drawn. */
+/** Pixels: what a row is taken for until one has been drawn. */
 const ROW_HEIGHT = 72;
 
 /** How far down the lists were when their screens were left, and the heights of their rows. */
-const places = new WeakMap<object, { offset: number; rows: VirtualItem[] }>();
+const places = new WeakMap<object, { offset: number; rows: VirtualItem[]; rowHeight: number }>();
+
+/** With its fraction: rounded, each row that leaves above the view would shift the others, and all be painted again. */
+const heightOf = (row: HTMLElement, entry?: ResizeObserverEntry) =>
+  entry?.borderBoxSize[0].blockSize ?? row.getBoundingClientRect().height;
 
 /** A list of any length that draws the rows in view, and asks for more near its end. The caller loads them. */
 @Component({
@@ -54,8 +58,13 @@ export class ListComponent<T> {
   readonly limit = input(20);
   /** Without it a row is known by its place. */
   readonly trackBy = input<(item: T) => string | number>();
-  /** What outlives the list, such as its pager. A user who steps back to the screen finds the list where he left it. */
+  /**
+   * What outlives the list, such as its pager's `beginning`: a user who steps back to the screen finds the place that
+   * they left. Another object brings the list to its top.
+   */
   readonly rememberBy = input<object>();
+  /** The places of the first and the last row in view. */
+  readonly seen = output<[first: number, last: number]>();
   // eslint-disable-next-line @angular-eslint/no-output-native -- the load of a picture doesn't bubble
   readonly load = output<true>();
 
@@ -82,14 +91,22 @@ export class ListComponent<T> {
     return this.hasSteppedBack && owner ? places.get(owner) : undefined;
   });
 
+  /** What a row is taken for: a wrong guess costs another drawing for each row that a scroll brings. */
+  private rowHeight = 0;
+
   protected readonly window = injectVirtualizer<HTMLElement, HTMLElement>(() => ({
     initialOffset: this.place()?.offset ?? 0,
     initialMeasurementsCache: this.place()?.rows ?? [],
     scrollElement: this.scroller(),
     count: this.shown().length,
     getItemKey: this.keyAt(),
-    estimateSize: () => ROW_HEIGHT,
+    estimateSize: () => this.rowHeight || this.place()?.rowHeight || ROW_HEIGHT,
     scrollMargin: this.margin(),
+    measureElement: heightOf,
+    // rows that come or go above the view don't move it, except at the top, where new ones are to be seen
+    anchorTo: this.scroller().scrollTop > 0 ? 'end' : 'start',
+    // … and a user at the end isn't taken along to a new end
+    scrollEndThreshold: -1,
     overscan: 8,
     useAnimationFrameWithResizeObserver: true,
   }));
@@ -101,12 +118,14 @@ export class ListComponent<T> {
   /** The end at which more was asked for: once, until the rows change or the user has been away from it. */
   private askedAt = '';
   private count = 0;
+  private remembered?: object;
 
   constructor() {
     inject(DestroyRef).onDestroy(() => {
       const owner = this.rememberBy();
       const offset = this.window.scrollOffset() ?? 0;
-      if (owner) places.set(owner, { offset, rows: this.window.takeSnapshot() });
+      const { rowHeight } = this;
+      if (owner) places.set(owner, { offset, rows: this.window.takeSnapshot(), rowHeight });
     });
     afterRenderEffect(() => {
       const rows = this.drawnRows();
@@ -114,11 +133,16 @@ export class ListComponent<T> {
       this.online();
       untracked(() => {
         this.measureMargin();
+        this.rowHeight ||= rows.length ? heightOf(rows[0].nativeElement) : 0;
         rows.forEach((row) => this.window.measureElement(row.nativeElement));
       });
     });
     afterRenderEffect(() => {
-      this.returnToTopWhenCut(this.items().length);
+      const range = this.window.range();
+      if (range) untracked(() => this.seen.emit([range.startIndex, range.endIndex]));
+    });
+    afterRenderEffect(() => {
+      this.returnToTop(this.rememberBy(), this.items().length);
       // the end may come into view by scrolling, by a larger window, or with rows that don't fill it
       this.window.scrollOffset();
       this.window.scrollRect();
@@ -140,10 +164,13 @@ export class ListComponent<T> {
     );
   }
 
-  /** A first page in the place of many: the user would find himself at its end. */
-  private returnToTopWhenCut(count: number): void {
-    if (count < this.count && count <= this.limit()) this.box().nativeElement.scrollTop = 0;
-    this.count = count;
+  /** For another list. One that isn't remembered is another when a first page takes the place of many. */
+  private returnToTop(list: object | undefined, count: number): void {
+    const isOther = list
+      ? this.remembered && list !== this.remembered
+      : count < this.count && count <= this.limit();
+    if (isOther) this.box().nativeElement.scrollTop = 0;
+    [this.remembered, this.count] = [list, count];
   }
 
   private askForMore(): void {

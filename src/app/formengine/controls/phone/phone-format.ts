@@ -96,8 +96,17 @@ function masked(text: string, number: PhoneNumber, region: string, settings: Pho
   if (!mask) return undefined;
   // a mask cuts off what it has no room for, and that would be somebody else's number
   return [national, number.nationalNumber]
-    .map((value) => Inputmask.format(value, { mask, jitMasking: true }))
+    .map((value) => fillMask(mask, value))
     .find((written) => digitsOf(written).endsWith(number.nationalNumber));
+}
+
+/** The library takes milliseconds for a number, too long for the rows of a list, so a full plain mask is filled here. */
+function fillMask(mask: string, value: string): string {
+  const [required] = mask.split('[');
+  const isPlain = /^[9 ()./-]*9$/.test(required) && digitCount(mask) === value.length;
+  if (!isPlain || /\D/.test(value)) return Inputmask.format(value, { mask, jitMasking: true });
+  let place = 0;
+  return required.replace(/9/g, () => value[place++]);
 }
 
 function chooseMask(
