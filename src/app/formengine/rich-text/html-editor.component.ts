@@ -214,6 +214,8 @@ export class HtmlEditorComponent {
     page.body.contentEditable = String(canEdit);
     // a link that is followed would take the mail's place
     page.body.inert = !canEdit;
+    // its keys, such as escape, are the app's then
+    if (!canEdit) this.frame().nativeElement.blur();
     this.observer.disconnect();
     this.observer.observe(page.body, {
       attributes: true,
