@@ -64,14 +64,15 @@ test('an e-mail is typed in a frame whose events WebKit keeps to itself', async 
 
 test('the lines of a pasted message stay lines', async () => {
   await open('/bench/richtext');
-  await click('.html-tools [aria-label="HTML source"]');
-  await click('.html-source');
-  await press('a', CONTROL);
-  await press('oak\uE007elm');
-  await press('ac', CONTROL);
+  await expectText('#chat');
+  await run(`const page = document.createElement('div');
+    page.innerHTML = '<p>Oak</p><p>Elm</p>';
+    document.body.prepend(page);
+    getSelection().selectAllChildren(page);`);
+  await press('c', CONTROL);
   await click('#chat');
   await press('v', CONTROL);
-  await expectText('#reports li:last-child', /"oak<br>elm"/);
+  await expectText('#reports', /chat "Oak<br>Elm"/);
 });
 
 test('a masked text that is selected and typed over is replaced', async () => {

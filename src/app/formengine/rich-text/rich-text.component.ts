@@ -61,6 +61,7 @@ const TOOLS = ['bold', 'italic', 'underline'] as const;
         [attr.data-placeholder]="placeholder()"
         [attr.aria-label]="label() || placeholder()"
         [attr.aria-disabled]="disabled()"
+        (paste)="paste($event)"
         (beforeinput)="guard($event)"
         (input)="report()"
         #box
@@ -118,6 +119,12 @@ export class RichTextComponent {
         ? Object.fromEntries(TOOLS.map((tool) => [tool, document.queryCommandState(tool)]))
         : {},
     );
+  }
+
+  /** WebKit's `beforeinput` has the pasted text without its line breaks. */
+  protected paste(event: ClipboardEvent): void {
+    event.preventDefault();
+    this.insert(event.clipboardData?.getData('text/plain') ?? '');
   }
 
   /** Lets in only text, line breaks and the three tools, whichever way the browser is asked for more. */
