@@ -155,3 +155,14 @@ test('an edit without network outlasts a reload, and is sent once', async () => 
   const creations = browser.reached.filter((line) => /^POST .*clients\/create/.test(line));
   assert.deepEqual(creations, ['POST /app/clients/create 200']);
 });
+
+test('a page that comes back after another user has signed in starts anew', async () => {
+  await open('/profile');
+  await expectText('main h2');
+  await run('window.isOld = true');
+  await open('/bench/inputs');
+  await expectText('#reports');
+  await run(`localStorage.setItem('quorv_user_id', '2'); history.back()`);
+  await expectText('main h2');
+  await until(async () => assert.equal(await run('return window.isOld'), null));
+});

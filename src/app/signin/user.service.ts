@@ -41,6 +41,10 @@ export const LAST_PAGE_KEY = 'memorizeUrl';
 /** Whether his calendar is synchronised, in `StoreService`. */
 export const CALENDAR_KEY = 'googleSynchronizationStatus';
 
+/** Who is signed in, and with which token. */
+const storedSession = () =>
+  [USER_ID_KEY, 'quorv_http_headers'].map((key) => localStorage.getItem(key)).join();
+
 /** Who is signed in, and who works for the company. */
 @Service()
 export class UserService {
@@ -103,11 +107,19 @@ export class UserService {
     this.core.on('logout').subscribe(() => void this._logout());
     // somebody has signed in or out in another tab of the browser: what this one shows and stores is no longer his
     let isOutdated = false;
-    addEventListener('storage', ({ key }) => {
-      if (key !== USER_ID_KEY && key !== null) return;
+    const giveUp = () => {
       isOutdated = true;
       this.http.lock();
       void reloadWhenReachable(this.translate.instant('u.noInternetConnection'));
+    };
+    addEventListener('storage', ({ key }) => {
+      if (key === USER_ID_KEY || key === null) giveUp();
+    });
+    // a page that the browser froze when it was left, and shows again on "back", has heard of none of that
+    let left = '';
+    addEventListener('pagehide', () => (left = storedSession()));
+    addEventListener('pageshow', ({ persisted }) => {
+      if (persisted && left !== storedSession()) giveUp();
     });
     this.store.keepCopiesWhile(() => !isOutdated && !!localStorage.getItem(USER_ID_KEY));
   }
