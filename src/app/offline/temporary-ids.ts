@@ -25,7 +25,9 @@ const MEMBER_KINDS: Record<string, string | undefined> = {
   lead_id: 'lead',
   Lead_id: 'lead',
   estimate_id: 'estimate',
+  estimate: 'estimate',
   workorder_id: 'workorder',
+  wo_id: 'workorder',
   invoice_id: 'invoice',
   estimates_services_id: 'line',
   task_id: 'task',
@@ -66,14 +68,17 @@ function mapIds({ path, body }: Call, replace: (name: string) => number | undefi
   return { path: parts.join('/'), body: mapped };
 }
 
-/** An e-mail says in `app_data.mail` what it is about; `id` is the invoice's, or else that of the entity. */
+/**
+ * An e-mail says in `app_data.mail` what it is about. Its entity is the client or, whatever else `entityType` says, the
+ * estimate. `id` is the invoice's, or else that of the entity.
+ */
 function mailWith(
   { id, app_data }: Payload,
   ask: <T>(kind: string | undefined, id: T) => unknown,
 ): Payload {
   if (!isRecord(app_data) || !isRecord(app_data.mail)) return {};
   const { mail } = app_data;
-  const entity = KIND_WORD.exec(String(mail.entityType))?.[1];
+  const entity = mail.entityType === 'client' ? 'client' : 'estimate';
   const kindIn = (member: string) =>
     member === 'entityId' ? entity : /^(client|lead|invoice|workorder|task)Id$/.exec(member)?.[1];
   const named = Object.entries(mail).map(([member, it]) => [member, ask(kindIn(member), it)]);

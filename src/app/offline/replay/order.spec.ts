@@ -171,7 +171,7 @@ describe('the order of a replay', () => {
 describe("the server's ids", () => {
   const ids = {
     ...{ [`client_${C}`]: 10001, [`lead_${C}`]: 20001, [`lead_${L}`]: 20002 },
-    ...{ [`estimate_${E}`]: 30001, [`invoice_${E}`]: 50001 },
+    ...{ [`estimate_${E}`]: 30001, [`invoice_${E}`]: 50001, [`workorder_${E}`]: 60001 },
   };
 
   it.each<[string, Payload, string, Payload]>([
@@ -201,14 +201,28 @@ describe("the server's ids", () => {
     ],
     [
       '/templates/sendEmail',
-      { id: E, app_data: { mail: { entityType: 'estimate', entityId: E, invoiceId: E } } },
+      { id: E, app_data: { mail: { entityType: 'invoice', entityId: E, invoiceId: E } } },
       '/templates/sendEmail',
       {
         id: 50001,
         app_data: {
           id: 50001,
-          mail: { entityType: 'estimate', entityId: 30001, invoiceId: 50001 },
+          mail: { entityType: 'invoice', entityId: 30001, invoiceId: 50001 },
         },
+      },
+    ],
+    [
+      '/templates/sendEmail',
+      {
+        estimate: E,
+        callback_args: { wo_id: E },
+        app_data: { mail: { entityType: 'job', entityId: E } },
+      },
+      '/templates/sendEmail',
+      {
+        estimate: 30001,
+        callback_args: { wo_id: 60001 },
+        app_data: { mail: { entityType: 'job', entityId: 30001 } },
       },
     ],
     [
