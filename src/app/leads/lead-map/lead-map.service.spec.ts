@@ -91,7 +91,7 @@ it('keeps what it has when a load fails, and loads again when it is asked', asyn
   void store.loadLeadsTasks(true);
   await answer(LEADS, {}, 500);
   expect([store.failure()?.failure, all()]).toEqual(['refused', ['lead1']]);
-  expect(core.completed('LeadMapLoadedFailed')).toBe(true);
+  expect(core.completed('LeadMapLoadedFallback')).toBe(true);
   void store.loadLeadsTasks();
   await answer(LEADS, reply([1, 2]));
   expect([store.failure(), all()]).toEqual([undefined, ['lead1', 'lead2']]);

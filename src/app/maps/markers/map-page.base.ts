@@ -8,7 +8,7 @@ import { currentOwner } from '../../offline/own-records';
 import type { Filters } from '../../signin/filters/filters.model';
 import { FiltersService } from '../../signin/filters/filters.service';
 import type { CameraConfig, LatLng, MapMarker } from '../map-marker';
-import { failedLatch } from './markers.base';
+import { fallbackLatch } from './markers.base';
 
 /** The root of all screens that show a map. */
 export abstract class MapPageBase {}
@@ -75,7 +75,7 @@ export abstract class FilteredMapPage<Type extends MapFilterType> extends MapPag
   /** Has the store set its `markers` by the page's `filters`. */
   abstract applyFilters(): void;
 
-  /** Opens the map with the kept camera, once the markers have loaded or have failed to. */
+  /** Opens the map with the kept camera, once there are markers or loading them has failed. */
   async setCameraConfig(): Promise<void> {
     const kept = await this.dataStore.getJsonAsync<CameraConfig>(this.page.cameraConfig);
     if (kept?.coordinate) this.cameraConfig.set(kept);
@@ -83,17 +83,17 @@ export abstract class FilteredMapPage<Type extends MapFilterType> extends MapPag
 
     await this.markersEnded();
     this.applyMap();
-    // A later load may succeed.
+    // The load may still succeed.
     const { markersLoaded } = this.page;
     if (this.core.completed(markersLoaded)) return;
     void this.core.onComplete(markersLoaded).then(() => this.applyMap());
   }
 
-  /** Over when the markers have loaded or have failed to. */
+  /** Over when there are markers, loaded or kept, or when loading them has failed. */
   protected async markersEnded(): Promise<void> {
     const { markersLoaded } = this.page;
     await Promise.race(
-      [markersLoaded, failedLatch(markersLoaded)].map((latch) => this.core.onComplete(latch)),
+      [markersLoaded, fallbackLatch(markersLoaded)].map((latch) => this.core.onComplete(latch)),
     );
   }
 

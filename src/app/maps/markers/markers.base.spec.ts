@@ -174,6 +174,15 @@ describe('a filtered map page', () => {
     expect([page.filters().search, store.shown()]).toEqual(['elm', ['office', 'tree2']]);
   });
 
+  it('shows the kept markers while the load hangs', async () => {
+    start().add(1, 'oak');
+    await wait(200);
+    const [store, page] = [start(), openPage()];
+    TestBed.inject(CoreService).complete('config');
+    await wait();
+    expect([page.loading(), store.shown()]).toEqual([false, ['office', 'tree1']]);
+  });
+
   it('shows the kept markers when the load fails, and the others when a later one succeeds', async () => {
     start().add(1, 'oak');
     await wait(200);

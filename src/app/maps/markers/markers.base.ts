@@ -31,8 +31,11 @@ export interface StoredMetaData extends MarkerMetaData {
 
 export type StoredMarker<Meta extends StoredMetaData> = MapMarker<Meta> & { metaData: Meta };
 
-/** The latch that completes in place of `loadedLatch` when the markers couldn't be loaded. */
-export const failedLatch = (loadedLatch: string) => `${loadedLatch}Failed`;
+/**
+ * The latch that completes before `loadedLatch`, or in its place, when the page is to show the markers that there are:
+ * the device has kept some, or the load has failed.
+ */
+export const fallbackLatch = (loadedLatch: string) => `${loadedLatch}Fallback`;
 
 const SAVE_DELAY = 200;
 
@@ -99,6 +102,7 @@ export abstract class MarkersBaseService<Meta extends StoredMetaData = StoredMet
     if (!Array.isArray(kept) || drops !== this.drops) return;
     const usable = kept.filter((marker) => marker?.metaData && marker.coordinate);
     this.replaceAll([...usable, ...this.allMarkers()]);
+    if (usable.length) void this.core.onComplete('config').then(() => this.fallBack());
   }
 
   /** Adds a marker to `allMarkers`, or updates the one with its `metaData.id`. */
@@ -170,8 +174,12 @@ export abstract class MarkersBaseService<Meta extends StoredMetaData = StoredMet
       this.core.emit(this.loadedLatch);
     } else {
       await this.restored;
-      if (currentOwner(this.httpService)) this.core.complete(failedLatch(this.loadedLatch));
+      this.fallBack();
     }
+  }
+
+  private fallBack(): void {
+    if (currentOwner(this.httpService)) this.core.complete(fallbackLatch(this.loadedLatch));
   }
 
   private get loadedLatch(): string {
@@ -188,7 +196,7 @@ export abstract class MarkersBaseService<Meta extends StoredMetaData = StoredMet
   private forget(): void {
     this.allMarkers.set([]);
     this.markers.set([]);
-    for (const latch of [this.options.storeId, this.loadedLatch, failedLatch(this.loadedLatch)]) {
+    for (const latch of [this.options.storeId, this.loadedLatch, fallbackLatch(this.loadedLatch)]) {
       this.core.clearCompleted(latch);
     }
   }
