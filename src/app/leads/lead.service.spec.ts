@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { CoreService } from '../core/core.service';
 import { isTemporaryId } from '../core/records';
 import { GeocodingService } from '../maps/geocoding.service';
+import { ChangesService } from '../offline/changes.service';
 import { UserDocumentsStore } from '../offline/document-stores';
 import { idsOf, settled, startLists } from '../offline/lists/lists.testing';
 import type { Payload } from '../offline/offline-request';
@@ -184,6 +185,17 @@ describe('LeadService', () => {
       void TestBed.inject(ReplayService).sync();
       await answer('/leads/create_lead', { status: true, data: { lead_id: 20073 } });
       await vi.waitFor(() => expect(leads.leadsEdited()).toEqual([]));
+    });
+
+    it('lets an edit of a new lead win over a change that waits for it, also when it restores a value', async () => {
+      const { leads, id } = await made();
+      const other = { lead_id: id, lead_estimator: 9 };
+      await TestBed.inject(ChangesService).send('/leads/assign_lead', other);
+      expect(await leads.changeEstimator(id, 7)).toBe('waiting');
+      expect((await waiting()).slice(1)).toMatchObject([
+        { path: '/leads/assign_lead', ...other },
+        { path: '/leads/update_lead', lead_id: id, lead_estimator: 7 },
+      ]);
     });
 
     it("keeps one change of a server's lead, the last", async () => {

@@ -411,7 +411,8 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     const queued = (requests || []).find(({ obj }) => areIdsEqual(obj?.tmp_lead_id, lead._id));
     if (!queued?.obj) return undefined;
     const payload = convertLeadToPartialLeadCreatePayload(queued.obj, lead, this.company);
-    return (await this.storeRequestOffline(path, 'post', payload)) ? 'waiting' : 'failed';
+    const change = { path: SyncEndpoints.lead.update, body: updatePayload(lead, this.company) };
+    return (await this.storeRequestOffline(path, 'post', payload, change)) ? 'waiting' : 'failed';
   }
 
   /** Shows what a form's record tells on the list and on the device's copies. */

@@ -16,7 +16,7 @@ import { currentOwner, docsPrefix } from './own-records';
 import { isChange } from './replay/order';
 import { isSilence } from './replay/outcome';
 import { RequestQueueService } from './request-queue.service';
-import { isTemporaryName, namesIn } from './temporary-ids';
+import { Call, isTemporaryName, namesIn } from './temporary-ids';
 import { isDeletion } from './waiting-work';
 import { WaitingWorkService } from './waiting-work.service';
 
@@ -187,9 +187,14 @@ export abstract class OfflineCrudService<T extends object = Record<string, unkno
 
   // ── requests that wait for the network ──
 
-  /** Queues a request and tells the user that it waits. False when it wasn't queued. */
-  storeRequestOffline(path: string, method: 'post', payload?: Payload): Promise<boolean> {
-    return this.queue.storeRequestOffline(path, method, payload);
+  /** Queues a request and tells the user that it waits. False when it wasn't queued. `change`: see `RequestQueueService`. */
+  storeRequestOffline(
+    path: string,
+    method: 'post',
+    payload?: Payload,
+    change?: Call,
+  ): Promise<boolean> {
+    return this.queue.storeRequestOffline(path, method, payload, change);
   }
 
   getStoredUnitById(id: number | string): Promise<OfflineRequest | undefined> {

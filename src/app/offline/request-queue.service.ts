@@ -31,6 +31,13 @@ import { Call, namesIn } from './temporary-ids';
 import { Draft, Note, Noted, revised } from './waiting-work';
 import { WaitingWorkService } from './waiting-work.service';
 
+interface AddOptions {
+  change?: Call;
+  note?: Partial<Note>;
+  /** Awaited in the edit that stores the request. */
+  begin?: () => Promise<unknown>;
+}
+
 /** The signed-in user's requests that wait for the network. */
 @Service()
 export class RequestQueueService {
@@ -51,12 +58,18 @@ export class RequestQueueService {
 
   /**
    * Puts a request in front of the others, and tells the user that it waits. An older one for the same record goes.
-   * False when it wasn't queued.
+   * False when it wasn't queued. `change` is what the user has now changed in a creation, for the case that other changes
+   * of its record wait already: these may have changed the same. Without it, that is what the older version said otherwise.
    */
-  async storeRequestOffline(path: string, method: 'post', payload?: Payload): Promise<boolean> {
+  async storeRequestOffline(
+    path: string,
+    method: 'post',
+    payload?: Payload,
+    change?: Call,
+  ): Promise<boolean> {
     if (/draft/i.test(path) || isSecret(path) || isPayment(path)) return false;
     try {
-      await this.add(path, method, snapshot(payload));
+      await this.add(path, method, snapshot(payload), { change });
     } catch (error) {
       console.error('Error while storeRequest: ', error);
       this.alert.error(this.translate.instant(notKeptText(error)));
@@ -75,7 +88,7 @@ export class RequestQueueService {
     let end: (() => Promise<unknown>) | undefined;
     const begin = async () => (end ??= await this.work.firstTries.begin(mark));
     try {
-      await this.add(path, 'post', payload, { mark, isTried: true }, begin);
+      await this.add(path, 'post', payload, { note: { mark, isTried: true }, begin });
       return end!;
     } catch (error) {
       await end?.();
@@ -126,8 +139,7 @@ export class RequestQueueService {
     path: string,
     method: 'post',
     obj?: Payload,
-    note?: Partial<Note>,
-    begin?: () => Promise<unknown>,
+    { change, note, begin }: AddOptions = {},
   ): Promise<void> {
     const request: OfflineRequest = {
       id: 0,
@@ -170,8 +182,8 @@ export class RequestQueueService {
 
     const hold = projectHold(request);
     if (hold) await this.store.set(hold.key, hold.text);
-    const change = former?.obj && obj && changeBetween(path, former.obj, obj);
-    if (change) await this.keepLast(change);
+    const last = former?.obj && obj && (change ?? changeBetween(path, former.obj, obj));
+    if (last) await this.keepLast(last);
   }
 
   /** A creation goes before the changes that wait for it: what the user has edited in it since must follow them. */
