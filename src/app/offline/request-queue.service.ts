@@ -32,7 +32,8 @@ import { Draft, Note, Noted, revised } from './waiting-work';
 import { WaitingWorkService } from './waiting-work.service';
 
 interface AddOptions {
-  change?: Call;
+  /** The user's change has been looked after. */
+  hasChange?: boolean;
   note?: Partial<Note>;
   /** Awaited in the edit that stores the request. */
   begin?: () => Promise<unknown>;
@@ -69,7 +70,12 @@ export class RequestQueueService {
   ): Promise<boolean> {
     if (/draft/i.test(path) || isSecret(path) || isPayment(path)) return false;
     try {
-      await this.add(path, method, snapshot(payload), { change });
+      // that change alone is enough, whatever becomes of the new version
+      const isKept = !!change && (await this.keepLast(change));
+      await this.add(path, method, snapshot(payload), { hasChange: !!change }).catch((error) => {
+        if (!isKept) throw error;
+        console.error(error);
+      });
     } catch (error) {
       console.error('Error while storeRequest: ', error);
       this.alert.error(this.translate.instant(notKeptText(error)));
@@ -139,7 +145,7 @@ export class RequestQueueService {
     path: string,
     method: 'post',
     obj?: Payload,
-    { change, note, begin }: AddOptions = {},
+    { hasChange, note, begin }: AddOptions = {},
   ): Promise<void> {
     const request: OfflineRequest = {
       id: 0,
@@ -182,17 +188,21 @@ export class RequestQueueService {
 
     const hold = projectHold(request);
     if (hold) await this.store.set(hold.key, hold.text);
-    const last = former?.obj && obj && (change ?? changeBetween(path, former.obj, obj));
-    if (last) await this.keepLast(last);
+    const change = !hasChange && former?.obj && obj && changeBetween(path, former.obj, obj);
+    if (change) await this.keepLast(change);
   }
 
-  /** A creation goes before the changes that wait for it: what the user has edited in it since must follow them. */
-  private async keepLast(change: Call): Promise<void> {
+  /**
+   * A creation goes before the changes that wait for it: what the user has edited in it since must follow them. False when
+   * none wait.
+   */
+  private async keepLast(change: Call): Promise<boolean> {
     const [name] = namesIn(change);
     const { entries } = await this.work.readAll();
-    if (!entries.some((entry) => isChange(entry.path) && namesIn(entry).includes(name))) return;
+    if (!entries.some((entry) => isChange(entry.path) && namesIn(entry).includes(name)))
+      return false;
     const item = snapshot({ url: change.path, doc: change.body });
-    await this.work.edit('post_requests', (own) => [...own, { item }]);
+    return this.work.edit('post_requests', (own) => [...own, { item }]);
   }
 }
 
