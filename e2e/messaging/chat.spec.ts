@@ -1,7 +1,7 @@
 import type { Page, Route } from '@playwright/test';
 import type { Company } from '../company.ts';
 import { expect, signIn, test } from '../fixtures.ts';
-import { expectDrawn } from '../media/strip.ts';
+import { expectDrawn, pdf } from '../media/strip.ts';
 import { colleague } from './colleague.ts';
 
 const [olivia, marcus, diego, hugo] = [1, 2, 4, 9];
@@ -81,6 +81,58 @@ test('a message that is sent again after a lost answer is the same one', async (
   await page.reload();
   await expect(messages(page).last()).toContainText('On my way');
   await expect(messages(page).filter({ hasText: 'On my way' })).toHaveCount(1);
+});
+
+test("what a phone's keyboard adds while a message is sent stays in the box", async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  await openChat(page, diego);
+  const requested = new Promise<Route>(
+    (resolve) => void page.route('**/chat/sendMessage', resolve, { times: 1 }),
+  );
+  await write(page, 'On my way');
+  await page.locator('#chatSendBtn').click();
+  const request = await requested;
+  const keyboard = await page.context().newCDPSession(page);
+  const word = { text: '! Soon', selectionStart: 6, selectionEnd: 6 };
+  await keyboard.send('Input.imeSetComposition', word);
+  await request.continue();
+  await expect(messages(page).last()).toContainText('On my way');
+  await expect(box(page)).toHaveText('! Soon');
+});
+
+test('a file that the page lost before it was uploaded is told, and leaves the message', async ({
+  page,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await openChat(page, diego);
+  await page.route('**/chat/attachment', () => undefined);
+  const upload = page.waitForRequest('**/chat/attachment');
+  await page.locator('#chatAddFile input').setInputFiles(pdf('plan.pdf'));
+  await upload;
+  await page.reload();
+  await expect(alert(page)).toContainText('no longer on this device');
+  await write(page, 'Later');
+  await expect(page.locator('#chatSendBtn')).toBeEnabled();
+});
+
+test('what the partner writes just before an own message is in the talk', async ({
+  page,
+  company,
+}) => {
+  const writer = await colleague(company, 'diego.ramos');
+  await signIn(page, 'olivia.hart');
+  await openChat(page, diego);
+  await page.waitForLoadState('networkidle');
+  const heard = new Promise<Route>(
+    (resolve) => void page.route('**/chat/getListUnreadMessages', resolve, { times: 1 }),
+  );
+  await writer.write(olivia, 'Stop!');
+  const request = await heard;
+  await write(page, 'Go on');
+  await page.locator('#chatSendBtn').click();
+  await expect(messages(page).last()).toContainText('Go on');
+  await request.continue();
+  await expect(messages(page).nth(-2)).toContainText('Stop!');
 });
 
 test('what the server refuses stays in the box', async ({ page }) => {

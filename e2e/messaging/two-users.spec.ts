@@ -69,18 +69,7 @@ test('two people write, attach and lose the network in turn, and read the same t
   await send(his, 'Here is the plan');
   await expect(hers.locator('.msg img')).toBeVisible();
 
-  const recorded = hers.evaluate(
-    () =>
-      new Promise<void>((resolve) => {
-        const { start } = MediaRecorder.prototype;
-        MediaRecorder.prototype.start = function () {
-          start.call(this);
-          resolve();
-        };
-      }),
-  );
   await hers.locator('#chatAddRecord').click();
-  await recorded;
   await hers.locator('#chatStopRecord').click();
   await send(hers);
   await expectLast(his, 'recording');

@@ -34,15 +34,18 @@ it('keeps texts and files for the next start', async () => {
   expect(['a', 'b'].map((uuid) => restored.getChatIdByUuid(uuid))).toEqual([5, undefined]);
 });
 
-it('learns the address of a file that is uploaded after the next start', async () => {
-  (await open(signedIn())).addFilesToMap(5, [file]);
+it('learns the end of the files that wait for the next start', async () => {
+  (await open(signedIn())).addFilesToMap(5, [file, { uuid: 'b', ext: 'pdf' }]);
   const restored = await open();
   const serverUrl = 'https://oak.example/a.jpg';
   const stored = { filepath: serverUrl, type: 'image' };
-  TestBed.inject(HeldFilesService).ended$.next({ file: { uuid: 'a' } as HeldFile, stored });
+  const { ended$ } = TestBed.inject(HeldFilesService);
+  ended$.next({ file: { uuid: 'a' } as HeldFile, stored });
+  // each leaves the waiting list afterwards, sent or given up
+  for (const uuid of ['a', 'b']) ended$.next({ file: { uuid } as HeldFile });
   await restored.restored;
-  const [uploaded] = restored.getChatCombinedData(5).files;
-  expect(uploaded).toEqual({ ...file, serverType: 'image', serverUrl, url: serverUrl });
+  const uploaded = { ...file, serverType: 'image', serverUrl, url: serverUrl };
+  expect(restored.getChatCombinedData(5).files).toEqual([uploaded]);
 });
 
 it('a sign-out removes them, and what a closing screen still writes', async () => {

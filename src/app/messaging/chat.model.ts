@@ -47,6 +47,8 @@ export interface ChatDraft {
 
 export interface SendAttempt {
   text: string;
+  /** What stood in the editor then. */
+  html: string;
   /** The request's mark: under the same one the server takes the message only once. */
   mark: string;
   /** The latest message that was known then. */

@@ -94,7 +94,9 @@ export class RichTextComponent {
       const value = this.value() ?? '';
       if (value === this.shown) return;
       this.shown = value;
-      this.box().nativeElement.innerHTML = toLightHtml(value);
+      const box = this.box().nativeElement;
+      box.innerHTML = toLightHtml(value);
+      if (value && document.activeElement === box) this.focus(); // the caret has gone to the start
     });
   }
 

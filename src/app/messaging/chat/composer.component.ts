@@ -47,7 +47,7 @@ import { toMessageText } from './chat-text';
   // without network all of it stays behind the note: a photo may be on its way through the editor
   host: {
     class: 'composer',
-    '[class._offline]': '!online()',
+    '[class._offline]': '!online() && !isRecording()', // the microphone never stays open without its button
     '[class._sending]': 'isSending()',
     // a disabled box would lose the focus, and a phone its keyboard, with each message
     '(beforeinput)': '!isSending()', // false prevents it
@@ -164,13 +164,14 @@ export class ComposerComponent {
   }
 
   private sendText(to: number, text: string): Promise<Answer<unknown> | undefined> {
-    let { attempt } = this.draft();
-    if (attempt?.text !== text) {
-      attempt = { text, mark: this.core.UUID(), after: this.messages().at(-1)?.id ?? 0 };
-      this.drafts.setAttempt(to, attempt);
-    }
-    const body = { to, message: text, type: 'text', [MARK]: attempt.mark };
-    return this.post(body, () => this.forgetText(to, text));
+    const { attempt, message: html } = this.draft();
+    const { mark, after } =
+      attempt?.text === text
+        ? attempt
+        : { mark: this.core.UUID(), after: this.messages().at(-1)?.id ?? 0 };
+    this.drafts.setAttempt(to, { text, html, mark, after });
+    const body = { to, message: text, type: 'text', [MARK]: mark };
+    return this.post(body, () => this.forgetText(to, html));
   }
 
   /** Gives the answer if it's a failure. */
@@ -182,10 +183,11 @@ export class ComposerComponent {
     return undefined;
   }
 
-  /** The server has it, so it leaves the draft, unless the user has changed it meanwhile. */
-  private forgetText(chatId: number, text: string): void {
-    if (toMessageText(this.drafts.getChatCombinedData(chatId).message) === text)
-      this.drafts.setMessage(chatId, '');
+  /** The server has it, so it leaves the draft. What was added meanwhile stays: a phone's keyboard can't be stopped. */
+  private forgetText(chatId: number, html: string): void {
+    const { message } = this.drafts.getChatCombinedData(chatId);
+    const rest = message.startsWith(html) ? message.slice(html.length) : message;
+    this.drafts.setMessage(chatId, toMessageText(rest) && rest);
     this.drafts.setAttempt(chatId, undefined);
   }
 
@@ -194,7 +196,7 @@ export class ComposerComponent {
     const { attempt, files } = this.draft();
     const own = this.messages().filter(({ from }) => Number(from) === this.users.UserId());
     if (attempt && own.some(({ id, message }) => id > attempt.after && message === attempt.text)) {
-      this.forgetText(this.partner(), attempt.text);
+      this.forgetText(this.partner(), attempt.html);
     }
     for (const { uuid, serverUrl } of files) {
       if (serverUrl && own.some(({ message }) => message === serverUrl)) {

@@ -75,6 +75,11 @@ export class TalkComponent {
     () => !this.isLive() && (!this.copy() || this.isRefreshing()),
   );
 
+  /**
+   * Id of the latest message that the talk was asked for. An own one comes with the answer to its sending, perhaps
+   * before those that the partner has written just then.
+   */
+  private latestHeard?: number;
   /** Something has happened since the last request for newer messages set out. */
   private isOutdated = false;
   private isLoadingOlder = false;
@@ -152,9 +157,9 @@ export class TalkComponent {
 
   private async loadNewer(): Promise<void> {
     const isLive = this.isLive();
-    const message_id = isLive ? this.messages().at(-1)?.id : undefined;
-    const history = await this.ask({ message_id });
+    const history = await this.ask({ message_id: this.latestHeard });
     if (!history) return;
+    this.latestHeard = joinMessages([], history).at(-1)?.id ?? this.latestHeard;
     const copy = this.copy() ?? [];
     this.messages.update((known) =>
       isLive
