@@ -122,10 +122,16 @@ test('what is changed without network stands apart until it is sent, also after 
   const tab = await context.newPage();
   await tab.goto('/estimator/lead/list');
   await expect(rows(tab)).toHaveText([/Emergency.*Tobias Lindqvist/s]);
+  const other = await context.newPage();
+  await other.goto('/estimator/lead/list');
+  await expect(rows(other)).toHaveText([/Emergency.*Tobias Lindqvist/s]);
   await context.unrouteAll();
-  await expect(row(tab, 'Margaret Whitlock')).toBeVisible({ timeout: 60_000 });
-  await expect(row(tab, 'Tobias Lindqvist')).toContainText('Emergency');
-  await expect(tab.locator('#usWaiting')).toBeHidden();
+  // one of them sends it
+  for (const each of [tab, other]) {
+    await expect(row(each, 'Margaret Whitlock')).toBeVisible({ timeout: 60_000 });
+    await expect(row(each, 'Tobias Lindqvist')).toContainText('Emergency');
+    await expect(each.locator('#usWaiting')).toBeHidden();
+  }
 });
 
 test('an estimator with his own leads only sees no others, and names are plain text', async ({

@@ -101,7 +101,7 @@ export class ReplayService {
     edited.pipe(takeUntilDestroyed()).subscribe(() => this.edits++);
     merge(edited, sentElsewhere)
       .pipe(auditTime(100), takeUntilDestroyed())
-      .subscribe(() => void this.look().catch(console.error));
+      .subscribe(() => void this.lookAgain().catch(console.error));
     this.work.receipts$
       .pipe(
         tap((receipts) => this.round?.take(receipts)),
@@ -178,6 +178,13 @@ export class ReplayService {
     for (const signature of signaturesOf(save, waiting)) {
       await this.work.addNote(signature, { refusal, isVoid: true });
     }
+  }
+
+  /** What another tab has sent is as good as sent here: the screens load what the server has now. */
+  private async lookAgain(): Promise<void> {
+    const before = this.left().length;
+    await this.look();
+    if (!this.sending() && this.left().length < before) this.core.emit('sync', true);
   }
 
   private start(withRefused: boolean): Promise<void> {
