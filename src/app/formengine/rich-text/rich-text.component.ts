@@ -64,6 +64,7 @@ const TOOLS = ['bold', 'italic', 'underline'] as const;
         (paste)="paste($event)"
         (beforeinput)="guard($event)"
         (input)="report()"
+        (blur)="readTools()"
         #box
       ></div>
     </div>
@@ -97,6 +98,7 @@ export class RichTextComponent {
       const box = this.box().nativeElement;
       box.innerHTML = toLightHtml(value);
       if (value && document.activeElement === box) this.focus(); // the caret has gone to the start
+      this.readTools();
     });
   }
 

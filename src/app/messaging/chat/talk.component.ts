@@ -27,6 +27,7 @@ import { ConfigService } from '../../signin/config.service';
 import { ChatCopiesService, latestOf } from '../chat-copies.service';
 import { ChatSocketService } from '../chat-socket.service';
 import type { ChatMessage } from '../chat.model';
+import { ImageCacheService } from '../image-cache.service';
 import { joinMessages, withLatestPage } from '../talk';
 import { ComposerComponent } from './composer.component';
 import { EndHold } from './end-hold';
@@ -51,6 +52,7 @@ export class TalkComponent {
   private readonly config = inject(ConfigService);
   private readonly modal = inject(ModalService);
   private readonly files = inject(FileService);
+  private readonly images = inject(ImageCacheService);
   private readonly alert = inject(AlertService);
   private readonly translate = inject(TranslateService);
   private readonly online = inject(NetworkService).isOnline;
@@ -132,8 +134,12 @@ export class TalkComponent {
 
   protected open({ message: address }: ChatMessage): void {
     if (['image', 'video', 'audio', 'pdf'].includes(fileType(address))) {
-      const files = galleryOf(this.messages());
+      let files = galleryOf(this.messages());
       const currentIndex = files.findIndex(({ url }) => url === address);
+      if (!this.online()) {
+        // the browser has never loaded a picture that was sent from here
+        files = files.map((file) => ({ ...file, url: this.images.getImage(file.url) }));
+      }
       const actions = { allowDelete: false, allowDownload: true, allowEditing: false };
       this.modal.open({ component: 'gallery', files, currentIndex, actions });
     } else if (this.online()) {
