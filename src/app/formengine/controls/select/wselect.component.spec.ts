@@ -130,6 +130,11 @@ it('"all" and a tap leave out what can\'t be chosen; "clear" clears several', as
   expect([results, shown(), lines()]).toEqual([[[1, 3], []], ['c.notSelected'], []]);
 });
 
+it('"Not selected" is no choice that a filter could clear', async () => {
+  await show({ allowNotSelected: true, filtersClearBtn: true, set: '' });
+  expect(document.querySelector('[id^=clear]')).toHaveProperty('disabled', true);
+});
+
 it('a choice keeps its name through a search, but not when its record leaves the list', async () => {
   const contacts = [{ _id: 1, name: 'Ann' }];
   const inputs = { items: contacts, value: '_id', set: 1, returnType: 'object' };

@@ -181,8 +181,10 @@ export class WSelectComponent implements OnDestroy {
   protected readonly viewContext = computed(() => ({
     $implicit: this.multiple() ? this._names() : this.chosen()[0],
   }));
+  /** The entry "Not selected" is no choice. */
+  protected readonly hasChoice = computed(() => this.chosen().some((item) => this.keyOf(item)));
   protected readonly canClear = computed(
-    () => this.clearable() && !this.disabled() && this.chosen().some((item) => this.keyOf(item)),
+    () => this.clearable() && !this.disabled() && this.hasChoice(),
   );
 
   // ── the popup ──
