@@ -63,6 +63,8 @@ test('scrolling through 5,000 leads', async ({ page, companyPort }) => {
   await lengthenPage(page, companyPort);
   await page.goto('/estimator/lead/list');
   await expect(page.locator('[aria-setsize="5000"]').first()).toBeAttached({ timeout: 60_000 });
+  // the other screens load in idle time, once: a second in which no list scrolls well
+  await page.waitForLoadState('networkidle');
   record(
     'Frames with a gap while 5,000 leads pass on a phone at 4,000 pixels a second',
     await scroll(page, 4000),

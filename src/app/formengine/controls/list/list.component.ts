@@ -17,7 +17,7 @@ import {
   viewChildren,
 } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
-import { injectVirtualizer, VirtualItem } from '@tanstack/angular-virtual';
+import { injectVirtualizer, Range, VirtualItem } from '@tanstack/angular-virtual';
 import { NetworkService } from '../../../core/network.service';
 import { isNative } from '../../../core/platform/platform';
 import { injectSteppedBack } from '../../../core/stepped-back';
@@ -26,6 +26,9 @@ import { ItemDirective } from './item.directive';
 
 /** Pixels: what a row is taken for until one has been drawn. */
 const ROW_HEIGHT = 72;
+
+/** Rows drawn beyond the view, in the direction of a scroll. */
+const [FEWEST_AHEAD, MOST_AHEAD] = [8, 20];
 
 /** How far down the lists were when their screens were left, and the heights of their rows. */
 const places = new WeakMap<object, { offset: number; rows: VirtualItem[]; rowHeight: number }>();
@@ -94,6 +97,21 @@ export class ListComponent<T> {
   /** What a row is taken for: a wrong guess costs another drawing for each row that a scroll brings. */
   private rowHeight = 0;
 
+  private ahead = FEWEST_AHEAD;
+  private last = { startIndex: 0, isDown: true };
+  /** The rows to draw. The longer a scroll goes on, the more lie ahead of it: each step adds one, so that none is slow. */
+  private readonly rowsAround = ({ startIndex, endIndex, count }: Range): number[] => {
+    const moved = startIndex - this.last.startIndex;
+    const isDown = moved ? moved > 0 : this.last.isDown;
+    const goesOn = moved && isDown === this.last.isDown;
+    if (moved) this.ahead = goesOn ? Math.min(this.ahead + 1, MOST_AHEAD) : FEWEST_AHEAD;
+    this.last = { startIndex, isDown };
+    const [above, below] = isDown ? [FEWEST_AHEAD, this.ahead] : [this.ahead, FEWEST_AHEAD];
+    const first = Math.max(startIndex - above, 0);
+    const end = Math.min(endIndex + below + 1, count);
+    return Array.from({ length: end - first }, (_, place) => first + place);
+  };
+
   protected readonly window = injectVirtualizer<HTMLElement, HTMLElement>(() => ({
     initialOffset: this.place()?.offset ?? 0,
     initialMeasurementsCache: this.place()?.rows ?? [],
@@ -107,7 +125,7 @@ export class ListComponent<T> {
     anchorTo: this.scroller().scrollTop > 0 ? 'end' : 'start',
     // … and a user at the end isn't taken along to a new end
     scrollEndThreshold: -1,
-    overscan: 8,
+    rangeExtractor: this.rowsAround,
     useAnimationFrameWithResizeObserver: true,
   }));
   protected readonly drawn = this.window.getVirtualItems;
