@@ -56,14 +56,19 @@ test('a lead is taken during a call; when it is refused nothing is lost, and a d
   await expect(page.getByRole('button', { name: 'permit.pdf' })).toBeVisible();
 
   const headers = { 'access-control-allow-origin': '*' };
-  await page.route('**/leads/create_lead', (route) =>
-    route.fulfill({
-      status: 400,
-      headers,
-      json: { status: false, message: 'No more leads today' },
-    }),
-  );
+  const gate = Promise.withResolvers<void>();
+  await page.route('**/leads/create_lead', async (route) => {
+    await gate.promise;
+    const json = { status: false, message: 'No more leads today' };
+    await route.fulfill({ status: 400, headers, json });
+  });
+  const sent = page.waitForRequest('**/leads/create_lead');
   await create(page).click();
+  await sent;
+  // what is typed now would be lost
+  await page.getByLabel('Lead description').focus();
+  await expect(page.getByLabel('Lead description')).not.toBeFocused();
+  gate.resolve();
   await expect(page.getByText('No more leads today')).toBeVisible();
   await page.unrouteAll();
 

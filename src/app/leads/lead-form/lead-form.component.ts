@@ -54,7 +54,13 @@ const SIDE_MEMBERS = ['client', 'contacts', 'projectContact', 'reference'] as co
       <h2 class="modal-head">{{ title() | translate }}</h2>
     }
     @if (form(); as form) {
-      <wnform [config]="form.config" [submition]="form.values" (wSubmit)="submit()" />
+      <!-- What is typed while the lead is being sent wouldn't go with it. -->
+      <wnform
+        [config]="form.config"
+        [submition]="form.values"
+        [inert]="form.config.isSubmitted"
+        (wSubmit)="submit()"
+      />
     } @else {
       <div class="loading"></div>
     }

@@ -4,6 +4,7 @@ import { TestBed } from '@angular/core/testing';
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { FileUploadProgressService } from '../../core/file-upload-progress.service';
+import { HttpService } from '../../core/http.service';
 import { NetworkService } from '../../core/network.service';
 import type { MediaFile } from '../../core/media-file';
 import { LONGEST_SILENCE } from '../../core/time-limit.interceptor';
@@ -143,6 +144,15 @@ describe('uploads', () => {
     server.expectOne(`${COMPANY}/token/refresh`).flush({ status: true, data: { Token } });
     await pass();
     expect(server.expectOne(UPLOAD).request.headers.get('authorization')).toBe(Token);
+  });
+
+  it('ends without a word when its user signs out', async () => {
+    await add([pickedFile('a.png')]);
+    TestBed.inject(HttpService).remove('authorization');
+    TestBed.inject(CoreService).emit('logout');
+    await pass();
+    expect(server.expectOne(UPLOAD).cancelled).toBe(true);
+    expect([told, errorHandler.mock.calls.length]).toEqual([[], 1]);
   });
 
   it('announces the new address of an edited picture', async () => {

@@ -246,15 +246,17 @@ export class FileUploadService {
     const outcome = await this.sendWithProgress(call);
     // only its own user's upload may wait for the network
     const isCutOff = outcome.end === 'unreached' && (await mayWait());
-    if (isCutOff && owner && owner === currentOwner(this.http)) return null;
+    const hasLeft = owner !== currentOwner(this.http);
+    if (isCutOff && owner && !hasLeft) return null;
 
-    this.alert.destroyLoading();
+    if (!hasLeft) this.alert.destroyLoading();
     try {
       if (outcome.end !== 'unreached' && outcome.reply) {
         if (image && outcome.end === 'answered') this.announce(image, outcome.reply);
         for (const cb of [call.cb ?? []].flat()) cb(outcome.reply);
       } else if (outcome.end !== 'answered') {
-        if (!call.dontShowAlert) this.tell(outcome.end === 'refused' ? outcome.message : '');
+        const isTold = hasLeft || call.dontShowAlert;
+        if (!isTold) this.tell(outcome.end === 'refused' ? outcome.message : '');
         call.errorHandler?.(outcome.failure);
       }
     } catch (error) {
