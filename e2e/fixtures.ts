@@ -47,13 +47,16 @@ export const test = base.extend<{ company: Company }, WorkerFixtures>({
     const localStorage = [{ name: 'quorvin_onboarding_passed', value: 'true' }];
     return use({ cookies: [], origins: [{ origin: appUrl, localStorage }] });
   },
-  // An alert stays while the mouse rests on it, and a test leaves the mouse where it clicked last.
-  page: async ({ page }, use) => {
-    const hovered = page.locator('.qix-alert-in:hover').first();
-    await page.addLocatorHandler(hovered, () => page.mouse.move(0, 0), { noWaitAfter: true });
+  context: async ({ context }, use) => {
+    // An alert stays while the mouse rests on it, and a test leaves the mouse where it clicked last.
+    context.on('page', (page) => {
+      const hovered = page.locator('.qix-alert-in:hover').first();
+      const takeOff = () => page.mouse.move(0, 0);
+      void page.addLocatorHandler(hovered, takeOff, { noWaitAfter: true });
+    });
     // the app fetches more files in idle time than a page lists by default
-    await page.addInitScript(() => performance.setResourceTimingBufferSize(2000));
-    await use(page);
+    await context.addInitScript(() => performance.setResourceTimingBufferSize(2000));
+    await use(context);
   },
   company: [
     async ({ server }, use) => {

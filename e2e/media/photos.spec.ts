@@ -14,7 +14,7 @@ import {
   tiles,
 } from './strip.ts';
 
-const create = (page: Page) => page.getByRole('button', { name: 'Create' });
+const create = (page: Page) => page.locator('#formButton_create');
 
 const expectPlaying = (player: Locator) =>
   expect.poll(() => player.evaluate((it: HTMLMediaElement) => it.currentTime)).toBeGreaterThan(0);

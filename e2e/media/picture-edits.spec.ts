@@ -200,5 +200,5 @@ test("leaving the editor drops a pick's pictures and adds its other files", asyn
   await expect(page.locator('#ieCloseBtn')).toBeVisible();
   await page.keyboard.press('Escape');
   await expectNames(form, ['b.pdf']);
-  await expect(page.getByRole('button', { name: 'Create' })).toBeEnabled();
+  await expect(page.locator('#formButton_create')).toBeEnabled();
 });
