@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, signIn, test } from '../fixtures.ts';
-import { record } from './benchmark.ts';
+import { otherScreensLoaded, record } from './benchmark.ts';
 
 const [olivia, diego] = [1, 4];
 const LENGTH = 2000;
@@ -43,6 +43,7 @@ test('a talk of 2,000 messages', async ({ page, company }) => {
   await page.goto(`/chat/${diego}`);
   await expect(page.locator('.msg').first()).toBeAttached();
   await loadMessages(page, LENGTH);
+  await otherScreensLoaded(page);
   const goal = { atMost: 50, unit: 'ms' };
   record('Scrolling through 2,000 messages, longest frame', await scrollThrough(page), goal);
   const arrival = await loadMessages(page, LENGTH + 60);

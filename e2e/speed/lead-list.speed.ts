@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Lead } from '../../server/leads/records.ts';
 import { expect, signIn, test } from '../fixtures.ts';
-import { record } from './benchmark.ts';
+import { otherScreensLoaded, record } from './benchmark.ts';
 
 /** Makes the first page as long as the list gets for a user who scrolls to its end. */
 async function lengthenPage(page: Page, companyPort: number): Promise<void> {
@@ -63,8 +63,7 @@ test('scrolling through 5,000 leads', async ({ page, companyPort }) => {
   await lengthenPage(page, companyPort);
   await page.goto('/estimator/lead/list');
   await expect(page.locator('[aria-setsize="5000"]').first()).toBeAttached({ timeout: 60_000 });
-  // the other screens load in idle time, once: a second in which no list scrolls well
-  await page.waitForLoadState('networkidle');
+  await otherScreensLoaded(page);
   record(
     'Frames with a gap while 5,000 leads pass on a phone at 4,000 pixels a second',
     await scroll(page, 4000),
