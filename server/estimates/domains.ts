@@ -1,5 +1,11 @@
 import type { Domain } from '../core/domain.ts';
+import { draftsDomain } from './drafts.ts';
 import { seedEstimates } from './estimates.seed.ts';
 import { estimatesDomain } from './estimates.ts';
+import { schemeDomain } from './scheme.ts';
 
-export const estimatesDomains: Domain[] = [{ ...estimatesDomain, seed: seedEstimates }];
+export const estimatesDomains: Domain[] = [
+  { ...estimatesDomain, seed: seedEstimates },
+  draftsDomain,
+  schemeDomain,
+];

@@ -3,7 +3,7 @@ import { type Actor, digestOf, Refusal, text } from '../core/domain.ts';
 import { estimateNo } from '../leads/project.ts';
 import { removeWorkorderOf } from '../leads/removal.ts';
 import { leads } from '../leads/tables.ts';
-import { kindOf } from '../media/file-kinds.ts';
+import { bytesOf, kindOf } from '../media/file-kinds.ts';
 import { addFile } from '../media/files.ts';
 import { noteOnProject } from '../messaging/notes.ts';
 import { estimateStatuses } from '../signin/company/statuses.ts';
@@ -57,7 +57,7 @@ export function signEstimate(actor: Actor, estimate: StoredEstimate, signature: 
   const { store, user } = actor;
   const digest = digestOf(signature);
   if (estimate.signature === digest) return false;
-  const bytes = Buffer.from(text(signature).replace(/^data:[^,]*,/, ''), 'base64');
+  const bytes = bytesOf(text(signature));
   if (kindOf(bytes)?.extension !== 'png') throw new Refusal(400, 'The signature cannot be read');
 
   addFile(store, {

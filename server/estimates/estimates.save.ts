@@ -10,6 +10,7 @@ import { type Row, type Store, table } from '../core/store.ts';
 import { addLead, sentContact, setLeadStatus } from '../leads/leads.changes.ts';
 import { chainReply, estimateNo } from '../leads/project.ts';
 import type { ChainReply } from '../leads/records.ts';
+import { removeDraftOf } from '../leads/removal.ts';
 import { leads, type StoredLead } from '../leads/tables.ts';
 import { claimFiles, fileAt, removeFile, showFile, type StoredFile } from '../media/files.ts';
 import { mailClient } from '../messaging/mail.ts';
@@ -23,6 +24,7 @@ import { setWorkorderStatus, workorderFor } from '../workorders/workorders.chang
 import { confirmEstimate, noteOnEstimate, signEstimate } from './estimates.changes.ts';
 import { invoices } from './invoices/tables.ts';
 import { allSentLines, saveLines } from './lines.changes.ts';
+import { saveScheme } from './scheme.ts';
 import { estimates, lines, type StoredDiscount, type StoredEstimate } from './tables.ts';
 
 export type Goal = 'estimate' | 'workorder' | 'invoice';
@@ -94,6 +96,7 @@ function addEstimate(actor: Actor, lead: StoredLead): StoredEstimate {
     portalCode: randomUUID(),
     created: now(),
   });
+  removeDraftOf(store, lead.id);
   noteOnEstimate(actor, estimate, 'was created');
   setLeadStatus(actor, lead, leadStatuses(store).first('estimated'));
   return estimate;
@@ -133,7 +136,7 @@ function saveFields(store: Store, before: StoredEstimate, body: Body): StoredEst
 function saveFiles(actor: Actor, estimate: number, client: number, body: Body): void {
   const { store } = actor;
   const uploaded = listOf(body.pre_uploaded_client_files);
-  claimFiles(actor, [...uploaded, objectOf(body.presave_scheme).result], {
+  claimFiles(actor, uploaded, {
     owner: { kind: 'estimate', id: estimate },
     client,
   });
@@ -203,6 +206,7 @@ export function saveEstimate(actor: Actor, body: Body, goal: Goal): ChainReply {
 
   const estimate = saveFields(store, before ?? addEstimate(actor, lead), body);
   saveLines(actor, estimate.id, lead.client, body.estimates_service);
+  saveScheme(actor, lead, estimate.id, body);
   saveFiles(actor, estimate.id, lead.client, body);
   if (before) noteOnEstimate(actor, estimate, 'was changed');
   if (isGiven(body.data) && signEstimate(actor, estimate, body.data) && isOn(body.is_email)) {

@@ -11,9 +11,9 @@ import { type EquipmentSet, lines, lineStatus, type StoredLine } from './tables.
 const recordsOf = (sent: unknown): Body[] => listOf(sent).map(objectOf);
 const textsOf = (sent: unknown): string[] => listOf(sent).map(text);
 
-const isBundle = (sent: Body) => isOn(sent.is_bundle ?? objectOf(sent.service).is_bundle);
+export const isBundle = (sent: Body) => isOn(sent.is_bundle ?? objectOf(sent.service).is_bundle);
 
-const contentsOf = (sent: Body): Body[] =>
+export const contentsOf = (sent: Body): Body[] =>
   isBundle(sent) ? recordsOf(sent.bundles_services ?? sent.items) : [];
 
 /** The lines of a save, each bundle with its own behind it. */
@@ -90,9 +90,9 @@ function keptOf(sent: Body, before?: StoredLine): StoredLine['kept'] {
   };
 }
 
-type LineDetails = Omit<StoredLine, 'id' | 'estimate' | 'bundle' | 'order' | 'invoice'>;
+export type LineDetails = Omit<StoredLine, 'id' | 'estimate' | 'bundle' | 'order' | 'invoice'>;
 
-function sentLine(sent: Body, before?: StoredLine): LineDetails {
+export function sentLine(sent: Body, before?: StoredLine): LineDetails {
   const service = objectOf(sent.service);
   const isProduct = isOn(sent.is_product ?? service.is_product);
   return {

@@ -56,7 +56,12 @@ function classRow(store: Store, id: number | null): Line['classes'] {
 
 type Position = Pick<Line, 'position' | 'serviceIndex' | 'parentIndex'>;
 
-function lineRow({ store, web }: Reader, lead: number, line: StoredLine, at: Position): Line {
+export function lineRow(
+  { store, web }: Reader,
+  lead: number,
+  line: StoredLine,
+  at: Position,
+): Line {
   const { id, kept, status } = line;
   const invoice = store.get(invoices, line.invoice ?? 0);
   const files = fileRows(store, { kind: 'line', id }, web);

@@ -1,5 +1,6 @@
 /** Estimates and their lines, as they are stored. Their sums are computed, in sums.ts. */
-import type { DateTime, Day, Html } from '../core/records.ts';
+import type { Body } from '../core/domain.ts';
+import type { DateTime, Day, Html, JsonText, Path } from '../core/records.ts';
 import { type Row, table } from '../core/store.ts';
 import type { Tax } from '../signin/company/records.ts';
 import type { Line } from './records.ts';
@@ -98,5 +99,27 @@ export interface EquipmentSet {
   tools: Record<string, string[]>;
 }
 
+/** What the editor has of an estimate that isn't saved yet. */
+export interface StoredDraft extends Row {
+  lead: number;
+  /** Under the app's names, as it sent them. */
+  fields: Body;
+  /** As the app sent them; a bundle has its own in `items`. */
+  lines: Body[];
+  created: DateTime;
+}
+
+/** A picture of the client's property, drawn on. An estimate keeps a copy of its own of the result. */
+export interface StoredScheme extends Row {
+  lead: number;
+  /** The untouched picture; "" when only the result was ever sent. */
+  original: Path | '';
+  result: Path | '';
+  /** What is drawn on it; never looked into. */
+  elements: JsonText | '';
+}
+
 export const estimates = table<StoredEstimate>('estimates', { firstId: 30001, indexes: ['lead'] });
 export const lines = table<StoredLine>('lines', { firstId: 40001, indexes: ['estimate'] });
+export const drafts = table<StoredDraft>('drafts', { indexes: ['lead'] });
+export const schemes = table<StoredScheme>('schemes', { indexes: ['lead'] });

@@ -2,7 +2,7 @@
 import type { Actor } from '../core/domain.ts';
 import type { Store } from '../core/store.ts';
 import { invoices } from '../estimates/invoices/tables.ts';
-import { estimates, lines } from '../estimates/tables.ts';
+import { drafts, estimates, lines, schemes } from '../estimates/tables.ts';
 import { tasks } from '../estimatorhome/tables.ts';
 import { removeFilesOf } from '../media/files.ts';
 import { noteOnProject } from '../messaging/notes.ts';
@@ -45,10 +45,22 @@ export function removeEstimateOf(actor: Actor, lead: StoredLead): void {
   noteOnProject(actor, lead, `Estimate ${estimateNo(lead.id)} was deleted`);
 }
 
+/** The files that were uploaded for it wait for whichever save names them. */
+export function removeDraftOf(store: Store, lead: number): void {
+  for (const { id } of store.list(drafts, { lead })) store.remove(drafts, id);
+}
+
+export function removeSchemeOf(store: Store, lead: number): void {
+  removeFilesOf(store, { kind: 'scheme', id: lead });
+  for (const { id } of store.list(schemes, { lead })) store.remove(schemes, id);
+}
+
 /** Its tasks stay with the client. */
 export function removeLead(actor: Actor, lead: StoredLead): void {
   const { store } = actor;
   removeEstimateOf(actor, lead);
+  removeDraftOf(store, lead.id);
+  removeSchemeOf(store, lead.id);
   for (const { id } of store.list(tasks, { lead: lead.id }))
     store.change(tasks, id, { lead: null });
   removeFilesOf(store, { kind: 'lead', id: lead.id });

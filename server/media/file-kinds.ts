@@ -37,6 +37,10 @@ export function kindOf(bytes: Uint8Array): FileKind | undefined {
   );
 }
 
+/** What a data URL holds. */
+export const bytesOf = (dataUrl: string): Buffer =>
+  Buffer.from(dataUrl.replace(/^data:[^,]*,/, ''), 'base64');
+
 /** No control characters but tabs and the ends of lines and pages. */
 function isText(content: Buffer): boolean {
   return content.length > 0 && content.every((byte) => byte >= 32 || (byte >= 9 && byte <= 13));

@@ -11,8 +11,8 @@ import type { FileRow } from './records.ts';
 
 /** The record that a file belongs to: `{ kind: 'lead', id: 20001 }`. */
 export interface Owner {
-  kind: 'lead' | 'estimate' | 'line' | 'workorder' | 'invoice' | 'library' | 'chat';
-  /** Of a chat's file: the user whom it is for. */
+  kind: 'lead' | 'estimate' | 'line' | 'workorder' | 'invoice' | 'scheme' | 'library' | 'chat';
+  /** Of a scheme: its lead. Of a chat's file: the user whom it is for. */
   id: number;
 }
 

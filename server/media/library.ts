@@ -1,8 +1,8 @@
 /** The company's library: leaflets and certificates that are copied to the records of a project. */
 import { forFieldWorkers } from '../core/access.ts';
 import { type CallRequest, type Domain, existing } from '../core/domain.ts';
-import { idOf } from '../core/fields.ts';
-import { estimates } from '../estimates/tables.ts';
+import { idOf, listOf } from '../core/fields.ts';
+import { drafts, estimates } from '../estimates/tables.ts';
 import { leads } from '../leads/tables.ts';
 import { realId } from '../offline/temporary-ids.ts';
 import { addFile, fileRow, fileRows, files, library, type Owner } from './files.ts';
@@ -34,7 +34,16 @@ export const libraryDomain: Domain = {
       const named = store.get(leads, idOf(params.lead_id));
       const lead = existing(named?.client === idOf(params.client_id) ? named : undefined, 'lead');
       const estimate = store.find(estimates, { lead: lead.id });
-      return copy(request, lead.client, estimate && { kind: 'estimate', id: estimate.id });
+      const row = copy(request, lead.client, estimate && { kind: 'estimate', id: estimate.id });
+      const draft = store.find(drafts, { lead: lead.id });
+      if (draft) {
+        const { id, name, filepath, url: file, extension: ext, type } = row;
+        const added = { id, name, filepath, file, ext, type, show_client: true, isNew: true };
+        const uploaded = [...listOf(draft.fields.pre_uploaded_client_files), added];
+        const fields = { ...draft.fields, pre_uploaded_client_files: uploaded };
+        store.change(drafts, draft.id, { fields });
+      }
+      return row;
     }),
   },
   seed: seedLibrary,
