@@ -1,9 +1,187 @@
 import { inject, Service } from '@angular/core';
+import { Router } from '@angular/router';
+import { ClientDocumentsStore } from '../clients/client-documents';
+import { areIdsEqual, isTemporaryId } from '../core/records';
+import { FormattedLeadDocuments } from '../leads/lead-documents';
 import { ChangeOutcome, ChangesService } from '../offline/changes.service';
+import { RecordListService } from '../offline/lists/record-list.base';
+import { isUnanswered } from '../signin/ask.service';
+import { ConfigService } from '../signin/config.service';
+import type { EntityFilters } from '../signin/filters/filters.model';
+import type { EstimateModel, RawEstimate } from '../signin/models/estimate.model';
+import type { ServiceModel } from '../signin/models/service.model';
+import { UxService } from '../signin/ux.service';
+import { EstimateDrafts } from './drafts/estimate-drafts.service';
+import { EstimateState } from './estimate-state.service';
+import { AddOptions, EstimateLines } from './lines/estimate-lines.service';
+import { EstimateCopies } from './list/estimate-copies.service';
+import { estimateListFilters, estimatePasses } from './list/estimate-filters';
+import { EstimatePricing, TaxAddress } from './pricing/estimate-pricing.service';
+import { EstimateSaving } from './saving/estimate-saving.service';
+import type {
+  EstimateDiscount,
+  EstimateTax,
+  SaveType,
+  WorkingEstimate,
+} from './working-estimate.model';
 
+/**
+ * The company's estimates, and the one that is being edited. This is the service that screens use; each of its jobs has a
+ * service of its own behind it (see the README).
+ */
 @Service()
-export class EstimateService {
+export class EstimateService extends RecordListService<EstimateModel, 'estimate'> {
+  private readonly state = inject(EstimateState);
+  private readonly pricing = inject(EstimatePricing);
+  private readonly lines = inject(EstimateLines);
+  private readonly drafts = inject(EstimateDrafts);
+  private readonly saving = inject(EstimateSaving);
+  private readonly saved = inject(EstimateCopies);
   private readonly changes = inject(ChangesService);
+  private readonly config = inject(ConfigService);
+  private readonly ux = inject(UxService);
+  private readonly router = inject(Router);
+  private readonly recentLeads = inject(FormattedLeadDocuments);
+  private readonly recentClients = inject(ClientDocumentsStore);
+
+  // ── the estimate that is being edited ──
+
+  readonly estimate = this.state.estimate;
+  readonly changedFields = this.state.changedFields;
+  readonly gettingDraft = this.state.gettingDraft;
+  readonly isEstimateInvoiced = this.state.isEstimateInvoiced;
+  readonly showRestore = this.state.showRestore;
+  readonly blockRestoreToggling = this.state.blockRestoreToggling;
+  readonly schemeIsStoring = this.state.schemeIsStoring;
+  readonly isMHRFocused = this.state.isMHRFocused;
+
+  /** Call it after each change of the estimate or its lines: they change in place. */
+  redraw(): void {
+    this.state.redraw();
+  }
+
+  /** A value of the estimate for a template, read again after each `redraw()`. */
+  live<T>(read: (estimate: WorkingEstimate | undefined) => T) {
+    return this.state.live(read);
+  }
+
+  /** Leaves the estimate. What isn't saved stays as a draft. */
+  close(): void {
+    this.state.open(undefined);
+  }
+
+  // prices
+
+  calculateItem(line: ServiceModel, isSaved = true, isFromRate = false): void {
+    this.lines.calculateItem(line, isSaved, { isFromRate });
+  }
+
+  calculateTravelTime(line: ServiceModel): void {
+    this.pricing.calculateTravelTime(line);
+  }
+
+  calculateEstimate(): void {
+    this.pricing.calculateEstimate();
+  }
+
+  getLocalTax(address: TaxAddress): Promise<EstimateTax | undefined> {
+    return this.pricing.getLocalTax(address);
+  }
+
+  updateDiscount(estimateId: number, discount: EstimateDiscount): Promise<boolean> {
+    return this.pricing.updateDiscount(estimateId, discount);
+  }
+
+  updateTax(id: number, no: string, tax: EstimateTax, isLocal?: boolean): Promise<boolean> {
+    return this.pricing.updateTax(id, no, tax, isLocal);
+  }
+
+  // lines
+
+  addService(item: Partial<ServiceModel>, options?: AddOptions): void {
+    this.lines.addService(item, options);
+  }
+
+  copyItem(line: ServiceModel): void {
+    this.lines.copyItem(line);
+  }
+
+  removeItem(position: number): void {
+    this.lines.removeItem(position);
+  }
+
+  getItemByPosition(position: number): ServiceModel | undefined {
+    return this.lines.getItemByPosition(position);
+  }
+
+  openLine(line: ServiceModel): Promise<boolean> {
+    return this.lines.openLine(line);
+  }
+
+  // drafts
+
+  getDraft(clientId: number, leadId: number): Promise<WorkingEstimate | undefined> {
+    return this.drafts.getDraft(clientId, leadId);
+  }
+
+  saveDraft(): Promise<void> {
+    return this.drafts.saveDraft();
+  }
+
+  setDraftField(fields: Record<string, unknown>): Promise<void> {
+    return this.drafts.setDraftField(fields);
+  }
+
+  setDraftItem(line: ServiceModel): void {
+    this.drafts.setDraftItem(line);
+  }
+
+  // saving
+
+  navigateToEstimateCreating(leadId: number, clientId: number, type: SaveType = 'estimate') {
+    return this.saving.openEditor(leadId, clientId, type);
+  }
+
+  // ── the company's estimates ──
+
+  readonly estimates = this.list.rows.asReadonly();
+  readonly currentEstListTotal = this.list.total;
+  readonly filters = this.listFilters;
+
+  constructor() {
+    super('estimates', 'estimate');
+  }
+
+  /** Without an answer, and for an estimate that the server doesn't have yet, the device's copy. */
+  async fetch(id: number | string): Promise<EstimateModel | undefined> {
+    if (!id) return undefined;
+    const serverId = isTemporaryId(id) && (await this.serverIdOf(id));
+    if (serverId) return this.fetch(serverId);
+    if (!this.online() || isTemporaryId(id)) return this.saved.get(id);
+    const answer = await this.ask.get<RawEstimate>(`/estimates/fetch/${id}`);
+    if (isUnanswered(answer)) return this.saved.get(id);
+    return this.ux.getFormattedEstimate(answer.data);
+  }
+
+  storeEstimates(estimates: EstimateModel[]): Promise<void> {
+    return this.saved.put(estimates, ({ _id }) => _id);
+  }
+
+  /** Asks the user first. True once the server has deleted the estimate. */
+  async delete(id: number): Promise<boolean> {
+    const text = (key: string): string => this.translate.instant(key);
+    this.alert.destroy();
+    const yes = { text: text('c.yes'), class: '_danger' };
+    if (!(await this.alert.confirm(text('a.confirmDeletionEstimate'), yes))) return false;
+    if ((await this.changes.send('/estimates/delete', { id })) !== 'taken') return false;
+    const stays = ({ _id }: EstimateModel) => !areIdsEqual(_id, id);
+    if (!this.list.rows().every(stays)) {
+      this.list.rows.update((rows) => rows.filter(stays));
+      this.list.total.update((total) => Math.max(total - 1, 0));
+    }
+    await this.saved.remove(id);
+    return true;
+  }
 
   /** Null for nobody. */
   changeEstimator(estimateId: number, estimatorId: number | null): Promise<ChangeOutcome> {
@@ -11,5 +189,45 @@ export class EstimateService {
       estimate_id: estimateId,
       estimator_id: estimatorId,
     });
+  }
+
+  async navigateToSign(id: number | string | undefined): Promise<void> {
+    if (id) await this.router.navigate(['/estimator/estimate/sign', id]);
+  }
+
+  showPdf(estimate: { leadId: number; clientId: number }): Promise<void> {
+    return this.config.showPdf(estimate);
+  }
+
+  protected request(filters: EntityFilters, page: number): [string, unknown] {
+    return [`/estimates/get_with_filters/${page}`, { filters: estimateListFilters(filters) }];
+  }
+
+  protected recordsOf(data: RawEstimate[]): EstimateModel[] {
+    return data.map((raw) => this.ux.getFormattedEstimate(raw));
+  }
+
+  protected keep(estimates: EstimateModel[]): Promise<unknown> {
+    const leads = estimates.flatMap(({ lead }) => lead ?? []);
+    const clients = estimates.flatMap(({ client }) => client ?? []);
+    return Promise.all([
+      this.storeEstimates(estimates),
+      this.recentLeads.mutateMany(leads.map((lead) => ({ ...lead, id: lead._id }))),
+      this.recentClients.mutateMany(clients.map((client) => ({ ...client, id: client._id }))),
+    ]);
+  }
+
+  protected copies(): Promise<EstimateModel[]> {
+    return this.saved.all();
+  }
+
+  protected dropCopies(ids: number[]): Promise<unknown> {
+    return this.saved.remove(...ids);
+  }
+
+  protected readonly passes = estimatePasses;
+
+  protected texts({ no, client, lead }: EstimateModel) {
+    return [no, client?.name, lead?.address, lead?.city];
   }
 }

@@ -29,6 +29,7 @@ const estimateNames = {
 } as const;
 
 export interface EstimateModel extends Renamed<Raw<Estimate>, typeof estimateNames> {
+  _id: number;
   /** "YYYY-MM-DD HH:mm:ss" */
   dateCreated: string;
   brandId: number;
@@ -97,6 +98,7 @@ export function getFormattedEstimate(raw: RawEstimate, models: Formatters): Esti
   const due = sumOf(raw, 'total_due');
   return {
     ...renameFields(raw, estimateNames),
+    _id: Number(raw.estimate_id),
     dateCreated: raw.date_created || DateTz.getDateTime(),
     brandId: Number(raw.estimate_brand_id),
     statusId: Number(raw.status),

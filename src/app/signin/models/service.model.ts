@@ -90,6 +90,20 @@ export interface ServiceModel {
   /** The lines of a bundle; nothing else has them. */
   items?: ServiceModel[];
 
+  // while an estimate is edited
+  /** Identifies a line that the app has added, before and after the line has an `_id`. */
+  tempId?: number;
+  /** Just added from the catalogue, and not kept yet. */
+  isNewItem?: boolean;
+  /** The user has typed the travel time, so it no longer follows the hours. */
+  travelLock?: boolean;
+  totalForAreas?: number;
+  totalForAddons?: number;
+  /** Server paths of `files`. */
+  images?: string[];
+  /** The device holds the line's new pictures under this key. */
+  backupImagesKey?: string;
+
   // in the catalogue
   favouriteIcon?: string;
   favouriteShortcut?: string;
@@ -241,6 +255,8 @@ export function getFormattedService(
     files: filesOf(raw, context.config.url(), shown),
     isViewInPdf: flag('is_view_in_pdf'),
     items: contentsOf(raw)?.map((item) => getFormattedService(item, context, shown)),
+    tempId: Number(raw.tempId) || undefined,
+    backupImagesKey: raw.backupImagesKey || undefined,
 
     favouriteIcon: raw.service_favourite_icon ?? undefined,
     favouriteShortcut: raw.favouriteShortcut ?? undefined,

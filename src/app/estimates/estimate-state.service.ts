@@ -1,0 +1,61 @@
+import { computed, inject, Service, Signal, signal } from '@angular/core';
+import { CoreService } from '../core/core.service';
+import type { WorkingEstimate } from './working-estimate.model';
+
+/**
+ * The one estimate that is being edited. The screens and rules of estimates change it and its lines in place, so call
+ * `redraw()` after each change, and read what a template shows through `live()` or `estimate()`.
+ */
+@Service()
+export class EstimateState {
+  private readonly current = signal<WorkingEstimate | undefined>(undefined, { equal: () => false });
+  readonly estimate = this.current.asReadonly();
+
+  /** The fields of this estimate that the user has changed since it was opened. */
+  readonly changedFields = new Set<keyof WorkingEstimate>();
+  /** The server's draft is on its way. */
+  readonly gettingDraft = signal(false);
+  /** A line is on an invoice: discount and tax stay as they are. */
+  readonly isEstimateInvoiced = signal(false);
+  /** The device holds a drawing of the scheme that the server lacks. */
+  readonly showRestore = signal(false);
+  readonly blockRestoreToggling = signal(false);
+  /** A save, or a picture of the scheme, is on its way. */
+  readonly schemeIsStoring = signal(false);
+  /** The user is typing the price of a man-hour. */
+  readonly isMHRFocused = signal(false);
+
+  constructor() {
+    inject(CoreService)
+      .on('logout')
+      .subscribe(() => this.open(undefined));
+  }
+
+  /** Nothing to close the estimate. */
+  open(estimate: WorkingEstimate | undefined): void {
+    this.changedFields.clear();
+    this.gettingDraft.set(false);
+    this.showRestore.set(false);
+    this.schemeIsStoring.set(false);
+    this.isMHRFocused.set(false);
+    this.isEstimateInvoiced.set(
+      !!estimate?.items.some(
+        ({ invoiceId, items }) => invoiceId || items?.some((it) => it.invoiceId),
+      ),
+    );
+    this.current.set(estimate);
+  }
+
+  redraw(): void {
+    this.current.update((estimate) => estimate);
+  }
+
+  /** A value of the estimate or of one of its lines, read again after each `redraw()`. */
+  live<T>(read: (estimate: WorkingEstimate | undefined) => T): Signal<T> {
+    return computed(() => read(this.current()), { equal: () => false });
+  }
+
+  isOpen(estimate: WorkingEstimate): boolean {
+    return this.current() === estimate;
+  }
+}

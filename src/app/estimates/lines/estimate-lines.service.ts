@@ -1,0 +1,116 @@
+import { inject, Service } from '@angular/core';
+import { Router } from '@angular/router';
+import { deepClone, newTemporaryId } from '../../core/records';
+import type { ServiceModel } from '../../signin/models/service.model';
+import { EstimateDrafts } from '../drafts/estimate-drafts.service';
+import { EstimateState } from '../estimate-state.service';
+import { EstimatePricing } from '../pricing/estimate-pricing.service';
+import type { PriceOptions } from '../pricing/line-price';
+import { allLines, isInBundle, setItemIndexes, setItemPositions } from './line-order';
+
+export interface AddOptions {
+  /** The bundle that gets the line. */
+  bundle?: ServiceModel;
+  /** Whether the editor of a service or product opens. */
+  opensEditor?: boolean;
+}
+
+/** Adds, copies, prices and removes the lines of the estimate that is being edited. */
+@Service()
+export class EstimateLines {
+  private readonly state = inject(EstimateState);
+  private readonly drafts = inject(EstimateDrafts);
+  private readonly pricing = inject(EstimatePricing);
+  private readonly router = inject(Router);
+
+  /** Prices the line, and then its bundle. `isSaved`: the line goes to the draft too. */
+  calculateItem(line: ServiceModel, isSaved = true, options?: PriceOptions): void {
+    this.pricing.priceLine(line, options);
+    if (isSaved) this.drafts.setDraftItem(line);
+    const bundle = this.bundleOf(line);
+    if (bundle) this.calculateItem(bundle);
+    this.state.redraw();
+  }
+
+  /** Adds a new line that is made from an item of the catalogue, or from what the lead asks for. */
+  addService(item: Partial<ServiceModel>, { bundle, opensEditor = true }: AddOptions = {}): void {
+    const items = this.items();
+    if (!items) return;
+    const line = newLine(item as ServiceModel);
+    (bundle ? (bundle.items ??= []) : items).push(line);
+    this.renumber();
+    if (opensEditor && line.type !== 'bundle') {
+      void this.openLine(line);
+    } else {
+      for (const own of line.items ?? []) this.pricing.priceLine(own);
+      this.calculateItem(line);
+    }
+    this.pricing.calculateEstimate();
+  }
+
+  /** Adds a copy at the end of the line's own list. */
+  copyItem(line: ServiceModel): void {
+    const bundle = this.bundleOf(line);
+    const copy = newLine(line);
+    (bundle?.items ?? this.items())?.push(copy);
+    this.renumber();
+    this.calculateItem(copy);
+    this.pricing.calculateEstimate();
+  }
+
+  removeItem(position: number): void {
+    const items = this.items();
+    const line = this.getItemByPosition(position);
+    if (!items || !line) return;
+    const bundle = this.bundleOf(line);
+    this.drafts.deleteDraftItem(line);
+    const list = bundle?.items ?? items;
+    list.splice(list.indexOf(line), 1);
+    this.renumber();
+    if (bundle) this.calculateItem(bundle);
+    this.pricing.calculateEstimate();
+    void this.drafts.saveDraft();
+  }
+
+  getItemByPosition(position: number): ServiceModel | undefined {
+    return allLines(this.items() ?? []).find((line) => line.position === position);
+  }
+
+  /** Opens the editor of a service or product, in the user's area. */
+  openLine({ type, position }: ServiceModel): Promise<boolean> {
+    const area = this.router.url.startsWith('/fieldworker') ? 'fieldworker' : 'estimator';
+    const estimateId = this.state.estimate()?._id;
+    return this.router.navigate([`/${area}/service/${type}/${position}`], {
+      queryParams: { estimateId },
+    });
+  }
+
+  private bundleOf(line: ServiceModel): ServiceModel | undefined {
+    return isInBundle(line) ? this.items()?.[line.parentIndex!] : undefined;
+  }
+
+  private renumber(): void {
+    const items = this.items() ?? [];
+    setItemIndexes(items);
+    setItemPositions(items);
+  }
+
+  private items(): ServiceModel[] | undefined {
+    return this.state.estimate()?.items;
+  }
+}
+
+/** A copy that is nobody's yet: without ids, files and invoice, and not completed. So are a bundle's lines. */
+function newLine({ files: _, images: __, ...line }: ServiceModel): ServiceModel {
+  const items = line.items?.map(newLine);
+  return {
+    ...deepClone({ ...line, items: undefined }),
+    ...{ _id: undefined, invoiceId: undefined, backupImagesKey: undefined },
+    tempId: newTemporaryId(),
+    isNewItem: true,
+    statusId: line.isOptional && line.optionalType === 'unselected' ? 1 : 0,
+    ...{ files: [], images: [] },
+    ...(line.type === 'product' && { oldQuantity: line.oldQuantity ?? line.quantity }),
+    ...(items && { items }),
+  };
+}

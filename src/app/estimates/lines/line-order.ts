@@ -1,0 +1,21 @@
+import type { ServiceModel } from '../../signin/models/service.model';
+
+/** Numbers each line within its list. Only the lines of a bundle have a `parentIndex`: the place of their bundle. */
+export function setItemIndexes(items: ServiceModel[], parentIndex?: number): void {
+  items.forEach((line, index) => {
+    line.serviceIndex = index;
+    if (parentIndex === undefined) delete line.parentIndex;
+    else line.parentIndex = parentIndex;
+    if (line.items) setItemIndexes(line.items, index);
+  });
+}
+
+/** All lines, each bundle before its own. */
+export const allLines = (items: ServiceModel[]): ServiceModel[] =>
+  items.flatMap((line) => [line, ...(line.items ?? [])]);
+
+export function setItemPositions(items: ServiceModel[]): void {
+  allLines(items).forEach((line, position) => (line.position = position));
+}
+
+export const isInBundle = ({ parentIndex }: ServiceModel) => typeof parentIndex === 'number';

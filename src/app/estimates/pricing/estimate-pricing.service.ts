@@ -1,0 +1,118 @@
+import { inject, Service } from '@angular/core';
+import { deepEqual } from '../../core/records';
+import { MapProviderService } from '../../maps/map-provider.service';
+import { AskService } from '../../signin/ask.service';
+import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
+import { ConfigService } from '../../signin/config.service';
+import type { ServiceModel } from '../../signin/models/service.model';
+import { EstimateState } from '../estimate-state.service';
+import type { EstimateDiscount, EstimateTax, WorkingEstimate } from '../working-estimate.model';
+import { priceLine, PriceOptions, Rates } from './line-price';
+import { sumEstimate } from './totals';
+import { travelHours, travelTimeOf, usualDeparture } from './travel';
+
+/** Where a tax is looked up. */
+export interface TaxAddress {
+  address?: string | null;
+  city?: string | null;
+  zip?: string | null;
+  country?: string | null;
+  state?: string | null;
+}
+
+/** Prices the lines of the estimate that is being edited, and asks for what its prices depend on. */
+@Service()
+export class EstimatePricing {
+  private readonly state = inject(EstimateState);
+  private readonly config = inject(ConfigService);
+  private readonly catalogue = inject(ServiceCatalogService);
+  private readonly provider = inject(MapProviderService);
+  private readonly ask = inject(AskService);
+  private readonly localTaxes: { address: TaxAddress; tax: EstimateTax }[] = [];
+
+  private readonly rates: Rates = {
+    overheadRate: () => this.config.overheadRate(),
+    crew: (id) => this.catalogue.crew(id),
+    tools: () => this.catalogue.tools(),
+  };
+
+  priceLine(line: ServiceModel, options?: PriceOptions): void {
+    priceLine(line, this.rates, { keepsRate: this.state.isMHRFocused(), ...options });
+  }
+
+  calculateTravelTime(line: ServiceModel): void {
+    if (line.travelLock) return;
+    line.time = Math.max(0, Number(line.time) || 0);
+    line.travelTime = travelTimeOf(line.time, this.state.estimate()?.travelHrs ?? 0);
+  }
+
+  calculateEstimate(): void {
+    const estimate = this.state.estimate();
+    if (!estimate) return;
+    sumEstimate(estimate);
+    this.state.redraw();
+  }
+
+  /** Lines take the new time the next time that their hours change. */
+  async getTravelTime(estimate: WorkingEstimate): Promise<void> {
+    if (!this.config.online()) return;
+    const { lat, lon } = this.config.office();
+    const { address, city, state, country, zip } = estimate.lead;
+    try {
+      const route = await this.provider.directions({
+        origin: { lat: Number(lat), lng: Number(lon) },
+        destination: [address, city, state, country, zip].filter(Boolean).join(' '),
+        departure: usualDeparture(new Date()),
+      });
+      if (!route) return;
+      const [leg] = route.legs;
+      estimate.travelTime = 2 * ((leg?.duration_in_traffic ?? leg?.duration)?.value ?? 0);
+      estimate.travelHrs = travelHours(estimate.travelTime);
+    } catch (error) {
+      console.error('Directions request failed with status:', error);
+    }
+  }
+
+  /** The tax that applies at an address; nothing when none is known. */
+  async getLocalTax(address: TaxAddress): Promise<EstimateTax | undefined> {
+    const known = this.localTaxes.find((one) => deepEqual(one.address, address));
+    if (!this.config.online()) return known && { ...known.tax };
+    const { data } = await this.ask.post<{
+      estimatedTax?: { name: string; rate: number; value: number; text: string } | null;
+    }>('/clients/get_us_autotax', address);
+    if (!data?.estimatedTax) return undefined;
+    const { name, rate, value, text } = data.estimatedTax;
+    const tax = { name, rate, value: Number(value), title: text, isInclude: false };
+    if (known) known.tax = tax;
+    else this.localTaxes.push({ address: { ...address }, tax });
+    return { ...tax };
+  }
+
+  /** Of a saved estimate. False when the server didn't take it. */
+  async updateDiscount(estimateId: number, discount: EstimateDiscount): Promise<boolean> {
+    const { failure } = await this.ask.post('/estimates/updateDiscount', {
+      estimate_id: estimateId,
+      discount_amount: discount.amount,
+      discount_percents: discount.isPercent ? 1 : 0,
+      discount_comment: discount.comment || '',
+    });
+    return !failure;
+  }
+
+  /** As `updateDiscount`. `isLocal`: the company doesn't list the tax. */
+  async updateTax(
+    estimateId: number,
+    estimateNo: string,
+    tax: EstimateTax,
+    isLocal = false,
+  ): Promise<boolean> {
+    const { failure } = await this.ask.post('/estimates/updateTax', {
+      estimate_id: estimateId,
+      estimate_no: estimateNo,
+      inclTax: tax.isInclude ? 1 : 0,
+      disabled: tax.title,
+      ...(isLocal && { recommendationValue: tax.value }),
+    });
+    return !failure;
+  }
+}
