@@ -6,6 +6,7 @@ import { leads } from '../leads/tables.ts';
 import { fileRows } from '../media/files.ts';
 import { emailRows } from '../messaging/emails.ts';
 import { estimateStatuses } from '../signin/company/statuses.ts';
+import { taxTitle } from '../signin/company/taxes.ts';
 import { personRow } from '../signin/users.ts';
 import { workorders } from '../workorders/tables.ts';
 import { invoices } from './invoices/tables.ts';
@@ -77,7 +78,7 @@ export function estimateRow(reader: Reader, estimate: StoredEstimate): Estimate 
     tax_name: tax.name,
     tax_value: tax.value,
     tax_rate: tax.rate,
-    tax_label: `${tax.name} (${tax.value}%)`,
+    tax_label: taxTitle(tax),
     estimate_hst_disabled: estimate.taxIncluded ? 2 : 0,
     calculate,
     estimates_service: tree,

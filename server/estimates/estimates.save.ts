@@ -76,7 +76,7 @@ function isUpdate(actor: Actor, body: Body, { id }: StoredEstimate): boolean {
   );
 }
 
-function addEstimate(actor: Actor, lead: StoredLead): StoredEstimate {
+export function addEstimate(actor: Actor, lead: StoredLead): StoredEstimate {
   const { store, user } = actor;
   const client = store.need(clients, lead.client);
   const estimate = store.add(estimates, {
@@ -102,7 +102,7 @@ function addEstimate(actor: Actor, lead: StoredLead): StoredEstimate {
   return estimate;
 }
 
-function sentDiscount(sent: unknown): StoredDiscount {
+export function sentDiscount(sent: unknown): StoredDiscount {
   const { discount_amount, discount_percents, discount_comment } = objectOf(sent);
   const amount = numberOf(discount_amount);
   if (amount < 0) throw fault('A discount cannot be below zero');
@@ -178,7 +178,8 @@ function mailConfirmation(actor: Actor, estimate: StoredEstimate, emails: unknow
   });
 }
 
-function goOn(actor: Actor, estimate: StoredEstimate, goal: Goal): void {
+/** On to the work order, or to the invoice. */
+export function goOn(actor: Actor, estimate: StoredEstimate, goal: Goal): void {
   const { store } = actor;
   if (goal === 'estimate') return;
   const workorder = workorderFor(actor, confirmEstimate(actor, estimate));

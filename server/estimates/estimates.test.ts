@@ -350,3 +350,140 @@ test("statuses carry through the project and into the client's totals", async ()
   await olivia.data('/leads/update_status', { lead_id, status_id: 2 });
   assert.deepEqual(await totals(), [0, 0, 0, 0, 0]);
 });
+
+test('the list narrows by each filter, and shows its own to whoever may see no more', async () => {
+  const { server, olivia } = await company();
+  const ask = async (filters: object, user = olivia, page = 1) =>
+    (await user.post(`/estimates/get_with_filters/${page}`, { filters })).body;
+  const first = await ask({});
+  assert.deepEqual([first.total, first.last_page, first.data.length], [46, 3, 20]);
+  assert.equal((await ask({}, olivia, 3)).data.length, 6);
+  const all: Estimate[] = [];
+  for (const page of [1, 2, 3]) all.push(...(await ask({}, olivia, page)).data);
+
+  const [sample] = all.filter(({ lead }) => lead?.tags.length) as [Estimate];
+  const tag = sample.lead!.tags[0]!.id;
+  const item = sample.estimates_service[0]!.service_id;
+  const from = addDays(today(), -20);
+  const hasItem = ({ estimates_service }: Estimate) =>
+    estimates_service.some((line) =>
+      [line, ...(line.items ?? [])].some((l) => l.service_id === item),
+    );
+  const cases: [object, (estimate: Estimate) => boolean][] = [
+    [{ status_ids: [1, '2'] }, ({ status }) => status <= 2],
+    [{ estimator_id: [2] }, ({ user }) => user?.id === 2],
+    [{ estimator_id: [2, 99999] }, ({ user }) => !user || user.id === 2],
+    [{ service_id: [item] }, hasItem],
+    [{ lead_tags: [tag] }, ({ lead }) => !!lead?.tags.some(({ id }) => id === tag)],
+    [
+      { brands: [sample.estimate_brand_id] },
+      (e) => e.estimate_brand_id === sample.estimate_brand_id,
+    ],
+    [{ date_from: from, date_to: from }, ({ date_created }) => date_created.startsWith(from)],
+    [{ date_from: from }, ({ date_created }) => date_created >= from],
+    [
+      { total_from: 300, total_to: 900, status_ids: [6] },
+      ({ calculate: { sum_for_services: sum }, status }) =>
+        sum >= 300 && sum <= 900 && status === 6,
+    ],
+  ];
+  for (const [filters, fits] of cases) {
+    const expected = all.filter(fits);
+    const { total, data } = await ask(filters);
+    assert.ok(total > 0 || 'date_to' in filters, JSON.stringify(filters));
+    assert.deepEqual(
+      [total, data.map((e: Estimate) => e.estimate_id)],
+      [expected.length, expected.slice(0, 20).map((e) => e.estimate_id)],
+      JSON.stringify(filters),
+    );
+  }
+
+  const marcus = await server.as('marcus.lind');
+  const own = all.filter(({ user }) => user?.id === 2).length;
+  assert.equal((await ask({}, marcus)).total, own);
+});
+
+test('a deleted estimate takes all below along, and its lead is open again', async () => {
+  const { olivia, save } = await company();
+  const { estimate_id: id, workorder_id } = await save(
+    { lead_id, estimates_service: [line('A', 1)] },
+    '/workorder/create_force',
+  );
+  for (let time = 0; time < 2; time++) {
+    assert.equal((await olivia.post('/estimates/delete', { id })).body.status, 'ok');
+  }
+  const { lead } = await olivia.data(`/leads/fetch/${lead_id}`);
+  assert.deepEqual([lead.lead_status_name, lead.estimate], ['New', undefined]);
+  assert.equal((await olivia.get(`/workorders/fetch/${workorder_id}`)).body.status, false);
+});
+
+test('tax and discount of a saved estimate change until a line is invoiced', async () => {
+  const { olivia, fetch, save } = await company();
+  const lines = [line('A', 180), line('B', 350, { non_taxable: true })];
+  const { estimate_id } = await save({ lead_id, estimates_service: lines });
+  const sums = async () => {
+    const { calculate, tax_label } = await fetch(estimate_id);
+    return [calculate.discount_total, calculate.total_tax, calculate.total_with_tax, tax_label];
+  };
+  const tax = (body: object) => olivia.post('/estimates/updateTax', { estimate_id, ...body });
+  const discount = { estimate_id, discount_amount: 100, discount_percents: 0 };
+  await olivia.data('/estimates/updateDiscount', discount);
+  assert.deepEqual(await sums(), [100, 18.99, 448.99, 'HST (13%)']);
+  await tax({ disabled: 'GST (5%)', inclTax: 1 });
+  assert.deepEqual(await sums(), [100, 6.95, 430, 'GST (5%)']);
+  await tax({ disabled: 'Sales tax (8.25%)', inclTax: 0, recommendationValue: 8.25 });
+  assert.deepEqual(await sums(), [100, 12.05, 442.05, 'Sales tax (8.25%)']);
+  assert.equal((await tax({ disabled: 'Sales tax (8.25%)' })).status, 400);
+
+  await save({ estimate_id, ...{ discount }, estimates_service: lines }, '/invoices/create_force');
+  assert.equal((await tax({ disabled: 'GST (5%)' })).status, 409);
+  assert.equal((await olivia.post('/estimates/updateDiscount', discount)).status, 409);
+});
+
+test('a field worker adds work behind the other lines', async () => {
+  const { server, fetch, save } = await company();
+  const { estimate_id } = await save({ lead_id, estimates_service: [line('A', 1), line('B', 2)] });
+  const diego = await server.as('diego.ramos');
+  const add = (estimates_service: object[]) =>
+    diego.post('/estimatesservices/add_additional_services', { estimate_id, estimates_service });
+  assert.equal((await add([])).status, 400);
+  await add([bundle([line('C', 3)]), line('D', 4, { is_additional_work: true })]);
+  const { estimates_service: now } = await fetch(estimate_id);
+  assert.deepEqual(names(now), ['A', 'B', ['C'], 'D']);
+  assert.deepEqual([now[0]?.is_additional_work, now[3]?.is_additional_work], [false, true]);
+});
+
+test('a copy is a new project, with all that was asked for or one of its invoices', async () => {
+  const { olivia, fetch } = await company();
+  const source = await fetch(30017); // two parts, a signature, photos, a discount in money
+  const copy = async (body: object) => {
+    const sent = { estimate_id: 30017, new_client_id: 10021, ...body };
+    const reply = await olivia.post('/estimates/copyFast', sent);
+    if (reply.status !== 200) return reply.status;
+    const { lead_id, invoice_id } = reply.body.result;
+    return { ...(await olivia.data(`/project/details/${lead_id}`)), invoice_id };
+  };
+  const whole = await copy({ to_status: 'estimate', est_status: 5 });
+  assert.deepEqual(names(whole.estimate.estimates_service), names(source.estimates_service));
+  assert.partialDeepStrictEqual(whole, {
+    client: { id: 10021 },
+    lead: { address: whole.client.client_address, lead_status_name: 'Estimated' },
+    estimate: {
+      ...{ status: 5, files: [], invoices: [], discount: source.discount },
+      estimate_crew_notes: source.estimate_crew_notes,
+    },
+  });
+
+  const [part] = source.invoices;
+  const billed = await copy({
+    ...{ to_status: 'invoices', invoices_status: 2, invoice_id: part!.id },
+    new_client_id: source.client_id,
+  });
+  assert.deepEqual(names(billed.estimate.estimates_service), names(part!.services));
+  assert.partialDeepStrictEqual(billed, {
+    lead: { address: source.lead!.address },
+    estimate: { invoice: { id: billed.invoice_id, total_with_tax: part!.total_with_tax } },
+  });
+  assert.equal(await copy({ to_status: 'workorders', wo_status: 77 }), 400);
+  assert.equal(await copy({ to_status: 'invoices', invoice_id: 59999 }), 404);
+});

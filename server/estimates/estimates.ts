@@ -12,20 +12,71 @@ import {
   reading,
   Refusal,
   Reply,
+  text,
 } from '../core/domain.ts';
-import { idOf, isGiven } from '../core/fields.ts';
-import { nameOfEstimator, sentEstimator } from '../leads/leads.changes.ts';
+import { idOf, idsOf, isGiven, isOn, listOf, numberOf, objectOf } from '../core/fields.ts';
+import { anyOf, inDays, inRange, isListedFor, narrow, paged } from '../core/listing.ts';
+import type { Store } from '../core/store.ts';
+import { nameOfEstimator, sentEstimator, setLeadStatus } from '../leads/leads.changes.ts';
 import { wholeLead } from '../leads/leads.nesting.ts';
 import { leadRow } from '../leads/leads.rows.ts';
 import { leads } from '../leads/tables.ts';
-import { ownId, recall } from '../offline/temporary-ids.ts';
-import { localTax } from '../signin/company/taxes.ts';
+import { ownId, realId, recall } from '../offline/temporary-ids.ts';
+import { company } from '../signin/company/company.ts';
+import type { Tax } from '../signin/company/records.ts';
+import { leadStatuses } from '../signin/company/statuses.ts';
+import { localTax, tax, taxTitle } from '../signin/company/taxes.ts';
 import { noteOnEstimate, setEstimateStatus, signEstimate } from './estimates.changes.ts';
+import { copyEstimate } from './estimates.copy.ts';
 import { wholeEstimate } from './estimates.nesting.ts';
-import { type Goal, saveEstimate } from './estimates.save.ts';
-import { sentLineStatus, setLineStatus } from './lines.changes.ts';
-import { counts } from './sums.ts';
-import { estimates, lines, lineStatus } from './tables.ts';
+import { type Goal, saveEstimate, sentDiscount } from './estimates.save.ts';
+import { invoices } from './invoices/tables.ts';
+import { addLines, sentLineStatus, setLineStatus } from './lines.changes.ts';
+import { counts, estimateSums } from './sums.ts';
+import { estimates, lines, lineStatus, type StoredEstimate } from './tables.ts';
+
+function list(request: CallRequest) {
+  const { store, user, body } = request;
+  const filters = objectOf(body.filters);
+  const leadOf = ({ lead }: StoredEstimate) => store.need(leads, lead);
+  const found = narrow(store.list(estimates), [
+    ({ estimator }) => isListedFor(user, estimator),
+    anyOf(idsOf(filters.status_ids), ({ status }) => status),
+    anyOf(
+      listOf(filters.estimator_id).map((id) => sentEstimator(store, id)),
+      ({ estimator }) => estimator,
+    ),
+    anyOf(idsOf(filters.brands), ({ brand }) => brand),
+    inDays(filters.date_from, filters.date_to, ({ created }) => created),
+    anyOf(idsOf(filters.lead_tags), (estimate) => leadOf(estimate).tags),
+    anyOf(idsOf(filters.service_id), ({ id }) =>
+      store.list(lines, { estimate: id }).map(({ item }) => item),
+    ),
+    inRange(
+      filters.total_from,
+      filters.total_to,
+      (estimate) => estimateSums(store, estimate).sum_for_services,
+    ),
+  ]);
+  return paged(request, found, (page) => page.map((one) => wholeEstimate(request, one)));
+}
+
+/** An invoice has its share of both. */
+function withOpenSums({ store, body }: CallRequest): StoredEstimate {
+  const estimate = existing(store.get(estimates, idOf(body.estimate_id)), 'estimate');
+  if (store.find(invoices, { estimate: estimate.id })) {
+    throw new Refusal(409, 'Tax and discount cannot be changed once a line is invoiced');
+  }
+  return estimate;
+}
+
+/** One of the company's taxes by its title, "HST (13%)", or one of that name with the value beside it. */
+function titledTax(store: Store, title: string, value: unknown): Tax {
+  const known = company(store).taxes.find((tax) => taxTitle(tax) === title);
+  if (known) return known;
+  if (!isGiven(value)) throw new Refusal(400, 'There is no such tax');
+  return tax(title.replace(/ *\([^()]*%\)$/, ''), numberOf(value));
+}
 
 const save = (goal: Goal) =>
   making(['client', 'lead', 'estimate', 'workorder', 'invoice'], (request) =>
@@ -75,6 +126,35 @@ export const estimatesDomain: Domain = {
       });
     }),
 
+    'POST /estimates/get_with_filters/:page': reading(list),
+
+    'POST /estimates/delete': (request) => {
+      const { store, body } = request;
+      const estimate = store.get(estimates, realId(request, 'estimate', body.id));
+      // a lead whose estimate is gone is open again
+      const status = leadStatuses(store).first('default');
+      if (estimate) setLeadStatus(request, store.need(leads, estimate.lead), status);
+      return new Reply({ status: 'ok' });
+    },
+
+    'POST /estimates/updateDiscount': (request) => {
+      const estimate = withOpenSums(request);
+      request.store.change(estimates, estimate.id, { discount: sentDiscount(request.body) });
+      noteOnEstimate(request, estimate, 'has another discount');
+    },
+
+    'POST /estimates/updateTax': (request) => {
+      const { store, body } = request;
+      const estimate = withOpenSums(request);
+      store.change(estimates, estimate.id, {
+        tax: titledTax(store, text(body.disabled), body.recommendationValue),
+        taxIncluded: isOn(body.inclTax),
+      });
+      noteOnEstimate(request, estimate, 'has another tax');
+    },
+
+    'POST /estimates/copyFast': copyEstimate,
+
     'POST /estimates/update_status': (request) => {
       const { store, body } = request;
       const estimate = existing(store.get(estimates, idOf(body.estimate_id)), 'estimate', 200);
@@ -92,6 +172,15 @@ export const estimatesDomain: Domain = {
       store.change(estimates, estimate.id, { estimator });
       noteOnEstimate(request, estimate, `was assigned to ${nameOfEstimator(store, estimator)}`);
     },
+
+    'POST /estimatesservices/add_additional_services': forFieldWorkers((request) => {
+      const { store, body } = request;
+      const estimate = existing(store.get(estimates, idOf(body.estimate_id)), 'estimate');
+      const { client } = store.need(leads, estimate.lead);
+      if (!isGiven(body.estimates_service)) throw new Refusal(400, 'There is no work to add');
+      addLines(request, estimate.id, client, body.estimates_service);
+      noteOnEstimate(request, estimate, 'has additional work');
+    }),
 
     'POST /estimatesservices/update_status': forFieldWorkers((request) => {
       const { store, body } = request;

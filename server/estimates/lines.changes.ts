@@ -121,8 +121,28 @@ export function sentLine(sent: Body, before?: StoredLine): LineDetails {
  * editor's while it had none. What is invoiced stays as it is, sent or not.
  */
 export function saveLines(actor: Actor, estimate: number, client: number, sent: unknown): void {
+  setLines(actor, { estimate, client, sent, before: actor.store.list(lines, { estimate }) });
+}
+
+/** They join the estimate's other lines, behind them. */
+export function addLines(actor: Actor, estimate: number, client: number, sent: unknown): void {
+  const last = Math.max(-1, ...actor.store.list(lines, { estimate }).map(({ order }) => order));
+  setLines(actor, { estimate, client, sent, before: [], firstOrder: last + 1 });
+}
+
+/** What was sent takes the place of the lines `before`. */
+function setLines(
+  actor: Actor,
+  change: {
+    estimate: number;
+    client: number;
+    sent: unknown;
+    before: StoredLine[];
+    firstOrder?: number;
+  },
+): void {
   const { store } = actor;
-  const before = store.list(lines, { estimate });
+  const { estimate, client, sent, before, firstOrder = 0 } = change;
   const missing = new Set(before);
 
   const save = (sent: Body, order: number, bundle?: StoredLine): StoredLine => {
@@ -153,7 +173,7 @@ export function saveLines(actor: Actor, estimate: number, client: number, sent: 
 
   const top = recordsOf(sent);
   top.forEach((one, order) => {
-    const line = save(one, order);
+    const line = save(one, firstOrder + order);
     contentsOf(one).forEach((content, place) => save(content, place, line));
   });
 

@@ -6,6 +6,8 @@ import type { Tax } from './records.ts';
 
 export const tax = (name: string, value: number): Tax => ({ name, value, rate: 1 + value / 100 });
 
+export const taxTitle = ({ name, value }: Tax): string => `${name} (${value}%)`;
+
 /** A tax as a request names it; none without a name or a value. */
 export function sentTax(name: unknown, value: unknown): Tax | null {
   return text(name) || numberOf(value) ? tax(text(name), numberOf(value)) : null;
@@ -45,7 +47,7 @@ export const taxesDomain: Domain = {
   calls: {
     'POST /clients/get_us_autotax': forEverybody(({ body }) => {
       const found = localTax(text(body.state));
-      return found ? { estimatedTax: { ...found, text: `${found.name} (${found.value}%)` } } : {};
+      return found ? { estimatedTax: { ...found, text: taxTitle(found) } } : {};
     }),
   },
 };
