@@ -7,6 +7,7 @@ const pages: Record<string, () => Promise<{ default: Type<unknown> }>> = {
   address: () => import('./address.screen'),
   capture: () => import('./capture.screen'),
   choosers: () => import('./choosers.screen'),
+  'client-card': () => import('./client-card.screen'),
   contacts: () => import('./contacts.screen'),
   dates: () => import('./dates.screen'),
   email: () => import('./email.screen'),

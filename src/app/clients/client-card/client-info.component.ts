@@ -1,0 +1,163 @@
+import { NgTemplateOutlet } from '@angular/common';
+import {
+  Component,
+  computed,
+  DestroyRef,
+  inject,
+  input,
+  linkedSignal,
+  output,
+  resource,
+  signal,
+  ViewEncapsulation,
+} from '@angular/core';
+import { RouterLink } from '@angular/router';
+import { TranslatePipe } from '@ngx-translate/core';
+import type { Coordinate } from '../../core/directions.service';
+import { areIdsEqual } from '../../core/records';
+import { ScreensService } from '../../core/screens.service';
+import { IconComponent } from '../../core/ui/icon.component';
+import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
+import { PhoneComponent } from '../../formengine/controls/phone/phone.component';
+import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
+import { LeadService } from '../../leads/lead.service';
+import { ConfigService } from '../../signin/config.service';
+import type { ClientModel } from '../../signin/models/client.model';
+import { ClientService } from '../client.service';
+import { Contact, shownContact } from './shown-contact';
+
+const TYPES = ['', 'x.residential', 'x.commercial', 'x.municipal'];
+
+type Place = Partial<
+  Record<'address' | 'city' | 'state' | 'zip' | 'additionalInfo', string | null>
+> &
+  Partial<Record<'latitude' | 'longitude', Coordinate>>;
+
+/**
+ * The client of a project, with the contact for it. It folds, except for what the screen puts into it. A contact that the
+ * user chooses here is saved on the lead.
+ */
+@Component({
+  selector: 'client-info',
+  imports: [
+    IconComponent,
+    NgTemplateOutlet,
+    PhoneComponent,
+    RouterLink,
+    TranslatePipe,
+    ViewAddressComponent,
+    WSelectComponent,
+  ],
+  templateUrl: './client-info.component.html',
+  styleUrl: './client-info.component.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class ClientInfoComponent {
+  private readonly clients = inject(ClientService);
+  private readonly leads = inject(LeadService);
+  private readonly screens = inject(ScreensService);
+  private readonly destroyRef = inject(DestroyRef);
+  protected readonly config = inject(ConfigService);
+
+  readonly client = input<ClientModel | null>();
+  readonly isShowAllContacts = input(false);
+  readonly isShowContactInfo = input(true);
+  readonly isShowAddress = input(true);
+  readonly projectContactId = input<number | null>();
+  /** Saves looking it up among the client's contacts. */
+  readonly projectContact = input<Contact | null>();
+  /** The lead on which a chosen contact is saved. */
+  readonly leadId = input<number | null>();
+  /** Shown in the place of the client's own address. */
+  readonly leadAddress = input<Place | null>();
+  readonly showLink = input(true);
+  readonly disableContactChanging = input(false);
+
+  /** The new contact's id, once the change is saved or waits for the network. */
+  readonly projectContactChanged = output<number>();
+  readonly expandStateChanged = output<boolean>();
+
+  protected readonly isClientExpanded = signal(false);
+  protected readonly typeName = computed(() => TYPES[this.client()?.type ?? 0]);
+  protected readonly address = computed(() => this.leadAddress() ?? this.client());
+
+  // ── the project's contact ──
+
+  private readonly given = computed(() =>
+    [this.leadId(), this.client()?._id, this.projectContactId(), this.projectContact()?._id].join(),
+  );
+  /** The user's choice, until the screen gives another contact. */
+  private readonly choice = linkedSignal<string, Contact | undefined>({
+    source: this.given,
+    computation: () => undefined,
+  });
+  protected readonly isSaving = signal(false);
+  protected readonly primaryContact = computed(
+    () =>
+      this.choice() ?? shownContact(this.client(), this.projectContact(), this.projectContactId()),
+  );
+  protected readonly contactId = computed(
+    () =>
+      this.choice()?._id ||
+      this.projectContactId() ||
+      (this.config.online() ? undefined : this.primaryContact()?._id),
+  );
+  protected readonly canChoose = computed(
+    () =>
+      !this.disableContactChanging() &&
+      !!this.leadId() &&
+      !!this.contactId() &&
+      (this.client()?.contacts?.length ?? 0) > 1,
+  );
+
+  // ── the way to the client's profile ──
+
+  private readonly path = computed(() => {
+    const id = this.client()?._id;
+    const path = `/estimator/client/profile/${id}`;
+    return id && this.showLink() && this.screens.hasScreen(path) ? path : undefined;
+  });
+  /** Without network the profile shows only a client that the device knows. */
+  private readonly copy = resource({
+    params: () => (this.path() && !this.config.online() ? this.client()?._id : undefined),
+    loader: ({ params }) => this.clients.fetch(params),
+  });
+  protected readonly profile = computed(() => {
+    const isThere = this.config.online() || (this.copy.hasValue() && this.copy.value()?.contacts);
+    return isThere ? this.path() : undefined;
+  });
+
+  protected toggle(): void {
+    this.isClientExpanded.update((isExpanded) => !isExpanded);
+    this.expandStateChanged.emit(this.isClientExpanded());
+  }
+
+  protected async changeContact(contact: Contact | null): Promise<void> {
+    const [leadId, id] = [this.leadId(), contact?._id];
+    if (!contact || !id || !leadId || areIdsEqual(id, this.contactId())) return;
+    const before = this.choice();
+    this.choice.set(contact);
+    this.isSaving.set(true);
+    const outcome = await this.leads.update({ _id: leadId, projectContact: contact });
+    this.isSaving.set(false);
+    if (this.destroyRef.destroyed || this.choice() !== contact) return;
+    if (outcome === 'failed') this.choice.set(before);
+    else this.projectContactChanged.emit(id);
+  }
+
+  protected isPrimary({ _id }: Contact): boolean {
+    return !!_id && areIdsEqual(_id, this.client()?.primaryContactId);
+  }
+
+  protected showAddress(): void {
+    const { address, city, state, zip, latitude, longitude } = this.address() ?? {};
+    this.config.contactAddress(
+      address ?? '',
+      city ?? '',
+      state ?? '',
+      zip ?? '',
+      latitude,
+      longitude,
+    );
+  }
+}
