@@ -64,9 +64,12 @@ export class EstimateDrafts {
     await this.store.setJson('estimateDrafts', [this.state.estimate()]);
   }
 
-  /** Sends fields, under the server's names, to the server's draft. */
-  async setDraftField(fields: Record<string, unknown>): Promise<void> {
-    await this.send('setEstimateDraftField', fields);
+  /** Sends fields, under the server's names, to the server's draft of this estimate, even if it is no longer open. */
+  async setDraftField(
+    fields: Record<string, unknown>,
+    estimate = this.state.estimate(),
+  ): Promise<void> {
+    await this.send('setEstimateDraftField', fields, estimate);
   }
 
   /** Sends a line to the server's draft. */
@@ -81,8 +84,7 @@ export class EstimateDrafts {
     void this.send('deleteEstimateDraftItem', { criteria: { serviceIndex, parentIndex } });
   }
 
-  private async send(call: string, body: object): Promise<void> {
-    const estimate = this.state.estimate();
+  private async send(call: string, body: object, estimate = this.state.estimate()): Promise<void> {
     if (!estimate || estimate._id) return;
     const { clientId, leadId } = estimate;
     await this.ask.post(`/estimates/${call}`, { client_id: clientId, lead_id: leadId, ...body });

@@ -1,0 +1,73 @@
+import type { SerializedCanvas } from '../../core/media-file';
+import { isRecord } from '../../core/records';
+import { serverPathOf } from '../../offline/save-body';
+import type { LeadModel } from '../../signin/models/lead.model';
+import type { SchemeState, WorkingEstimate } from '../working-estimate.model';
+
+/** Under this key of `ImageBackupService` lies the `SchemeState` that the server doesn't have yet. */
+export const schemeHold = (leadId: number) => `${leadId}_scheme`;
+
+/** The server's path of the picture with the drawing; "" while only the device has it. */
+export const schemePath = ({ result }: SchemeState) => serverPathOf(result);
+
+/** Of any stored form: a record, its JSON text, even encoded twice, or a mere list of objects. */
+export function canvasOf(elements: unknown): SerializedCanvas {
+  const canvas = parsed(elements);
+  if (Array.isArray(canvas)) return { objects: { objects: canvas } };
+  const isCanvas =
+    isRecord(canvas) && isRecord(canvas.objects) && Array.isArray(canvas.objects.objects);
+  return isCanvas ? (canvas as SerializedCanvas) : { objects: { objects: [] } };
+}
+
+/** The company's web pages keep a scheme as HTML, which can't be drawn on here. */
+export function isMadeOnWeb(elements: unknown): boolean {
+  const canvas = parsed(elements);
+  return isRecord(canvas) && 'html' in canvas;
+}
+
+function parsed(elements: unknown): unknown {
+  let value = elements;
+  try {
+    for (let turn = 0; turn < 2 && typeof value === 'string'; turn++) value = JSON.parse(value);
+  } catch {
+    return undefined;
+  }
+  return value;
+}
+
+/** The scheme as the server takes it, in a draft and in a save. */
+export function prepeareSchemeForServer({ original, originalUrl, result, elements }: SchemeState) {
+  return {
+    original: originalUrl || original,
+    result,
+    elements: JSON.stringify(canvasOf(elements)),
+  };
+}
+
+/**
+ * What the save of an estimate says of its scheme. Pictures that the server lacks travel in it as data URLs, and those
+ * that the user has removed go with it.
+ */
+export function schemeForBackend({
+  scheme,
+  filesToRemoveOnEstUpdate: removed,
+}: Pick<WorkingEstimate, 'scheme' | 'filesToRemoveOnEstUpdate'>) {
+  const path = schemePath(scheme);
+  return {
+    ...(scheme.result && { presave_scheme: prepeareSchemeForServer(scheme) }),
+    ...(path && { estimate_scheme_source: `${path}?${Date.now()}` }),
+    ...(removed?.length && { removed_images: removed }),
+  };
+}
+
+/** Where the map of the scheme opens: above the job, else the office, else Toronto. */
+export function schemePosition(
+  lead: Pick<LeadModel, 'latitude' | 'longitude'> | undefined,
+  office: { lat?: unknown; lon?: unknown },
+) {
+  const places = [
+    { lat: Number(lead?.latitude), lng: Number(lead?.longitude) },
+    { lat: Number(office.lat), lng: Number(office.lon) },
+  ];
+  return places.find(({ lat, lng }) => lat && lng) ?? { lat: 43.65, lng: -79.38 };
+}
