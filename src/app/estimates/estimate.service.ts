@@ -106,6 +106,10 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
     this.lines.copyItem(line);
   }
 
+  setBundleQuantity(bundle: ServiceModel, quantity: number): void {
+    this.lines.setBundleQuantity(bundle, quantity);
+  }
+
   removeItem(position: number): void {
     this.lines.removeItem(position);
   }

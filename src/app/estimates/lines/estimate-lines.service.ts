@@ -6,6 +6,7 @@ import { EstimateDrafts } from '../drafts/estimate-drafts.service';
 import { EstimateState } from '../estimate-state.service';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
 import type { PriceOptions } from '../pricing/line-price';
+import { linesOfNewBundle, setBundleQuantity } from './bundle';
 import { allLines, isInBundle, setItemIndexes, setItemPositions } from './line-order';
 
 export interface AddOptions {
@@ -36,10 +37,12 @@ export class EstimateLines {
   addService(item: Partial<ServiceModel>, { bundle, opensEditor = true }: AddOptions = {}): void {
     const items = this.items();
     if (!items) return;
-    const line = newLine(item as ServiceModel);
+    const lines = item.items && linesOfNewBundle(item.items);
+    const line = newLine({ ...(item as ServiceModel), items: lines });
     (bundle ? (bundle.items ??= []) : items).push(line);
     this.renumber();
     if (opensEditor && line.type !== 'bundle') {
+      line.isNewItem = true; // the editor removes it again if the user turns back at once
       void this.openLine(line);
     } else {
       for (const own of line.items ?? []) this.pricing.priceLine(own);
@@ -55,6 +58,13 @@ export class EstimateLines {
     (bundle?.items ?? this.items())?.push(copy);
     this.renumber();
     this.calculateItem(copy);
+    this.pricing.calculateEstimate();
+  }
+
+  setBundleQuantity(bundle: ServiceModel, quantity: number): void {
+    setBundleQuantity(bundle, quantity);
+    for (const own of bundle.items ?? []) this.pricing.priceLine(own);
+    this.calculateItem(bundle); // the draft gets its lines with it
     this.pricing.calculateEstimate();
   }
 
@@ -107,7 +117,7 @@ function newLine({ files: _, images: __, ...line }: ServiceModel): ServiceModel 
     ...deepClone({ ...line, items: undefined }),
     ...{ _id: undefined, invoiceId: undefined, backupImagesKey: undefined },
     tempId: newTemporaryId(),
-    isNewItem: true,
+    isNewItem: false,
     statusId: line.isOptional && line.optionalType === 'unselected' ? 1 : 0,
     ...{ files: [], images: [] },
     ...(line.type === 'product' && { oldQuantity: line.oldQuantity ?? line.quantity }),

@@ -19,3 +19,6 @@ export function setItemPositions(items: ServiceModel[]): void {
 }
 
 export const isInBundle = ({ parentIndex }: ServiceModel) => typeof parentIndex === 'number';
+
+/** Tells a line from the others, also once the estimate was loaded anew. */
+export const keyOfLine = ({ _id, tempId, position }: ServiceModel) => _id || tempId || position;

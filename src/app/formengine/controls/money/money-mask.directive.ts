@@ -48,6 +48,7 @@ export class MoneyMaskDirective {
         suffix: own?.suffix ?? suffix,
         thousands: own?.thousands ?? separator,
         isQuantity: own?.isQuantity,
+        decimals: own?.decimals,
       };
     },
     { equal: (a, b) => JSON.stringify(a) === JSON.stringify(b) },

@@ -10,6 +10,8 @@ export interface MoneyFormat {
   thousands: string;
   /** Of a thing, not of money: up to eight decimals, and only those that it has. */
   isQuantity?: boolean;
+  /** The most that it can have. */
+  decimals?: number;
 }
 
 /** More than that can't be counted to the cent. */
@@ -18,7 +20,7 @@ const LARGEST = 999_999_999_999.99;
 /** The point is the decimal mark; in a field it can't part the thousands as well. */
 const separatorOf = ({ thousands }: MoneyFormat) => (thousands === '.' ? '\u00a0' : thousands);
 
-const mostDecimals = ({ isQuantity }: MoneyFormat) => (isQuantity ? 8 : 2);
+const mostDecimals = ({ isQuantity, decimals = isQuantity ? 8 : 2 }: MoneyFormat) => decimals;
 
 export function writeAmount(amount: number, format: MoneyFormat, decimals = 2): string {
   if (format.isQuantity) {

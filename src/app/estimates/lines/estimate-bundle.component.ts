@@ -1,0 +1,76 @@
+import { Component, computed, inject, input, linkedSignal } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { deepEqual } from '../../core/records';
+import { IconComponent } from '../../core/ui/icon.component';
+import { MoneyMaskDirective } from '../../formengine/controls/money/money-mask.directive';
+import { WTextareaComponent } from '../../formengine/controls/textarea/textarea.component';
+import { MoneyPipe } from '../../signin/format/money.pipe';
+import type { ServiceModel } from '../../signin/models/service.model';
+import { EstimateService } from '../estimate.service';
+import { EstimateLineComponent } from './estimate-line.component';
+import { LineMenuService } from './line-menu.service';
+import { keyOfLine } from './line-order';
+import { isLocked, isSettled, remarksOn, SavedLines } from './line-states';
+import { ServicePickerComponent } from './service-picker.component';
+
+/** A bundle of the estimate that is being edited, with its lines. */
+@Component({
+  selector: 'estimate-bundle',
+  imports: [
+    EstimateLineComponent,
+    IconComponent,
+    MoneyMaskDirective,
+    MoneyPipe,
+    ServicePickerComponent,
+    TranslatePipe,
+    WTextareaComponent,
+  ],
+  host: { class: 'bundle', '[class._disabled]': 'shown().isLocked' },
+  templateUrl: './estimate-bundle.component.html',
+})
+export class EstimateBundleComponent {
+  protected readonly estimates = inject(EstimateService);
+  protected readonly menu = inject(LineMenuService);
+
+  readonly bundle = input.required<ServiceModel>();
+  readonly saved = input.required<SavedLines>();
+
+  private readonly current = this.estimates.live(() => this.bundle());
+  protected readonly lines = computed(() => [...(this.current().items ?? [])], {
+    equal: (a, b) => a.length === b.length && a.every((line, i) => line === b[i]),
+  });
+  /** Stays the same record until there is something new to show. */
+  protected readonly shown = computed(
+    () => {
+      const bundle = this.current();
+      const { name, position, price, quantity, description = '', invoiceId } = bundle;
+      return {
+        ...{ name, position, price, quantity, description },
+        remarks: remarksOn(bundle),
+        isInvoiced: !!invoiceId,
+        isSettled: isSettled(bundle, this.saved()),
+        isLocked: isLocked(bundle, this.saved()),
+      };
+    },
+    { equal: deepEqual },
+  );
+  /** As it is being typed; an emptied field goes back to what holds. */
+  protected readonly quantity = linkedSignal(() => this.shown().quantity ?? null);
+
+  protected readonly keyOfLine = keyOfLine;
+  protected readonly quantityFormat = {
+    ...{ prefix: '', suffix: '', thousands: '' },
+    ...{ isQuantity: true, decimals: 0 },
+  };
+
+  protected enterQuantity(quantity: number | null): void {
+    this.quantity.set(quantity);
+    if (quantity) this.estimates.setBundleQuantity(this.bundle(), quantity);
+  }
+
+  protected describe(description: string): void {
+    this.bundle().description = description;
+    this.estimates.setDraftItem(this.bundle());
+    this.estimates.redraw();
+  }
+}

@@ -1,0 +1,98 @@
+import { Component, computed, inject, input } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { deepEqual } from '../../core/records';
+import { IconComponent } from '../../core/ui/icon.component';
+import { writeAmount } from '../../formengine/controls/money/money-mask';
+import { toMarkup } from '../../formengine/controls/textarea/markers';
+import { ConfigService } from '../../signin/config.service';
+import { MoneyPipe } from '../../signin/format/money.pipe';
+import type { ServiceModel } from '../../signin/models/service.model';
+import { EstimateService } from '../estimate.service';
+import { LineMenuService } from './line-menu.service';
+import { isLocked, remarksOn, SavedLines } from './line-states';
+
+/** A service or a product of the estimate that is being edited. */
+@Component({
+  selector: 'estimate-line',
+  imports: [IconComponent, MoneyPipe, TranslatePipe],
+  host: { class: 'est-line', '[class._disabled]': 'shown().isLocked' },
+  template: `
+    @let line = shown();
+    <button
+      type="button"
+      class="row"
+      [id]="'estimateLine' + line.position"
+      [disabled]="line.isLocked"
+      (click)="estimates.openLine(this.line())"
+    >
+      <app-icon [name]="line.type === 'product' ? 'cart' : 'briefcase'" />
+      <span class="row-text">
+        <span>
+          <bdi>{{ line.name }}</bdi>
+          @if (line.type === 'product') {
+            ({{ quantity() }})
+          }
+        </span>
+        @if (line.description) {
+          <span class="cut" dir="auto" [innerHTML]="line.description"></span>
+        }
+        <span class="est-remarks">
+          @for (remark of line.remarks; track remark) {
+            <span>{{ remark | translate }}</span>
+          }
+        </span>
+      </span>
+      @if (saved().showPrice || !line.isLocked) {
+        @if (line.price) {
+          <b class="num">{{ line.price | money }}</b>
+        } @else {
+          <span class="muted">{{ 'e.noPrice' | translate }}</span>
+        }
+      }
+    </button>
+    <button
+      type="button"
+      class="ibtn"
+      [id]="'estimateLineMenu' + line.position"
+      [attr.aria-label]="'x.menu' | translate"
+      [disabled]="line.isLocked"
+      (click)="menu.open(this.line(), saved())"
+    >
+      <app-icon name="more-vert" />
+    </button>
+  `,
+})
+export class EstimateLineComponent {
+  private readonly config = inject(ConfigService);
+  protected readonly estimates = inject(EstimateService);
+  protected readonly menu = inject(LineMenuService);
+
+  readonly line = input.required<ServiceModel>();
+  readonly saved = input.required<SavedLines>();
+
+  private readonly current = this.estimates.live(() => this.line());
+  /** Stays the same record until the row has something new to show: an estimate may have many. */
+  protected readonly shown = computed(
+    () => {
+      const line = this.current();
+      const { type, name, position, price, quantity, description } = line;
+      return {
+        ...{ type, name, position, price, quantity },
+        description: description && oneLine(description),
+        remarks: remarksOn(line),
+        isLocked: isLocked(line, this.saved()),
+      };
+    },
+    { equal: deepEqual },
+  );
+
+  protected readonly quantity = computed(() => {
+    const thousands = this.config.currency().separator;
+    const format = { prefix: '', suffix: '', thousands, isQuantity: true };
+    return writeAmount(Number(this.shown().quantity) || 0, format);
+  });
+}
+
+/** Without its links: the row is a button itself. */
+const oneLine = (description: string) =>
+  toMarkup(description.replace(/\s+/g, ' ')).replace(/<\/?a\b[^>]*>/g, '');

@@ -1,0 +1,56 @@
+import { Component, computed, inject, input, ViewEncapsulation } from '@angular/core';
+import { RouterLink } from '@angular/router';
+import { TranslatePipe } from '@ngx-translate/core';
+import { isTemporaryId } from '../../core/records';
+import { ScreensService } from '../../core/screens.service';
+import { CleanHtmlPipe } from '../../core/ui/clean-html.pipe';
+import { IconComponent } from '../../core/ui/icon.component';
+import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
+import { ConfigService } from '../../signin/config.service';
+import type { LeadModel } from '../../signin/models/lead.model';
+import type { ServiceModel } from '../../signin/models/service.model';
+import { EstimateService } from '../estimate.service';
+
+/** What the client asks for. A tap on a service, product or bundle adds it to the estimate that is being edited. */
+@Component({
+  selector: 'lead-info',
+  imports: [CleanHtmlPipe, IconComponent, RouterLink, TranslatePipe],
+  host: { class: 'card-in lead-info', '[hidden]': 'isEmpty()' },
+  templateUrl: './lead-info.component.html',
+  styleUrl: './lead-info.component.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class LeadInfoComponent {
+  private readonly catalogue = inject(ServiceCatalogService);
+  private readonly config = inject(ConfigService);
+  private readonly estimates = inject(EstimateService);
+  private readonly screens = inject(ScreensService);
+
+  readonly lead = input.required<Omit<LeadModel, 'client'>>();
+
+  protected readonly isNumbered = computed(() => !isTemporaryId(this.lead().no));
+  protected readonly profile = computed(() => {
+    const profile = this.config.online()
+      ? '/estimator/client/project/lead/'
+      : '/estimator/lead/profile/';
+    const path = profile + this.lead()._id;
+    return this.screens.hasScreen(path) ? path : undefined;
+  });
+  protected readonly wishes = computed(() => {
+    const { services, products, bundles } = this.lead();
+    return [
+      { icon: 'briefcase', items: services },
+      { icon: 'cart', items: products },
+      { icon: 'layout', items: bundles },
+    ].filter(({ items }) => items?.length);
+  });
+  protected readonly isEmpty = computed(
+    () => !this.lead().no && !this.lead().description && !this.wishes().length,
+  );
+
+  /** An item that is no longer sold is added as the lead has it. */
+  protected addService(item: ServiceModel): void {
+    const id = Number(item.serviceId || item._id);
+    this.estimates.addService(this.catalogue.service(id) ?? item);
+  }
+}

@@ -1,0 +1,60 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../core/alert/alert.service';
+import type { MenuItem } from '../../core/ui/menu-actions';
+import { ConfigService } from '../../signin/config.service';
+import type { ServiceModel } from '../../signin/models/service.model';
+import { EstimateService } from '../estimate.service';
+import { isInBundle } from './line-order';
+import { isSettled, LineState, lineStates, SavedLines, stateOf } from './line-states';
+
+/** What can be done with a line of the estimate that is being edited. */
+@Service()
+export class LineMenuService {
+  private readonly alert = inject(AlertService);
+  private readonly config = inject(ConfigService);
+  private readonly estimates = inject(EstimateService);
+  private readonly translate = inject(TranslateService);
+
+  open(line: ServiceModel, saved: SavedLines): void {
+    const isBundle = line.type === 'bundle';
+    const settled = isSettled(line, saved);
+    const state = (name: LineState): MenuItem => ({
+      name,
+      activeState: stateOf(line) === name,
+      hidden: settled || isInBundle(line),
+      click: () => this.change(line, lineStates[name].fields),
+    });
+    const flag = (name: MenuItem['name'], fields: Partial<ServiceModel>, hidden: boolean) => ({
+      ...{ name, hidden },
+      click: () => this.change(line, fields),
+    });
+
+    this.config.menu.set([
+      state('optMandatory'),
+      state('optSelected'),
+      { ...state('optUnselected'), class: '_border-bottom' },
+      { name: 'edit', hidden: isBundle, click: () => this.estimates.openLine(line) },
+      { name: 'copy', click: () => this.estimates.copyItem(line) },
+      flag('withTax', { nonTaxable: false }, settled || isBundle || !line.nonTaxable),
+      flag('noTax', { nonTaxable: true }, settled || isBundle || !!line.nonTaxable),
+      flag('showInPDF', { isViewInPdf: true }, !isBundle || !!line.isViewInPdf),
+      flag('hideInPDF', { isViewInPdf: false }, !isBundle || !line.isViewInPdf),
+      { name: 'delete', hidden: settled, click: () => this.remove(line) },
+    ]);
+  }
+
+  private change(line: ServiceModel, fields: Partial<ServiceModel>): void {
+    Object.assign(line, fields);
+    this.estimates.setDraftItem(line);
+    this.estimates.calculateEstimate();
+  }
+
+  private async remove(line: ServiceModel): Promise<void> {
+    const yes = { text: this.translate.instant('c.yes'), class: '_danger' };
+    if (!(await this.alert.confirm(this.translate.instant('a.confirmDeletion'), yes))) return;
+    // the lines may have been loaded anew meanwhile
+    const { position = -1 } = line;
+    if (this.estimates.getItemByPosition(position) === line) this.estimates.removeItem(position);
+  }
+}
