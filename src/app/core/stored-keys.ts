@@ -32,7 +32,7 @@ const DATA_KEYS: Table = [
   ['setting', TRACKER_OWNER_KEY],
   ['form', /^local_form_/],
   // A document store of drafts, also when it has been put aside under its owner's name.
-  ['draft', /^\w*draftDocuments( |$)/i],
+  ['draft', /^\w*draftDocuments( |$)/i, /^estimateDraft_/],
   ['session', 'authorization', 'token_expire', 'user', 'permissions', 'configurations', 'page'],
 ];
 

@@ -31,8 +31,17 @@ export class EstimateState {
       .subscribe(() => this.open(undefined));
   }
 
+  private openings = 0;
+
+  /** The returned test tells whether nothing else was opened, and nothing was closed, since. */
+  startOpening(): () => boolean {
+    const own = ++this.openings;
+    return () => own === this.openings;
+  }
+
   /** Nothing to close the estimate. */
   open(estimate: WorkingEstimate | undefined): void {
+    this.openings++;
     this.changedFields.clear();
     this.gettingDraft.set(false);
     this.showRestore.set(false);

@@ -12,6 +12,7 @@ import type { EstimateModel, RawEstimate } from '../signin/models/estimate.model
 import type { ServiceModel } from '../signin/models/service.model';
 import { UxService } from '../signin/ux.service';
 import { EstimateDrafts } from './drafts/estimate-drafts.service';
+import { EstimateOpening } from './drafts/estimate-opening.service';
 import { EstimateState } from './estimate-state.service';
 import { AddOptions, EstimateLines } from './lines/estimate-lines.service';
 import { EstimateCopies } from './list/estimate-copies.service';
@@ -34,6 +35,7 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
   private readonly state = inject(EstimateState);
   private readonly pricing = inject(EstimatePricing);
   private readonly lines = inject(EstimateLines);
+  private readonly opening = inject(EstimateOpening);
   private readonly drafts = inject(EstimateDrafts);
   private readonly saving = inject(EstimateSaving);
   private readonly saved = inject(EstimateCopies);
@@ -124,8 +126,13 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
 
   // drafts
 
-  getDraft(clientId: number, leadId: number): Promise<WorkingEstimate | undefined> {
-    return this.drafts.getDraft(clientId, leadId);
+  /** Opens an estimate for editing. See `EstimateOpening`. */
+  getDraft(
+    clientId: number,
+    leadId: number,
+    estimateId?: number,
+  ): Promise<WorkingEstimate | undefined> {
+    return this.opening.getDraft(clientId, leadId, estimateId);
   }
 
   saveDraft(): Promise<void> {

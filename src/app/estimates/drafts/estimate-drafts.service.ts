@@ -1,67 +1,23 @@
 import { inject, Service } from '@angular/core';
-import { ClientService } from '../../clients/client.service';
-import { DataStoreService } from '../../core/data-store.service';
-import { newDate } from '../../core/dates';
-import { deepClone, isTemporaryId } from '../../core/records';
-import { LeadService } from '../../leads/lead.service';
 import { AskService } from '../../signin/ask.service';
 import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
-import { ConfigService } from '../../signin/config.service';
-import type { ClientModel } from '../../signin/models/client.model';
-import type { LeadModel } from '../../signin/models/lead.model';
 import type { ServiceModel } from '../../signin/models/service.model';
 import { EstimateState } from '../estimate-state.service';
 import { itemForBackend } from '../saving/line-payload';
-import type { WorkingEstimate } from '../working-estimate.model';
+import { DraftCopies } from './draft-copies.service';
 
-/** Opens estimates for editing, and keeps what isn't saved yet: on the server and on the device. */
+/** Keeps what isn't saved yet: on the server and on the device. */
 @Service()
 export class EstimateDrafts {
   private readonly state = inject(EstimateState);
-  private readonly leads = inject(LeadService);
-  private readonly clients = inject(ClientService);
-  private readonly config = inject(ConfigService);
   private readonly catalogue = inject(ServiceCatalogService);
   private readonly ask = inject(AskService);
-  private readonly store = inject(DataStoreService);
-
-  /** Nothing when the lead or the client can't be found. */
-  async getDraft(clientId: number, leadId: number): Promise<WorkingEstimate | undefined> {
-    const [lead, client] = await Promise.all([
-      this.leads.fetch(leadId),
-      this.clients.fetch(clientId),
-    ]);
-    if (!lead || !client) return undefined;
-    const estimate = this.getBlankEstimateDraft(client, lead);
-    this.state.open(estimate);
-    return estimate;
-  }
-
-  getBlankEstimateDraft(client: ClientModel, lead: LeadModel): WorkingEstimate {
-    const { client: _, ...own } = deepClone(lead);
-    const tax = client.tax ?? this.config.defaultTax() ?? { name: '', title: '', value: 0 };
-    return {
-      clientId: client._id,
-      leadId: Number(lead._id || lead.tmp_lead_id),
-      client,
-      lead: own,
-      brandId: client.brandId || this.config.defaultBrand().id || 0,
-      ...{ items: [], emails: [], phones: [], tags: [...lead.tags] },
-      ...{ clientFiles: [], estimatePdfFiles: [] },
-      ...{ officeNotes: '', crewNotes: '' },
-      createdAt: newDate({ asFormat: 'yyyy-MM-dd HH:mm' }),
-      discount: { total: 0, amount: 0, isPercent: false, comment: '' },
-      tax: { ...tax, isInclude: false },
-      calculation: { totalServices: 0, totalDue: 0, companyCost: 0, companyProfit: 0 },
-      ...{ taxByLocation: false, travelTime: 0, travelHrs: 0, scheme: {} },
-      isOfflineLead: isTemporaryId(lead._id),
-      createdOffline: true,
-    };
-  }
+  private readonly copies = inject(DraftCopies);
 
   /** Keeps the draft on the device. */
   async saveDraft(): Promise<void> {
-    await this.store.setJson('estimateDrafts', [this.state.estimate()]);
+    const estimate = this.state.estimate();
+    if (estimate && !estimate._id) await this.copies.put(estimate);
   }
 
   /** Sends fields, under the server's names, to the server's draft of this estimate, even if it is no longer open. */
