@@ -13,7 +13,7 @@ export const forFieldWorkers = openTo('field workers');
 /** For everybody who is signed in, whatever their role. */
 export const forEverybody = openTo('everybody');
 
-export function checkAccess({ openTo }: Call, user: User): void {
+export function checkAccess({ openTo }: Pick<Call, 'openTo'>, user: User): void {
   if (user.estimator || openTo === 'everybody') return;
   if (user.fieldworker && openTo === 'field workers') return;
   throw new Refusal(403, 'You are not allowed to do this');

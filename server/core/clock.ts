@@ -45,3 +45,7 @@ export function addDays(day: Day, count: number): Day {
   date.setUTCDate(date.getUTCDate() + count);
   return date.toISOString().slice(0, 10);
 }
+
+/** "March 5, 2026" */
+export const longDay = (day: Day): string =>
+  new Date(day).toLocaleDateString('en-CA', { dateStyle: 'long', timeZone: 'UTC' });

@@ -1,4 +1,5 @@
 import type { Domain } from '../core/domain.ts';
+import { documentsDomain } from './documents.ts';
 import { draftsDomain } from './drafts.ts';
 import { seedEstimates } from './estimates.seed.ts';
 import { estimatesDomain } from './estimates.ts';
@@ -6,6 +7,7 @@ import { schemeDomain } from './scheme.ts';
 
 export const estimatesDomains: Domain[] = [
   { ...estimatesDomain, seed: seedEstimates },
+  documentsDomain,
   draftsDomain,
   schemeDomain,
 ];

@@ -132,7 +132,7 @@ function without<T>(value: T, path: string): T {
 }
 
 /** As it would be stored if it were saved. */
-const draftLine = (sent: Body): StoredLine => ({
+export const draftLine = (sent: Body): StoredLine => ({
   ...sentLine(sent),
   id: 0,
   estimate: 0,
@@ -141,7 +141,7 @@ const draftLine = (sent: Body): StoredLine => ({
   invoice: null,
 });
 
-function draftLines(reader: Reader, { lead, lines }: StoredDraft): Line[] {
+export function draftLines(reader: Reader, { lead, lines }: StoredDraft): Line[] {
   let position = 0;
   const rows = (list: Body[], parentIndex: number | null): Line[] =>
     list.map((sent, serviceIndex) => {

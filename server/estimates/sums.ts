@@ -21,10 +21,10 @@ export const sumOf = (amounts: number[]): number =>
 export const counts = ({ kind, status }: StoredLine): boolean =>
   kind !== 'bundle' && status !== lineStatus.declined;
 
-function calculate(
+export function calculate(
   all: StoredLine[],
   discount: StoredDiscount,
-  { tax, taxIncluded }: StoredEstimate,
+  { tax, taxIncluded }: Pick<StoredEstimate, 'tax' | 'taxIncluded'>,
 ): Calculate {
   const prices = (nonTaxable: boolean) =>
     sumOf(all.filter((line) => counts(line) && line.nonTaxable === nonTaxable).map((l) => l.price));

@@ -1,73 +1,130 @@
-/** Writes plain documents as PDF: a title and paragraphs on each page, in the fonts that every reader has. */
+/** Writes documents as PDF: each part begins a page, and goes on over as many as it needs. */
+import { buffer } from 'node:stream/consumers';
+import PDFDocument from 'pdfkit';
+import { kindOf } from './file-kinds.ts';
 
-export interface PdfPage {
+export interface PdfPart {
   title: string;
-  /** Paragraphs, in Latin-1. A pair is a row of a table: its label and its value. */
-  blocks: (string | [label: string, value: string])[];
+  blocks: PdfBlock[];
 }
 
-// A letter-size page, in points.
-const [WIDTH, HEIGHT, MARGIN] = [612, 792, 64];
-const LINE_HEIGHT = 18;
-const LINE_LENGTH = 80;
+/** A paragraph; a row of a table, maybe with a word on it; or pictures side by side. */
+export type PdfBlock =
+  string | [label: string, value: string, detail?: string] | { pictures: Uint8Array[] };
 
-export function pdf(heading: string, pages: PdfPage[]): Buffer {
-  const font = (name: string) =>
-    `<< /Type /Font /Subtype /Type1 /BaseFont /${name} /Encoding /WinAnsiEncoding >>`;
-  // Objects are numbered from 1. Four are shared; then each page has two: itself and its content.
-  const pageId = (index: number) => 5 + 2 * index;
-  const kids = pages.map((_, index) => `${pageId(index)} 0 R`).join(' ');
-  const objects = [
-    '<< /Type /Catalog /Pages 2 0 R >>',
-    `<< /Type /Pages /Kids [${kids}] /Count ${pages.length} >>`,
-    font('Helvetica'),
-    font('Helvetica-Bold'),
-    ...pages.flatMap((page, index) => {
-      const content = drawPage(heading, page, `${index + 1} / ${pages.length}`);
-      return [
-        `<< /Type /Page /Parent 2 0 R /MediaBox [0 0 ${WIDTH} ${HEIGHT}] ` +
-          `/Resources << /Font << /Plain 3 0 R /Bold 4 0 R >> >> /Contents ${pageId(index) + 1} 0 R >>`,
-        `<< /Length ${content.length} >>\nstream\n${content}\nendstream`,
-      ];
-    }),
-  ];
+export interface PdfLook {
+  /** Whose document it is; stands at the top of each page. */
+  heading: string;
+  contact?: string;
+  logo?: Uint8Array;
+  size?: 'LETTER' | 'A4';
+}
 
-  let file = '%PDF-1.4\n';
-  let offsets = '0000000000 65535 f \n';
-  objects.forEach((object, index) => {
-    offsets += `${String(file.length).padStart(10, '0')} 00000 n \n`;
-    file += `${index + 1} 0 obj\n${object}\nendobj\n`;
+const MARGIN = 64;
+const BAND = 72;
+const [GREEN, INK, GREY, LINE] = ['#143d2e', '#1a1a1a', '#666666', '#cccccc'];
+
+/** Without pictures. */
+export const pdf = (heading: string, parts: PdfPart[]): Buffer =>
+  draw({ heading }, parts).read() as Buffer;
+
+export const pdfWithPictures = (look: PdfLook, parts: PdfPart[]): Promise<Buffer> =>
+  buffer(draw(look, parts));
+
+function draw(look: PdfLook, parts: PdfPart[]): PDFKit.PDFDocument {
+  const doc = new PDFDocument({
+    size: look.size ?? 'LETTER',
+    margins: { top: BAND + 32, bottom: MARGIN, left: MARGIN, right: MARGIN },
+    autoFirstPage: false,
+    bufferPages: true,
   });
-  const size = objects.length + 1;
-  const trailer = `trailer\n<< /Size ${size} /Root 1 0 R >>\nstartxref\n${file.length}\n%%EOF\n`;
-  return Buffer.from(`${file}xref\n0 ${size}\n${offsets}${trailer}`, 'latin1');
-}
-
-function drawPage(heading: string, { title, blocks }: PdfPage, footer: string): string {
-  const write = (font: string, x: number, y: number, words: string) =>
-    `BT /${font} Tf ${x} ${y} Td (${words.replace(/[\\()]/g, '\\$&')}) Tj ET`;
-  const steps = [
-    `0.08 0.24 0.18 rg 0 ${HEIGHT - 72} ${WIDTH} 72 re f`,
-    `1 g ${write('Bold 16', MARGIN, HEIGHT - 42, heading)}`,
-    `0.1 g ${write('Bold 24', MARGIN, HEIGHT - 128, title)}`,
-    write('Plain 10', MARGIN, 40, footer),
-  ];
-  let y = HEIGHT - 168;
-  for (const block of blocks) {
-    if (typeof block === 'string') {
-      for (const line of wrap(block)) {
-        steps.push(write('Plain 12', MARGIN, y, line));
-        y -= LINE_HEIGHT;
-      }
-    } else {
-      steps.push(write('Plain 12', MARGIN, y, block[0]), write('Bold 12', WIDTH / 2, y, block[1]));
-      steps.push(`0.8 G ${MARGIN} ${y - 9} m ${WIDTH - MARGIN} ${y - 9} l S`);
-      y -= LINE_HEIGHT;
-    }
-    y -= 10;
+  doc.on('pageAdded', () => drawBand(doc, look));
+  for (const { title, blocks } of parts) {
+    doc.addPage();
+    doc.font('Helvetica-Bold').fontSize(24).text(written(title)).moveDown(0.5);
+    for (const block of blocks) drawBlock(doc, block);
   }
-  return steps.join('\n');
+
+  const { start, count } = doc.bufferedPageRange();
+  for (let page = start; page < start + count; page++) {
+    doc.switchToPage(page);
+    doc.page.margins.bottom = 0; // else a text down there begins a new page
+    const y = doc.page.height - 46;
+    doc
+      .font('Helvetica')
+      .fontSize(10)
+      .fillColor(INK)
+      .text(`${page + 1} / ${count}`, MARGIN, y);
+  }
+  doc.end();
+  return doc;
 }
 
-const wrap = (paragraph: string) =>
-  paragraph.match(new RegExp(`\\S.{0,${LINE_LENGTH - 1}}(?=\\s|$)|\\S+`, 'g')) ?? [];
+/** The fonts that every reader has hold Western letters only. */
+const written = (text: string) => text.replace(/[^\n\x20-\x7e\xa0-\xff€–—‘’“”•…]/g, '?');
+
+function drawBand(doc: PDFKit.PDFDocument, { heading, contact, logo }: PdfLook): void {
+  const { width } = doc.page;
+  const left = logo ? MARGIN + 60 : MARGIN;
+  doc.rect(0, 0, width, BAND).fill(GREEN);
+  if (logo) doc.image(Buffer.from(logo), MARGIN, 12, { fit: [48, 48] });
+  doc.fillColor('white').font('Helvetica-Bold').fontSize(16);
+  doc.text(written(heading), left, 28, { lineBreak: false });
+  if (contact) {
+    const half = width / 2;
+    const box = { width: half - MARGIN, align: 'right' } as const;
+    doc.font('Helvetica').fontSize(9).text(written(contact), half, 20, box);
+  }
+  doc.fillColor(INK).fontSize(12);
+  doc.x = MARGIN;
+  doc.y = doc.page.margins.top;
+}
+
+function drawBlock(doc: PDFKit.PDFDocument, block: PdfBlock): void {
+  const width = doc.page.width - 2 * MARGIN;
+  const keepTogether = (height: number) => {
+    if (doc.y + height > doc.page.height - MARGIN) doc.addPage();
+  };
+  doc.fillColor(INK).font('Helvetica').fontSize(12);
+
+  if (typeof block === 'string') {
+    doc.text(written(block), MARGIN, doc.y, { lineGap: 4 }).moveDown(0.6);
+  } else if (Array.isArray(block)) {
+    const [label = '', value = '', detail = ''] = block.map((text = '') => written(text));
+    keepTogether(detail ? 56 : 28);
+    const [half, top] = [width / 2, doc.y];
+    doc.text(label, MARGIN, top, { width: half - 12 });
+    const end = doc.y;
+    doc.font('Helvetica-Bold').text(value, MARGIN + half, top, { width: half, align: 'right' });
+    doc.font('Helvetica').y = Math.max(doc.y, end);
+    if (detail)
+      doc
+        .fontSize(10)
+        .fillColor(GREY)
+        .text(detail, MARGIN, doc.y + 2, { width });
+    const line = doc.y + 5;
+    doc
+      .moveTo(MARGIN, line)
+      .lineTo(MARGIN + width, line)
+      .strokeColor(LINE)
+      .stroke();
+    doc.y = line + 9;
+  } else {
+    const side = (width - 16) / 2;
+    const pictures = block.pictures.filter(isDrawable);
+    for (let first = 0; first < pictures.length; first += 2) {
+      keepTogether(side * 0.75);
+      const top = doc.y;
+      pictures.slice(first, first + 2).forEach((picture, column) => {
+        doc.image(Buffer.from(picture), MARGIN + column * (side + 16), top, {
+          fit: [side, side * 0.75],
+        });
+      });
+      doc.y = top + side * 0.75 + 16;
+    }
+  }
+  doc.x = MARGIN;
+}
+
+const isDrawable = (picture: Uint8Array) =>
+  ['jpg', 'png'].includes(kindOf(picture)?.extension ?? '');

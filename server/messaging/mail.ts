@@ -48,7 +48,7 @@ export const mailDomain: Domain = {
 const isAddress = (address: string) => /^[^\s@,;<>]+@[^\s@,;<>]+\.[^\s@,;<>]+$/.test(address);
 
 /** The words of a mail, for those who read it as a list. */
-const plainText = (html: Html): string =>
+export const plainText = (html: Html): string =>
   html
     .replace(/<(style|script|head)\b.*?<\/\1>/gis, '')
     .replace(/<br\b[^>]*>|<\/(p|div|li|tr|h\d)>/gi, '\n')

@@ -1,12 +1,12 @@
 /** The company's templates, filled with what is known of a record. */
 import { contacts } from '../clients/tables.ts';
 import { forFieldWorkers } from '../core/access.ts';
+import { longDay } from '../core/clock.ts';
 import { type CallRequest, type Domain, flag, reading, Refusal, text } from '../core/domain.ts';
 import { idOf, objectOf } from '../core/fields.ts';
-import type { Day } from '../core/records.ts';
 import { estimateSums, invoiceSums } from '../estimates/sums.ts';
 import { contactOf, estimateNo, invoiceNo } from '../leads/project.ts';
-import { company } from '../signin/company/company.ts';
+import { company, moneyText } from '../signin/company/company.ts';
 import { users } from '../signin/users.ts';
 import type { EmailTemplate } from './records.ts';
 import { emailTexts, smsTexts } from './templates.texts.ts';
@@ -36,17 +36,10 @@ const filledParts = (parts: string[], values: Values): string[] =>
 const escaped = (words = '') =>
   words.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('"', '&quot;');
 
-/** "March 5, 2026" */
-const longDay = (day: Day): string =>
-  new Date(day).toLocaleDateString('en-CA', { dateStyle: 'long', timeZone: 'UTC' });
-
 function valuesOf({ store, user, web }: CallRequest, topic: Topic): Values {
   const { client, lead, task, estimate, invoice } = topic;
   const settings = company(store);
-  const money = (amount: number) =>
-    settings.currency_template
-      .replace('{currency}', settings.currency_symbol)
-      .replace('{amount}', amount.toLocaleString('en-CA', { minimumFractionDigits: 2 }));
+  const money = (amount: number) => moneyText(settings, amount);
   const sums =
     estimate && (invoice ? invoiceSums(store, invoice, estimate) : estimateSums(store, estimate));
   const contact = lead

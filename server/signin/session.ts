@@ -84,6 +84,10 @@ const tokenIn = ({ req }: Context) => req.header('authorization');
 export const signedIn = (store: Store, c: Context, grace = 0) =>
   signedInWith(store, tokenIn(c), grace);
 
+/** For what is opened by its address alone: there the token may stand in the query. */
+export const signedInByAddress = (store: Store, c: Context) =>
+  signedInWith(store, tokenIn(c) || c.req.query('authorization'));
+
 export function signedInWith(store: Store, token: string | undefined, grace = 0) {
   const claims = claimsOf(store, token);
   const session = store.get(sessions, claims.session);

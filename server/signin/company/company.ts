@@ -27,6 +27,12 @@ const current: View<Settings> = {
 
 export const company = (store: Store): Settings => store.view(current);
 
+/** "$ 1,250.00" */
+export const moneyText = (settings: Settings, amount: number): string =>
+  settings.currency_template
+    .replace('{currency}', settings.currency_symbol)
+    .replace('{amount}', amount.toLocaleString('en-CA', { minimumFractionDigits: 2 }));
+
 function configuration(store: Store, web: string): Configuration {
   const kept = company(store);
   return {

@@ -1,0 +1,60 @@
+import assert from 'node:assert/strict';
+import { createHash } from 'node:crypto';
+import { test } from 'node:test';
+import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs';
+import { start } from '../testing.ts';
+
+async function wordsOf(url: string): Promise<string> {
+  const reply = await fetch(url);
+  if (!reply.ok) return `${reply.status}`;
+  const { promise } = getDocument({
+    data: new Uint8Array(await reply.arrayBuffer()),
+    verbosity: 0,
+  });
+  const pdf = await promise;
+  const texts = [];
+  for (let page = 1; page <= pdf.numPages; page++) {
+    const { items } = await (await pdf.getPage(page)).getTextContent();
+    texts.push(...items.map((item) => ('str' in item ? item.str : '')));
+  }
+  return texts.filter((text) => text.trim()).join('|');
+}
+
+test('an estimate and a draft can be read as PDF, with a token only', async () => {
+  const server = await start();
+  const diego = await server.as('diego.ramos');
+  const authorization = await server.tokenOf('diego.ramos');
+  const { lead_id, client_id } = await diego.data('/estimates/fetch/30017');
+  const digest = (text: string) => createHash('md5').update(text).digest('hex');
+  const address = (text: string) => `${server.url}payments/estimate/${digest(text)}`;
+
+  const saved = await wordsOf(
+    `${address(`${lead_id}-E${client_id}`)}?authorization=${authorization}`,
+  );
+  assert.match(
+    saved,
+    /Estimate 20017-E.*Tree removal\|.*Discount\|-\$ 100.00\|.*Total\|\$ 2,192.20/,
+  );
+  assert.equal(
+    await wordsOf(`${address(`${lead_id}${client_id}`)}?authorization=${authorization}`),
+    saved,
+  );
+  assert.equal(await wordsOf(`${address('no such')}?authorization=${authorization}`), '404');
+  assert.equal(await wordsOf(address(`${lead_id}-E${client_id}`)), '401');
+
+  const olivia = await server.as('olivia.hart');
+  const { client } = await olivia.data('/leads/fetch/20068');
+  const own = { client_id: client.id, lead_id: 20068 };
+  const query = `client_id=${client.id}&lead_id=20068&brand_id=2&authorization=${authorization}`;
+  const preview = `${server.url}app/estimates/get_preview_draft_estimate?${query}&clear=cache`;
+  assert.equal(await wordsOf(preview), '404');
+  const line = { service_name: 'Shape the yew', service_price: 200, quantity: 2 };
+  const unwanted = { service_name: 'Mulch', service_price: 50, service_status: 1 };
+  for (const estimates_service of [line, unwanted]) {
+    await diego.data('/estimates/setEstimateDraftService', { ...own, estimates_service });
+  }
+  await diego.data('/estimates/setEstimateDraftField', { ...own, estimate_tax_value: 5 });
+  const draft = await wordsOf(preview);
+  assert.match(draft, /^Millrace Plant Health.*2 × Shape the yew.*Total\|\$ 210.00/);
+  assert.doesNotMatch(draft, /Mulch/);
+});
