@@ -4,6 +4,9 @@ import { areaStart, screen } from './route-helpers';
 const loadLeadCreate = async () =>
   (await import('../../leads/lead-create/lead-create.screen')).LeadCreateComponent;
 
+const loadEstimateCreate = async () =>
+  (await import('../../estimates/editor/editor.screen')).EstimateCreateComponent;
+
 /** The estimator's screens, below /estimator. Add each one with `screen()`. */
 export const estimatorRoutes: Routes = [
   areaStart,
@@ -17,4 +20,7 @@ export const estimatorRoutes: Routes = [
   }),
   screen('lead/create', 'Create Lead', { loadComponent: loadLeadCreate }),
   screen('lead/create/:leadId', 'Create Lead', { loadComponent: loadLeadCreate }),
+  screen('estimate/create', 'Create Estimate', {
+    children: [{ path: '', loadComponent: loadEstimateCreate }],
+  }),
 ];

@@ -1,5 +1,11 @@
 import { Routes } from '@angular/router';
-import { areaStart } from './route-helpers';
+import { areaStart, screen } from './route-helpers';
 
 /** The field worker's screens, below /fieldworker. Add each one with `screen()`. */
-export const fieldworkerRoutes: Routes = [areaStart];
+export const fieldworkerRoutes: Routes = [
+  areaStart,
+  screen('estimate/create/job/:job_id/:job_date', 'Additional work', {
+    loadComponent: async () =>
+      (await import('../../estimates/editor/editor.screen')).EstimateCreateComponent,
+  }),
+];

@@ -1,0 +1,42 @@
+import type { ParamMap } from '@angular/router';
+import { areIdsEqual } from '../../core/records';
+import type { SaveType, WorkingEstimate } from '../working-estimate.model';
+
+/** What an address of the editor asks for. */
+export interface EditorTarget {
+  type: SaveType;
+  clientId: number;
+  leadId: number;
+  /** Of a saved estimate that is changed. */
+  estimateId: string;
+  /** A crew adds work to its job. */
+  jobId: string;
+  jobDate: string;
+}
+
+export function targetOf(path: ParamMap, query: ParamMap): EditorTarget {
+  return {
+    type: (query.get('type') ?? 'estimate') as SaveType,
+    clientId: Number(query.get('client_id')),
+    leadId: Number(query.get('lead_id')),
+    estimateId: query.get('estimate_id') ?? '',
+    jobId: path.get('job_id') ?? '',
+    jobDate: path.get('job_date') ?? '',
+  };
+}
+
+/** Whether the estimate that is open is the one that the address asks for. */
+export function isMeant(estimate: WorkingEstimate | undefined, target: EditorTarget): boolean {
+  return (
+    !!estimate &&
+    areIdsEqual(estimate.leadId, target.leadId) &&
+    (!target.estimateId || !!estimate._id)
+  );
+}
+
+/** The keys of the title's two words. */
+export function titleOf({ type, estimateId, jobId }: EditorTarget): string[] {
+  if (jobId) return ['b.additionalWork'];
+  if (type !== 'estimate') return ['c.create', type === 'invoice' ? 'e.invoice' : 'e.workorder'];
+  return [estimateId ? 'c.update' : 'c.create', 'e.estimate'];
+}

@@ -1,0 +1,77 @@
+import { Component, computed, inject } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { SelectEmailComponent } from '../../formengine/controls/email/select-email.component';
+import { SelectPhoneComponent } from '../../formengine/controls/phone/select-phone.component';
+import { ConfigService } from '../../signin/config.service';
+import { EstimateService } from '../estimate.service';
+import { EstimateEditing } from './estimate-editing.service';
+import { emailsOf, phonesOf } from './recipients';
+
+/** Whether the estimate goes to its client once it is saved, and to whom. That needs the network. */
+@Component({
+  selector: 'estimate-sending',
+  imports: [SelectEmailComponent, SelectPhoneComponent, TranslatePipe],
+  template: `
+    @if (estimate(); as estimate) {
+      <section class="card card-in">
+        <label class="check">
+          <input
+            #email
+            type="checkbox"
+            id="estimateSendEmail"
+            [checked]="estimate.isSendEmail"
+            (change)="sendEmail(email.checked)"
+          />{{ 'b.sendEmail' | translate }}
+        </label>
+        @if (estimate.isSendEmail) {
+          <select-email [emails]="emails()" (wChange)="editing.change({ emails: $event })" />
+          <label class="check">
+            <input
+              #custom
+              type="checkbox"
+              id="estimateCustomEmail"
+              [checked]="estimate.isCustomEmail"
+              (change)="editing.change({ isCustomEmail: custom.checked })"
+            />{{ 'e.customEmail' | translate }}
+          </label>
+        }
+        @if (config.isSmsEnabled()) {
+          <label class="check">
+            <input
+              #sms
+              type="checkbox"
+              id="estimateSendSms"
+              [checked]="estimate.isSendSms"
+              (change)="sendSms(sms.checked)"
+            />{{ 'c.sendSMS' | translate }}
+          </label>
+          @if (estimate.isSendSms) {
+            <select-phone
+              [global]="true"
+              [phones]="phones()"
+              (wChange)="editing.change({ phones: $event })"
+            />
+          }
+        }
+      </section>
+    }
+  `,
+})
+export class EstimateSendingComponent {
+  private readonly estimates = inject(EstimateService);
+  protected readonly config = inject(ConfigService);
+  protected readonly editing = inject(EstimateEditing);
+
+  protected readonly estimate = this.estimates.estimate;
+  // the controls change their lists in place
+  protected readonly emails = computed(() => [...(this.estimate()?.emails ?? [])]);
+  protected readonly phones = computed(() => [...(this.estimate()?.phones ?? [])]);
+
+  protected sendEmail(isSendEmail: boolean): void {
+    this.editing.change({ isSendEmail, emails: emailsOf(this.estimate()!) });
+  }
+
+  protected sendSms(isSendSms: boolean): void {
+    this.editing.change({ isSendSms, phones: phonesOf(this.estimate()!) });
+  }
+}
