@@ -18,7 +18,8 @@ import { AddOptions, EstimateLines } from './lines/estimate-lines.service';
 import { EstimateCopies } from './list/estimate-copies.service';
 import { estimateListFilters, estimatePasses } from './list/estimate-filters';
 import { EstimatePricing, TaxAddress } from './pricing/estimate-pricing.service';
-import { EstimateSaving } from './saving/estimate-saving.service';
+import { EstimateSaving, Saved } from './saving/estimate-saving.service';
+import type { LineOptions, LinePayload } from './saving/line-payload';
 import type {
   EstimateDiscount,
   EstimateTax,
@@ -148,6 +149,19 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
   }
 
   // saving
+
+  /**
+   * Saves the estimate, and its work order or invoice. Nothing when it wasn't saved, or has been left meanwhile: then there
+   * is nothing to do, as the user has been told. Without ids the save waits on the device.
+   */
+  createEstimate(type: SaveType): Promise<Saved | undefined> {
+    return this.saving.createEstimate(type);
+  }
+
+  /** A line as the server takes it. */
+  itemForBackend(line: ServiceModel, options?: LineOptions): LinePayload {
+    return this.saving.itemForBackend(line, options);
+  }
 
   navigateToEstimateCreating(leadId: number, clientId: number, type: SaveType = 'estimate') {
     return this.saving.openEditor(leadId, clientId, type);

@@ -393,7 +393,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     const again = this.failed?.content === content ? this.failed.id : undefined;
     const id = lead.tmp_lead_id ?? again ?? newTemporaryId();
     const payload = { ...body, tmp_lead_id: id };
-    const made = await this.creations.create(SyncEndpoints.lead.create, payload, isQueued);
+    const made = await this.creations.create(SyncEndpoints.lead.create, payload, { isQueued });
     this.failed = made === 'failed' ? { content, id } : undefined;
     if (made === 'failed') return undefined;
     if (made !== 'waiting') return { leadId: made.lead_id, clientId: made.client_id };

@@ -7,8 +7,9 @@ import { deepEqual } from '../core/records';
 import { AskService, isUnanswered } from '../signin/ask.service';
 import { digest } from './digest';
 import { HeldCallsService } from './held-calls.service';
-import { Payload, snapshot } from './offline-request';
+import { isProjectSave, Payload, snapshot } from './offline-request';
 import { currentOwner } from './own-records';
+import { MARK } from './replay/outcome';
 import { ServerIdsService } from './replay/server-ids.service';
 import { RequestQueueService } from './request-queue.service';
 import { withoutLocalFiles } from './save-body';
@@ -16,7 +17,16 @@ import { namesMadeBy } from './temporary-ids';
 import type { Noted } from './waiting-work';
 import { WaitingWorkService } from './waiting-work.service';
 
-interface Try {
+export interface CreationOptions {
+  /** False: nothing is kept on the device, because a later save makes the record. */
+  isQueued?: boolean;
+  /** Queues what has to wait, in place of `storeRequestOffline`. Gives whether it was queued. */
+  queue?: () => Promise<unknown>;
+  /** Gets the body of a refusal. The user isn't told again when it returns true. */
+  onRefused?: (reply: unknown) => boolean | void;
+}
+
+interface Try extends CreationOptions {
   path: string;
   body: unknown;
   owner: string;
@@ -24,10 +34,9 @@ interface Try {
   names: string[];
   /** Digest of the body. */
   version: string;
-  isQueued: boolean;
 }
 
-/** Makes clients and leads: at once when the server can do that now, and else through the queue. */
+/** Makes clients, leads and estimates: at once when the server can do that now, and else through the queue. */
 @Service()
 export class CreationsService {
   private readonly core = inject(CoreService);
@@ -42,7 +51,7 @@ export class CreationsService {
   /**
    * Always ends: with the server's ids, with "waiting" when the device keeps the creation, or with "failed". The user has
    * been told of the last two. A creation waits without network, without an answer, and while the server lacks something
-   * that it names: its client, or one of its files. With `isQueued` false nothing is kept: a later save makes the record.
+   * that it names: its client, or one of its files.
    *
    * The body bears the record's temporary id, by which the server knows a repeat. Who can't tell whether an earlier call has
    * got through calls again with the same id, and whatever he has changed since.
@@ -50,28 +59,32 @@ export class CreationsService {
   async create(
     path: string,
     payload: Payload,
-    isQueued = true,
+    { isQueued = true, queue, onRefused }: CreationOptions = {},
   ): Promise<ChainReply | 'waiting' | 'failed'> {
     const [body, owner] = [snapshot(payload), currentOwner(this.http)];
     const names = namesMadeBy({ url: `/app${path}`, obj: body });
     const isWhole = deepEqual(withoutLocalFiles(body), body);
     const call = this.network.isOnline() && isWhole && (await this.work.callForNow(path, body));
     const version = call ? digest(JSON.stringify(call.body)) : '';
-    const isChanged = await this.serverIds.isTriedOtherwise(owner, names, version);
+    // of a creation that it knows the server ignores new content; a save it carries out
+    const isChanged =
+      !isProjectSave(path) && (await this.serverIds.isTriedOtherwise(owner, names, version));
     if (owner !== currentOwner(this.http)) return 'failed';
     if (call && !isChanged) {
-      const end = await this.tryNow(path, body, { ...call, owner, names, version, isQueued });
+      const now = { ...call, owner, names, version, isQueued, onRefused };
+      const end = await this.tryNow(path, body, now);
       if (end) return end;
     }
     if (!isQueued) return 'waiting';
-    return (await this.queue.storeRequestOffline(path, 'post', body)) ? 'waiting' : 'failed';
+    const isStored = await (queue?.() ?? this.queue.storeRequestOffline(path, 'post', body));
+    return isStored ? 'waiting' : 'failed';
   }
 
   /** Nothing when no answer has come, and the device hasn't kept the creation. */
   private async tryNow(
     path: string,
     payload: Payload,
-    { owner, names, version, isQueued, ...now }: Try,
+    { owner, names, version, isQueued, onRefused, ...now }: Try,
   ): Promise<ChainReply | 'waiting' | 'failed' | undefined> {
     const mark = this.core.UUID();
     // a full device can still send
@@ -81,7 +94,9 @@ export class CreationsService {
       // whatever ends this try, the server may have made the record: then only the replay can add what is changed later
       await this.serverIds.noteTry(owner, names, version);
       if (owner !== currentOwner(this.http)) return 'failed';
-      const answer = await this.ask.post<ChainReply>(now.path, now.body);
+      // sent again by the replay, a save must not be carried out twice; a creation is known by its temporary id
+      const sent = isProjectSave(path) ? { ...(now.body as Payload), [MARK]: mark } : now.body;
+      const answer = await this.ask.post<ChainReply>(now.path, sent);
       if (answer.failure === 'left') return 'failed';
       if (isUnanswered(answer)) {
         if (!end) return undefined;
@@ -93,7 +108,7 @@ export class CreationsService {
       // one that stays is sent again, and the server knows it
       await this.work.remove('requests', isIt, owner).catch(console.error);
       if (answer.data) return answer.data;
-      this.ask.tell(answer);
+      if (!onRefused?.(answer.reply)) this.ask.tell(answer);
       return 'failed';
     } finally {
       await end?.();

@@ -186,7 +186,7 @@ export class RequestQueueService {
 
     takenOut.forEach((queued) => this.takenOut.delete(queued));
 
-    const hold = projectHold(request);
+    const hold = begin ? null : projectHold(request);
     if (hold) await this.store.set(hold.key, hold.text);
     const change = !hasChange && former?.obj && obj && changeBetween(path, former.obj, obj);
     if (change) await this.keepLast(change);

@@ -18,6 +18,10 @@ export class DraftCopies {
     return this.store.setJson(this.keyOf(draft.leadId), draft);
   }
 
+  async remove(leadId: number): Promise<void> {
+    await this.store.remove(this.keyOf(leadId));
+  }
+
   private keyOf(leadId: number): string {
     return `estimateDraft_${leadId}_${currentOwner(this.http)}`;
   }

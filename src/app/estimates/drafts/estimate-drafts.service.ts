@@ -4,6 +4,7 @@ import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.se
 import type { ServiceModel } from '../../signin/models/service.model';
 import { EstimateState } from '../estimate-state.service';
 import { itemForBackend } from '../saving/line-payload';
+import type { WorkingEstimate } from '../working-estimate.model';
 import { DraftCopies } from './draft-copies.service';
 
 /** Keeps what isn't saved yet: on the server and on the device. */
@@ -18,6 +19,16 @@ export class EstimateDrafts {
   async saveDraft(): Promise<void> {
     const estimate = this.state.estimate();
     if (estimate && !estimate._id) await this.copies.put(estimate);
+  }
+
+  /** Writes the changes that still wait for a pause in typing. A save asks for it first. */
+  async flush(): Promise<void> {
+    await this.saveDraft();
+  }
+
+  /** For an estimate that has been saved. */
+  removeEstimateDrafts({ leadId }: Pick<WorkingEstimate, 'leadId'>): Promise<void> {
+    return this.copies.remove(leadId);
   }
 
   /** Sends fields, under the server's names, to the server's draft of this estimate, even if it is no longer open. */

@@ -1,0 +1,76 @@
+import { isTemporaryId } from '../../core/records';
+import type { Payload } from '../../offline/offline-request';
+import { serverPathOf } from '../../offline/save-body';
+import type { FileModel } from '../../signin/models/file.model';
+import { allLines } from '../lines/line-order';
+import { schemeForBackend, schemePath } from '../scheme/scheme-state';
+import type { WorkingEstimate } from '../working-estimate.model';
+import { itemForBackend, LineContext } from './line-payload';
+
+/** The server has the estimate; one that was made without network has a temporary id until then. */
+export const isKnown = ({ _id }: WorkingEstimate) => !!_id && !isTemporaryId(_id);
+
+/**
+ * The estimate as `/estimates/save` and its kind take it. `temporaryId` is that of an estimate which the server hasn't got
+ * yet: by it the server knows a repeat.
+ */
+export function estimateForBackend(
+  estimate: WorkingEstimate,
+  crew: LineContext['crew'],
+  temporaryId?: number,
+): Payload {
+  const { clientId, leadId, lead, tax, discount } = estimate;
+  const isUpdate = isKnown(estimate);
+  const isNewLead = isTemporaryId(leadId);
+  const context = { clientId, leadId, isKnown: isUpdate, crew };
+  return {
+    client_id: clientId,
+    lead_id: !isNewLead && leadId,
+    ...(isNewLead && { tmp_lead_id: leadId }),
+    ...(isUpdate ? { estimate_id: estimate._id } : { tmpEstId: estimate._id ?? temporaryId }),
+    estimate_brand_id: estimate.brandId,
+    estimates_service: estimate.items.map((line) =>
+      itemForBackend(line, context, { isSave: true, skipPreUploaded: isUpdate }),
+    ),
+    ...shownAndHidden(estimate),
+    estimateFiles: estimate.uploadedFiles,
+    lead_tags: (estimate.tags ?? []).map(({ name }) => name),
+    lead_contact_id: lead.projectContactId,
+    estimate_office_notes: estimate.officeNotes,
+    estimate_crew_notes: estimate.crewNotes,
+    lastemail: estimate.lastEmail,
+    estimate_portal_client_notes: estimate.estimateClientNotes,
+    estimate_tax_rate: tax.rate,
+    estimate_tax_value: tax.value,
+    // a tax that was found by the job's address
+    estimate_tax_name: (tax.name ?? '').replace('local_', ''),
+    estimate_hst_disabled: tax.isInclude ? 2 : 0,
+    // files of a saved estimate were uploaded to it
+    ...(!isUpdate && { pre_uploaded_client_files: estimate.clientFiles.filter(isOfEstimate) }),
+    ...schemeForBackend(estimate),
+    ...(discount.amount && {
+      discount: {
+        discount_amount: discount.amount,
+        discount_percents: discount.isPercent ? 1 : 0,
+        discount_comment: discount.comment ?? '',
+      },
+    }),
+  };
+}
+
+/** A map of trees and the scheme have ways of their own. */
+const isOfEstimate = ({ projectFileData, filepath = '' }: FileModel) =>
+  projectFileData?.entityType === 'estimate' && !/tree_inventory_map|scheme/.test(filepath);
+
+/** Of the files on the server: those that the client's PDF shows, and the others. */
+function shownAndHidden({ files = [], clientFiles, scheme, items }: WorkingEstimate): Payload {
+  const own = [...clientFiles, ...allLines(items).flatMap((line) => line.files)];
+  const paths = (addresses: unknown[]) => [...new Set(addresses.map(serverPathOf).filter(Boolean))];
+  const shown = own.filter(({ show_client }) => show_client).map(({ filepath }) => filepath);
+  const hidden = own.filter(({ show_client }) => !show_client).map(({ filepath }) => filepath);
+  const saved = files.filter(({ show_client }) => !show_client).map(({ file }) => file);
+  return {
+    estimate_pdf_files: paths([...shown, schemePath(scheme)]),
+    hidden_photos: paths([...saved, ...hidden]),
+  };
+}

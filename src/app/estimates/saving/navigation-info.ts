@@ -1,0 +1,76 @@
+import type { ChainReply } from '../../../../server/leads/records';
+import type { SaveType, WorkingEstimate } from '../working-estimate.model';
+
+/** Where the last save leaves its `NavigationInfo`. */
+export const NAVIGATION_INFO = 'navigation_info';
+
+/** What the screen that follows a save tells and offers. */
+export interface NavigationInfo {
+  /** Of the estimate: a text of the server's, or milliseconds. */
+  dateCreated: string | number;
+  estimate_id?: number;
+  estimate_no?: string;
+  estimate_status_id?: number;
+  /** Temporary for a lead that the server hasn't got yet. */
+  lead_id: number;
+  client_id: number;
+  client_name?: string;
+  cc_email?: string;
+  cc_phone?: string;
+  workorder_id?: number;
+  workorder_no?: string;
+  invoice_id?: number;
+  invoice_no?: string;
+  totalDue?: number;
+  /** What is still to be paid; empty for nothing. */
+  payment: number | '';
+  /** The save waits on the device. The ids are those of the device's copies. */
+  offline?: true;
+}
+
+export function navigationInfo(
+  { client, dateCreated, calculation }: WorkingEstimate,
+  made: ChainReply,
+): NavigationInfo {
+  const { workorder_id, workorder_no, invoice_id, invoice_no } = made;
+  return {
+    ...aboutClient(client),
+    dateCreated: dateCreated || Date.now(),
+    estimate_id: made.estimate_id,
+    estimate_no: made.estimate_no,
+    estimate_status_id: made.estimate_status_id,
+    lead_id: made.lead_id,
+    ...(workorder_id && { workorder_id, workorder_no }),
+    ...(invoice_id && { invoice_id, invoice_no }),
+    totalDue: calculation.totalDue,
+    payment: paymentOf(calculation),
+  };
+}
+
+/** `id` is that of the device's copy of what was saved. */
+export function offlineNavigationInfo(
+  { client, leadId, calculation }: WorkingEstimate,
+  type: SaveType,
+  estimateId: number,
+  id: number,
+): NavigationInfo {
+  return {
+    ...aboutClient(client),
+    dateCreated: Date.now(),
+    estimate_id: estimateId,
+    lead_id: leadId,
+    ...(type !== 'estimate' && { [`${type}_id`]: id }),
+    payment: paymentOf(calculation),
+    offline: true,
+  };
+}
+
+const aboutClient = ({ _id, name, primaryContact }: WorkingEstimate['client']) => ({
+  client_id: _id,
+  client_name: name ?? '',
+  cc_email: primaryContact?.email ?? undefined,
+  cc_phone: primaryContact?.phone ?? undefined,
+});
+
+const paymentOf = ({ total = 0, totalPaid = 0 }: WorkingEstimate['calculation']) =>
+  total - totalPaid || '';
