@@ -50,6 +50,16 @@ export class Company {
     await this.#ask('leads', { count });
   }
 
+  /** So many more estimates, each for a new lead. */
+  async addEstimates(count: number): Promise<void> {
+    await this.#ask('estimates', { count });
+  }
+
+  /** Gives a lead without an estimate a draft with so many priced lines. */
+  async addDraft(lead: number, lines: number): Promise<void> {
+    await this.#ask('drafts', { lead, lines });
+  }
+
   /** Makes the talk of two users a long one, for this test. */
   async addMessages(from: number, to: number, count: number): Promise<void> {
     await this.#ask('messages', { from, to, count });

@@ -6,7 +6,10 @@ import { addManyClients } from '../clients/clients.seed.ts';
 import { bodyOf, type Domain, existing, Refusal } from '../core/domain.ts';
 import { idOf } from '../core/fields.ts';
 import { page } from '../core/page.ts';
+import { addLongDraft } from '../estimates/drafts.seed.ts';
+import { addManyEstimates } from '../estimates/estimates.seed.ts';
 import { addManyLeads } from '../leads/leads.seed.ts';
+import { leads } from '../leads/tables.ts';
 import { addManyMessages } from '../messaging/chat.seed.ts';
 import { outbox } from '../messaging/outbox.ts';
 import { type Push, sendPush } from '../messaging/push.ts';
@@ -70,6 +73,23 @@ export const devDomain: Domain = {
       // the id of a lead is between 20001 and 29999
       if (count > 9_000) throw new Refusal(400, 'These are too many');
       store.transaction(() => addManyLeads(store, count));
+      return c.json({ status: true });
+    });
+
+    // { count }: so many more estimates, until the next reset
+    app.post('/dev/estimates', async (c) => {
+      const count = idOf((await bodyOf(c)).count);
+      // each has a new lead, whose id is between 20001 and 29999
+      if (count > 9_000) throw new Refusal(400, 'These are too many');
+      store.transaction(() => addManyEstimates(store, count));
+      return c.json({ status: true });
+    });
+
+    // { lead, lines }: a draft with so many lines for a lead that has no estimate
+    app.post('/dev/drafts', async (c) => {
+      const { lead, lines } = await bodyOf(c);
+      const { id } = existing(store.get(leads, idOf(lead)), 'lead');
+      store.transaction(() => addLongDraft(store, id, idOf(lines)));
       return c.json({ status: true });
     });
 

@@ -1,5 +1,6 @@
 import type { Domain } from '../core/domain.ts';
 import { documentsDomain } from './documents.ts';
+import { seedDrafts } from './drafts.seed.ts';
 import { draftsDomain } from './drafts.ts';
 import { seedEstimates } from './estimates.seed.ts';
 import { estimatesDomain } from './estimates.ts';
@@ -8,6 +9,6 @@ import { schemeDomain } from './scheme.ts';
 export const estimatesDomains: Domain[] = [
   { ...estimatesDomain, seed: seedEstimates },
   documentsDomain,
-  draftsDomain,
+  { ...draftsDomain, seed: seedDrafts },
   schemeDomain,
 ];

@@ -2,9 +2,11 @@
 import { addDays, at, daysSince, today } from '../core/clock.ts';
 import type { Actor, Body } from '../core/domain.ts';
 import type { Store } from '../core/store.ts';
+import { addManyLeads } from '../leads/leads.seed.ts';
 import { leads, type StoredLead } from '../leads/tables.ts';
 import { showFile } from '../media/files.ts';
 import { acting, addPhoto, daysAgo, itemNamed, olivia, png } from '../seeding.ts';
+import { drawnScheme, schemeOfWeb } from './scheme.seed.ts';
 import { catalogueItem, crewTypes, type Item, items } from '../signin/company/catalogue.ts';
 import { leadStatuses } from '../signin/company/statuses.ts';
 import { workorders } from '../workorders/tables.ts';
@@ -36,7 +38,7 @@ const fates: Record<string, [estimate: number, workorder?: number]> = {
 const history = 'FFFdFFdFFFdFFFWoWWdWHWWMuWPWdWouWMsWPusWsnsnnn';
 
 /** A line as the editor sends it; what has no list price is priced by its hours and crews. */
-function lineOf(store: Store, item: Item, more: Body = {}, quantity = 1): Body {
+export function lineOf(store: Store, item: Item, more: Body = {}, quantity = 1): Body {
   const { service_name, service_description, crews, addons } = catalogueItem(store, item);
   const common = { service_id: item.id, service_name, service_description, is_view_in_pdf: true };
   if (item.kind === 'bundle') {
@@ -81,6 +83,9 @@ function lineOf(store: Store, item: Item, more: Body = {}, quantity = 1): Body {
   };
 }
 
+/** The latest were made on these days before today, whenever their lead came. */
+const lateDays: Record<number, number> = { 41: 31, 42: 25, 43: 7, 44: 0, 45: 0 };
+
 /** What some saves have beside the lines that their lead asks for, by their place in the history. */
 function extras(store: Store): Record<number, Body & { lines?: Body[] }> {
   const line = (name: string, more: Body) => lineOf(store, itemNamed(store, name), more);
@@ -107,12 +112,14 @@ function extras(store: Store): Record<number, Body & { lines?: Body[] }> {
       ],
     },
     38: discount(5, 1, 'Senior'),
+    40: { presave_scheme: schemeOfWeb() },
     42: {
       lines: [
         line('Deep root feeding', { optional: '1' }),
         line('Firewood', { optional: '1', service_status: 1 }),
       ],
     },
+    43: { presave_scheme: drawnScheme() },
   };
 }
 
@@ -148,7 +155,7 @@ export function seedEstimates(store: Store): void {
     const when = isToCome ? { suggest_schedule_date: addDays(today(), index - 12) } : {};
     const asked = lead.items.map((id) => lineOf(store, store.need(items, id), when));
 
-    const id = at(daysAgo(age - 3, index), () => {
+    const id = at(daysAgo(lateDays[index] ?? age - 3, index), () => {
       const body = { lead_id: lead.id, estimates_service: [...asked, ...added], ...fields };
       const id = saveEstimate(actor, body, 'estimate').estimate_id!;
       if ([1, 16, 42].includes(index)) addPhotos(actor, id, lead.client);
@@ -178,4 +185,14 @@ export function seedEstimates(store: Store): void {
     );
     if (invoice && doneAgo > 5) store.change(invoices, invoice.id, { status: 2 }); // sent
   });
+}
+
+/** So many more estimates, each for a new lead. */
+export function addManyEstimates(store: Store, count: number): void {
+  addManyLeads(store, count);
+  for (const { id, items: asked, created, estimator } of store.list(leads).slice(-count)) {
+    const estimates_service = asked.map((item) => lineOf(store, store.need(items, item)));
+    const actor = acting(store, estimator ?? olivia);
+    at(created, () => saveEstimate(actor, { lead_id: id, estimates_service }, 'estimate'));
+  }
 }

@@ -98,29 +98,33 @@ function namedPicture(actor: Actor, lead: StoredLead, named: unknown): StoredFil
   return file && isSchemeOf(actor.store, lead.id)(file) ? file : undefined;
 }
 
+/** What was drawn without network comes as data URLs. */
+export function storeScheme(actor: Actor, lead: StoredLead, sent: Body): StoredScheme {
+  const { original, result, elements } = sent;
+  return setScheme(actor.store, lead, {
+    ...(isDataUrl(original) && { original: addPicture(actor, lead, original) }),
+    result: addPicture(actor, lead, result),
+    elements: typeof elements === 'object' ? JSON.stringify(elements) : text(elements),
+  });
+}
+
 /** The estimate gets its own copy of the picture that a save names, in place of an earlier one. */
 export function saveScheme(actor: Actor, lead: StoredLead, estimate: number, body: Body): void {
   const { store, user } = actor;
-  const { original, result, elements } = objectOf(body.presave_scheme);
+  const sent = objectOf(body.presave_scheme);
   const own = { kind: 'estimate', id: estimate } as const;
   const before = filesOf(store, own).filter(isSchemeOf(store, lead.id));
-  if (!isGiven(result)) {
+  if (!isGiven(sent.result)) {
     // by now the file itself may be gone
     const removed = listOf(body.removed_images).map(pathOf);
     if (removed.some((path) => path.includes('scheme'))) removeSchemeOf(store, lead.id);
     return;
   }
 
-  // drawn without network
-  if (isDataUrl(result)) {
-    setScheme(store, lead, {
-      ...(isDataUrl(original) && { original: addPicture(actor, lead, original) }),
-      result: addPicture(actor, lead, result),
-      elements: typeof elements === 'object' ? JSON.stringify(elements) : text(elements),
-    });
-  }
-  const scheme = store.find(schemes, { lead: lead.id });
-  const picture = namedPicture(actor, lead, isDataUrl(result) ? scheme?.result : result);
+  const scheme = isDataUrl(sent.result)
+    ? storeScheme(actor, lead, sent)
+    : store.find(schemes, { lead: lead.id });
+  const picture = namedPicture(actor, lead, isDataUrl(sent.result) ? scheme?.result : sent.result);
   if (!picture || before.some(({ id }) => id === picture.id)) return;
 
   const { name, path } = picture;
