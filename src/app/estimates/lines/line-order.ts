@@ -22,3 +22,13 @@ export const isInBundle = ({ parentIndex }: ServiceModel) => typeof parentIndex 
 
 /** Tells a line from the others, also once the estimate was loaded anew. */
 export const keyOfLine = ({ _id, tempId, position }: ServiceModel) => _id || tempId || position;
+
+/** The same line in an estimate that was loaded anew. */
+export function sameLine(
+  estimate: { items: ServiceModel[] } | undefined,
+  line: ServiceModel,
+): ServiceModel | undefined {
+  const lines = allLines(estimate?.items ?? []);
+  if (lines.includes(line)) return line;
+  return lines.find((other) => keyOfLine(other) === keyOfLine(line));
+}

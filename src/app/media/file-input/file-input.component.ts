@@ -88,6 +88,8 @@ export class FileInputComponent {
   readonly uploadErrorCallback = input<() => void>();
   /** It is also called for a file whose upload has failed. */
   readonly fileDeletedCallback = input<(uuid: string) => void>();
+  /** How an upload ends, also after the screen was left: whether the server has taken the file. Not for a removed one. */
+  readonly uploadEnded = input<(file: MediaFile, isTaken: boolean) => void>();
 
   readonly filesChange = output<FilesChange>();
   /** The server has it, or the device holds it; a held file comes again when the server has it. */
@@ -239,6 +241,7 @@ export class FileInputComponent {
         this.fileDeletedCallback()?.(file.uuid);
         this.uploadErrorCallback()?.();
       }
+      if (!this.removed.has(file)) this.uploadEnded()?.(file, false);
       this.end(file);
     };
     const cb = ({ data, message }: UploadReply) => {
@@ -253,6 +256,8 @@ export class FileInputComponent {
         this.filesUploaded.emit(file);
         this.fileUploadedCallback()?.(file);
       }
+      const isTaken = isOnServer(file.serverUrl, this.config.url());
+      if (isTaken && !this.removed.has(file)) this.uploadEnded()?.(file, true);
       this.end(file);
     };
     try {

@@ -106,6 +106,8 @@ export class PhotosComponent {
   /** In the place of `wChangePhotos` and of `deletePhoto`. */
   readonly fileUploadedCallback = input<(file: MediaFile, extra?: FilesInfo) => void>();
   readonly fileDeletedCallback = input<(key: string) => void>();
+  /** How an upload ends, also after the screen was left: whether the server has taken the file. */
+  readonly uploadEnded = input<(file: MediaFile, isTaken: boolean) => void>();
 
   /** A file that is added, uploaded or held; a held one comes again when the server has it. */
   readonly wChangePhotos = output<MediaFile[]>();

@@ -1,5 +1,5 @@
 import { Routes } from '@angular/router';
-import { areaStart, screen } from './route-helpers';
+import { areaStart, loadLineEditor, screen } from './route-helpers';
 
 const loadLeadCreate = async () =>
   (await import('../../leads/lead-create/lead-create.screen')).LeadCreateComponent;
@@ -10,6 +10,7 @@ const loadEstimateCreate = async () =>
 /** The estimator's screens, below /estimator. Add each one with `screen()`. */
 export const estimatorRoutes: Routes = [
   areaStart,
+  screen('service/:type/:position', 'Estimate', { loadComponent: loadLineEditor }),
   screen('lead/list', 'Leads', {
     loadComponent: async () =>
       (await import('../../leads/lead-list/lead-list.screen')).LeadListComponent,

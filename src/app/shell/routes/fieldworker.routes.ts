@@ -1,5 +1,5 @@
 import { Routes } from '@angular/router';
-import { areaStart, screen } from './route-helpers';
+import { areaStart, loadLineEditor, screen } from './route-helpers';
 
 /** The field worker's screens, below /fieldworker. Add each one with `screen()`. */
 export const fieldworkerRoutes: Routes = [
@@ -8,4 +8,5 @@ export const fieldworkerRoutes: Routes = [
     loadComponent: async () =>
       (await import('../../estimates/editor/editor.screen')).EstimateCreateComponent,
   }),
+  screen('service/:type/:position', 'Estimate', { loadComponent: loadLineEditor }),
 ];

@@ -11,3 +11,7 @@ export const screen = (path: string, title: string, route: Route): Route => ({
 
 /** An area's own address shows no screen. */
 export const areaStart: Route = { path: '', pathMatch: 'full', redirectTo: '/profile' };
+
+/** In both areas. */
+export const loadLineEditor = async () =>
+  (await import('../../estimates/line-editor/line-editor.screen')).EstimateServiceComponent;

@@ -1,5 +1,6 @@
 import {
   Component,
+  computed,
   ElementRef,
   inject,
   input,
@@ -29,6 +30,8 @@ export class DialogFieldComponent implements OnDestroy {
   readonly label = input('');
   readonly isEmpty = input.required<boolean>();
   readonly allowClear = input(false);
+  /** As `allowClear`, with a cross in the place of the arrow. */
+  readonly clearable = input(false);
   readonly disabled = input(false);
   readonly requiredIcon = input(false);
   /** The choice is wrong; a text says what to do about it. */
@@ -41,6 +44,9 @@ export class DialogFieldComponent implements OnDestroy {
 
   protected readonly uid = `dialogField${++count}`;
   protected readonly isOpen = signal(false);
+  protected readonly canClear = computed(
+    () => this.clearable() && !this.disabled() && !this.isEmpty(),
+  );
   private dialog?: ModalOptions;
 
   ngOnDestroy(): void {

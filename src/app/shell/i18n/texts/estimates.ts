@@ -144,4 +144,10 @@ export const estimatesDictionary = {
   expire: { en: 'Expire', sp: 'Vencimiento', fr: 'Expiration', ar: 'انتهاء الصلاحية' },
   addOnsQnt: { en: 'Add-ons quantity', sp: 'Cantidad de complementos', fr: 'Quantité de suppléments', ar: 'كمية الإضافات' },
   updateEstimateAndJob: { en: 'Update estimate and job', sp: 'Actualizar cotización y trabajo', fr: 'Mettre à jour soumission et chantier', ar: 'تحديث عرض السعر والعمل' },
+  calc: { en: 'Calc.', sp: 'Calc.', fr: 'Calc.', ar: 'الحساب' },
+  area: { en: 'Area', sp: 'Área', fr: 'Zone', ar: 'المساحة' },
+  plannedWork: { en: 'Describe the planned work...', sp: 'Describa el trabajo previsto...', fr: 'Décrivez les travaux prévus...', ar: 'صف العمل المخطط له...' },
+  low: { en: 'Low', sp: 'Baja', fr: 'Basse', ar: 'منخفضة' },
+  medium: { en: 'Medium', sp: 'Media', fr: 'Moyenne', ar: 'متوسطة' },
+  high: { en: 'High', sp: 'Alta', fr: 'Élevée', ar: 'عالية' },
 };

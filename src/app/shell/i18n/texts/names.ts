@@ -141,6 +141,7 @@ export const namesDictionary = {
   undo: { en: 'Undo', sp: 'Deshacer', fr: 'Annuler', ar: 'تراجع' },
   unrestricted: { en: 'Unrestricted', sp: 'Sin restricciones', fr: 'Sans restriction', ar: 'بدون قيود' },
   urgent: { en: 'Priority', sp: 'Prioritaria', fr: 'Prioritaire', ar: 'عاجلة' },
+  useSuggested: { en: 'Use the suggested price', sp: 'Usar el precio sugerido', fr: 'Utiliser le prix suggéré', ar: 'استخدام السعر المقترح' },
   waitingTitle: { en: 'Only on this device', sp: 'Solo en este dispositivo', fr: 'Seulement sur cet appareil', ar: 'على هذا الجهاز فقط' },
   waitingToSend: { en: 'Waiting to be sent', sp: 'Por enviar', fr: 'À envoyer', ar: 'بانتظار الإرسال' },
   webAddress: { en: 'Web address', sp: 'Dirección web', fr: 'Adresse web', ar: 'عنوان الويب' },

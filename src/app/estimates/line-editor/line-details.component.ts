@@ -1,0 +1,50 @@
+import { Component, computed, inject, input, output } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { DatePickerComponent } from '../../formengine/controls/date/date-picker.component';
+import { MoneyMaskDirective } from '../../formengine/controls/money/money-mask.directive';
+import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
+import { WTextareaComponent } from '../../formengine/controls/textarea/textarea.component';
+import { ConfigService } from '../../signin/config.service';
+import { isInBundle } from '../lines/line-order';
+import { SelectClassComponent } from './class/select-class.component';
+import { LineFilesComponent } from './line-files.component';
+import { LinePart } from './line-part';
+import { setProductQuantity } from './line-rules';
+import { TreeFieldsComponent } from './tree-fields.component';
+
+/** What the line is, when it should be done, and its files; of a product also quantity and price. */
+@Component({
+  selector: 'line-details',
+  imports: [
+    DatePickerComponent,
+    LineFilesComponent,
+    MoneyMaskDirective,
+    SelectClassComponent,
+    TranslatePipe,
+    TreeFieldsComponent,
+    WSelectComponent,
+    WTextareaComponent,
+  ],
+  templateUrl: './line-details.component.html',
+})
+export class LineDetailsComponent extends LinePart {
+  protected readonly config = inject(ConfigService);
+
+  readonly isInvoiced = input(false);
+  readonly isLocked = input(false);
+
+  readonly viewPdf = output();
+
+  protected readonly quantityFormat = { prefix: '', suffix: '' };
+  /** The account's code; the server says "0" for none. */
+  protected readonly account = computed(() => Number(this.live().accountingCode) || null);
+
+  protected setQuantity(quantity: number | null): void {
+    const line = this.line();
+    const bundle = isInBundle(line)
+      ? this.estimates.estimate()?.items[line.parentIndex!]
+      : undefined;
+    setProductQuantity(line, quantity ?? 0, bundle);
+    this.change();
+  }
+}

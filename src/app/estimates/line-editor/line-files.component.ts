@@ -1,0 +1,86 @@
+import { Component, computed, inject, output, untracked } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import type { MediaFile } from '../../core/media-file';
+import { pathOnServer } from '../../media/gallery/gallery-item';
+import { PhotosComponent } from '../../media/photos/photos.component';
+import { ImageBackupService } from '../../offline/files/image-backup.service';
+import { ConfigService } from '../../signin/config.service';
+import { sameLine } from '../lines/line-order';
+import { addFiles, completeFile, lineUpload, removeFile } from './line-files';
+import { LinePart } from './line-part';
+
+/** The line's photos, documents and recordings. They are uploaded at once, or held until there is a network. */
+@Component({
+  selector: 'line-files',
+  imports: [PhotosComponent, TranslatePipe],
+  template: `<photos
+    [title]="'e.attachedFiles' | translate"
+    [photos]="files()"
+    [upload]="true"
+    [uploadRequest]="uploadRequest()"
+    [directory]="'service' + line().tempId"
+    [audioRecord]="!line().TI"
+    [allowedFileTypes]="{ audio: true, doc: true, pdf: true, txt: true, video: true }"
+    [galleryActions]="{
+      allowDelete: true,
+      allowDownload: true,
+      allowEditing: config.online(),
+      allowHide: false,
+    }"
+    [info]="{ service: line(), estimateId: estimateId() }"
+    [deleteRequest]="
+      estimateId() ? { url: '/files/:id/delete', urlParams: ['id'], body: {} } : undefined
+    "
+    [uploadEnded]="uploadEnded"
+    (filesAdded)="add($event)"
+    (deletePhoto)="remove($event)"
+    (backupImagesKey$)="backupImagesKey = $event"
+    (onViewPdf)="viewPdf.emit()"
+  />`,
+})
+export class LineFilesComponent extends LinePart {
+  private readonly backups = inject(ImageBackupService);
+  protected readonly config = inject(ConfigService);
+
+  readonly viewPdf = output();
+
+  protected backupImagesKey = '';
+  protected readonly estimateId = computed(() => this.estimates.estimate()?._id);
+  protected readonly uploadRequest = computed(() => {
+    const estimate = this.estimates.estimate();
+    return estimate && lineUpload(this.line(), estimate);
+  });
+
+  /** The strip keeps its own list. It gets a new one when a file has arrived, maybe one of an earlier visit to this line. */
+  protected readonly files = computed(() => {
+    this.arrived();
+    return untracked(() => [...this.line().files]);
+  });
+  private readonly arrived = computed(() => this.live().files.filter(pathOnServer).length);
+
+  protected add(files: MediaFile[]): void {
+    const line = this.line();
+    addFiles(line, files);
+    const branch = this.backups.determineLine(this.estimates.estimate()?.leadId);
+    if (this.backupImagesKey && branch) {
+      line.backupImagesKey = this.backupImagesKey;
+      this.backups.storePreuploadBackupImagesKey(this.backupImagesKey, branch).catch(console.error);
+    }
+    this.change();
+  }
+
+  protected remove(key: string): void {
+    removeFile(this.line(), key);
+    this.change();
+  }
+
+  /** Also after the user has left the line. */
+  protected readonly uploadEnded = (file: MediaFile, isTaken: boolean): void => {
+    const line = sameLine(this.estimates.estimate(), this.line());
+    if (!line) return;
+    if (!isTaken) removeFile(line, file.uuid);
+    else if (!completeFile(line, file)) return;
+    this.estimates.setDraftItem(line);
+    this.estimates.redraw();
+  };
+}
