@@ -1,10 +1,11 @@
 import { Component, computed, inject } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { EstimateService } from '../app/estimates/estimate.service';
+import { LeadService } from '../app/leads/lead.service';
 import { ServiceCatalogService } from '../app/signin/catalogue/service-catalog.service';
 import type { ServiceModel } from '../app/signin/models/service.model';
 
-/** The lines of an estimate for a lead, without the editor around them: `?client=…&lead=…`. */
+/** The lines of an estimate for a lead, without the editor around them: `?lead=…`. */
 @Component({
   selector: 'bench-estimate',
   template: `<div class="scroll-box">
@@ -29,6 +30,7 @@ import type { ServiceModel } from '../app/signin/models/service.model';
 })
 export default class EstimateScreen {
   protected readonly estimates = inject(EstimateService);
+  private readonly leads = inject(LeadService);
   private readonly catalogue = inject(ServiceCatalogService);
 
   protected readonly estimate = this.estimates.estimate;
@@ -38,9 +40,13 @@ export default class EstimateScreen {
   ]);
 
   constructor() {
-    const { queryParamMap } = inject(ActivatedRoute).snapshot;
-    const [client, lead] = ['client', 'lead'].map((name) => Number(queryParamMap.get(name)));
-    if (this.estimate()?.leadId !== lead) void this.estimates.getDraft(client, lead);
+    const leadId = Number(inject(ActivatedRoute).snapshot.queryParamMap.get('lead') ?? 20002);
+    if (this.estimate()?.leadId !== leadId) void this.open(leadId);
+  }
+
+  private async open(leadId: number): Promise<void> {
+    const lead = await this.leads.fetch(leadId);
+    if (lead?.clientId) await this.estimates.getDraft(lead.clientId, leadId);
   }
 
   protected add(item: ServiceModel): void {

@@ -26,34 +26,30 @@ type Area = ServiceModel['areas'][number];
       @if (fold.isOpen()) {
         @for (area of areas; track area) {
           <div class="line-entry">
-            <div class="form-row">
-              <label class="form-label">
-                <span>{{ 's.cost' | translate }}</span>
-                <input
-                  [id]="'areaCost' + $index"
-                  [amount]="area.cost"
-                  (amountChange)="edit(area, { cost: $event ?? 0 })"
-                />
-              </label>
-              <div class="form-label">
-                @if (config.online()) {
-                  <button type="button" class="link-btn" (click)="measure(area)">
-                    {{ 'e.areaSize' | translate }}
-                  </button>
-                } @else {
-                  <span>{{ 'e.areaSize' | translate }}</span>
-                }
-                <span class="with-unit">
-                  <input
-                    [id]="'areaSize' + $index"
-                    [attr.aria-label]="'e.areaSize' | translate"
-                    [currencyMask]="sizeFormat"
-                    [amount]="area.size"
-                    (amountChange)="edit(area, { size: $event ?? 0 })"
-                  />
-                  <span>{{ area.measure || config.unitOfMeasurement() }}</span>
-                </span>
-              </div>
+            <label class="form-label">
+              <span>{{ 's.cost' | translate }}</span>
+              <input
+                [id]="'areaCost' + $index"
+                [amount]="area.cost"
+                (amountChange)="edit(area, { cost: $event ?? 0 })"
+              />
+            </label>
+            <div class="form-label">
+              @let unit = ' (' + (area.measure || config.unitOfMeasurement()) + ')';
+              @if (config.online()) {
+                <button type="button" class="link-btn" (click)="measure(area)">
+                  {{ ('e.areaSize' | translate) + unit }}
+                </button>
+              } @else {
+                <span>{{ ('e.areaSize' | translate) + unit }}</span>
+              }
+              <input
+                [id]="'areaSize' + $index"
+                [attr.aria-label]="('e.areaSize' | translate) + unit"
+                [currencyMask]="sizeFormat"
+                [amount]="area.size"
+                (amountChange)="edit(area, { size: $event ?? 0 })"
+              />
             </div>
             <button
               type="button"

@@ -11,6 +11,7 @@ import { machineOf, toggleTool } from './equipment';
 @Component({
   selector: 'service-equipments',
   imports: [TranslatePipe, WSelectComponent],
+  host: { class: 'equipment' },
   template: `
     @for (kind of kinds; track kind.name) {
       @let machine = set()[kind.name];
@@ -39,20 +40,22 @@ import { machineOf, toggleTool } from './equipment';
       </div>
     }
     @for (tool of tools(); track tool._id) {
-      <div class="tags" role="group" [attr.aria-label]="tool.name">
-        <span class="tool-name">{{ tool.name }}:</span>
-        @for (option of tool.options; track option) {
-          @let isChosen = !!set().tools?.[tool._id]?.includes(option);
-          <button
-            type="button"
-            class="tag"
-            [class._active]="isChosen"
-            [attr.aria-pressed]="isChosen"
-            (click)="addTool(tool._id, option)"
-          >
-            {{ option }}
-          </button>
-        }
+      <div class="form-label" role="group" [attr.aria-label]="tool.name">
+        <span aria-hidden="true">{{ tool.name }}:</span>
+        <div class="tags">
+          @for (option of tool.options; track option) {
+            @let isChosen = !!set().tools?.[tool._id]?.includes(option);
+            <button
+              type="button"
+              class="tag"
+              [class._active]="isChosen"
+              [attr.aria-pressed]="isChosen"
+              (click)="addTool(tool._id, option)"
+            >
+              {{ option }}
+            </button>
+          }
+        </div>
       </div>
     }
   `,

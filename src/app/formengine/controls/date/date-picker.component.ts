@@ -62,6 +62,8 @@ export class DatePickerComponent implements OnChanges, OnInit {
   /** It doesn't report having taken today. */
   readonly noAutoUpdate = input(false);
   readonly isClearable = input(false);
+  /** As `isClearable`, with a cross in the place of the calendar. */
+  readonly clearable = input(false);
   /** The first and the last day that can be chosen. */
   readonly disableUnder = input<Day | null>();
   readonly disableAfter = input<Day | null>();
@@ -124,6 +126,10 @@ export class DatePickerComponent implements OnChanges, OnInit {
     if (named && (named === 'today' || this.isRange())) return this.translate.instant('c.' + named);
     const texts = distinct.map((day) => formatDate(this.config, day, this.dateType()));
     return texts.join(this.isRange() ? ' - ' : ', ') || this.translate.instant('c.notSelected');
+  }
+
+  protected canClear(): boolean {
+    return this.clearable() && !this.disabled() && this.days().length > 0;
   }
 
   protected open(): void {
