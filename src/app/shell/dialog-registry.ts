@@ -26,6 +26,11 @@ export const dialogRegistry: ModalConfig['modals'] = {
   pdf: async () => (await import('../media/pdf/pdf.screen')).PdfViewerComponent,
   refferedBy: async () =>
     (await import('../leads/referral/referral.dialog')).ReferredByModalComponent,
+  selectClass: async () =>
+    (await import('../estimates/line-editor/class/class-select.dialog')).ClassSelectPopupComponent,
+  serviceExpenses: async () =>
+    (await import('../estimates/line-editor/expenses/expenses.dialog'))
+      .ServiceExpensesModalComponent,
   servicesSelect: async () =>
     (await import('../formengine/controls/catalogue/services-select.dialog'))
       .ServicesSelectComponent,

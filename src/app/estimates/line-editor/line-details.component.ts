@@ -8,7 +8,7 @@ import { ConfigService } from '../../signin/config.service';
 import { isInBundle } from '../lines/line-order';
 import { SelectClassComponent } from './class/select-class.component';
 import { LineFilesComponent } from './line-files.component';
-import { LinePart } from './line-part';
+import { LinePart } from './line-part.base';
 import { setProductQuantity } from './line-rules';
 import { TreeFieldsComponent } from './tree-fields.component';
 

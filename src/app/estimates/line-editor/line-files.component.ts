@@ -7,7 +7,7 @@ import { ImageBackupService } from '../../offline/files/image-backup.service';
 import { ConfigService } from '../../signin/config.service';
 import { sameLine } from '../lines/line-order';
 import { addFiles, completeFile, lineUpload, removeFile } from './line-files';
-import { LinePart } from './line-part';
+import { LinePart } from './line-part.base';
 
 /** The line's photos, documents and recordings. They are uploaded at once, or held until there is a network. */
 @Component({

@@ -4,7 +4,7 @@ import { WInputComponent } from '../../formengine/controls/input/input.component
 import { MoneyMaskDirective } from '../../formengine/controls/money/money-mask.directive';
 import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
 import { AskService } from '../../signin/ask.service';
-import { LinePart } from './line-part';
+import { LinePart } from './line-part.base';
 
 interface Inventory {
   work_types?: { ip_id: number; ip_name: string }[];

@@ -7,7 +7,7 @@ import { MoneyMaskDirective } from '../../../formengine/controls/money/money-mas
 import { WSelectComponent } from '../../../formengine/controls/select/wselect.component';
 import { ConfigService } from '../../../signin/config.service';
 import { MoneyPipe } from '../../../signin/format/money.pipe';
-import { LinePart } from '../line-part';
+import { LinePart } from '../line-part.base';
 import { changeAddon, chooseAddon, newAddon, setAddonUnits } from './addons';
 import { FoldComponent } from './fold.component';
 

@@ -6,7 +6,7 @@ import { IconComponent } from '../../../core/ui/icon.component';
 import { MoneyMaskDirective } from '../../../formengine/controls/money/money-mask.directive';
 import { ConfigService } from '../../../signin/config.service';
 import type { ServiceModel } from '../../../signin/models/service.model';
-import { LinePart } from '../line-part';
+import { LinePart } from '../line-part.base';
 import { FoldComponent } from './fold.component';
 
 type Area = ServiceModel['areas'][number];

@@ -7,7 +7,7 @@ import { ConfigService } from '../../../signin/config.service';
 import { MoneyPipe } from '../../../signin/format/money.pipe';
 import type { EquipmentSet } from '../../../signin/models/service-equipment';
 import { ServiceEquipmentsComponent } from '../equipment/service-equipments.component';
-import { LinePart } from '../line-part';
+import { LinePart } from '../line-part.base';
 import { AddonsComponent } from './addons.component';
 import { AreasComponent } from './areas.component';
 import { CostsComponent } from './costs.component';

@@ -3,8 +3,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { ModalService } from '../../../core/modal/modal.service';
 import { MoneyMaskDirective } from '../../../formengine/controls/money/money-mask.directive';
 import { MoneyPipe } from '../../../signin/format/money.pipe';
-import { ServiceExpensesModalComponent } from '../expenses/expenses.dialog';
-import { LinePart } from '../line-part';
+import { LinePart } from '../line-part.base';
 import { FoldComponent } from './fold.component';
 
 /** What the work costs the company, and what it adds to that. */
@@ -88,7 +87,7 @@ export class CostsComponent extends LinePart {
   protected showExpensesModal(): void {
     const expenses = (this.line().expenses ??= []);
     this.modal.show({
-      component: ServiceExpensesModalComponent,
+      component: 'serviceExpenses',
       expenses,
       onChange: () => this.change(),
     });

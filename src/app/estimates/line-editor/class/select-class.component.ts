@@ -2,7 +2,6 @@ import { Component, computed, inject, input, output, viewChild } from '@angular/
 import { TranslatePipe } from '@ngx-translate/core';
 import { DialogFieldComponent } from '../../../formengine/controls/select/dialog-field.component';
 import { ConfigService } from '../../../signin/config.service';
-import { ClassSelectPopupComponent } from './class-select.dialog';
 
 /** One of the company's classes. */
 @Component({
@@ -32,7 +31,7 @@ export class SelectClassComponent {
 
   protected select(): void {
     this.field().open({
-      component: ClassSelectPopupComponent,
+      component: 'selectClass',
       class: '_popup',
       selected: this.selected(),
       onChange: (id: number) => this.selectedChange.emit(id),
