@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 import { ClientService } from '../../clients/client.service';
 import { isTemporaryId } from '../../core/records';
 import { LeadService } from '../../leads/lead.service';
+import { ImageBackupService } from '../../offline/files/image-backup.service';
 import { AskService, isUnanswered } from '../../signin/ask.service';
 import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
 import { ConfigService } from '../../signin/config.service';
@@ -14,7 +15,8 @@ import { EstimateState } from '../estimate-state.service';
 import { allLines } from '../lines/line-order';
 import { EstimateCopies } from '../list/estimate-copies.service';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
-import type { WorkingEstimate } from '../working-estimate.model';
+import { schemeHold } from '../scheme/scheme-state';
+import type { SchemeState, WorkingEstimate } from '../working-estimate.model';
 import { DraftCopies } from './draft-copies.service';
 import {
   blankEstimate,
@@ -30,6 +32,7 @@ export class EstimateOpening {
   private readonly state = inject(EstimateState);
   private readonly pricing = inject(EstimatePricing);
   private readonly copies = inject(DraftCopies);
+  private readonly backups = inject(ImageBackupService);
   private readonly saved = inject(EstimateCopies);
   private readonly leads = inject(LeadService);
   private readonly clients = inject(ClientService);
@@ -57,8 +60,13 @@ export class EstimateOpening {
       ? await this.savedEstimate(estimateId, lead)
       : await this.draft(client, lead);
     const estimate = openedEstimate(stored, client, lead, this.company());
+    const drawn = await this.backups
+      .getUniversal<SchemeState>(schemeHold(estimate.leadId))
+      .catch(console.error);
+    if (drawn) estimate.scheme = drawn;
     if (!isWanted()) return estimate;
     this.state.open(estimate);
+    this.state.showRestore.set(!!drawn && !this.state.blockRestoreToggling());
     void this.pricing.getTravelTime(estimate);
     await this.priceLines(estimate);
     return estimate;

@@ -7,6 +7,9 @@ const loadLeadCreate = async () =>
 const loadEstimateCreate = async () =>
   (await import('../../estimates/editor/editor.screen')).EstimateCreateComponent;
 
+const loadScheme = async () =>
+  (await import('../../estimates/scheme/scheme.screen')).SchemeComponent;
+
 /** The estimator's screens, below /estimator. Add each one with `screen()`. */
 export const estimatorRoutes: Routes = [
   areaStart,
@@ -22,6 +25,9 @@ export const estimatorRoutes: Routes = [
   screen('lead/create', 'Create Lead', { loadComponent: loadLeadCreate }),
   screen('lead/create/:leadId', 'Create Lead', { loadComponent: loadLeadCreate }),
   screen('estimate/create', 'Create Estimate', {
-    children: [{ path: '', loadComponent: loadEstimateCreate }],
+    children: [
+      { path: '', loadComponent: loadEstimateCreate },
+      screen('scheme', 'Project Scheme', { loadComponent: loadScheme }),
+    ],
   }),
 ];

@@ -1,0 +1,158 @@
+import { inject, Service } from '@angular/core';
+import { extensionOfName, newFileKey } from '../../core/files';
+import { NetworkService } from '../../core/network.service';
+import { isTemporaryId } from '../../core/records';
+import { FileService } from '../../offline/files/file.service';
+import { ImageBackupService } from '../../offline/files/image-backup.service';
+import { createMutex } from '../../offline/mutex';
+import { Answer, AskService } from '../../signin/ask.service';
+import { ConfigService } from '../../signin/config.service';
+import { isScheme } from '../../signin/models/estimate.model';
+import type { FileModel } from '../../signin/models/file.model';
+import { fullAddress } from '../../signin/models/server-image';
+import { createPayloadForDraftFilesWithPdf } from '../drafts/draft-files';
+import { EstimateDrafts } from '../drafts/estimate-drafts.service';
+import { EstimateState } from '../estimate-state.service';
+import type { SchemeState, WorkingEstimate } from '../working-estimate.model';
+import {
+  canvasOf,
+  isMadeOnWeb,
+  prepeareSchemeForServer,
+  schemeHold,
+  schemePath,
+} from './scheme-state';
+
+const schemeFile = (path: string): FileModel => ({
+  ...{ uuid: newFileKey(), file: path, filepath: path, show_client: true },
+  ...{ ext: extensionOfName(path), type: 'image/jpeg' },
+  projectFileData: { entityType: 'estimate', entityId: 0 },
+});
+
+/**
+ * The property scheme of an estimate. A new drawing is in the estimate at once, and lies on the device until the server
+ * has it. If that never takes it, it goes with the estimate's save.
+ */
+@Service()
+export class EstimateScheme {
+  private readonly ask = inject(AskService);
+  private readonly backups = inject(ImageBackupService);
+  private readonly config = inject(ConfigService);
+  private readonly drafts = inject(EstimateDrafts);
+  private readonly files = inject(FileService);
+  private readonly network = inject(NetworkService);
+  private readonly state = inject(EstimateState);
+  private readonly inTurn = createMutex();
+
+  /**
+   * The scheme with the picture to draw on and the latest drawing. "web" for one that can't be drawn on here, and
+   * nothing when it can't be had, which the user is told.
+   */
+  async find({ leadId, scheme }: WorkingEstimate): Promise<SchemeState | 'web' | undefined> {
+    const isOnDevice = scheme.original?.startsWith('data:');
+    if (isOnDevice && (!schemePath(scheme) || !this.network.isOnline())) return scheme;
+
+    const answer = await this.ask.post<Pick<SchemeState, 'original' | 'elements'>>(
+      '/estimates/scheme',
+      { lead_id: leadId },
+    );
+    if (isMadeOnWeb(answer.data?.elements)) return 'web';
+    const originalUrl = fullAddress(answer.data?.original, this.config.url());
+    const original = originalUrl && (await this.files.getSchemeAsDataUrl(originalUrl));
+    if (original) {
+      return { ...scheme, original, originalUrl, elements: canvasOf(answer.data?.elements) };
+    }
+    if (isOnDevice && answer.failure !== 'refused') return scheme;
+    this.ask.tell(answer);
+    return undefined;
+  }
+
+  /** Takes a new drawing. Nobody has to wait for it: `schemeIsStoring` keeps the estimate from being saved meanwhile. */
+  async keep(estimate: WorkingEstimate, scheme: SchemeState): Promise<void> {
+    const { leadId } = estimate;
+    estimate.scheme = scheme;
+    this.state.showRestore.set(false);
+    this.state.schemeIsStoring.set(true);
+    this.state.redraw();
+    try {
+      await this.backups.setUniversal(schemeHold(leadId), scheme).catch(console.error);
+      // the server knows neither this lead nor its scheme yet
+      if (isTemporaryId(leadId) || !this.network.isOnline()) return;
+      await this.inTurn(`scheme_${leadId}`, () => this.send(estimate, scheme));
+    } finally {
+      if (this.state.isOpen(estimate)) this.state.schemeIsStoring.set(false);
+    }
+  }
+
+  /** False when the server has refused, which the user is told. */
+  async remove(estimate: WorkingEstimate): Promise<boolean> {
+    const { _id, clientId, leadId, scheme } = estimate;
+    const file = schemePath(scheme);
+    if (file && _id) {
+      const removed = (estimate.filesToRemoveOnEstUpdate ??= []);
+      if (!removed.some((one) => one.file === file)) removed.push({ estimate_id: _id, file });
+    } else if (file) {
+      const draft = { lead_id: String(leadId), client_id: String(clientId) };
+      const answer = await this.ask.post('/estimates/deleteDraftFile', { ...draft, file });
+      if (answer.failure) {
+        this.ask.tell(answer);
+        return false;
+      }
+    }
+    estimate.scheme = {};
+    estimate.clientFiles = estimate.clientFiles.filter(({ filepath }) => !isScheme(filepath));
+    if (this.state.isOpen(estimate)) this.state.showRestore.set(false);
+    this.state.redraw();
+    await this.forget(leadId);
+    await this.tellDraft(estimate, {});
+    return true;
+  }
+
+  /** The device no longer needs to keep the drawing: the server has the estimate with it. */
+  async forget(leadId: number): Promise<void> {
+    await this.backups.removeUniversal(schemeHold(leadId)).catch(console.error);
+  }
+
+  private async send(estimate: WorkingEstimate, scheme: SchemeState): Promise<void> {
+    const lead_id = JSON.stringify(estimate.leadId);
+    const { original, result: image } = scheme;
+    // first the picture below the drawing: with a new one, the server drops what was drawn on the old one
+    let answer: Answer<{ path?: string }> = { data: { path: scheme.originalUrl } };
+    if (!scheme.originalUrl) {
+      answer = await this.upload({ source: 'true', image: original, lead_id });
+      scheme.originalUrl = fullAddress(answer.data?.path, this.config.url());
+    }
+    if (scheme.originalUrl) {
+      const elements = JSON.stringify(canvasOf(scheme.elements));
+      answer = await this.upload({ elements, image, lead_id });
+    }
+    const path = scheme.originalUrl && answer.data?.path;
+    if (!path) return this.fail(estimate, answer);
+
+    scheme.result = path;
+    // it may have been deleted meanwhile
+    if (estimate.scheme === scheme) {
+      const others = estimate.clientFiles.filter(({ filepath }) => !isScheme(filepath));
+      estimate.clientFiles = [...others, schemeFile(path)];
+      this.state.redraw();
+      await this.tellDraft(estimate, prepeareSchemeForServer(scheme));
+    }
+    const held = await this.backups.getUniversal<SchemeState>(schemeHold(estimate.leadId));
+    if (held?.result === image) await this.forget(estimate.leadId);
+  }
+
+  private upload(fields: Record<string, unknown>): Promise<Answer<{ path?: string }>> {
+    return this.ask.post('/estimates/presave_scheme', this.files.createFormData(fields));
+  }
+
+  private fail(estimate: WorkingEstimate, answer: Answer<unknown>): void {
+    if (!this.state.isOpen(estimate)) return;
+    this.state.showRestore.set(true);
+    // the frame shows that there is no network, and the save brings the drawing
+    if (this.network.isOnline()) this.ask.tell(answer);
+  }
+
+  private tellDraft(estimate: WorkingEstimate, presave_scheme: object): Promise<void> {
+    const files = createPayloadForDraftFilesWithPdf(estimate);
+    return this.drafts.setDraftField({ presave_scheme, ...files }, estimate);
+  }
+}

@@ -1,0 +1,171 @@
+import {
+  afterNextRender,
+  Component,
+  computed,
+  DestroyRef,
+  inject,
+  signal,
+  viewChild,
+  ViewEncapsulation,
+} from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../core/alert/alert.service';
+import { CrashlyticsService } from '../../core/crashlytics.service';
+import { newFileKey } from '../../core/files';
+import type { MediaFile } from '../../core/media-file';
+import { UiService } from '../../core/ui/ui.service';
+import { MapComponent } from '../../maps/map/map.component';
+import { SeenPictureDirective } from '../../media/gallery/seen-picture.directive';
+import { SwipeDirectivesService } from '../../media/swipe/swipe-directives.service';
+import { FileService } from '../../offline/files/file.service';
+import { ConfigService } from '../../signin/config.service';
+import { fullAddress } from '../../signin/models/server-image';
+import { UxService } from '../../signin/ux.service';
+import { EstimateService } from '../estimate.service';
+import type { SchemeState } from '../working-estimate.model';
+import { EstimateScheme } from './estimate-scheme.service';
+import { SchemeMapService } from './scheme-map.service';
+import { canvasOf } from './scheme-state';
+
+/**
+ * The property scheme of the estimate that is being edited: a picture of the map with what the user draws on it. The
+ * estimate's editor opens this screen, and gets the user back once they have drawn.
+ */
+@Component({
+  selector: 'app-scheme',
+  imports: [MapComponent, SeenPictureDirective, TranslatePipe],
+  templateUrl: './scheme.screen.html',
+  styleUrl: './scheme.screen.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class SchemeComponent {
+  private readonly alert = inject(AlertService);
+  private readonly crashes = inject(CrashlyticsService);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly estimates = inject(EstimateService);
+  private readonly files = inject(FileService);
+  private readonly schemes = inject(EstimateScheme);
+  private readonly translate = inject(TranslateService);
+  private readonly ux = inject(UxService);
+  protected readonly config = inject(ConfigService);
+  protected readonly map = inject(SchemeMapService);
+
+  private readonly wmap = viewChild(MapComponent);
+  private readonly scheme = this.estimates.live((estimate) => estimate?.scheme ?? {});
+  protected readonly picture = computed(() => fullAddress(this.scheme().result, this.config.url()));
+  /** What the user waits for. */
+  protected readonly running = signal<'screen' | 'edit' | 'delete' | undefined>(undefined);
+  protected readonly canDelete = computed(
+    () => this.config.online() && !this.estimates.schemeIsStoring(),
+  );
+  protected readonly canTake = computed(() => this.canDelete() && this.wmap()?.mapIsReady());
+  protected readonly canEdit = computed(
+    () =>
+      (this.config.online() || this.scheme().original?.startsWith('data:')) &&
+      !this.estimates.schemeIsStoring(),
+  );
+
+  constructor() {
+    const { pageTitle } = inject(UiService);
+    this.translate
+      .stream('e.projectScheme')
+      .pipe(takeUntilDestroyed())
+      .subscribe((title) => pageTitle.set(title));
+    const swipes = inject(SwipeDirectivesService);
+    const fillScreen = (isFilled: boolean) => {
+      this.ux.hideFooter.set(isFilled);
+      swipes.toggleGlobalSwipe(!isFilled);
+    };
+    fillScreen(true);
+    this.destroyRef.onDestroy(() => fillScreen(false));
+
+    this.map.setCameraConfig();
+    this.config.modalSpinner.set(false);
+    afterNextRender(() => {
+      // the page was loaded anew: the editor opens the estimate again
+      if (!this.estimates.estimate()) this.ux.historyBack();
+      else if (this.estimates.showRestore()) void this.draw(this.scheme());
+    });
+  }
+
+  protected getMapScreenshot(): Promise<void> {
+    return this.run('screen', async () => {
+      const original = await this.takeSnapshot();
+      if (original) await this.draw({ original });
+    });
+  }
+
+  protected openImageEditor(): Promise<void> {
+    return this.run('edit', async () => {
+      const scheme = await this.schemes.find(this.estimates.estimate()!);
+      if (scheme === 'web') await this.removeAfter('a.projectSchemeCreatedOnWeb');
+      else if (scheme) await this.draw(scheme);
+    });
+  }
+
+  protected hidePreview(): Promise<void> {
+    return this.run('delete', () => this.removeAfter('a.projectSchemeWillBeDeleted'));
+  }
+
+  protected backToEstimateEditor(): void {
+    this.ux.historyBack();
+  }
+
+  private async run(what: 'screen' | 'edit' | 'delete', work: () => Promise<void>): Promise<void> {
+    if (this.running()) return;
+    this.running.set(what);
+    try {
+      await work();
+    } finally {
+      this.running.set(undefined);
+    }
+  }
+
+  private async removeAfter(question: string): Promise<void> {
+    this.alert.destroy();
+    const yes = { text: this.translate.instant('c.yes'), class: '_danger' };
+    const estimate = this.estimates.estimate()!;
+    if (await this.alert.confirm(this.translate.instant(question), yes)) {
+      await this.schemes.remove(estimate);
+    }
+  }
+
+  /** As a data URL; nothing when it failed, which the user is told. */
+  private async takeSnapshot(): Promise<string | undefined> {
+    // a picture of the map takes much memory, so a crash that follows should tell of it
+    const { crashes } = this;
+    const button = crashes.getButtonPressedKeyWithName('map_screenshot');
+    crashes.setCrushReport.next({
+      customKeyOptions: crashes.createCustomKeyOptions(button, true),
+      crashLogOptions: crashes.createLogOptions('scheme component getMapScreenshot'),
+    });
+    try {
+      return (await this.wmap()!.takeSnapshot('jpeg', 90)).snapshot;
+    } catch (error) {
+      console.error(error);
+      this.alert.destroy();
+      this.alert.error(this.translate.instant('a.schemeCaptureError'));
+      return undefined;
+    }
+  }
+
+  /** Opens the picture editor. When it is left without saving, everything stays as it was. */
+  private async draw(scheme: SchemeState): Promise<void> {
+    if (this.destroyRef.destroyed) return;
+    const picture: MediaFile = {
+      uuid: newFileKey(),
+      name: this.translate.instant('e.projectScheme'),
+      ...{ fileName: 'scheme.jpeg', ext: 'jpeg', type: 'image/jpeg', show_client: true },
+      url: scheme.original,
+      objects: canvasOf(scheme.elements),
+    };
+    let drawn: MediaFile | undefined;
+    await this.files.openCropper([picture], false, ([edited]) => (drawn = edited));
+    const estimate = this.estimates.estimate();
+    if (!drawn || !estimate) return;
+    const { objects: elements, editedUrl: result } = drawn;
+    void this.schemes.keep(estimate, { ...scheme, elements, result });
+    this.backToEstimateEditor();
+  }
+}
