@@ -1,10 +1,12 @@
-import { Service } from '@angular/core';
+import { Service, signal } from '@angular/core';
 import { BehaviorSubject } from 'rxjs';
 
 /** How far each file's upload is, and which ones failed, by the uuid of the file. */
 @Service()
 export class FileUploadProgressService {
   private readonly files = new Map<string, BehaviorSubject<number>>();
+  /** Changes with the map. */
+  private readonly changes = signal({});
 
   readonly errorsUuids = new BehaviorSubject<string[]>([]);
 
@@ -18,14 +20,18 @@ export class FileUploadProgressService {
   }
 
   addFileToMap(uuid: string): void {
-    if (!this.isFileInMap(uuid)) this.files.set(uuid, new BehaviorSubject(0));
+    if (!this.files.has(uuid)) this.files.set(uuid, new BehaviorSubject(0));
+    this.changes.set({});
   }
 
   removeFileFromMap(uuid: string): void {
     this.files.delete(uuid);
+    this.changes.set({});
   }
 
+  /** A template that asks is told of changes. */
   isFileInMap(uuid: string): boolean {
+    this.changes();
     return this.files.has(uuid);
   }
 

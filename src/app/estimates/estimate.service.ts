@@ -140,12 +140,18 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
     return this.drafts.saveDraft();
   }
 
-  setDraftField(fields: Record<string, unknown>): Promise<void> {
-    return this.drafts.setDraftField(fields);
+  /** `estimate`: for a late answer, whose estimate may no longer be the open one. */
+  setDraftField(fields: Record<string, unknown>, estimate?: WorkingEstimate): Promise<void> {
+    return this.drafts.setDraftField(fields, estimate);
   }
 
   setDraftItem(line: ServiceModel): void {
     this.drafts.setDraftItem(line);
+  }
+
+  /** Sends what still waits for its pause. */
+  async flushDraft(): Promise<void> {
+    await this.drafts.flush();
   }
 
   // saving

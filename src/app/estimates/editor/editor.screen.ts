@@ -7,6 +7,7 @@ import {
   ElementRef,
   inject,
   Injector,
+  signal,
   untracked,
   viewChild,
   ViewEncapsulation,
@@ -14,8 +15,9 @@ import {
 import { toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { ClientInfoComponent } from '../../clients/client-card/client-info.component';
 import { AlertService } from '../../core/alert/alert.service';
-import { deepEqual, isTemporaryId } from '../../core/records';
+import { areIdsEqual, deepEqual, isTemporaryId } from '../../core/records';
 import { ScreensService } from '../../core/screens.service';
 import { UiService } from '../../core/ui/ui.service';
 import { SelectBrandComponent } from '../../formengine/controls/brand/select-brand.component';
@@ -25,13 +27,16 @@ import { ConfigService } from '../../signin/config.service';
 import { MoneyPipe } from '../../signin/format/money.pipe';
 import { UxService } from '../../signin/ux.service';
 import { EstimateService } from '../estimate.service';
+import { LeadInfoComponent } from '../lines/lead-info.component';
+import { ServicePickerComponent } from '../lines/service-picker.component';
+import { ServicesViewComponent } from '../lines/services-view.component';
 import type { WorkingEstimate } from '../working-estimate.model';
 import { draftFieldsOf } from './draft-fields';
 import { EditorTarget, isMeant, targetOf, titleOf } from './editor-target';
 import { EstimateEditing } from './estimate-editing.service';
+import { EstimateDockComponent } from './estimate-dock.component';
 import { EstimateSendingComponent } from './estimate-sending.component';
-import { EstimateTotalsComponent } from './estimate-totals.component';
-import { emailsOf, phonesOf } from './recipients';
+import { SchemeLinkComponent } from './scheme-link.component';
 
 const LIST = '/estimator/estimate/list';
 
@@ -39,11 +44,16 @@ const LIST = '/estimator/estimate/list';
 @Component({
   selector: 'estimate-create',
   imports: [
+    ClientInfoComponent,
+    EstimateDockComponent,
     EstimateSendingComponent,
-    EstimateTotalsComponent,
+    LeadInfoComponent,
     MoneyPipe,
+    SchemeLinkComponent,
     SelectBrandComponent,
     SelectorTagComponent,
+    ServicePickerComponent,
+    ServicesViewComponent,
     TranslatePipe,
     WTextareaComponent,
   ],
@@ -53,16 +63,16 @@ const LIST = '/estimator/estimate/list';
 })
 export class EstimateCreateComponent {
   private readonly alert = inject(AlertService);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly injector = inject(Injector);
   private readonly router = inject(Router);
   private readonly screens = inject(ScreensService);
   private readonly translate = inject(TranslateService);
   private readonly ui = inject(UiService);
   private readonly ux = inject(UxService);
-  private readonly destroyRef = inject(DestroyRef);
   protected readonly config = inject(ConfigService);
-  protected readonly estimates = inject(EstimateService);
   protected readonly editing = inject(EstimateEditing);
+  protected readonly estimates = inject(EstimateService);
   private readonly page = viewChild<ElementRef<HTMLElement>>('page');
 
   private readonly path = toSignal(inject(ActivatedRoute).paramMap, { requireSync: true });
@@ -79,13 +89,37 @@ export class EstimateCreateComponent {
     },
     { equal: () => false },
   );
+  /** It was made in a period that the company has closed. */
+  protected readonly isFinancialLocked = computed(() => {
+    const date = this.estimate()?.dateCreated;
+    return !!date && this.config.financialLocked(date);
+  });
+  /** A crew may have the client sign at once what it has added. */
+  protected readonly canSign = computed(() => {
+    const { jobId, jobDate } = this.target();
+    const { fwAdditionalWork, SCPI } = this.config.permissions();
+    const path = `/fieldworker/estimate/sign/1/${jobId}/${jobDate}`;
+    return this.isJob() && fwAdditionalWork !== 2 && !!SCPI && this.screens.hasScreen(path);
+  });
+  protected readonly isUploading = signal(false);
 
   constructor() {
     effect(() => {
       const target = this.target();
       untracked(() => void this.open(target));
     });
-    this.destroyRef.onDestroy(() => void this.editing.flush());
+  }
+
+  /** The card has told the server. */
+  protected onProjectContactChanged(id: number): void {
+    const estimate = this.estimate()!;
+    const contact = estimate.client.contacts?.find(({ _id }) => areIdsEqual(_id, id));
+    Object.assign(estimate.lead, { projectContactId: id, projectContact: contact });
+    estimate.client.primaryContact = contact;
+    this.editing.change({
+      ...(contact?.email && { emails: [contact.email] }),
+      ...(contact?.phone && { phones: [contact.phone] }),
+    });
   }
 
   private async open(target: EditorTarget): Promise<void> {
@@ -98,33 +132,35 @@ export class EstimateCreateComponent {
       return this.leave();
     }
 
-    const isWanted = () => !this.destroyRef.destroyed && this.target() === target;
-    if (!isMeant(this.estimates.estimate(), target)) {
-      try {
-        const opened = await this.estimates.getDraft(target.clientId, target.leadId);
-        if (!isWanted()) return;
-        if (!opened) return this.ux.historyBack();
-        this.begin(opened);
-      } catch (error) {
-        console.error('Error while get estimate draft: ', error);
-        if (isWanted()) this.leave();
-        return;
-      }
-    }
+    if (!isMeant(this.estimates.estimate(), target) && !(await this.load(target))) return;
     const estimate = this.estimates.estimate()!;
     estimate.isWoCreating = target.type === 'workorder';
     estimate.isInvoiceCreating = target.type === 'invoice';
-    const scroll = () => (this.page()!.nativeElement.scrollTop = this.editing.scrollTop);
+    const scroll = () => this.page()?.nativeElement.scrollTo(0, this.editing.scrollTop);
     afterNextRender(scroll, { injector: this.injector });
   }
 
-  /** The server's draft begins with who gets the estimate. */
-  private begin(estimate: WorkingEstimate): void {
-    estimate.emails = emailsOf(estimate);
-    estimate.phones = phonesOf(estimate);
-    this.estimates.redraw();
-    if (estimate._id) return;
-    const { officeNotes, emails, phones } = estimate;
+  /** False when there is no estimate, or when the user has gone on meanwhile. */
+  private async load({ clientId, leadId, estimateId }: EditorTarget): Promise<boolean> {
+    const target = this.target();
+    const isWanted = () => !this.destroyRef.destroyed && this.target() === target;
+    this.editing.scrollTop = 0;
+    try {
+      const id = Number(estimateId) || undefined;
+      const estimate = await this.estimates.getDraft(clientId, leadId, id);
+      if (!isWanted()) return false;
+      if (estimate) this.begin(estimate);
+      else this.ux.historyBack();
+      return !!estimate;
+    } catch (error) {
+      console.error('Error while get estimate draft: ', error);
+      if (isWanted()) this.leave();
+      return false;
+    }
+  }
+
+  /** With this the server has a draft too. */
+  private begin({ officeNotes, emails, phones }: WorkingEstimate): void {
     void this.estimates.setDraftField(draftFieldsOf({ officeNotes, emails, phones }));
   }
 

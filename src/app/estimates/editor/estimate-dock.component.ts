@@ -1,0 +1,174 @@
+import { Component, computed, DestroyRef, inject, input, signal } from '@angular/core';
+import { Router } from '@angular/router';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../core/alert/alert.service';
+import { DataStoreService } from '../../core/data-store.service';
+import { FileUploadProgressService } from '../../core/file-upload-progress.service';
+import { HttpService } from '../../core/http.service';
+import { ScreensService } from '../../core/screens.service';
+import { ConfigService } from '../../signin/config.service';
+import { EstimateService } from '../estimate.service';
+import { allLines } from '../lines/line-order';
+import type { WorkingEstimate } from '../working-estimate.model';
+import { AdditionalWork, isAdded } from './additional-work.service';
+import type { EditorTarget } from './editor-target';
+import { EstimateMail } from './estimate-mail.service';
+import { EstimateTotalsComponent } from './estimate-totals.component';
+import { missingIn } from './missing';
+
+/** Of those that the form service has. */
+interface CompanyForm {
+  form_id: number | string;
+  used_as?: string;
+}
+
+/** The sums, and the way on: a look at the client's PDF, and the save. */
+@Component({
+  selector: 'estimate-dock',
+  imports: [EstimateTotalsComponent, TranslatePipe],
+  host: { class: 'dock _sums' },
+  template: `
+    @if (canPreview()) {
+      <button
+        type="button"
+        id="estimatePreview"
+        class="btn _light"
+        [disabled]="!isReady() || isBusy()"
+        (click)="openDraftPreview()"
+      >
+        {{ 'c.preview' | translate }}
+      </button>
+    }
+    <button
+      type="button"
+      id="estimateSubmit"
+      class="btn"
+      [class._busy]="isBusy()"
+      [disabled]="!isReady()"
+      (click)="submit()"
+    >
+      {{ title() }}
+    </button>
+    @if (!isJob() || config.permissions().fwAdditionalWork !== 2) {
+      <estimate-totals [isLocked]="isJob()" />
+    }
+  `,
+})
+export class EstimateDockComponent {
+  private readonly additionalWork = inject(AdditionalWork);
+  private readonly alert = inject(AlertService);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly estimates = inject(EstimateService);
+  private readonly http = inject(HttpService);
+  private readonly mail = inject(EstimateMail);
+  private readonly progress = inject(FileUploadProgressService);
+  private readonly router = inject(Router);
+  private readonly screens = inject(ScreensService);
+  private readonly store = inject(DataStoreService);
+  private readonly translate = inject(TranslateService);
+  protected readonly config = inject(ConfigService);
+
+  readonly target = input.required<EditorTarget>();
+  /** Files that were picked on this page are on their way. */
+  readonly isUploading = input(false);
+
+  protected readonly isJob = computed(() => !!this.target().jobId);
+  protected readonly isBusy = signal(false);
+  protected readonly canPreview = computed(
+    () => this.config.online() && !this.target().estimateId && !this.isJob(),
+  );
+  /** Those of its lines go on after the user has come back from them. */
+  private readonly isAnyUploading = this.estimates.live(
+    (estimate) =>
+      !!estimate &&
+      [estimate, ...allLines(estimate.items)]
+        .flatMap((one) => ('clientFiles' in one ? one.clientFiles : one.files))
+        .some(({ uuid }) => uuid && this.progress.isFileInMap(uuid)),
+  );
+  private readonly hasLines = this.estimates.live((estimate) => {
+    const items = estimate?.items ?? [];
+    return this.isJob() ? items.some(isAdded) : !!items.length;
+  });
+  protected readonly isReady = computed(
+    () =>
+      this.hasLines() &&
+      !this.isUploading() &&
+      !this.isAnyUploading() &&
+      !this.estimates.schemeIsStoring(),
+  );
+  protected readonly title = this.estimates.live((estimate) => {
+    if (this.isJob()) return this.text('e.updateEstimateAndJob');
+    const save = this.text(this.target().estimateId ? 'c.update' : 'c.save');
+    const isSent = this.config.online() && (estimate?.isSendEmail || estimate?.isSendSms);
+    return isSent ? `${save} & ${this.text('c.send')}` : save;
+  });
+
+  protected async submit(): Promise<void> {
+    const estimate = this.estimates.estimate();
+    if (!estimate || this.isBusy()) return;
+    const missing = missingIn(estimate);
+    if (missing) return this.alert.error(this.text(missing));
+    await this.work(() => (this.isJob() ? this.addToJob(estimate) : this.save(estimate)));
+  }
+
+  /** The server draws it from its own draft. */
+  protected openDraftPreview(): Promise<void> {
+    return this.work(async () => {
+      const { clientId, leadId, brandId } = this.estimates.estimate()!;
+      await this.estimates.flushDraft();
+      if (this.destroyRef.destroyed) return;
+      this.estimates.blockRestoreToggling.set(true);
+      const ids = `client_id=${clientId}&lead_id=${leadId}&brand_id=${brandId}`;
+      const url = `${this.http.url}/estimates/get_preview_draft_estimate?${ids}&clear=cache`;
+      await this.router.navigate(['/pdf'], { queryParams: { url } });
+    });
+  }
+
+  private async save(estimate: WorkingEstimate): Promise<void> {
+    const saved = await this.estimates.createEstimate(this.target().type);
+    if (!saved) return;
+    await this.goOn();
+    if (this.estimates.estimate() === estimate) this.estimates.close();
+    this.mail.send(estimate, saved.estimateId, saved.invoiceId);
+  }
+
+  private async addToJob(estimate: WorkingEstimate): Promise<void> {
+    const { jobId, jobDate } = this.target();
+    const question = this.text('a.sureAddServiceToEstimateCurrentJob');
+    if (!(await this.alert.confirm(question))) return;
+    if (!(await this.additionalWork.add(estimate, jobId))) return;
+    this.mail.send(estimate, estimate._id);
+    if (this.destroyRef.destroyed) return;
+    const job = `/fieldworker/job/${jobId}/${jobDate}`;
+    const sign = `/fieldworker/estimate/sign/${estimate._id}/${jobId}/${jobDate}`;
+    await this.open(estimate.isOpenSignPage ? sign : job, job);
+  }
+
+  /** A company may have a form that is filled in for each new estimate. */
+  private async goOn(): Promise<void> {
+    const { type, estimateId } = this.target();
+    const next = `/estimator/navigation/${type}/${estimateId ? 'update' : 'create'}`;
+    const forms = estimateId ? [] : await this.store.getJsonAsync<CompanyForm[]>('formio_allForms');
+    const form = forms?.find(({ used_as }) => used_as === 'created');
+    const path = `/form/estimate/created/${form?.form_id}`;
+    if (!form || !this.screens.hasScreen(path)) return this.open(next, '/estimator/estimate/list');
+    await this.store.setJson('navigatedFrom', next);
+    await this.open(path);
+  }
+
+  /** The first of the paths that has a screen; without any, the user's first screen. */
+  private async open(...paths: string[]): Promise<void> {
+    const path = paths.find((it) => this.screens.hasScreen(it)) ?? '/';
+    await this.router.navigateByUrl(path).catch(console.error);
+  }
+
+  /** A second tap changes nothing. */
+  private async work(job: () => Promise<void>): Promise<void> {
+    this.isBusy.set(true);
+    await job().finally(() => this.isBusy.set(false));
+  }
+
+  private text(key: string): string {
+    return this.translate.instant(key);
+  }
+}

@@ -1,0 +1,61 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../core/alert/alert.service';
+import { ModalService } from '../../core/modal/modal.service';
+import { contentOf, emailPayload, MailDetails } from '../../messaging/mail';
+import { MessageSenderService } from '../../messaging/message-sender.service';
+import type { WorkingEstimate } from '../working-estimate.model';
+
+/** Sends a saved estimate, or the invoice that was made of it, to whom its editor names. */
+@Service()
+export class EstimateMail {
+  private readonly alert = inject(AlertService);
+  private readonly modal = inject(ModalService);
+  private readonly sender = inject(MessageSenderService);
+  private readonly translate = inject(TranslateService);
+
+  /** Without an `estimateId` the save waits on the device, and there is nothing to send yet. */
+  send(estimate: WorkingEstimate, estimateId?: number, invoiceId?: number): void {
+    const { isSendEmail, isCustomEmail, isSendSms, clientId } = estimate;
+    if (!isSendEmail && !isSendSms) return;
+    if (!estimateId) return this.fail(isSendEmail ? 'a.emailNotSent' : 'a.smsNotSent');
+    const mail: MailDetails = {
+      ...{ entityType: 'estimate', entityId: estimateId, clientId, leadId: estimate.leadId },
+      ...(invoiceId && { invoiceId }),
+      ...{ emails: [...estimate.emails], phones: [...estimate.phones] },
+    };
+    const email = invoiceId ? 'invoice_for_tree_services' : 'new_estimate_for';
+    const sms = invoiceId ? 'new_invoice_sms' : 'new_estimate_sms';
+    if (isSendEmail && isCustomEmail) {
+      this.modal.show({
+        component: 'email',
+        templates: { email: [email], sms: [sms] },
+        isShow: { email: true, sms: !!isSendSms },
+        mail,
+      });
+      return;
+    }
+    if (isSendEmail) void this.sendEmail(mail, email);
+    if (isSendSms) void this.sendSms(mail, sms);
+  }
+
+  private async sendEmail(mail: MailDetails, system_label: string): Promise<void> {
+    const { clientId: client_id, entityId: id, invoiceId: invoice_id } = mail;
+    const { data } = await this.sender.fetchEmail({ system_label, client_id, id, invoice_id });
+    if (!data) return this.fail('a.emailNotSent');
+    const payload = emailPayload({ ...contentOf(data), ...mail }, system_label);
+    if ((await this.sender.sendEmail(payload)) !== 'sent') return;
+    this.alert.success(this.translate.instant('a.emailSuccessfullySent'));
+  }
+
+  private async sendSms(mail: MailDetails, label: string): Promise<void> {
+    const { entityId, invoiceId, emails, phones = [] } = mail;
+    const { data } = await this.sender.fetchSms(label, invoiceId ?? entityId, emails);
+    if (data?.sms_text) await this.sender.sendSms(phones, data.sms_text);
+    else this.fail('a.smsNotSent');
+  }
+
+  private fail(key: string): void {
+    this.alert.error(this.translate.instant(key));
+  }
+}

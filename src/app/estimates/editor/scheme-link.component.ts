@@ -1,0 +1,54 @@
+import { Component, computed, inject, input } from '@angular/core';
+import { Router } from '@angular/router';
+import { TranslatePipe } from '@ngx-translate/core';
+import { ScreensService } from '../../core/screens.service';
+import { IconComponent } from '../../core/ui/icon.component';
+import { ConfigService } from '../../signin/config.service';
+import { EstimateService } from '../estimate.service';
+import type { SaveType } from '../working-estimate.model';
+
+const SCHEME = '/estimator/estimate/create/scheme';
+
+/** The way to the property scheme. Without network only a drawing that the device holds can be opened. */
+@Component({
+  selector: 'scheme-link',
+  imports: [IconComponent, TranslatePipe],
+  template: `
+    @if (isShown()) {
+      <button
+        type="button"
+        id="estimateScheme"
+        class="link-btn"
+        [disabled]="estimates.schemeIsStoring()"
+        (click)="goToSchemeEditor()"
+      >
+        <app-icon name="scheme" />
+        {{ action() | translate }} {{ ('e.projectScheme' | translate).toLowerCase() }}
+      </button>
+    }
+  `,
+})
+export class SchemeLinkComponent {
+  private readonly config = inject(ConfigService);
+  private readonly router = inject(Router);
+  private readonly screens = inject(ScreensService);
+  protected readonly estimates = inject(EstimateService);
+
+  readonly type = input.required<SaveType>();
+
+  private readonly picture = this.estimates.live((estimate) => estimate?.scheme.result);
+  protected readonly isShown = computed(
+    () =>
+      this.screens.hasScreen(SCHEME) &&
+      (this.config.online() || /^(blob|data):/.test(this.picture() ?? '')),
+  );
+  protected readonly action = computed(() => {
+    if (this.estimates.showRestore()) return 'c.restore';
+    return this.picture() ? 'c.edit' : 'c.add';
+  });
+
+  protected goToSchemeEditor(): void {
+    if (this.estimates.showRestore()) this.config.modalSpinner.set(true);
+    void this.router.navigate([SCHEME], { queryParams: { type: this.type() } });
+  }
+}
