@@ -10,6 +10,9 @@ export const dialogRegistry: ModalConfig['modals'] = {
       .ChangeEstimatorModalComponent,
   changeJobStatus: async () =>
     (await import('../fieldwork/job-items/change-job-status.dialog')).ChangeJobStatusComponent,
+  changeServiceStatus: async () =>
+    (await import('../estimates/dialogs/change-service-status.dialog'))
+      .ChangeServiceStatusModalComponent,
   coreLeadCreate: async () =>
     (await import('../leads/lead-form/lead-form.component')).CoreLeadCreateComponent,
   email: async () => (await import('../messaging/email/email.dialog')).EmailSmsModalComponent,
@@ -36,6 +39,7 @@ export const dialogRegistry: ModalConfig['modals'] = {
       .ServicesSelectComponent,
   tagsSelect: async () =>
     (await import('../formengine/controls/tags/tags.dialog')).TagsSelectModalComponent,
+  tax: async () => (await import('../estimates/dialogs/tax.dialog')).TaxOptionsModalComponent,
   waitingWork: async () =>
     (await import('../offline/waiting/waiting-work.dialog')).WaitingWorkModalComponent,
   wform: async () => (await import('../formengine/wform/wform.dialog')).WFormModalComponent,

@@ -49,6 +49,7 @@ export class MoneyMaskDirective {
         thousands: own?.thousands ?? separator,
         isQuantity: own?.isQuantity,
         decimals: own?.decimals,
+        max: own?.max,
       };
     },
     { equal: (a, b) => JSON.stringify(a) === JSON.stringify(b) },

@@ -12,6 +12,8 @@ export interface MoneyFormat {
   isQuantity?: boolean;
   /** The most that it can have. */
   decimals?: number;
+  /** A larger amount becomes this one while it is typed. */
+  max?: number;
 }
 
 /** More than that can't be counted to the cent. */
@@ -50,7 +52,7 @@ export function moneyMask(format: MoneyFormat): MaskitoOptions {
     decimalPseudoSeparators: [],
     maximumFractionDigits: mostDecimals(format),
     min: 0,
-    max: LARGEST,
+    max: format.max ?? LARGEST,
   });
   return {
     ...number,

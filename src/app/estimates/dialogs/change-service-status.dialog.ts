@@ -1,0 +1,62 @@
+import { Component, inject, input, linkedSignal, signal } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { LineStatusComponent } from '../../fieldwork/job-items/line-status.component';
+import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
+import { ConfigService } from '../../signin/config.service';
+import type { ServiceModel } from '../../signin/models/service.model';
+
+/** Changes the status of a line of a saved estimate. The line itself stays as it is: the caller changes it. */
+@Component({
+  selector: 'app-change-service-status',
+  imports: [LineStatusComponent, TranslatePipe],
+  template: `
+    <h2 class="modal-head">{{ 'e.changeStatus' | translate }}</h2>
+    <div class="modal-scroll">
+      <div class="choices" role="radiogroup" [attr.aria-label]="'e.changeStatus' | translate">
+        @for (status of config.estimateServiceStatuses(); track $index) {
+          <label class="check" [id]="'statusItem' + $index">
+            <input
+              type="radio"
+              name="lineStatus"
+              [checked]="$index === chosen()"
+              [disabled]="isBusy()"
+              (change)="chosen.set($index)"
+            />
+            <app-line-status [status]="$index" />
+          </label>
+        }
+      </div>
+    </div>
+    <div class="modal-footer">
+      <button type="button" class="btn _light" (click)="close()()">
+        {{ 'c.cancel' | translate }}
+      </button>
+      <button type="button" class="btn" [class._busy]="isBusy()" (click)="apply()">
+        {{ 'c.apply' | translate }}
+      </button>
+    </div>
+  `,
+})
+export class ChangeServiceStatusModalComponent {
+  private readonly catalogue = inject(ServiceCatalogService);
+  protected readonly config = inject(ConfigService);
+
+  readonly item = input.required<Pick<ServiceModel, '_id' | 'statusId'>>();
+  /** Also when the dialog was closed before the server answered. */
+  readonly onChange = input.required<(statusId: number) => void>();
+  readonly close = input.required<() => void>();
+
+  protected readonly chosen = linkedSignal(() => this.item().statusId ?? 0);
+  protected readonly isBusy = signal(false);
+
+  protected async apply(): Promise<void> {
+    if (this.isBusy()) return;
+    const statusId = this.chosen();
+    this.isBusy.set(true);
+    const taken = await this.catalogue.changeStatus({ _id: this.item()._id, statusId });
+    this.isBusy.set(false);
+    if (!taken) return;
+    this.onChange()(statusId);
+    this.close()();
+  }
+}
