@@ -41,10 +41,20 @@ export class CalculatorComponent extends LinePart {
   readonly used = output();
 
   protected readonly hoursFormat = { prefix: '', suffix: '' };
+  private typedTravel = 0;
 
+  /** A travel time that the user has typed outlasts hours that are deleted and typed anew. */
   protected changeHours(hours: number | null): void {
-    this.line().time = hours ?? 0;
-    this.estimates.calculateTravelTime(this.line());
+    const line = this.line();
+    if (!hours && line.travelLock && line.travelTime) {
+      this.typedTravel = line.travelTime;
+      line.travelLock = false;
+    } else if (hours && this.typedTravel) {
+      Object.assign(line, { travelTime: this.typedTravel, travelLock: true });
+      this.typedTravel = 0;
+    }
+    line.time = hours ?? 0;
+    this.estimates.calculateTravelTime(line);
     this.change();
   }
 
@@ -78,6 +88,7 @@ export class CalculatorComponent extends LinePart {
   }
 
   protected clearCalculation(): void {
+    this.typedTravel = 0;
     this.change({
       ...{ time: 0, travelTime: 0, travelLock: false, price: 0, mhr: 0 },
       markup: this.defaultMarkup(),

@@ -43,7 +43,7 @@ import { FoldComponent } from './fold.component';
             <span>{{ 'e.markup' | translate }}</span>
             <input
               id="servMarkup"
-              [currencyMask]="plainFormat"
+              [currencyMask]="markupFormat"
               [amount]="line.markup"
               (amountChange)="change({ markup: $event ?? 0 })"
             />
@@ -76,6 +76,8 @@ export class CostsComponent extends LinePart {
   private readonly modal = inject(ModalService);
 
   protected readonly plainFormat = { prefix: '', suffix: '' };
+  /** A low price of a man-hour takes it below zero. */
+  protected readonly markupFormat = { ...this.plainFormat, isSigned: true };
   /** An emptied field means the company's rate, which mustn't appear in it while the user types. */
   protected readonly typedOverhead = signal<number | null | undefined>(undefined);
 

@@ -50,6 +50,7 @@ export class MoneyMaskDirective {
         isQuantity: own?.isQuantity,
         decimals: own?.decimals,
         max: own?.max,
+        isSigned: own?.isSigned,
       };
     },
     { equal: (a, b) => JSON.stringify(a) === JSON.stringify(b) },

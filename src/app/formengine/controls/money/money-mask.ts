@@ -14,6 +14,8 @@ export interface MoneyFormat {
   decimals?: number;
   /** A larger amount becomes this one while it is typed. */
   max?: number;
+  /** May be below zero, such as a markup. */
+  isSigned?: boolean;
 }
 
 /** More than that can't be counted to the cent. */
@@ -25,6 +27,7 @@ const separatorOf = ({ thousands }: MoneyFormat) => (thousands === '.' ? '\u00a0
 const mostDecimals = ({ isQuantity, decimals = isQuantity ? 8 : 2 }: MoneyFormat) => decimals;
 
 export function writeAmount(amount: number, format: MoneyFormat, decimals = 2): string {
+  if (format.isSigned && amount < 0) return `-${writeAmount(-amount, format, decimals)}`;
   if (format.isQuantity) {
     const [, fraction = ''] = amount.toFixed(mostDecimals(format)).split('.');
     decimals = fraction.replace(/0+$/, '').length;
@@ -38,10 +41,11 @@ export function writeAmount(amount: number, format: MoneyFormat, decimals = 2): 
 }
 
 /** The amount in a field's text. */
-export const readAmount = (text: string, { prefix, suffix }: MoneyFormat) =>
-  parseAmount(text.replace(prefix, '').replace(suffix, ''));
+export function readAmount(text: string, { prefix, suffix, isSigned }: MoneyFormat): number | null {
+  const amount = parseAmount(text.replace(prefix, '').replace(suffix, ''));
+  return amount && isSigned && text.startsWith('-') ? -amount : amount;
+}
 
-/** Amounts from zero up. */
 export function moneyMask(format: MoneyFormat): MaskitoOptions {
   const { prefix, suffix } = format;
   const number = maskitoNumber({
@@ -51,7 +55,8 @@ export function moneyMask(format: MoneyFormat): MaskitoOptions {
     decimalSeparator: '.',
     decimalPseudoSeparators: [],
     maximumFractionDigits: mostDecimals(format),
-    min: 0,
+    min: format.isSigned ? -LARGEST : 0,
+    minusSign: '-',
     max: format.max ?? LARGEST,
   });
   return {
