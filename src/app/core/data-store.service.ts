@@ -131,6 +131,14 @@ export class DataStoreService {
     return settle(this.database.remove(keys.map((key) => PREFIX + key)));
   }
 
+  /** The keys that begin so. */
+  async keys(beginning: string): Promise<string[]> {
+    const all = await this.database.keys(PREFIX + beginning).catch(() => []);
+    return all.flatMap((key) =>
+      key.startsWith(PREFIX + beginning) ? key.slice(PREFIX.length) : [],
+    );
+  }
+
   /** `isGone` gets whole keys, with their prefix; in a browser also those of the web view storage's other owners. */
   removeWhere(isGone: (key: string) => boolean, beside?: string): Promise<boolean> {
     const keys = this.database.keys(beside && PREFIX + beside);

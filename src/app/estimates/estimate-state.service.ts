@@ -13,7 +13,7 @@ export class EstimateState {
 
   /** The fields of this estimate that the user has changed since it was opened. */
   readonly changedFields = new Set<keyof WorkingEstimate>();
-  /** The server's draft is on its way. */
+  /** An estimate is being opened: the server's changes are on their way. */
   readonly gettingDraft = signal(false);
   /** A line is on an invoice: discount and tax stay as they are. */
   readonly isEstimateInvoiced = signal(false);
@@ -41,9 +41,11 @@ export class EstimateState {
 
   /** Nothing to close the estimate. */
   open(estimate: WorkingEstimate | undefined): void {
-    this.openings++;
+    if (!estimate) {
+      this.openings++;
+      this.gettingDraft.set(false);
+    }
     this.changedFields.clear();
-    this.gettingDraft.set(false);
     this.showRestore.set(false);
     this.schemeIsStoring.set(false);
     this.isMHRFocused.set(false);

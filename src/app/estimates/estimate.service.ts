@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { Router } from '@angular/router';
 import { ClientDocumentsStore } from '../clients/client-documents';
+import { FileUploadProgressService } from '../core/file-upload-progress.service';
 import { areIdsEqual, isTemporaryId } from '../core/records';
 import { FormattedLeadDocuments } from '../leads/lead-documents';
 import { ChangeOutcome, ChangesService } from '../offline/changes.service';
@@ -15,6 +16,7 @@ import { EstimateDrafts } from './drafts/estimate-drafts.service';
 import { EstimateOpening } from './drafts/estimate-opening.service';
 import { EstimateState } from './estimate-state.service';
 import { AddOptions, EstimateLines } from './lines/estimate-lines.service';
+import { allLines } from './lines/line-order';
 import { EstimateCopies } from './list/estimate-copies.service';
 import { estimateListFilters, estimatePasses } from './list/estimate-filters';
 import { EstimatePricing, TaxAddress } from './pricing/estimate-pricing.service';
@@ -40,6 +42,7 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
   private readonly drafts = inject(EstimateDrafts);
   private readonly saving = inject(EstimateSaving);
   private readonly saved = inject(EstimateCopies);
+  private readonly uploads = inject(FileUploadProgressService);
   private readonly changes = inject(ChangesService);
   private readonly config = inject(ConfigService);
   private readonly ux = inject(UxService);
@@ -70,6 +73,7 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
 
   /** Leaves the estimate. What isn't saved stays as a draft. */
   close(): void {
+    void this.drafts.flush();
     this.state.open(undefined);
   }
 
@@ -136,22 +140,44 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
     return this.opening.getDraft(clientId, leadId, estimateId);
   }
 
-  saveDraft(): Promise<void> {
-    return this.drafts.saveDraft();
-  }
-
-  /** `estimate`: for a late answer, whose estimate may no longer be the open one. */
+  /**
+   * Call it at each change, a keystroke too: the device keeps it at once, and the server gets it after a pause. `fields` stand
+   * under the server's names. A late answer names the estimate that it is for.
+   */
   setDraftField(fields: Record<string, unknown>, estimate?: WorkingEstimate): Promise<void> {
     return this.drafts.setDraftField(fields, estimate);
   }
 
-  setDraftItem(line: ServiceModel): void {
-    this.drafts.setDraftItem(line);
+  /** As `setDraftField`. */
+  setDraftItem(line: ServiceModel, estimate?: WorkingEstimate): void {
+    this.drafts.setDraftItem(line, estimate);
   }
 
-  /** Sends what still waits for its pause. */
-  async flushDraft(): Promise<void> {
-    await this.drafts.flush();
+  /** Ends when the device has the estimate as it is now. */
+  saveDraft(): Promise<void> {
+    return this.drafts.saveDraft();
+  }
+
+  /** Sends what still waits for its pause. True when the server's draft lacks nothing. */
+  flushDraft(): Promise<boolean> {
+    return this.drafts.flush();
+  }
+
+  /** The drafts on this device that are the user's own, the latest first. */
+  async estimateDrafts(): Promise<WorkingEstimate[]> {
+    return (await this.drafts.all()).map(({ estimate }) => estimate);
+  }
+
+  /** From the device; the server keeps its own. */
+  removeEstimateDrafts(draft: Pick<WorkingEstimate, 'leadId'>): Promise<void> {
+    return this.drafts.removeEstimateDrafts(draft);
+  }
+
+  /** Whether a file of the estimate or of one of its lines is still being uploaded. */
+  getUploadState(): boolean {
+    const { clientFiles = [], items = [] } = this.state.estimate() ?? {};
+    const files = [...clientFiles, ...allLines(items).flatMap((line) => line.files)];
+    return files.some(({ uuid }) => !!uuid && this.uploads.isFileInMap(uuid));
   }
 
   // saving

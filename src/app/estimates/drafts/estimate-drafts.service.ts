@@ -1,60 +1,193 @@
 import { inject, Service } from '@angular/core';
-import { AskService } from '../../signin/ask.service';
-import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
+import { CoreService } from '../../core/core.service';
+import { newDate } from '../../core/dates';
+import { APP_LIFE } from '../../core/platform/app-life';
+import { deepClone, newTemporaryId } from '../../core/records';
+import { ConfigService } from '../../signin/config.service';
 import type { ServiceModel } from '../../signin/models/service.model';
 import { EstimateState } from '../estimate-state.service';
-import { itemForBackend } from '../saving/line-payload';
+import { isInBundle, setItemIndexes, setItemPositions } from '../lines/line-order';
+import { EstimatePricing } from '../pricing/estimate-pricing.service';
 import type { WorkingEstimate } from '../working-estimate.model';
-import { DraftCopies } from './draft-copies.service';
+import { Draft, isSent, newDraft, takeOver } from './draft';
+import { DraftSender } from './draft-sender.service';
+import { EstimateDraftDocuments } from './estimate-draft-documents.service';
 
-/** Keeps what isn't saved yet: on the server and on the device. */
+/** Milliseconds from a change to its writing on the device. */
+const WRITE_PAUSE = 200;
+/** Milliseconds without another change before the server gets what has changed. */
+const SEND_PAUSE = 1000;
+
+/**
+ * Keeps the drafts that were opened, one record for each lead. Each change goes to the device first, and to the server after a
+ * pause; what the server lacks stays noted until it has it. A saved estimate has no draft, so for it nothing happens here.
+ */
 @Service()
 export class EstimateDrafts {
   private readonly state = inject(EstimateState);
-  private readonly catalogue = inject(ServiceCatalogService);
-  private readonly ask = inject(AskService);
-  private readonly copies = inject(DraftCopies);
+  private readonly pricing = inject(EstimatePricing);
+  private readonly documents = inject(EstimateDraftDocuments);
+  private readonly sender = inject(DraftSender);
+  private readonly config = inject(ConfigService);
+  private readonly core = inject(CoreService);
 
-  /** Keeps the draft on the device. */
+  private readonly drafts = new Map<number, Draft>();
+  private readonly unwritten = new Set<Draft>();
+  private writing?: Promise<void>;
+
+  constructor() {
+    this.core.on('logout').subscribe(() => {
+      void this.write();
+      this.drafts.clear();
+    });
+    this.core.on('online').subscribe(() => {
+      const draft = this.draftOf();
+      if (draft && this.config.online() && !isSent(draft)) void this.send(draft);
+    });
+    inject(APP_LIFE).onActive((isActive) => isActive || void this.write());
+    addEventListener('pagehide', () => void this.write());
+    this.documents.writtenElsewhere$.subscribe((leadId) => void this.followOtherTab(leadId));
+  }
+
+  /** What this device has of the lead's draft. */
+  async find(leadId: number): Promise<Draft | undefined> {
+    const stored = this.drafts.has(leadId) ? undefined : await this.documents.get(leadId);
+    if (stored && !this.drafts.has(leadId)) this.drafts.set(leadId, stored);
+    return this.drafts.get(leadId);
+  }
+
+  begin(estimate: WorkingEstimate): Draft {
+    const known = this.drafts.get(estimate.leadId);
+    if (known) return known;
+    const draft = newDraft(this.documents.keyOf(estimate.leadId), estimate);
+    this.drafts.set(estimate.leadId, draft);
+    return draft;
+  }
+
+  /** Writes what was read of it, and sends what the server lacks. */
+  async keep(draft: Draft): Promise<void> {
+    await this.store(draft);
+    await this.send(draft);
+  }
+
+  /** All that the device has, the latest first. */
+  async all(): Promise<Draft[]> {
+    await this.write();
+    const drafts = await this.documents.all();
+    const time = ({ estimate }: Draft) => estimate.createdAt;
+    return drafts.sort((a, b) => time(b).localeCompare(time(a)));
+  }
+
+  /** From the device only. Late changes don't bring it back. */
+  async removeEstimateDrafts({ leadId }: Pick<WorkingEstimate, 'leadId'>): Promise<void> {
+    this.drafts.delete(leadId);
+    await this.documents.remove(leadId);
+  }
+
+  // ── changes ──
+
+  /**
+   * `fields` stand under the server's names. Ends when the device has them. `estimate`: for a late answer, whose estimate may
+   * no longer be the open one.
+   */
+  setDraftField(fields: Record<string, unknown>, estimate?: WorkingEstimate): Promise<void> {
+    const draft = this.draftOf(estimate);
+    // a copy: a list may change while it is being sent
+    if (draft) Object.assign(draft.unsent.fields, deepClone(fields));
+    return this.changed(draft);
+  }
+
+  setDraftItem(line: ServiceModel, estimate?: WorkingEstimate): void {
+    const draft = this.draftOf(estimate);
+    const own = isInBundle(line) ? draft?.estimate.items[line.parentIndex!] : line;
+    if (draft && own?.tempId) draft.unsent.lines[own.tempId] = newTemporaryId();
+    void this.changed(draft);
+  }
+
+  /** For a line that still has its place. */
+  deleteDraftItem(line: ServiceModel): void {
+    if (isInBundle(line)) return this.setDraftItem(line);
+    const unsent = this.draftOf()?.unsent;
+    if (!unsent) return;
+    const { tempId, serviceIndex = 0 } = line;
+    delete unsent.lines[tempId!];
+    unsent.removed = [...unsent.removed, { tempId, serviceIndex }];
+    void this.changed(this.draftOf());
+  }
+
+  /** Ends when the device has the estimate as it is now. */
   async saveDraft(): Promise<void> {
-    const estimate = this.state.estimate();
-    if (estimate && !estimate._id) await this.copies.put(estimate);
+    const draft = this.draftOf();
+    if (draft) this.unwritten.add(draft);
+    await this.write();
   }
 
-  /** Writes the changes that still wait for a pause in typing. A save asks for it first. */
-  async flush(): Promise<void> {
-    await this.saveDraft();
+  /** Sends what still waits for its pause. True when the server's draft lacks nothing. */
+  async flush(): Promise<boolean> {
+    const draft = this.draftOf();
+    void this.write();
+    return !draft || this.send(draft);
   }
 
-  /** For an estimate that has been saved. */
-  removeEstimateDrafts({ leadId }: Pick<WorkingEstimate, 'leadId'>): Promise<void> {
-    return this.copies.remove(leadId);
+  private async send(draft: Draft): Promise<boolean> {
+    if (isSent(draft)) return true;
+    const isAll = await this.sender.send(draft);
+    if (isAll) draft.estimate.createdOffline = false;
+    void this.store(draft);
+    return isAll;
   }
 
-  /** Sends fields, under the server's names, to the server's draft of this estimate, even if it is no longer open. */
-  async setDraftField(
-    fields: Record<string, unknown>,
-    estimate = this.state.estimate(),
-  ): Promise<void> {
-    await this.send('setEstimateDraftField', fields, estimate);
+  private draftOf(estimate = this.state.estimate()): Draft | undefined {
+    const draft = estimate && this.drafts.get(estimate.leadId);
+    return draft?.estimate === estimate && !estimate?._id ? draft : undefined;
   }
 
-  /** Sends a line to the server's draft. */
-  setDraftItem(line: ServiceModel): void {
-    const { clientId, leadId } = this.state.estimate()!;
-    const crew = (id: number) => this.catalogue.crew(id);
-    const context = { clientId, leadId, isKnown: false, crew };
-    void this.send('setEstimateDraftService', { estimates_service: itemForBackend(line, context) });
+  private async changed(draft: Draft | undefined): Promise<void> {
+    if (!draft) return;
+    this.core.afterWhile(draft, () => void this.send(draft), SEND_PAUSE);
+    await this.store(draft);
   }
 
-  deleteDraftItem({ serviceIndex, parentIndex }: ServiceModel): void {
-    void this.send('deleteEstimateDraftItem', { criteria: { serviceIndex, parentIndex } });
+  /** Writes a little later, so that a keystroke doesn't wait for it. */
+  private store(draft: Draft): Promise<void> {
+    this.unwritten.add(draft);
+    return (this.writing ??= new Promise<void>((resolve) => setTimeout(resolve, WRITE_PAUSE)).then(
+      () => this.write(),
+    ));
   }
 
-  private async send(call: string, body: object, estimate = this.state.estimate()): Promise<void> {
-    if (!estimate || estimate._id) return;
-    const { clientId, leadId } = estimate;
-    await this.ask.post(`/estimates/${call}`, { client_id: clientId, lead_id: leadId, ...body });
-    await this.saveDraft();
+  private async write(): Promise<void> {
+    const drafts = [...this.unwritten].filter(({ estimate }) => this.draftOf(estimate));
+    this.unwritten.clear();
+    this.writing = undefined;
+    const createdAt = newDate({ tz: this.config.timezone(), asFormat: 'yyyy-MM-dd HH:mm' });
+    await Promise.all(
+      drafts.map((draft) => {
+        draft.estimate.createdAt = createdAt;
+        return this.documents.put(draft);
+      }),
+    );
+  }
+
+  /** Both tabs send what either of them lacks: the server takes it twice. */
+  private async followOtherTab(leadId: number): Promise<void> {
+    const own = this.drafts.get(leadId);
+    if (!own) return;
+    if (!this.state.isOpen(own.estimate)) {
+      if (!this.unwritten.has(own)) this.drafts.delete(leadId);
+      return;
+    }
+    const other = await this.documents.get(leadId);
+    if (!other || !this.state.isOpen(own.estimate)) return;
+    takeOver(own, other.estimate, () => true);
+    const { fields, lines, removed } = other.unsent;
+    own.unsent = {
+      fields: { ...fields, ...own.unsent.fields },
+      lines: { ...lines, ...own.unsent.lines },
+      removed: [...removed, ...own.unsent.removed],
+    };
+    setItemIndexes(own.estimate.items);
+    setItemPositions(own.estimate.items);
+    this.pricing.calculateEstimate();
   }
 }

@@ -1,4 +1,4 @@
-import { inject, Service } from '@angular/core';
+import { effect, inject, Service } from '@angular/core';
 import { ClientService } from '../../clients/client.service';
 import { isTemporaryId } from '../../core/records';
 import { LeadService } from '../../leads/lead.service';
@@ -10,6 +10,8 @@ import type { ClientModel } from '../../signin/models/client.model';
 import type { RawEstimateDraft } from '../../signin/models/estimate-draft.model';
 import type { RawEstimate } from '../../signin/models/estimate.model';
 import type { LeadModel } from '../../signin/models/lead.model';
+import { hasValue } from '../../signin/models/raw';
+import { fullAddress } from '../../signin/models/server-image';
 import { UxService } from '../../signin/ux.service';
 import { EstimateState } from '../estimate-state.service';
 import { allLines } from '../lines/line-order';
@@ -17,13 +19,18 @@ import { EstimateCopies } from '../list/estimate-copies.service';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
 import { schemeHold } from '../scheme/scheme-state';
 import type { SchemeState, WorkingEstimate } from '../working-estimate.model';
-import { DraftCopies } from './draft-copies.service';
+import { markUnsent, takeOver } from './draft';
+import { DraftSender } from './draft-sender.service';
+import { EstimateDraftDocuments } from './estimate-draft-documents.service';
+import { EstimateDrafts } from './estimate-drafts.service';
 import {
   blankEstimate,
   CompanyDefaults,
-  openedEstimate,
-  Stored,
+  completeEstimate,
+  SavedEstimate,
+  savedEstimate,
   storedEstimate,
+  withoutClient,
 } from './opened-estimate';
 
 /** Opens estimates for editing: new ones, drafts and saved ones. */
@@ -31,19 +38,28 @@ import {
 export class EstimateOpening {
   private readonly state = inject(EstimateState);
   private readonly pricing = inject(EstimatePricing);
-  private readonly copies = inject(DraftCopies);
-  private readonly backups = inject(ImageBackupService);
+  private readonly drafts = inject(EstimateDrafts);
+  private readonly documents = inject(EstimateDraftDocuments);
+  private readonly sender = inject(DraftSender);
   private readonly saved = inject(EstimateCopies);
   private readonly leads = inject(LeadService);
   private readonly clients = inject(ClientService);
   private readonly config = inject(ConfigService);
   private readonly catalogue = inject(ServiceCatalogService);
+  private readonly images = inject(ImageBackupService);
   private readonly ask = inject(AskService);
   private readonly ux = inject(UxService);
 
+  constructor() {
+    effect((onCleanup) => {
+      if (this.state.gettingDraft() && !this.state.estimate()) onCleanup(this.config.addSpinner());
+    });
+  }
+
   /**
-   * Nothing when the lead or the client can't be found; fails when the estimate can't be had. If the user has opened another
-   * one or left meanwhile, this one isn't opened.
+   * A draft that the device has is open at once, and the promise ends when the server's changes are in it too. Nothing when the
+   * lead or the client can't be found; fails when the estimate can't be had. If another one was opened meanwhile, or this one
+   * was left, it isn't opened.
    */
   async getDraft(
     clientId: number,
@@ -51,63 +67,115 @@ export class EstimateOpening {
     estimateId?: number,
   ): Promise<WorkingEstimate | undefined> {
     const isWanted = this.state.startOpening();
-    const [lead, client] = await Promise.all([
-      this.leads.fetch(leadId),
-      this.clients.fetch(clientId),
-    ]);
-    if (!lead || !client) return undefined;
-    const stored = estimateId
-      ? await this.savedEstimate(estimateId, lead)
-      : await this.draft(client, lead);
-    const estimate = openedEstimate(stored, client, lead, this.company());
-    const drawn = await this.backups
-      .getUniversal<SchemeState>(schemeHold(estimate.leadId))
-      .catch(console.error);
-    if (drawn) estimate.scheme = drawn;
-    if (!isWanted()) return estimate;
-    this.state.open(estimate);
-    this.state.showRestore.set(!!drawn && !this.state.blockRestoreToggling());
-    void this.pricing.getTravelTime(estimate);
-    await this.priceLines(estimate);
-    return estimate;
+    this.state.gettingDraft.set(true);
+    try {
+      const estimate = estimateId
+        ? await this.readSaved(clientId, leadId, estimateId)
+        : await this.readDraft(clientId, leadId, isWanted);
+      if (!estimate || !isWanted()) return estimate;
+      if (!this.state.isOpen(estimate)) this.state.open(estimate);
+      await this.restoreScheme(estimate);
+      this.pricing.calculateEstimate();
+      void this.pricing.getTravelTime(estimate);
+      void this.priceLines(estimate);
+      return estimate;
+    } finally {
+      if (isWanted()) this.state.gettingDraft.set(false);
+    }
   }
 
   getBlankEstimateDraft(client: ClientModel, lead: LeadModel): WorkingEstimate {
     return blankEstimate(client, lead, this.company());
   }
 
-  private async savedEstimate(id: number, { estimate }: LeadModel): Promise<Stored> {
-    // it was made without network, and the server has it by now
+  private async readDraft(
+    clientId: number,
+    givenLeadId: number,
+    isWanted: () => boolean,
+  ): Promise<WorkingEstimate | undefined> {
+    const leadId = await this.documents.currentId(givenLeadId);
+    const known = await this.drafts.find(leadId);
+    if (known && isWanted()) this.state.open(known.estimate);
+    const contact = known?.estimate.lead.projectContactId;
+
+    const [lead, client, answer] = await Promise.all([
+      this.leads.fetch(leadId),
+      this.clients.fetch(clientId),
+      this.sender.read(known ?? { estimate: { clientId, leadId } }),
+    ]);
+    if (!known && answer.failure && !isUnanswered(answer)) {
+      throw new Error(answer.message ?? 'The draft cannot be read');
+    }
+    if (!known && !(lead && client)) return undefined;
+    const draft = known ?? this.drafts.begin(this.getBlankEstimateDraft(client!, lead!));
+    const { estimate } = draft;
+    if (known && lead && client) {
+      const { projectContact, projectContactId } = estimate.lead;
+      Object.assign(estimate, { client, lead: withoutClient(lead) });
+      // the user has chosen another one meanwhile
+      if (projectContactId !== contact) {
+        Object.assign(estimate.lead, { projectContact, projectContactId });
+      }
+    }
+
+    const raw = answer.data;
+    if (raw) {
+      const server = this.ux.getFormattedEstimateDraft({ draft: raw });
+      takeOver(draft, server as Partial<WorkingEstimate>, (name) => hasValue(raw[name as 'tags']));
+    } else if (!answer.failure) {
+      markUnsent(draft);
+    }
+    completeEstimate(estimate, this.company());
+    if (known || raw) void this.drafts.keep(draft);
+    return estimate;
+  }
+
+  /** A drawing on the property scheme that the server doesn't have yet. */
+  private async restoreScheme(estimate: WorkingEstimate): Promise<void> {
+    const { leadId } = estimate;
+    const held = await this.images.getUniversal<SchemeState>(schemeHold(leadId)).catch(() => null);
+    if (!this.state.isOpen(estimate)) return;
+    if (held) estimate.scheme = held;
+    estimate.scheme.result = fullAddress(estimate.scheme.result, this.config.url());
+    this.state.showRestore.set(!!held && !this.state.blockRestoreToggling());
+    this.state.redraw();
+  }
+
+  private async readSaved(
+    clientId: number,
+    leadId: number,
+    id: number,
+  ): Promise<WorkingEstimate | undefined> {
+    const [lead, client] = await Promise.all([
+      this.leads.fetch(leadId),
+      this.clients.fetch(clientId),
+    ]);
+    if (!lead || !client) return undefined;
+    const saved = await this.savedOrStored(id, lead);
+    const estimate = savedEstimate(saved, client, lead, this.company());
+    completeEstimate(estimate, this.company());
+    return estimate;
+  }
+
+  private async savedOrStored(id: number, { estimate }: LeadModel): Promise<SavedEstimate> {
+    // it was made without network, and the server may have it by now
     const serverId = isTemporaryId(id) ? estimate?._id : id;
     if (serverId && this.config.online()) {
       const answer = await this.ask.get<RawEstimate>(`/estimates/fetch/${serverId}`);
       if (answer.data) return this.fromServer(answer.data);
-      if (!isUnanswered(answer)) throw new Error(answer.message || 'The estimate cannot be read');
+      if (!isUnanswered(answer)) throw new Error(answer.message ?? 'The estimate cannot be read');
     }
     const copy = (await this.saved.get(id)) ?? (serverId && (await this.saved.get(serverId)));
-    if (!copy) throw new Error('The device has no copy of this estimate');
+    if (!copy) throw new Error('The device has no copy of the estimate');
     return storedEstimate(copy);
   }
 
-  private fromServer(raw: RawEstimate): Stored {
+  private fromServer(raw: RawEstimate): SavedEstimate {
     const draft = raw as RawEstimateDraft;
     return {
       ...this.ux.getFormattedEstimateDraft({ draft, setFiles: true, useLeadContact: true }),
       calculation: this.ux.getFormattedEstimate(raw).calculation,
     };
-  }
-
-  private async draft(client: ClientModel, lead: LeadModel): Promise<Stored> {
-    const ids = { client_id: client._id, lead_id: lead._id };
-    const answer = await this.ask.post<{ lead?: { estimate?: RawEstimateDraft } }>(
-      '/estimates/getDraftEstimate',
-      ids,
-    );
-    const draft = answer.data?.lead?.estimate;
-    if (draft) return this.ux.getFormattedEstimateDraft({ draft });
-    if (!answer.data && !isUnanswered(answer)) throw new Error('The draft cannot be read');
-    const copy = await this.copies.get(lead._id);
-    return copy ?? this.getBlankEstimateDraft(client, lead);
   }
 
   /** Once the catalogue is there: the lines' costs depend on the company's crews and machines. */

@@ -1,6 +1,7 @@
-import { newFileKey } from '../../core/files';
 import { newDate } from '../../core/dates';
-import { areIdsEqual, deepClone, isTemporaryId, newTemporaryId } from '../../core/records';
+import { newFileKey } from '../../core/files';
+import { areIdsEqual, deepClone, isTemporaryId } from '../../core/records';
+import { taxModel } from '../../signin/configuration';
 import type { TaxModel } from '../../signin/configuration.model';
 import type { ClientModel } from '../../signin/models/client.model';
 import type { EstimateDraftModel } from '../../signin/models/estimate-draft.model';
@@ -8,10 +9,10 @@ import type { EstimateModel } from '../../signin/models/estimate.model';
 import type { FileModel } from '../../signin/models/file.model';
 import type { LeadModel } from '../../signin/models/lead.model';
 import { hasValue, omitBy } from '../../signin/models/raw';
-import { allLines, setItemIndexes, setItemPositions } from '../lines/line-order';
+import { setItemIndexes, setItemPositions } from '../lines/line-order';
 import type { EstimateTotals, WorkingEstimate } from '../working-estimate.model';
 
-/** What the company's configuration says for a new estimate. */
+/** What the company's configuration says for an estimate. */
 export interface CompanyDefaults {
   brandId: number;
   tax: TaxModel | null;
@@ -23,14 +24,13 @@ export function blankEstimate(
   lead: LeadModel,
   company: CompanyDefaults,
 ): WorkingEstimate {
-  const { client: _, ...own } = deepClone(lead);
   const local = client.tax ? undefined : lead.locationTax;
   const tax = client.tax ?? local ?? company.tax ?? { name: '', title: '', value: 0 };
   return {
     clientId: client._id,
     leadId: Number(lead._id || lead.tmp_lead_id),
     client,
-    lead: own,
+    lead: withoutClient(lead),
     brandId: client.brandId || company.brandId,
     ...{ items: [], emails: [], phones: [], tags: [...lead.tags] },
     ...{ clientFiles: [], estimatePdfFiles: [] },
@@ -45,71 +45,76 @@ export function blankEstimate(
   };
 }
 
-/** A saved estimate or a draft, as the server sends it or as the device has kept it. */
-export type Stored =
-  | Partial<WorkingEstimate>
-  | (Partial<EstimateDraftModel> & { calculation?: Partial<EstimateTotals> });
+export function withoutClient(lead: LeadModel): WorkingEstimate['lead'] {
+  const { client: _, ...own } = deepClone(lead);
+  return own;
+}
 
-/** Makes it ready for the editor: what it lacks comes from its client, its lead and the company. */
-export function openedEstimate(
-  stored: Stored,
+/** As the server sends it for the editor, or as the device has kept it. */
+export type SavedEstimate = Partial<EstimateDraftModel> & {
+  calculation?: Partial<EstimateTotals>;
+};
+
+export function savedEstimate(
+  saved: SavedEstimate,
   client: ClientModel,
   lead: LeadModel,
   company: CompanyDefaults,
 ): WorkingEstimate {
   const blank = blankEstimate(client, lead, company);
-  const own = omitBy(stored, (value) => !hasValue(value)) as Partial<WorkingEstimate>;
-  const estimate: WorkingEstimate = {
+  const own = omitBy(saved, (value) => !hasValue(value)) as Partial<WorkingEstimate>;
+  return {
     ...blank,
+    taxByLocation: false,
     ...own,
-    ...{ clientId: blank.clientId, leadId: blank.leadId },
+    ...{ clientId: blank.clientId, leadId: blank.leadId, client, lead: blank.lead },
     brandId: own.brandId || blank.brandId,
     discount: { ...blank.discount, ...own.discount },
     calculation: { ...blank.calculation, ...own.calculation },
-    tags: own.tags?.length ? own.tags : blank.tags,
-    createdOffline: !!own.createdOffline,
+    createdOffline: false,
   };
-  const { tax, taxByLocation, _id } = estimate;
-  if (!_id && !taxByLocation && !company.hasTax(tax.name)) {
-    estimate.tax = { ...(company.tax ?? tax), isInclude: tax.isInclude };
-  }
-  fillContact(estimate);
-  estimate.clientFiles = [...leadFiles(lead, estimate.clientFiles), ...estimate.clientFiles];
-  for (const line of allLines(estimate.items)) {
-    if (!line._id) line.tempId ??= newTemporaryId();
-  }
-  setItemIndexes(estimate.items);
-  setItemPositions(estimate.items);
-  return estimate;
 }
 
-/** Who gets the estimate, as long as nobody has been chosen. */
-export function fillContact(estimate: WorkingEstimate): void {
-  const { lead, client } = estimate;
+/** From the device's copy of an estimate that was listed, or whose save waits for the network. */
+export function storedEstimate(copy: EstimateModel): SavedEstimate {
+  const { files, scheme, tax, ...own } = deepClone(copy);
+  return {
+    ...(own as SavedEstimate),
+    ...{ files, clientFiles: files },
+    scheme: scheme ? { result: scheme } : {},
+    tax: { isInclude: !!tax.isInclude, ...taxModel(tax.name ?? '', tax.value, tax.rate) },
+  };
+}
+
+/** Adds what the editor needs, and what the estimate's client and lead know of it. */
+export function completeEstimate(estimate: WorkingEstimate, company: CompanyDefaults): void {
+  const { client, lead, tax } = estimate;
+  if (!estimate.tags.length) estimate.tags = [...lead.tags];
+  if (!estimate._id && !estimate.taxByLocation && !company.hasTax(tax.name)) {
+    estimate.tax = { ...(company.tax ?? tax), isInclude: tax.isInclude };
+  }
+
   const contacts = client.contacts ?? [];
   lead.projectContact ??= contacts.find(({ _id }) => areIdsEqual(_id, lead.projectContactId));
   const [chosen, primary] = [lead.projectContact, client.primaryContact];
   if (!estimate.emails.length && primary?.email) estimate.emails = [chosen?.email || primary.email];
   if (!estimate.phones.length && primary?.phone) estimate.phones = [chosen?.phone || primary.phone];
+
+  estimate.clientFiles = [
+    ...missingFiles(lead.files, estimate.clientFiles),
+    ...estimate.clientFiles,
+  ];
+  setItemIndexes(estimate.items);
+  setItemPositions(estimate.items);
 }
 
-const galleryActions = {
-  ...{ allowHide: false, allowDelete: true, allowEditing: true, allowDownload: true },
-};
-
-/** The lead's files that the estimate doesn't show yet. */
-function leadFiles({ files }: LeadModel, shown: FileModel[]): FileModel[] {
-  const all = files.map((file) =>
-    typeof file === 'string' ? { uuid: newFileKey(), file, filepath: file } : file,
-  );
-  return all
+/** Those of the lead's files that the estimate doesn't show yet. */
+function missingFiles(files: LeadModel['files'], shown: FileModel[]): FileModel[] {
+  const galleryActions = {
+    ...{ allowHide: false, allowDelete: true, allowEditing: true, allowDownload: true },
+  };
+  return files
+    .map((file) => (typeof file === 'string' ? { uuid: newFileKey(), file, filepath: file } : file))
     .filter(({ file }) => !shown.some((one) => one.file === file))
     .map((file) => ({ ...file, galleryActions }));
 }
-
-/** The device's copy of a saved estimate, or of one whose save waits for the network. */
-export const storedEstimate = (copy: EstimateModel): Stored => ({
-  ...(deepClone(copy) as unknown as Stored),
-  clientFiles: copy.files,
-  scheme: copy.scheme ? { result: copy.scheme } : {},
-});

@@ -79,7 +79,6 @@ export class EstimateLines {
     this.renumber();
     if (bundle) this.calculateItem(bundle);
     this.pricing.calculateEstimate();
-    void this.drafts.saveDraft();
   }
 
   getItemByPosition(position: number): ServiceModel | undefined {

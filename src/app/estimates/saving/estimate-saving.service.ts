@@ -82,7 +82,7 @@ export class EstimateSaving {
   }
 
   private async save(estimate: WorkingEstimate, type: SaveType): Promise<Saved | undefined> {
-    await this.drafts.flush();
+    await this.drafts.saveDraft();
     const id = this.temporaryIds.get(estimate) ?? newTemporaryId();
     this.temporaryIds.set(estimate, id);
     const payload = estimateForBackend(estimate, this.crew, id);

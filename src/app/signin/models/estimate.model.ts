@@ -40,7 +40,8 @@ export interface EstimateModel extends Renamed<Raw<Estimate>, typeof estimateNam
   reasonStatusId: number;
   discount: DiscountModel;
   calculation: CalculationModel;
-  tax: TaxSum & { name?: string | null };
+  /** `isInclude`: the prices contain it. */
+  tax: TaxSum & { name?: string | null; isInclude?: boolean };
   estimator?: PersonModel;
   client?: ClientModel;
   lead?: LeadModel;
@@ -127,6 +128,7 @@ export function getFormattedEstimate(raw: RawEstimate, models: Formatters): Esti
       value: sumOf(raw, 'tax_value', raw.estimate_tax_value),
       total: sumOf(raw, 'total_tax'),
       name: raw.tax_name ?? raw.estimate_tax_name,
+      isInclude: Number(raw.estimate_hst_disabled) === 2,
     },
     estimator: 'user' in raw ? estimatorModel(raw.user, models) : undefined,
     client: models.getFormattedClient(clientOf(raw)),

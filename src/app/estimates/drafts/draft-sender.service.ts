@@ -1,0 +1,113 @@
+import { inject, Service } from '@angular/core';
+import { isTemporaryId } from '../../core/records';
+import { Answer, AskService } from '../../signin/ask.service';
+import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
+import type { RawEstimateDraft } from '../../signin/models/estimate-draft.model';
+import type { ServiceModel } from '../../signin/models/service.model';
+import { itemForBackend } from '../saving/line-payload';
+import type { WorkingEstimate } from '../working-estimate.model';
+import { Draft, isSent, isUnsent } from './draft';
+
+interface DraftIds {
+  estimate: Pick<WorkingEstimate, 'clientId' | 'leadId'>;
+}
+
+/**
+ * Brings the changes of a draft to the server. The calls of one draft go one after the other, and its lines in their order,
+ * because the server places a line by its index. A removed line has nothing but its index, so the server's lines are read
+ * first: another device, or a call whose answer was lost, may have changed them.
+ */
+@Service()
+export class DraftSender {
+  private readonly ask = inject(AskService);
+  private readonly catalogue = inject(ServiceCatalogService);
+  private readonly last = new WeakMap<DraftIds, Promise<unknown>>();
+
+  /** The server's draft, if it has one. */
+  read(draft: DraftIds): Promise<Answer<RawEstimateDraft | undefined>> {
+    return this.inTurn(draft, () => this.readNow(draft));
+  }
+
+  /** True when the server's draft lacks nothing. What it refuses is tried again the next time. */
+  send(draft: Draft): Promise<boolean> {
+    return this.inTurn(draft, async () => {
+      const tried = new Set<ServiceModel>();
+      while (await this.sendRemoved(draft)) {
+        const { estimate } = draft;
+        const line = estimate.items.find((line) => isUnsent(draft, line) && !tried.has(line));
+        if (!line) {
+          await this.sendFields(draft);
+          break;
+        }
+        tried.add(line);
+        if (!(await this.sendLine(draft, line))) break;
+      }
+      return isSent(draft);
+    });
+  }
+
+  private inTurn<T>(draft: DraftIds, job: () => Promise<T>): Promise<T> {
+    const turn = (this.last.get(draft) ?? Promise.resolve()).then(job, job);
+    this.last.set(draft, turn);
+    return turn;
+  }
+
+  private async readNow(draft: DraftIds): Promise<Answer<RawEstimateDraft | undefined>> {
+    const answer = await this.post<{ lead?: { estimate?: RawEstimateDraft } }>(
+      draft,
+      'getDraftEstimate',
+    );
+    return { ...answer, data: answer.data?.lead?.estimate };
+  }
+
+  /** False when the server can't be reached: the lines that follow would go to the wrong place. */
+  private async sendRemoved(draft: Draft): Promise<boolean> {
+    if (!draft.unsent.removed.length) return true;
+    const { data, failure } = await this.readNow(draft);
+    if (failure) return false;
+    const lines = [...(data?.estimates_service ?? [])];
+    for (const removed of draft.unsent.removed) {
+      const known = lines.findIndex(({ tempId }) => Number(tempId) === removed.tempId);
+      const isNameless = lines[removed.serviceIndex] && !lines[removed.serviceIndex].tempId;
+      const serviceIndex = known < 0 && isNameless ? removed.serviceIndex : known;
+      if (serviceIndex >= 0) {
+        const criteria = { serviceIndex };
+        const answer = await this.post(draft, 'deleteEstimateDraftItem', { criteria });
+        if (answer.failure) return false;
+        lines.splice(serviceIndex, 1);
+      }
+      draft.unsent.removed = draft.unsent.removed.filter((line) => line !== removed);
+    }
+    return this.sendRemoved(draft);
+  }
+
+  /** False when there is no use in trying the next one. */
+  private async sendLine(draft: Draft, line: ServiceModel): Promise<boolean> {
+    const { estimate, unsent } = draft;
+    const { clientId, leadId } = estimate;
+    const crew = (id: number) => this.catalogue.crew(id);
+    const change = unsent.lines[line.tempId!];
+    const { failure } = await this.post(draft, 'setEstimateDraftService', {
+      estimates_service: itemForBackend(line, { clientId, leadId, isKnown: false, crew }),
+    });
+    if (!failure && unsent.lines[line.tempId!] === change) delete unsent.lines[line.tempId!];
+    return !failure || (failure === 'refused' && !isTemporaryId(leadId));
+  }
+
+  private async sendFields(draft: Draft): Promise<void> {
+    const { fields } = draft.unsent;
+    const sent = Object.entries(fields);
+    if (!sent.length) return;
+    const { failure } = await this.post(draft, 'setEstimateDraftField', { ...fields });
+    if (failure) return;
+    for (const [name, value] of sent) if (fields[name] === value) delete fields[name];
+  }
+
+  private post<T>({ estimate }: DraftIds, call: string, body?: object): Promise<Answer<T>> {
+    const { clientId, leadId } = estimate;
+    return this.ask.post<T>(`/estimates/${call}`, {
+      ...{ client_id: clientId, lead_id: leadId },
+      ...body,
+    });
+  }
+}

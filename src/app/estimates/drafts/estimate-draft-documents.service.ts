@@ -1,0 +1,107 @@
+import { inject, Service } from '@angular/core';
+import { filter, map } from 'rxjs';
+import { DataStoreService } from '../../core/data-store.service';
+import { HttpService } from '../../core/http.service';
+import { isTemporaryId } from '../../core/records';
+import { currentOwner } from '../../offline/own-records';
+import { IDS_LIST } from '../../offline/waiting-lists';
+import { WaitingWorkService } from '../../offline/waiting-work.service';
+import { ConfigService } from '../../signin/config.service';
+import type { WorkingEstimate } from '../working-estimate.model';
+import type { Draft } from './draft';
+
+const KIND = 'estimateDraft_';
+
+/**
+ * The drafts on the device. Each lies under a key of its own, which names its lead and its owner: so a change writes nothing
+ * but its own draft, and nobody else gets to see it.
+ */
+@Service()
+export class EstimateDraftDocuments {
+  private readonly store = inject(DataStoreService);
+  private readonly http = inject(HttpService);
+  private readonly work = inject(WaitingWorkService);
+  private readonly config = inject(ConfigService);
+
+  /** The leads whose drafts another tab has written. */
+  readonly writtenElsewhere$ = this.store.writtenElsewhere$.pipe(
+    filter((key) => this.isOwn(key)),
+    map((key) => Number(key.slice(KIND.length).split('_')[0])),
+  );
+
+  /** Fixed while the draft is open: somebody else may have signed in when it is written. */
+  keyOf(leadId: number): string {
+    return `${KIND}${leadId}_${currentOwner(this.http)}`;
+  }
+
+  /** Also what was begun before the server had the lead. */
+  async get(leadId: number): Promise<Draft | undefined> {
+    const own = await this.read(this.keyOf(leadId));
+    if (own || isTemporaryId(leadId)) return own;
+    for (const { temporary, id } of await this.settledLeads()) {
+      const draft = id === leadId ? await this.read(this.keyOf(temporary)) : undefined;
+      if (!draft) continue;
+      const moved: Draft = { ...draft, key: this.keyOf(leadId) };
+      moved.estimate.leadId = leadId;
+      if (await this.put(moved)) await this.remove(temporary);
+      return moved;
+    }
+    return undefined;
+  }
+
+  async all(): Promise<Draft[]> {
+    const keys = (await this.store.keys(KIND)).filter((key) => this.isOwn(key));
+    const drafts = await Promise.all(keys.map((key) => this.read(key)));
+    return drafts.filter((draft) => draft !== undefined);
+  }
+
+  /** False when the device didn't keep it. */
+  put({ key, estimate, unsent }: Draft): Promise<boolean> {
+    return this.store.setJson(key, { estimate: withoutBulk(estimate), unsent });
+  }
+
+  remove(leadId: number): Promise<boolean> {
+    return this.store.remove(this.keyOf(leadId));
+  }
+
+  /** A screen may still hold the id that a lead had before the server knew it. */
+  async currentId(leadId: number): Promise<number> {
+    if (!isTemporaryId(leadId)) return leadId;
+    return (await this.settledLeads()).find(({ temporary }) => temporary === leadId)?.id ?? leadId;
+  }
+
+  private async read(key: string): Promise<Draft | undefined> {
+    const draft = await this.store.getJson<Omit<Draft, 'key'>>(key);
+    return draft ? { ...draft, key } : undefined;
+  }
+
+  private isOwn(key: string): boolean {
+    const owner = currentOwner(this.http);
+    return !!owner && key.startsWith(KIND) && key.endsWith(`_${owner}`);
+  }
+
+  private async settledLeads(): Promise<{ temporary: number; id?: number }[]> {
+    const known = await this.work.read(IDS_LIST).catch(() => []);
+    return known.flatMap(({ item: { name, id } }) => {
+      const [kind, temporary] = name.split('_');
+      return kind === 'lead' ? { temporary: Number(temporary), id } : [];
+    });
+  }
+}
+
+const isDataUrl = (address: string | undefined) => address?.startsWith('data');
+
+/** Without what the device keeps elsewhere, or can ask for again. */
+function withoutBulk(estimate: WorkingEstimate): WorkingEstimate {
+  const { client, scheme } = estimate;
+  const { original, dataUrl } = scheme;
+  return {
+    ...estimate,
+    client: { ...client, leads: undefined, tasks: undefined },
+    scheme: {
+      ...scheme,
+      original: isDataUrl(original) ? undefined : original,
+      dataUrl: isDataUrl(dataUrl) ? undefined : dataUrl,
+    },
+  };
+}
