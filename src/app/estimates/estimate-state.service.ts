@@ -11,8 +11,6 @@ export class EstimateState {
   private readonly current = signal<WorkingEstimate | undefined>(undefined, { equal: () => false });
   readonly estimate = this.current.asReadonly();
 
-  /** The fields of this estimate that the user has changed since it was opened. */
-  readonly changedFields = new Set<keyof WorkingEstimate>();
   /** An estimate is being opened: the server's changes are on their way. */
   readonly gettingDraft = signal(false);
   /** A line is on an invoice: discount and tax stay as they are. */
@@ -33,8 +31,10 @@ export class EstimateState {
 
   private openings = 0;
 
-  /** The returned test tells whether nothing else was opened, and nothing was closed, since. */
+  /** Closes what is open. The returned test tells whether the user still waits for this opening. */
   startOpening(): () => boolean {
+    this.open(undefined);
+    this.gettingDraft.set(true);
     const own = ++this.openings;
     return () => own === this.openings;
   }
@@ -45,7 +45,6 @@ export class EstimateState {
       this.openings++;
       this.gettingDraft.set(false);
     }
-    this.changedFields.clear();
     this.showRestore.set(false);
     this.schemeIsStoring.set(false);
     this.isMHRFocused.set(false);

@@ -1,7 +1,6 @@
 import { inject, Service } from '@angular/core';
 import { Router } from '@angular/router';
 import { ClientDocumentsStore } from '../clients/client-documents';
-import { FileUploadProgressService } from '../core/file-upload-progress.service';
 import { areIdsEqual, isTemporaryId } from '../core/records';
 import { FormattedLeadDocuments } from '../leads/lead-documents';
 import { ChangeOutcome, ChangesService } from '../offline/changes.service';
@@ -16,7 +15,6 @@ import { EstimateDrafts } from './drafts/estimate-drafts.service';
 import { EstimateOpening } from './drafts/estimate-opening.service';
 import { EstimateState } from './estimate-state.service';
 import { AddOptions, EstimateLines } from './lines/estimate-lines.service';
-import { allLines } from './lines/line-order';
 import { EstimateCopies } from './list/estimate-copies.service';
 import { estimateListFilters, estimatePasses } from './list/estimate-filters';
 import { EstimatePricing, TaxAddress } from './pricing/estimate-pricing.service';
@@ -42,7 +40,6 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
   private readonly drafts = inject(EstimateDrafts);
   private readonly saving = inject(EstimateSaving);
   private readonly saved = inject(EstimateCopies);
-  private readonly uploads = inject(FileUploadProgressService);
   private readonly changes = inject(ChangesService);
   private readonly config = inject(ConfigService);
   private readonly ux = inject(UxService);
@@ -53,7 +50,6 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
   // ── the estimate that is being edited ──
 
   readonly estimate = this.state.estimate;
-  readonly changedFields = this.state.changedFields;
   readonly gettingDraft = this.state.gettingDraft;
   readonly isEstimateInvoiced = this.state.isEstimateInvoiced;
   readonly showRestore = this.state.showRestore;
@@ -171,13 +167,6 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
   /** From the device; the server keeps its own. */
   removeEstimateDrafts(draft: Pick<WorkingEstimate, 'leadId'>): Promise<void> {
     return this.drafts.removeEstimateDrafts(draft);
-  }
-
-  /** Whether a file of the estimate or of one of its lines is still being uploaded. */
-  getUploadState(): boolean {
-    const { clientFiles = [], items = [] } = this.state.estimate() ?? {};
-    const files = [...clientFiles, ...allLines(items).flatMap((line) => line.files)];
-    return files.some(({ uuid }) => !!uuid && this.uploads.isFileInMap(uuid));
   }
 
   // saving

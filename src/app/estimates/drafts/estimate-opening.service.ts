@@ -67,7 +67,6 @@ export class EstimateOpening {
     estimateId?: number,
   ): Promise<WorkingEstimate | undefined> {
     const isWanted = this.state.startOpening();
-    this.state.gettingDraft.set(true);
     try {
       const estimate = estimateId
         ? await this.readSaved(clientId, leadId, estimateId)

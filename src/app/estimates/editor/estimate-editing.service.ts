@@ -27,9 +27,6 @@ export class EstimateEditing {
     const estimate = this.estimates.estimate();
     if (!estimate) return;
     Object.assign(estimate, fields);
-    for (const field of Object.keys(fields) as (keyof EditorFields)[]) {
-      this.estimates.changedFields.add(field);
-    }
     this.estimates.redraw();
     void this.estimates.setDraftField(draftFieldsOf(fields));
   }
