@@ -1,7 +1,9 @@
 import { inject, Service } from '@angular/core';
 import { newFileKey } from '../app/core/files';
-import { isTemporaryId } from '../app/core/records';
 import type { MediaFile } from '../app/core/media-file';
+import { blankEstimate } from '../app/estimates/drafts/opened-estimate';
+import { EstimateState } from '../app/estimates/estimate-state.service';
+import { EstimateService } from '../app/estimates/estimate.service';
 import { LeadService } from '../app/leads/lead.service';
 import { ChangeOutcome, ChangesService } from '../app/offline/changes.service';
 import { FileService } from '../app/offline/files/file.service';
@@ -11,6 +13,10 @@ import type { Payload } from '../app/offline/offline-request';
 import type { UploadRequest } from '../app/offline/sync-endpoints';
 import { SyncService } from '../app/offline/sync.service';
 import { ConfigService } from '../app/signin/config.service';
+import type { ClientModel } from '../app/signin/models/client.model';
+import type { LeadModel } from '../app/signin/models/lead.model';
+import type { ServiceModel } from '../app/signin/models/service.model';
+import type { TagModel } from '../app/signin/models/tag.model';
 import { UserService } from '../app/signin/user.service';
 import type { Attachment, Edit, Project } from './offline-edit.model';
 
@@ -41,6 +47,8 @@ export class OfflineEditsService {
   private readonly chain = inject(NextToSyncService);
   private readonly changes = inject(ChangesService);
   private readonly leads = inject(LeadService);
+  private readonly estimates = inject(EstimateService);
+  private readonly editor = inject(EstimateState);
   private readonly files = inject(FileService);
   private readonly backups = inject(ImageBackupService);
 
@@ -157,49 +165,41 @@ export class OfflineEditsService {
   }
 
   private async saveEstimate(edit: Of<'saveEstimate'>): Promise<void> {
-    const { client, lead, estimate, type } = edit;
+    const { client, lead, type } = edit;
     const ids = { client_id: client, lead_id: lead };
-    const lines: Payload[] = [];
+    const estimate = blankEstimate(
+      { _id: client } as ClientModel,
+      { _id: lead, tags: [] as TagModel[] } as LeadModel,
+      {
+        brandId: this.config.defaultBrand().id!,
+        tax: this.config.defaultTax(),
+        hasTax: () => true,
+      },
+    );
+    Object.assign(estimate, { _id: edit.estimate, officeNotes: edit.text });
+
     for (const { tempId, text, files } of edit.lines) {
       const request = upload('/estimates/services/preupload', { ...ids, serviceId: tempId });
       const { key, picked } = await this.pick(request, `service${tempId}`, files);
       if (picked.length) {
         await this.backups.storePreuploadBackupImagesKey(key, this.backups.determineLine(lead)!);
       }
-      const line = {
-        tempId,
-        service_name: 'Pruning',
-        service_description: text,
-        service_price: 100,
-      };
-      lines.push({
-        ...line,
-        files: picked.map(({ storedUrl }) => storedUrl),
-        backupImagesKey: key,
-      });
+      const line = { type: 'service', name: 'Pruning', description: text, price: 100 };
+      const more = { tempId, files: picked, backupImagesKey: key };
+      estimate.items.push({ ...line, ...more } as ServiceModel);
     }
-    const { key, picked } = await this.pick(
-      upload('/estimates/preupload', ids),
-      `estimate${lead}`,
-      edit.files,
-    );
+    const request = upload('/estimates/preupload', ids);
+    const { key, picked } = await this.pick(request, `estimate${lead}`, edit.files);
     if (picked.length) this.sync.backupKeysDelayedToNext.add(key);
+    const projectFileData = { entityType: 'estimate' };
+    estimate.clientFiles = picked.map(({ uuid, name, ext, storedUrl, show_client }) => ({
+      ...{ uuid, name, ext, file: storedUrl, show_client, projectFileData },
+    }));
 
-    const isNewLead = isTemporaryId(lead);
-    const payload = {
-      client_id: client,
-      lead_id: !isNewLead && lead,
-      tmp_client: true,
-      stamp: edit.stamp,
-      estimate_office_notes: edit.text,
-      estimates_service: lines,
-      pre_uploaded_client_files: picked.map(({ storedUrl }) => ({ filepath: storedUrl })),
-    };
-    const working = { _id: estimate, lead: { tmp_lead_id: isNewLead ? lead : undefined } };
-    const saved = await this.sync.processEstimateDraftSAveToSync(payload, working, type);
-    if (!saved) throw new Error('The estimate was not queued');
-    if (!saved.backupImagesKey) return;
-    await this.sync.processEstimateBackupImgKeyChanges(key, saved.tmpEstId, client, lead, type);
+    this.editor.open(estimate);
+    const saved = await this.estimates.createEstimate(type);
+    this.estimates.close();
+    if (!saved) throw new Error('The estimate was lost');
   }
 
   /** The screen has the server's address of a picture from the moment that it no longer waits. */

@@ -3,6 +3,7 @@ import type { Passage } from './road.ts';
 interface Change {
   stamp?: string;
   lead_body?: string;
+  estimate_office_notes?: string;
   request_mark?: string;
 }
 
@@ -11,10 +12,10 @@ export function acceptedChanges(passages: Passage[]): string[] {
   const marks = new Set<string>();
   return (
     passages
-      .filter(({ body }) => /"(stamp|lead_body)"/.test(body))
+      .filter(({ body }) => /"(stamp|lead_body|estimate_office_notes)"/.test(body))
       .flatMap(acceptedIn)
       .filter(({ request_mark: mark }) => !mark || (!marks.has(mark) && marks.add(mark)))
-      .flatMap(({ stamp, lead_body }) => stamp ?? lead_body ?? [])
+      .flatMap((change) => change.stamp ?? change.lead_body ?? change.estimate_office_notes ?? [])
       // The last edit of a new lead may follow both its creation and the changes that have waited for that. What counts is
       // what the server did last.
       .filter((stamp, place, all) => all.lastIndexOf(stamp) === place)

@@ -165,7 +165,7 @@ export class Story {
         lead.tasks.push(text);
         return { do: kind, ...project, text, end: '10:00', isHeldCall: dice.percent(50) };
       case 'saveEstimate':
-        return this.#saveEstimate(lead, text, temporaryId);
+        return this.#saveEstimate(lead, temporaryId);
       case 'sign':
       case 'confirm':
         if (!estimate || estimate.hasWorkorder) return undefined;
@@ -194,12 +194,12 @@ export class Story {
     }
   }
 
-  #saveEstimate(lead: Lead, text: string, id: number): Edit | undefined {
+  #saveEstimate(lead: Lead, id: number): Edit | undefined {
     if (lead.estimate?.hasWorkorder) return undefined;
     const type = this.#dice.percent(15) ? 'workorder' : 'estimate';
     const estimate = (lead.estimate ??= {
       id,
-      text,
+      text: '',
       isSigned: false,
       hasWorkorder: false,
       files: [],
@@ -208,6 +208,8 @@ export class Story {
     const line = { tempId: id, text: this.#text(), files: this.#files() };
     const files = this.#files();
     const lines = [...estimate.lines.map((older) => ({ ...older, files: [] })), line];
+    // the app sends no stamp with this one, so its notes are that
+    const text = `${this.tag} estimate ${estimate.id} #${this.#count}`;
     Object.assign(estimate, { text, hasWorkorder: type === 'workorder' });
     estimate.lines.push(line);
     estimate.files.push(...files);

@@ -16,6 +16,8 @@ export type SaveType = 'estimate' | 'workorder' | 'invoice';
 export interface WorkingEstimate {
   /** None before it is saved; a temporary one when it was saved without network. */
   _id?: number;
+  /** Of its save from the first try on: by it the server knows a repeat. */
+  temporaryId?: number;
   clientId: number;
   /** Temporary for a lead that was made without network. */
   leadId: number;

@@ -10,15 +10,8 @@ import { itemForBackend, LineContext } from './line-payload';
 /** The server has the estimate; one that was made without network has a temporary id until then. */
 export const isKnown = ({ _id }: WorkingEstimate) => !!_id && !isTemporaryId(_id);
 
-/**
- * The estimate as `/estimates/save` and its kind take it. `temporaryId` is that of an estimate which the server hasn't got
- * yet: by it the server knows a repeat.
- */
-export function estimateForBackend(
-  estimate: WorkingEstimate,
-  crew: LineContext['crew'],
-  temporaryId?: number,
-): Payload {
+/** The estimate as `/estimates/save` and its kind take it. */
+export function estimateForBackend(estimate: WorkingEstimate, crew: LineContext['crew']): Payload {
   const { clientId, leadId, lead, tax, discount } = estimate;
   const isUpdate = isKnown(estimate);
   const isNewLead = isTemporaryId(leadId);
@@ -27,7 +20,8 @@ export function estimateForBackend(
     client_id: clientId,
     lead_id: !isNewLead && leadId,
     ...(isNewLead && { tmp_lead_id: leadId }),
-    ...(isUpdate ? { estimate_id: estimate._id } : { tmpEstId: estimate._id ?? temporaryId }),
+    ...(isUpdate && { estimate_id: estimate._id }),
+    tmpEstId: estimate.temporaryId,
     estimate_brand_id: estimate.brandId,
     estimates_service: estimate.items.map((line) =>
       itemForBackend(line, context, { isSave: true, skipPreUploaded: isUpdate }),

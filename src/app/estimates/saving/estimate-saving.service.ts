@@ -4,18 +4,23 @@ import { TranslateService } from '@ngx-translate/core';
 import type { ChainReply } from '../../../../server/leads/records';
 import { AlertService } from '../../core/alert/alert.service';
 import { DataStoreService } from '../../core/data-store.service';
-import { isRecord, newTemporaryId } from '../../core/records';
+import { isRecord, isTemporaryId, newTemporaryId } from '../../core/records';
 import { CreationsService } from '../../offline/creations.service';
-import { savePath } from '../../offline/offline-request';
+import { ImageBackupService } from '../../offline/files/image-backup.service';
+import { Payload, savePath } from '../../offline/offline-request';
+import { SyncService } from '../../offline/sync.service';
 import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
 import { ConfigService } from '../../signin/config.service';
 import type { ServiceModel } from '../../signin/models/service.model';
 import { EstimateDrafts } from '../drafts/estimate-drafts.service';
 import { EstimateState } from '../estimate-state.service';
+import { schemeHold } from '../scheme/scheme-state';
 import type { SaveType, WorkingEstimate } from '../working-estimate.model';
 import { estimateForBackend, isKnown } from './estimate-payload';
 import { itemForBackend, LineOptions, LinePayload } from './line-payload';
-import { NAVIGATION_INFO, navigationInfo } from './navigation-info';
+import { NAVIGATION_INFO, navigationInfo, waitingInfo } from './navigation-info';
+import { countedLines } from './saved-sums';
+import { WaitingCopies } from './waiting-copies.service';
 
 /** What the server has made. A save that waits on the device gives no ids. */
 export interface Saved {
@@ -33,6 +38,9 @@ export class EstimateSaving {
   private readonly state = inject(EstimateState);
   private readonly drafts = inject(EstimateDrafts);
   private readonly creations = inject(CreationsService);
+  private readonly sync = inject(SyncService);
+  private readonly waiting = inject(WaitingCopies);
+  private readonly backups = inject(ImageBackupService);
   private readonly catalogue = inject(ServiceCatalogService);
   private readonly config = inject(ConfigService);
   private readonly store = inject(DataStoreService);
@@ -41,8 +49,6 @@ export class EstimateSaving {
   private readonly router = inject(Router);
 
   private isSaving = false;
-  /** The server may have a save of which the device has heard nothing: the next one names the same estimate. */
-  private readonly temporaryIds = new WeakMap<WorkingEstimate, number>();
 
   /**
    * Saves the estimate, and its work order or invoice. Nothing when it wasn't saved, of which the user has been told, when
@@ -51,7 +57,7 @@ export class EstimateSaving {
   async createEstimate(type: SaveType): Promise<Saved | undefined> {
     const estimate = this.state.estimate();
     if (!estimate || this.isSaving) return undefined;
-    if (type === 'invoice' && !estimate.items.some(isBillable)) {
+    if (type === 'invoice' && !countedLines(estimate.items).length) {
       this.alert.error(NOTHING_TO_INVOICE);
       return undefined;
     }
@@ -82,19 +88,47 @@ export class EstimateSaving {
   }
 
   private async save(estimate: WorkingEstimate, type: SaveType): Promise<Saved | undefined> {
+    // kept with the draft: whatever ends this save, the next one is of the same estimate
+    estimate.temporaryId ??= await this.newTemporaryId(estimate);
     await this.drafts.saveDraft();
-    const id = this.temporaryIds.get(estimate) ?? newTemporaryId();
-    this.temporaryIds.set(estimate, id);
-    const payload = estimateForBackend(estimate, this.crew, id);
+    const payload = estimateForBackend(estimate, this.crew);
     const made = await this.creations.create(savePath(type), payload, {
+      queue: () => this.queue(estimate, payload, type),
       onRefused: (reply) => this.tellRefusal(reply),
     });
     if (made === 'failed') return undefined;
+
+    const isWaiting = made === 'waiting';
+    if (isWaiting) await this.waiting.put(estimate, type);
+    const info = isWaiting ? waitingInfo(estimate, type) : navigationInfo(estimate, made);
+    // from now on nothing of it goes to a draft
+    estimate._id ??= info.estimate_id;
     await this.drafts.removeEstimateDrafts(estimate);
+    await this.backups.removeUniversal(schemeHold(estimate.leadId));
     if (!this.state.isOpen(estimate)) return undefined;
-    if (made === 'waiting') return {};
-    await this.store.setJson(NAVIGATION_INFO, navigationInfo(estimate, made));
-    return savedBy(made);
+    await this.store.setJson(NAVIGATION_INFO, info);
+    return isWaiting ? {} : savedBy(made);
+  }
+
+  /** All records that a save makes bear one id on the device. A save that takes the place of a waiting one keeps its id. */
+  private async newTemporaryId({ _id, clientId, leadId }: WorkingEstimate): Promise<number> {
+    if (isTemporaryId(_id)) return _id!;
+    const waiting = await this.sync.getStoredRequestIdDueBody(clientId, leadId);
+    const request = waiting && (await this.sync.getSyncUnitById(waiting));
+    return Number(request && request.obj?.tmpEstId) || newTemporaryId();
+  }
+
+  private async queue(estimate: WorkingEstimate, payload: Payload, type: SaveType) {
+    const { clientId, leadId, temporaryId } = estimate;
+    const saved = await this.sync.processEstimateDraftSAveToSync(
+      { ...payload, tmp_client: true },
+      { _id: estimate._id ?? temporaryId!, lead: { tmp_lead_id: leadId } },
+      type,
+    );
+    if (!saved?.backupImagesKey) return !!saved;
+    const { backupImagesKey: key, tmpEstId } = saved;
+    await this.sync.processEstimateBackupImgKeyChanges(key, tmpEstId, clientId, leadId, type);
+    return true;
   }
 
   /** True when the user has been told. */
@@ -123,12 +157,6 @@ export class EstimateSaving {
     return this.translate.instant(key);
   }
 }
-
-/** Neither declined nor an option that the client hasn't chosen. A bundle counts by its lines. */
-const isBillable = ({ statusId, isOptional, optionalType, items }: ServiceModel): boolean =>
-  statusId !== 1 &&
-  !(isOptional && optionalType === 'unselected') &&
-  (!items || items.some(isBillable));
 
 const savedBy = ({ estimate_id, lead_id, invoice_id }: ChainReply): Saved => ({
   estimateId: estimate_id,

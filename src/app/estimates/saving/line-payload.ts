@@ -1,3 +1,4 @@
+import { serverPathOf } from '../../offline/save-body';
 import type { CrewModel } from '../../signin/models/crew.model';
 import type { EquipmentSet } from '../../signin/models/service-equipment';
 import type { ServiceModel } from '../../signin/models/service.model';
@@ -32,7 +33,7 @@ export function itemForBackend(
   const { isSave, skipPreUploaded } = options;
   const kind = { is_product: line.type === 'product', is_bundle: line.type === 'bundle' };
   const isUnselected = line.isOptional && line.optionalType === 'unselected';
-  const newFiles = line.files.filter(({ isNew }) => isNew);
+  const newFiles = line.files.filter((file) => file.isNew || !addressOf(file));
   const crews = (line.crewIds ?? []).flatMap((id) => context.crew(id) ?? []);
   const crewRows = crews.map(({ _id, name, fullName, rate }) => ({
     crew_id: _id,
@@ -77,7 +78,7 @@ export function itemForBackend(
     service_parent_id: null,
     addons: line.addons,
     ...(isSave
-      ? { files: newFiles.map(({ filepath }) => filepath) }
+      ? { files: newFiles.map((file) => addressOf(file) || file.storedUrl || file.name) }
       : { serviceimages: line.files }),
     ...(!(skipPreUploaded && line._id) && { pre_uploaded_files: newFiles.map(uploadPayload) }),
     areas: (line.areas ?? []).map(({ measure, size, cost, points }) => ({
@@ -143,6 +144,10 @@ const equipmentPayload = ({ vehicle, trailer, tools = {} }: EquipmentSet) => ({
   vehicle,
   trailer,
 });
+
+/** On the server. The device still holds a file without one, and the save has to wait for it. */
+const addressOf = ({ filepath, file }: ServiceModel['files'][number]) =>
+  serverPathOf(filepath) || serverPathOf(file);
 
 const uploadPayload = (file: ServiceModel['files'][number]) => ({
   ...{ ext: file.ext, file: file.file, filepath: file.filepath, id: file.id, isNew: file.isNew },

@@ -1,5 +1,6 @@
 import type { ChainReply } from '../../../../server/leads/records';
 import type { SaveType, WorkingEstimate } from '../working-estimate.model';
+import { isKnown } from './estimate-payload';
 
 /** Where the last save leaves its `NavigationInfo`. */
 export const NAVIGATION_INFO = 'navigation_info';
@@ -47,19 +48,14 @@ export function navigationInfo(
   };
 }
 
-/** `id` is that of the device's copy of what was saved. */
-export function offlineNavigationInfo(
-  { client, leadId, calculation }: WorkingEstimate,
-  type: SaveType,
-  estimateId: number,
-  id: number,
-): NavigationInfo {
+export function waitingInfo(estimate: WorkingEstimate, type: SaveType): NavigationInfo {
+  const { client, leadId, calculation, temporaryId } = estimate;
   return {
     ...aboutClient(client),
     dateCreated: Date.now(),
-    estimate_id: estimateId,
+    estimate_id: isKnown(estimate) ? estimate._id : temporaryId,
     lead_id: leadId,
-    ...(type !== 'estimate' && { [`${type}_id`]: id }),
+    ...(type !== 'estimate' && { [`${type}_id`]: temporaryId }),
     payment: paymentOf(calculation),
     offline: true,
   };

@@ -1,0 +1,85 @@
+import { snapshot } from '../../offline/offline-request';
+import type { EstimateModel } from '../../signin/models/estimate.model';
+import type { PersonModel } from '../../signin/models/person.model';
+import type { ServiceModel } from '../../signin/models/service.model';
+import { getTeamRequirement, WorkorderModel } from '../../signin/models/workorder.model';
+import type { SchemeState, WorkingEstimate } from '../working-estimate.model';
+import { isKnown } from './estimate-payload';
+import type { LineContext } from './line-payload';
+import { isDeclined, savedSums } from './saved-sums';
+
+/** The device's copy of an estimate whose save waits. Opened again, it is edited from here. */
+export interface WaitingEstimate extends EstimateModel {
+  schemeState?: SchemeState;
+}
+
+interface Circumstances {
+  /** Temporary for an estimate that the server hasn't got. */
+  id: number;
+  /** What the device knows of it from before. */
+  before?: Partial<EstimateModel>;
+  /** Who saves it. */
+  user: PersonModel;
+  /** For an estimate that is new. */
+  status: { id: number; confirmed: boolean };
+  /** The company's time. */
+  now: string;
+  crew: LineContext['crew'];
+}
+
+/** An estimate that the server has keeps its number, status, date and estimator. */
+export function waitingEstimate(
+  estimate: WorkingEstimate,
+  { id, before, user, status, now, crew }: Circumstances,
+): WaitingEstimate {
+  const { calculation, discountTotal, taxTotal } = savedSums(estimate);
+  const { scheme, clientFiles, tax, discount, items } = estimate;
+  const isUpdate = isKnown(estimate);
+  const saved = (line: ServiceModel): ServiceModel => ({
+    ...line,
+    crews: (line.crewIds ?? []).flatMap((one) => crew(one) ?? []),
+    statusId: isUpdate ? line.statusId : Number(isDeclined(line)),
+    ...(line.items && { items: line.items.map(saved) }),
+  });
+  return snapshot({
+    ...{ clientPayments: [], crews: [], reviewDate: '' },
+    ...before,
+    ...estimate,
+    _id: id,
+    no: before?.no ?? String(id),
+    dateCreated: before?.dateCreated ?? now,
+    statusId: before?.statusId ?? status.id,
+    statuses: before?.statuses ?? { confirmed: status.confirmed ? '1' : '0' },
+    reasonStatusId: before?.reasonStatusId ?? 0,
+    estimator: before?.estimator ?? estimate.estimator ?? user,
+    items: items.map(saved),
+    calculation,
+    discount: { ...discount, total: discountTotal },
+    tax: { ...tax, rate: tax.rate ?? 1 + tax.value / 100, total: taxTotal },
+    scheme: scheme.result,
+    schemeState: scheme,
+    files: clientFiles,
+  } as WaitingEstimate);
+}
+
+/** The work order that the save will make. */
+export function waitingWorkorder(
+  estimate: WaitingEstimate,
+  { id, status, now }: { id: number; status?: { id: number; name: string }; now: string },
+): WorkorderModel {
+  const { lead, client, calculation, estimator, crewNotes, officeNotes, estimatePdfFiles } =
+    estimate;
+  const { _id: leadId = 0, address, city, state } = lead ?? {};
+  const no = `${leadId}-W`;
+  return {
+    _id: id,
+    ...{ no, workorderNo: no, dateCreated: now, daysFromCreation: 0, leadId },
+    ...{ address: address ?? '', city: city ?? '', state: state ?? '' },
+    statusId: status?.id ?? 1,
+    status: { woStatusId: status?.id, woStatusName: status?.name },
+    ...{ crewNotes, officeNotes, requireStartForm: false, requireFinishForm: false },
+    ...{ files: [], workorderPdfFiles: estimatePdfFiles, schedules: [] },
+    ...{ estimator, client, lead, estimate, totalDue: calculation.totalDue },
+    teamRequirements: getTeamRequirement({ estimate }),
+  };
+}
