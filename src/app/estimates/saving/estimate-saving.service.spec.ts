@@ -1,0 +1,116 @@
+import { TestBed } from '@angular/core/testing';
+import { Router } from '@angular/router';
+import { DataStoreService } from '../../core/data-store.service';
+import { TaskCopies } from '../../estimatorhome/task-copies.service';
+import { LeadService } from '../../leads/lead.service';
+import { startLists, settled } from '../../offline/lists/lists.testing';
+import { RequestQueueService } from '../../offline/request-queue.service';
+import type { ClientModel } from '../../signin/models/client.model';
+import type { LeadModel } from '../../signin/models/lead.model';
+import type { ServiceModel } from '../../signin/models/service.model';
+import { WorkorderService } from '../../workorders/workorder.service';
+import { blankEstimate } from '../drafts/opened-estimate';
+import { EstimateState } from '../estimate-state.service';
+import { EstimateService } from '../estimate.service';
+import type { WorkingEstimate } from '../working-estimate.model';
+
+const made = { client_id: 1, lead_id: 2, estimate_id: 3, estimate_no: '2-E', workorder_id: 4 };
+
+describe('a save', () => {
+  let app: ReturnType<typeof startLists>;
+  let estimates: EstimateService;
+  let estimate: WorkingEstimate;
+  const open = (fields: Partial<WorkingEstimate> = {}) => {
+    estimate = blankEstimate(
+      { _id: 1, name: 'Ann Reed' } as ClientModel,
+      { _id: 2, tags: [] as LeadModel['tags'] } as LeadModel,
+      { brandId: 1, tax: { name: 'HST', title: 'HST (13%)', value: 13 }, hasTax: () => true },
+    );
+    const line = { type: 'service', name: 'Pruning', price: 100, files: [], tempId: 5 };
+    Object.assign(estimate, { items: [line as unknown as ServiceModel] }, fields);
+    TestBed.inject(EstimateState).open(estimate);
+  };
+  const info = () => TestBed.inject(DataStoreService).getJson('navigation_info');
+
+  beforeEach(() => {
+    localStorage.clear();
+    vi.spyOn(console, 'error').mockReturnValue();
+    app = startLists();
+    estimates = TestBed.inject(EstimateService);
+    open();
+  });
+  afterEach(() => vi.restoreAllMocks());
+
+  it('goes out once, however often the button is pressed, and leaves what the next screen tells', async () => {
+    const ends = [estimates.createEstimate('workorder'), estimates.createEstimate('workorder')];
+    await app.answer('/workorder/create_force', { status: true, data: made });
+    expect(await Promise.all(ends)).toEqual([{ estimateId: 3, leadId: 2 }, undefined]);
+    expect(await info()).toMatchObject({
+      estimate_no: '2-E',
+      workorder_id: 4,
+      client_name: 'Ann Reed',
+    });
+    expect(await TestBed.inject(RequestQueueService).read()).toEqual([]);
+  });
+
+  it('that is refused tells why, and the next one is of the same estimate', async () => {
+    const first = estimates.createEstimate('estimate');
+    const errors = ['An estimate needs at least one line', 'No tax'];
+    const body = await app.answer('/estimates/save', { status: false, errors });
+    expect([await first, app.told, estimate._id]).toEqual([undefined, errors, undefined]);
+    const next = estimates.createEstimate('estimate');
+    const again = await app.answer('/estimates/save', { status: true, data: made });
+    expect((again as typeof estimate & { tmpEstId: number }).tmpEstId).toBe(
+      (body as { tmpEstId: number }).tmpEstId,
+    );
+    expect(await next).toMatchObject({ estimateId: 3 });
+  });
+
+  it('offers the estimate that the lead has already', async () => {
+    const navigate = vi.spyOn(TestBed.inject(Router), 'navigate').mockResolvedValue(true);
+    const end = estimates.createEstimate('estimate');
+    const message = 'Estimate Already Exists';
+    await app.answer('/estimates/save', { status: false, message, lead_id: 2 }, 409);
+    expect(await end).toBeUndefined();
+    expect(navigate).toHaveBeenCalledWith(['/estimator/client/project/estimate', 2]);
+  });
+
+  it('without network waits, and the device shows what it will make', async () => {
+    app.online.set(false);
+    const tasks = TestBed.inject(TaskCopies);
+    await tasks.put([{ task_id: 8, task_lead_id: 2 }], () => 8);
+    expect(await estimates.createEstimate('workorder')).toEqual({});
+
+    const id = estimate.temporaryId!;
+    const [{ obj }] = await TestBed.inject(RequestQueueService).read();
+    expect(obj).toMatchObject({ tmpEstId: id, tmp_client: true, lead_id: 2 });
+    expect(await info()).toMatchObject({ offline: true, estimate_id: id, workorder_id: id });
+    const copy = await estimates.fetch(id);
+    expect(copy).toMatchObject({ calculation: { totalDue: 113 }, items: [{ name: 'Pruning' }] });
+    expect(await TestBed.inject(WorkorderService).fetch(id)).toMatchObject({ no: '2-W' });
+    expect(TestBed.inject(LeadService).leadEstimated({ _id: 2 })).toBe(true);
+    expect(await tasks.get(8)).toMatchObject({ task_status: 'done', estimate_id: id });
+  });
+
+  it('of an estimate that the server has keeps its number, date and status on the device', async () => {
+    const before = { _id: 3, no: '2-E', dateCreated: '2026-03-01 09:00:00', statusId: 4 };
+    open({ _id: 3, lead: { estimate: before } as WorkingEstimate['lead'] });
+    app.online.set(false);
+    await estimates.createEstimate('estimate');
+    expect(await estimates.fetch(3)).toMatchObject(before);
+  });
+
+  it('waits with network too while the device holds one of its files', async () => {
+    const files = [{ uuid: 'a', name: 'a.png', storedUrl: 'blob:a', show_client: true }];
+    open({ items: [{ ...estimate.items[0], files } as ServiceModel] });
+    expect(await estimates.createEstimate('estimate')).toEqual({});
+  });
+
+  it('says nothing to the editor once the user has opened another estimate', async () => {
+    const end = estimates.createEstimate('estimate');
+    await settled();
+    open();
+    await app.answer('/estimates/save', { status: true, data: made });
+    expect([await end, await info()]).toEqual([undefined, null]);
+  });
+});
