@@ -15,6 +15,8 @@ export const dialogRegistry: ModalConfig['modals'] = {
       .ChangeServiceStatusModalComponent,
   coreLeadCreate: async () =>
     (await import('../leads/lead-form/lead-form.component')).CoreLeadCreateComponent,
+  discount: async () =>
+    (await import('../estimates/dialogs/discount.dialog')).EstimateCreateDiscountComponent,
   email: async () => (await import('../messaging/email/email.dialog')).EmailSmsModalComponent,
   gallery: async () => (await import('../media/gallery/gallery.dialog')).GalleryComponent,
   imageEditor: async () =>

@@ -35,6 +35,7 @@ import { draftFieldsOf } from './draft-fields';
 import { EditorTarget, isMeant, targetOf, titleOf } from './editor-target';
 import { EstimateEditing } from './estimate-editing.service';
 import { EstimateDockComponent } from './estimate-dock.component';
+import { EstimateFilesComponent } from './estimate-files.component';
 import { EstimateSendingComponent } from './estimate-sending.component';
 import { SchemeLinkComponent } from './scheme-link.component';
 
@@ -46,6 +47,7 @@ const LIST = '/estimator/estimate/list';
   imports: [
     ClientInfoComponent,
     EstimateDockComponent,
+    EstimateFilesComponent,
     EstimateSendingComponent,
     LeadInfoComponent,
     MoneyPipe,

@@ -3,7 +3,8 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { ModalService } from '../../core/modal/modal.service';
 import { MoneyPipe } from '../../signin/format/money.pipe';
 import { EstimateService } from '../estimate.service';
-import type { EstimateTax } from '../working-estimate.model';
+import type { EstimateDiscount, EstimateTax, WorkingEstimate } from '../working-estimate.model';
+import type { EditorFields } from './draft-fields';
 import { EstimateEditing } from './estimate-editing.service';
 
 /** What the estimate comes to. Discount and tax are changed here. */
@@ -19,11 +20,20 @@ import { EstimateEditing } from './estimate-editing.service';
         </div>
         @if (!estimate.tax.isInclude) {
           @let discount = estimate.discount;
+          @let name = ('e.discount' | translate) + percentOf(discount.isPercent && discount.amount);
           <div>
             <dt>
-              {{ 'e.discount' | translate }}
-              @if (discount.isPercent) {
-                ({{ discount.amount }}%)
+              @if (canChange()) {
+                <button
+                  type="button"
+                  id="estimateDiscountModal"
+                  class="link-btn"
+                  (click)="showDiscountModal()"
+                >
+                  {{ name }}
+                </button>
+              } @else {
+                {{ name }}
               }
             </dt>
             <dd id="estimateDiscount">{{ -discount.total | money }}</dd>
@@ -31,8 +41,8 @@ import { EstimateEditing } from './estimate-editing.service';
         }
         <div>
           <dt>
-            @let tax = ('c.tax' | translate) + ' (' + percent() + '%)';
-            @if (canChangeTax()) {
+            @let tax = ('c.tax' | translate) + percentOf(estimate.tax.value);
+            @if (canChange()) {
               <button type="button" id="estimateTaxModal" class="link-btn" (click)="showTaxModal()">
                 {{ tax }}
               </button>
@@ -60,28 +70,41 @@ export class EstimateTotalsComponent {
   readonly isLocked = input(false);
 
   protected readonly estimate = this.estimates.estimate;
-  private readonly canChange = computed(
+  protected readonly canChange = computed(
     () => !this.isLocked() && !this.estimates.isEstimateInvoiced(),
   );
-  protected readonly canChangeTax = computed(() => this.canChange() && this.modal.has('tax'));
-  protected readonly percent = this.estimates.live((estimate) =>
-    Number((estimate?.tax.value ?? 0).toFixed(3)),
-  );
+
+  protected percentOf(value: number | string | false): string {
+    return value === false ? '' : ` (${Number(Number(value || 0).toFixed(3))}%)`;
+  }
+
+  protected showDiscountModal(): void {
+    const estimate = this.estimate()!;
+    this.modal.show({
+      component: 'discount',
+      discount: { ...estimate.discount },
+      tax: { ...estimate.tax },
+      onChange: (discount: EstimateDiscount) => this.change(estimate, { discount }),
+    });
+  }
 
   protected showTaxModal(): void {
-    const estimate = this.estimate();
-    if (!estimate) return;
+    const estimate = this.estimate()!;
     const { address, city, zip, country, state } = estimate.lead;
     this.modal.show({
       component: 'tax',
       tax: estimate.tax,
       address: { address, city, zip, country, state },
       isLocalTax: estimate.taxByLocation,
-      onChange: (tax: EstimateTax, taxByLocation: boolean) => {
-        if (this.estimate() !== estimate) return;
-        this.editing.change({ tax, taxByLocation });
-        this.estimates.calculateEstimate();
-      },
+      onChange: (tax: EstimateTax, taxByLocation: boolean) =>
+        this.change(estimate, { tax, taxByLocation }),
     });
+  }
+
+  /** The estimate may have been left with the dialog open. */
+  private change(estimate: WorkingEstimate, fields: EditorFields): void {
+    if (this.estimate() !== estimate) return;
+    this.editing.change(fields);
+    this.estimates.calculateEstimate();
   }
 }

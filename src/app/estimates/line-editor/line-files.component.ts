@@ -5,8 +5,9 @@ import { pathOnServer } from '../../media/gallery/gallery-item';
 import { PhotosComponent } from '../../media/photos/photos.component';
 import { ImageBackupService } from '../../offline/files/image-backup.service';
 import { ConfigService } from '../../signin/config.service';
+import { addFiles, completeFile, removeFile } from '../drafts/picked-files';
 import { sameLine } from '../lines/line-order';
-import { addFiles, completeFile, lineUpload, removeFile } from './line-files';
+import { lineUpload } from './line-files';
 import { LinePart } from './line-part.base';
 
 /** The line's photos, documents and recordings. They are uploaded at once, or held until there is a network. */
@@ -60,7 +61,7 @@ export class LineFilesComponent extends LinePart {
 
   protected add(files: MediaFile[]): void {
     const line = this.line();
-    addFiles(line, files);
+    addFiles(line.files, files);
     const branch = this.backups.determineLine(this.estimates.estimate()?.leadId);
     if (this.backupImagesKey && branch) {
       line.backupImagesKey = this.backupImagesKey;
@@ -70,7 +71,7 @@ export class LineFilesComponent extends LinePart {
   }
 
   protected remove(key: string): void {
-    removeFile(this.line(), key);
+    removeFile(this.line().files, key);
     this.change();
   }
 
@@ -78,8 +79,8 @@ export class LineFilesComponent extends LinePart {
   protected readonly uploadEnded = (file: MediaFile, isTaken: boolean): void => {
     const line = sameLine(this.estimates.estimate(), this.line());
     if (!line) return;
-    if (!isTaken) removeFile(line, file.uuid);
-    else if (!completeFile(line, file)) return;
+    if (!isTaken) removeFile(line.files, file.uuid);
+    else if (!completeFile(line.files, file)) return;
     this.estimates.setDraftItem(line);
     this.estimates.redraw();
   };

@@ -1,0 +1,45 @@
+import type { MediaFile } from '../../core/media-file';
+import { pathOnServer } from '../../media/gallery/gallery-item';
+import type { FileModel } from '../../signin/models/file.model';
+
+// The files of an estimate and of its lines: plain records, because a picked file can't be copied.
+
+/** `more`: what each new record has besides. */
+export function addFiles(list: FileModel[], picked: MediaFile[], more?: Partial<FileModel>): void {
+  for (const { uuid, name, fileName, ext, type, storedUrl, show_client, ...file } of picked) {
+    if (list.some((one) => one.uuid === uuid)) continue;
+    const address = { storedUrl, file: storedUrl, filepath: storedUrl };
+    const record = {
+      uuid,
+      name,
+      fileName,
+      ext,
+      type,
+      show_client,
+      ...address,
+      isNew: true,
+      ...more,
+    };
+    // The content is there to be shown while it travels. Copies leave it out: the draft is stored again and again.
+    const url = file.editedUrl || file.url;
+    list.push(Object.defineProperty(record, 'url', { value: url, writable: true }));
+  }
+}
+
+/** Takes over where the server has put the file. False when it is no longer in the list. */
+export function completeFile(list: FileModel[], uploaded: MediaFile): boolean {
+  const file = list.find(({ uuid }) => uuid === uploaded.uuid);
+  if (!file) return false;
+  const { id, serverUrl, serverType, fileName } = uploaded;
+  Object.assign(file, { id, fileName, name: fileName || file.name, type: serverType || file.type });
+  Object.assign(file, { file: serverUrl, url: serverUrl, serverUrl, storedUrl: undefined });
+  file.filepath = pathOnServer(file);
+  return true;
+}
+
+/** `key`: its `uuid`, or its name. */
+export function removeFile(list: FileModel[], key: string): void {
+  const isMeant = ({ uuid, fileName, name }: FileModel) => [uuid, fileName || name].includes(key);
+  const place = list.findIndex(isMeant);
+  if (place >= 0) list.splice(place, 1);
+}

@@ -1,0 +1,137 @@
+import { Component, computed, inject, input, output, untracked } from '@angular/core';
+import type { MediaFile } from '../../core/media-file';
+import { areIdsEqual, deepEqual, isTemporaryId } from '../../core/records';
+import { pathOnServer } from '../../media/gallery/gallery-item';
+import type { FileLibraryConfig } from '../../media/library/library-copy';
+import { PhotosComponent } from '../../media/photos/photos.component';
+import type { UploadRequest } from '../../offline/sync-endpoints';
+import { ConfigService } from '../../signin/config.service';
+import { createPayloadForDraftFilesWithPdf } from '../drafts/draft-files';
+import { addFiles, completeFile, removeFile } from '../drafts/picked-files';
+import { EstimateService } from '../estimate.service';
+import type { WorkingEstimate } from '../working-estimate.model';
+
+/** The project's files: those of the lead, and the estimate's own. Each one stays with the estimate that it was picked for. */
+@Component({
+  selector: 'estimate-files',
+  imports: [PhotosComponent],
+  template: `
+    @if (isShown()) {
+      <photos
+        hostComponent="estimateCreate"
+        [photos]="photos()"
+        [upload]="true"
+        [uploadAlert]="true"
+        [uploadRequest]="uploadRequest()"
+        [directory]="'estimate' + estimate().leadId"
+        [fileLibraryConfig]="fileLibraryConfig()"
+        [allowedFileTypes]="{ video: true, pdf: true, doc: true, txt: true }"
+        [galleryActions]="{
+          allowDelete: true,
+          allowDownload: true,
+          allowEditing: true,
+          allowHide: false,
+        }"
+        [deleteRequest]="{ method: 'get', url: '/files/:id/delete', urlParams: ['id'], body: {} }"
+        [info]="estimate()._id ? { entityType: 'estimate', entityId: estimate()._id } : undefined"
+        [showProjectEntity]="true"
+        [uploadEnded]="onUploadEnded"
+        [fileUploadedCallback]="onFileUploaded"
+        [fileDeletedCallback]="onFileDelete"
+        (filesAdded)="onFilesAdded($event)"
+        (wChangePhotos)="write()"
+        (photosUploading)="uploading.emit($event)"
+      />
+    }
+  `,
+})
+export class EstimateFilesComponent {
+  private readonly config = inject(ConfigService);
+  private readonly estimates = inject(EstimateService);
+
+  readonly estimate = input.required<WorkingEstimate>();
+  readonly uploading = output<boolean>();
+
+  /** Without network a lead that only the device has can't get files for a client that the server knows. */
+  protected readonly isShown = computed(() => {
+    const { clientId, leadId } = this.estimate();
+    return this.config.online() || isTemporaryId(clientId) || !isTemporaryId(leadId);
+  });
+  /** The strip gets a new list when a file has come, gone or reached the server. */
+  protected readonly photos = computed(() => {
+    this.state();
+    return untracked(() => [...this.current().clientFiles]);
+  });
+  private readonly state = computed(() =>
+    this.current()
+      .clientFiles.map((file) => `${file.uuid} ${pathOnServer(file)}`)
+      .join(),
+  );
+
+  /** A new estimate claims its files when it is saved. */
+  protected readonly uploadRequest = computed<UploadRequest>(
+    () => {
+      const { _id, clientId, leadId } = this.estimate();
+      const ids = { lead_id: leadId, client_id: clientId };
+      return {
+        requestUrl: _id ? '/estimates/upload' : '/estimates/preupload',
+        requestPayload: _id ? { ...ids, estimate_id: _id } : ids,
+        parseFilesSeparately: true,
+        filesAttachedAlias: 'files',
+      };
+    },
+    { equal: deepEqual },
+  );
+  protected readonly fileLibraryConfig = computed<FileLibraryConfig>(
+    () => {
+      const { _id, clientId, leadId } = this.estimate();
+      if (_id) return { entityType: 'estimate', entityId: _id };
+      const fileLibraryRequestUrl = '/files/:fileId/copyDraft/:clientId/:leadId';
+      return { entityType: 'estimate', fileLibraryRequestUrl, clientId, leadId };
+    },
+    { equal: deepEqual },
+  );
+
+  protected onFilesAdded(files: MediaFile[]): void {
+    const projectFileData = { entityType: 'estimate', entityId: this.estimate()._id };
+    addFiles(this.current().clientFiles, files, { projectFileData });
+    this.write();
+  }
+
+  /** A file from the company's library comes only here. */
+  protected readonly onFileUploaded = (file: MediaFile): void => {
+    const { clientFiles } = this.current();
+    const known = clientFiles.find(({ uuid }) => uuid === file.uuid);
+    if (file.libraryFileData) {
+      const { id, filepath, serverUrl } = file;
+      if (known) Object.assign(known, { id, filepath });
+      else clientFiles.push({ ...file, file: serverUrl, url: serverUrl, isNew: true });
+    } else if (!known || !pathOnServer(file)) return;
+    else completeFile(clientFiles, file);
+    this.write();
+  };
+
+  /** Also after the user has left the page. */
+  protected readonly onUploadEnded = (file: MediaFile, isTaken: boolean): void => {
+    if (isTaken) this.onFileUploaded(file);
+    else this.onFileDelete(file.uuid);
+  };
+
+  protected readonly onFileDelete = (key: string): void => {
+    removeFile(this.current().clientFiles, key);
+    this.write();
+  };
+
+  protected write(): void {
+    const estimate = this.current();
+    this.estimates.redraw();
+    void this.estimates.setDraftField(createPayloadForDraftFilesWithPdf(estimate), estimate);
+  }
+
+  /** The user may have left the estimate and opened it anew since the file was picked. */
+  private current(): WorkingEstimate {
+    const [own, open] = [this.estimate(), this.estimates.estimate()];
+    const isSame = open && areIdsEqual(open.leadId, own.leadId) && open._id === own._id;
+    return isSame ? open : own;
+  }
+}
