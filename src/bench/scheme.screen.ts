@@ -14,6 +14,14 @@ import { EstimateService } from '../app/estimates/estimate.service';
         <a class="btn" routerLink="/estimator/estimate/create/scheme">
           {{ estimates.showRestore() ? 'Restore' : estimate.scheme.result ? 'Edit' : 'Add' }} scheme
         </a>
+        <button
+          type="button"
+          class="btn _secondary"
+          [disabled]="estimates.schemeIsStoring()"
+          (click)="save()"
+        >
+          Save the estimate
+        </button>
         <p role="status">{{ estimates.schemeIsStoring() ? 'Storing' : 'Ready' }}</p>
         <p id="result">{{ estimate.scheme.result?.slice(0, 100) }}</p>
       }
@@ -26,6 +34,10 @@ export default class SchemeScreen {
 
   constructor() {
     if (!this.estimates.estimate()) void this.open();
+  }
+
+  protected async save(): Promise<void> {
+    if (await this.estimates.createEstimate('estimate')) this.estimates.close();
   }
 
   protected async open(): Promise<void> {

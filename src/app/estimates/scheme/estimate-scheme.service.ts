@@ -128,7 +128,7 @@ export class EstimateScheme {
     const path = scheme.originalUrl && answer.data?.path;
     if (!path) return this.fail(estimate, answer);
 
-    scheme.result = path;
+    Object.assign(scheme, { result: path, dataUrl: image });
     // it may have been deleted meanwhile
     if (estimate.scheme === scheme) {
       const others = estimate.clientFiles.filter(({ filepath }) => !isScheme(filepath));

@@ -4,6 +4,7 @@ import {
   computed,
   DestroyRef,
   inject,
+  linkedSignal,
   signal,
   viewChild,
   ViewEncapsulation,
@@ -14,6 +15,7 @@ import { AlertService } from '../../core/alert/alert.service';
 import { CrashlyticsService } from '../../core/crashlytics.service';
 import { newFileKey } from '../../core/files';
 import type { MediaFile } from '../../core/media-file';
+import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
 import { MapComponent } from '../../maps/map/map.component';
 import { SeenPictureDirective } from '../../media/gallery/seen-picture.directive';
@@ -28,13 +30,16 @@ import { EstimateScheme } from './estimate-scheme.service';
 import { SchemeMapService } from './scheme-map.service';
 import { canvasOf } from './scheme-state';
 
+/** Milliseconds. */
+const READING_TIME = 10_000;
+
 /**
  * The property scheme of the estimate that is being edited: a picture of the map with what the user draws on it. The
  * estimate's editor opens this screen, and gets the user back once they have drawn.
  */
 @Component({
   selector: 'app-scheme',
-  imports: [MapComponent, SeenPictureDirective, TranslatePipe],
+  imports: [IconComponent, MapComponent, SeenPictureDirective, TranslatePipe],
   templateUrl: './scheme.screen.html',
   styleUrl: './scheme.screen.css',
   encapsulation: ViewEncapsulation.None,
@@ -53,7 +58,15 @@ export class SchemeComponent {
 
   private readonly wmap = viewChild(MapComponent);
   private readonly scheme = this.estimates.live((estimate) => estimate?.scheme ?? {});
-  protected readonly picture = computed(() => fullAddress(this.scheme().result, this.config.url()));
+  protected readonly picture = computed(() => {
+    const { dataUrl, result } = this.scheme();
+    return dataUrl || fullAddress(result, this.config.url());
+  });
+  /** It can't be had, until something changes. */
+  protected readonly isMissing = linkedSignal({
+    source: () => [this.picture(), this.config.online()],
+    computation: () => false,
+  });
   /** What the user waits for. */
   protected readonly running = signal<'screen' | 'edit' | 'delete' | undefined>(undefined);
   protected readonly canDelete = computed(
@@ -126,7 +139,7 @@ export class SchemeComponent {
     this.alert.destroy();
     const yes = { text: this.translate.instant('c.yes'), class: '_danger' };
     const estimate = this.estimates.estimate()!;
-    if (await this.alert.confirm(this.translate.instant(question), yes)) {
+    if (await this.alert.confirm(this.translate.instant(question), yes, undefined, READING_TIME)) {
       await this.schemes.remove(estimate);
     }
   }
@@ -165,7 +178,7 @@ export class SchemeComponent {
     const estimate = this.estimates.estimate();
     if (!drawn || !estimate) return;
     const { objects: elements, editedUrl: result } = drawn;
-    void this.schemes.keep(estimate, { ...scheme, elements, result });
+    void this.schemes.keep(estimate, { ...scheme, elements, result, dataUrl: '' });
     this.backToEstimateEditor();
   }
 }
