@@ -3,19 +3,17 @@ import { keptOnDevice } from '../device.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline, saveInEditor } from '../media/strip.ts';
 
-const BENCH = '/bench/scheme';
+const EDITOR = '/estimator/estimate/create?type=estimate';
 /** A lead that has no estimate yet. */
-const NEW = `${BENCH}?client_id=10036&lead_id=20068`;
-const WITH_SCHEME = `${BENCH}?client_id=10045&lead_id=20045&estimate_id=30044`;
-const WITH_SCHEME_OF_WEB = `${BENCH}?client_id=10042&lead_id=20042&estimate_id=30041`;
+const NEW = `${EDITOR}&client_id=10036&lead_id=20068`;
+const WITH_SCHEME = `${EDITOR}&client_id=10045&lead_id=20045&estimate_id=30044`;
+const WITH_SCHEME_OF_WEB = `${EDITOR}&client_id=10042&lead_id=20042&estimate_id=30041`;
 const UPLOAD = '**/estimates/presave_scheme';
 
-const open = (page: Page, name: string) =>
-  page.getByRole('link', { name: `${name} scheme` }).click();
-const reopen = (page: Page) =>
-  page.getByRole('button', { name: 'Open the estimate again' }).click();
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
-const result = (page: Page) => page.locator('#result');
+/** The way from the estimate to its scheme. */
+const way = (page: Page, action: 'Add' | 'Edit' | 'Restore') =>
+  button(page, `${action} project scheme`);
 const isHeld = async (page: Page) =>
   Object.keys(await keptOnDevice(page)).some((key) => /\/\d+_scheme$/.test(key));
 
@@ -28,9 +26,26 @@ async function draw(page: Page): Promise<void> {
 }
 
 async function takeScreenAndDraw(page: Page): Promise<void> {
-  await open(page, 'Add');
+  await way(page, 'Add').click();
   await button(page, 'Take a screen').click();
   await draw(page);
+}
+
+async function drawAgain(page: Page): Promise<void> {
+  await way(page, 'Edit').click();
+  await button(page, 'Edit Scheme').click();
+  await draw(page);
+}
+
+/** Waits until the server has the drawing. */
+async function expectStored(page: Page): Promise<void> {
+  await expect(way(page, 'Edit')).toBeEnabled();
+  await expect.poll(() => isHeld(page)).toBe(false);
+}
+
+async function saveEstimate(page: Page): Promise<void> {
+  await page.locator('#estimateSubmit').click();
+  await page.waitForURL((url) => !url.pathname.includes('/estimate/create'));
 }
 
 /** How many badges were on each drawing that the server was sent. */
@@ -44,36 +59,30 @@ function sentDrawings(page: Page): number[] {
   return sent;
 }
 
-test.beforeEach(async ({ page }) => {
-  await signIn(page, 'olivia.hart');
-  await page.goto(NEW);
-});
+test.beforeEach(({ page }) => signIn(page, 'olivia.hart'));
 
 test('a drawing on the map stays with the draft, is drawn on again, and is deleted @wide', async ({
   page,
 }) => {
   const sent = sentDrawings(page);
+  await page.goto(NEW);
   await takeScreenAndDraw(page);
-  await expect(result(page)).toHaveText(/^uploads.*scheme/);
-  await expect(page.getByText('Ready')).toBeVisible();
-  expect(await isHeld(page)).toBe(false);
+  await expectStored(page);
 
   await page.reload();
-  await open(page, 'Edit');
-  await expect(page.getByRole('img', { name: 'Project scheme' })).toBeVisible();
-  await button(page, 'Edit Scheme').click();
-  await draw(page);
+  await drawAgain(page);
   await expect.poll(() => sent).toEqual([1, 2]);
-  await expect(page.getByText('Ready')).toBeVisible();
+  await expectStored(page);
 
-  await open(page, 'Edit');
+  await way(page, 'Edit').click();
+  await expect(page.getByRole('img', { name: 'Project scheme' })).toBeVisible();
   await button(page, 'Delete').click();
   await button(page, 'Yes').click();
   await expect(button(page, 'Take a screen')).toBeEnabled();
   await button(page, 'Close').click();
-  await expect(result(page)).toBeEmpty();
+  await expect(way(page, 'Add')).toBeVisible();
   await page.reload();
-  await expect(page.getByRole('link', { name: 'Add scheme' })).toBeVisible();
+  await expect(way(page, 'Add')).toBeVisible();
 });
 
 test('a drawing that is changed without network stays on the device until the server has it', async ({
@@ -82,24 +91,24 @@ test('a drawing that is changed without network stays on the device until the se
   appUrl,
 }) => {
   const sent = sentDrawings(page);
+  await page.goto(NEW);
   await takeScreenAndDraw(page);
-  await expect(result(page)).toHaveText(/^uploads/);
+  await expectStored(page);
 
+  await way(page, 'Edit').click();
   await goOffline(context, appUrl);
-  await open(page, 'Edit');
   await expect(button(page, 'Delete')).toBeDisabled();
   await button(page, 'Edit Scheme').click();
   await draw(page);
-  await expect(result(page)).toHaveText(/^data:image\/jpeg/);
-  await expect(page.getByText('Ready')).toBeVisible();
+  await expect(way(page, 'Edit')).toBeEnabled();
+  expect(await isHeld(page)).toBe(true);
 
   await goOnline(context);
-  await reopen(page);
-  await open(page, 'Restore');
+  await page.reload();
+  await way(page, 'Restore').click();
   await draw(page);
-  await expect(result(page)).toHaveText(/^uploads/);
+  await expectStored(page);
   expect(sent).toEqual([1, 3]);
-  await expect.poll(() => isHeld(page)).toBe(false);
 });
 
 test('a drawing that was finished without network goes with the estimate’s save', async ({
@@ -109,63 +118,63 @@ test('a drawing that was finished without network goes with the estimate’s sav
 }) => {
   const sent = sentDrawings(page);
   await page.goto(WITH_SCHEME);
-  await open(page, 'Edit');
+  await way(page, 'Edit').click();
   await button(page, 'Edit Scheme').click();
   await expect(page.getByRole('application')).toHaveAttribute('aria-busy', 'false');
   await goOffline(context, appUrl);
   await draw(page);
-  await expect(result(page)).toHaveText(/^data:image\/jpeg/);
+  await expect(way(page, 'Edit')).toBeEnabled();
   expect(await isHeld(page)).toBe(true);
 
   await goOnline(context);
   await expect(page.getByText('No internet connection')).toHaveCount(0);
-  await button(page, 'Save the estimate').click();
-  await expect(result(page)).toHaveCount(0);
+  await saveEstimate(page);
   expect(await isHeld(page)).toBe(false);
-  await reopen(page);
-  await expect(result(page)).toHaveText(/uploads.*scheme/);
-  await open(page, 'Edit');
-  await button(page, 'Edit Scheme').click();
-  await draw(page);
+  await page.goto(WITH_SCHEME);
+  await drawAgain(page);
   // one was there from the start
   await expect.poll(() => sent).toEqual([3]);
 });
 
-test('a scheme that was made on the web can only be replaced', async ({ page }) => {
-  await page.goto(WITH_SCHEME_OF_WEB);
-  await open(page, 'Edit');
-  await button(page, 'Edit Scheme').click();
-  await expect(page.getByText('was created on the web version')).toBeVisible();
-  await button(page, 'Yes').click();
-  await expect(button(page, 'Take a screen')).toBeEnabled();
-  await button(page, 'Close').click();
-  // the server keeps it until the estimate is saved
-  await reopen(page);
-  await open(page, 'Edit');
+test('a saved estimate loses its scheme with the next save', async ({ page }) => {
+  await page.goto(WITH_SCHEME);
+  await drawAgain(page);
+  await expectStored(page);
+  await way(page, 'Edit').click();
   await button(page, 'Delete').click();
   await button(page, 'Yes').click();
   await button(page, 'Close').click();
-  await button(page, 'Save the estimate').click();
-  await expect(result(page)).toHaveCount(0);
-  await reopen(page);
-  await expect(page.getByRole('link', { name: 'Add scheme' })).toBeVisible();
+  await saveEstimate(page);
+  await page.goto(WITH_SCHEME);
+  await expect(way(page, 'Add')).toBeVisible();
+});
+
+test('a scheme that was made on the web can only be replaced', async ({ page }) => {
+  await page.goto(WITH_SCHEME_OF_WEB);
+  await way(page, 'Edit').click();
+  await button(page, 'Edit Scheme').click();
+  await expect(page.getByText('was created on the web version')).toBeVisible();
+  await button(page, 'Yes').click();
+  await button(page, 'Take a screen').click();
+  await draw(page);
+  await expectStored(page);
 });
 
 test('a refused drawing is told, and can be sent again', async ({ page }) => {
   await page.route(UPLOAD, (route) =>
     route.fulfill({ status: 422, json: { message: 'The disk is full' } }),
   );
+  await page.goto(NEW);
   await takeScreenAndDraw(page);
   await expect(page.getByText('The disk is full')).toBeVisible();
-  await expect(page.getByText('Ready')).toBeVisible();
   await page.unroute(UPLOAD);
   await page.reload();
-  await open(page, 'Restore');
+  await way(page, 'Restore').click();
   await draw(page);
-  await expect(result(page)).toHaveText(/^uploads/);
+  await expectStored(page);
 });
 
-test('nobody waits for an upload that hangs, and its late answer leaves other estimates alone', async ({
+test('nobody waits for an upload that hangs, and its late answer finds its own estimate', async ({
   page,
 }) => {
   const answer = Promise.withResolvers<void>();
@@ -173,17 +182,21 @@ test('nobody waits for an upload that hangs, and its late answer leaves other es
     await answer.promise;
     await route.continue();
   });
+  await page.goto(NEW);
   await takeScreenAndDraw(page);
-  await expect(page.getByText('Storing')).toBeVisible();
-  await reopen(page);
-  await expect(page.getByRole('link', { name: 'Restore scheme' })).toBeVisible();
-  await expect(page.getByText('Ready')).toBeVisible();
+  await expect(way(page, 'Edit')).toBeDisabled();
 
-  const drafted = page.waitForResponse('**/estimates/setEstimateDraftField');
+  // to another estimate, without loading the app anew
+  await page.evaluate((address) => {
+    history.pushState(null, '', address);
+    history.pushState(null, '', address);
+    history.back();
+  }, WITH_SCHEME);
+  await expect(way(page, 'Edit')).toBeEnabled();
+  const drafted = page.waitForRequest('**/estimates/setEstimateDraftField');
   answer.resolve();
-  await drafted;
-  await expect.poll(() => isHeld(page)).toBe(false);
-  await expect(result(page)).toHaveText(/^data:/);
-  await reopen(page);
-  await expect(result(page)).toHaveText(/^uploads/);
+  expect((await drafted).postDataJSON()).toMatchObject({ lead_id: 20068 });
+  await expectStored(page);
+  await page.goto(NEW);
+  await expectStored(page);
 });

@@ -25,7 +25,6 @@ const pages: Record<string, () => Promise<{ default: Type<unknown> }>> = {
   pins: () => import('./pins.screen'),
   records: () => import('./records.screen'),
   richtext: () => import('./rich-text.screen'),
-  scheme: () => import('./scheme.screen'),
   select: () => import('./select.screen'),
   signature: () => import('./signature.screen'),
 };

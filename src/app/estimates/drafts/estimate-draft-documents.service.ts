@@ -3,10 +3,12 @@ import { filter, map } from 'rxjs';
 import { DataStoreService } from '../../core/data-store.service';
 import { HttpService } from '../../core/http.service';
 import { isTemporaryId } from '../../core/records';
+import { ImageBackupService } from '../../offline/files/image-backup.service';
 import { currentOwner } from '../../offline/own-records';
 import { IDS_LIST } from '../../offline/waiting-lists';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { ConfigService } from '../../signin/config.service';
+import { schemeHold } from '../scheme/scheme-state';
 import type { WorkingEstimate } from '../working-estimate.model';
 import type { Draft } from './draft';
 
@@ -20,6 +22,7 @@ const KIND = 'estimateDraft_';
 export class EstimateDraftDocuments {
   private readonly store = inject(DataStoreService);
   private readonly http = inject(HttpService);
+  private readonly images = inject(ImageBackupService);
   private readonly work = inject(WaitingWorkService);
   private readonly config = inject(ConfigService);
 
@@ -43,7 +46,10 @@ export class EstimateDraftDocuments {
       if (!draft) continue;
       const moved: Draft = { ...draft, key: this.keyOf(leadId) };
       moved.estimate.leadId = leadId;
-      if (await this.put(moved)) await this.remove(temporary);
+      if (!(await this.put(moved))) return moved;
+      const drawn = await this.images.getUniversal(schemeHold(temporary)).catch(() => null);
+      if (drawn) await this.images.setUniversal(schemeHold(leadId), drawn).catch(console.error);
+      await this.remove(temporary);
       return moved;
     }
     return undefined;
@@ -60,7 +66,9 @@ export class EstimateDraftDocuments {
     return this.store.setJson(key, { estimate: withoutBulk(estimate), unsent });
   }
 
-  remove(leadId: number): Promise<boolean> {
+  /** With the drawing of its scheme that waits for the server. */
+  async remove(leadId: number): Promise<boolean> {
+    await this.images.removeUniversal(schemeHold(leadId)).catch(console.error);
     return this.store.remove(this.keyOf(leadId));
   }
 

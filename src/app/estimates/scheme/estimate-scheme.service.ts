@@ -18,6 +18,7 @@ import {
   canvasOf,
   isMadeOnWeb,
   prepeareSchemeForServer,
+  schemeFiles,
   schemeHold,
   schemePath,
 } from './scheme-state';
@@ -85,14 +86,17 @@ export class EstimateScheme {
 
   /** False when the server has refused, which the user is told. */
   async remove(estimate: WorkingEstimate): Promise<boolean> {
-    const { _id, clientId, leadId, scheme } = estimate;
-    const file = schemePath(scheme);
-    if (file && _id) {
-      const removed = (estimate.filesToRemoveOnEstUpdate ??= []);
-      if (!removed.some((one) => one.file === file)) removed.push({ estimate_id: _id, file });
-    } else if (file) {
-      const draft = { lead_id: String(leadId), client_id: String(clientId) };
-      const answer = await this.ask.post('/estimates/deleteDraftFile', { ...draft, file });
+    const { _id, clientId, leadId, filesToRemoveOnEstUpdate: removed = [] } = estimate;
+    const files = schemeFiles(estimate);
+    if (_id) {
+      const others = removed.filter(({ file }) => !files.includes(file));
+      const added = files.map((file) => ({ estimate_id: _id, file }));
+      estimate.filesToRemoveOnEstUpdate = [...others, ...added];
+    } else if (files.length) {
+      const answer = await this.ask.post('/estimates/deleteDraftFile', {
+        ...{ lead_id: String(leadId), client_id: String(clientId) },
+        file: files[0],
+      });
       if (answer.failure) {
         this.ask.tell(answer);
         return false;
@@ -107,8 +111,7 @@ export class EstimateScheme {
     return true;
   }
 
-  /** The device no longer needs to keep the drawing: the server has the estimate with it. */
-  async forget(leadId: number): Promise<void> {
+  private async forget(leadId: number): Promise<void> {
     await this.backups.removeUniversal(schemeHold(leadId)).catch(console.error);
   }
 
@@ -128,13 +131,14 @@ export class EstimateScheme {
     const path = scheme.originalUrl && answer.data?.path;
     if (!path) return this.fail(estimate, answer);
 
-    Object.assign(scheme, { result: path, dataUrl: image });
-    // it may have been deleted meanwhile
-    if (estimate.scheme === scheme) {
+    // it may have been deleted meanwhile, or the estimate was opened again with a copy of it
+    if (estimate.scheme.result === image) {
+      estimate.scheme = { ...scheme, result: path, dataUrl: image };
       const others = estimate.clientFiles.filter(({ filepath }) => !isScheme(filepath));
       estimate.clientFiles = [...others, schemeFile(path)];
+      if (this.state.isOpen(estimate)) this.state.showRestore.set(false);
       this.state.redraw();
-      await this.tellDraft(estimate, prepeareSchemeForServer(scheme));
+      await this.tellDraft(estimate, prepeareSchemeForServer(estimate.scheme));
     }
     const held = await this.backups.getUniversal<SchemeState>(schemeHold(estimate.leadId));
     if (held?.result === image) await this.forget(estimate.leadId);

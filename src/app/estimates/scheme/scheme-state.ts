@@ -1,6 +1,7 @@
 import type { SerializedCanvas } from '../../core/media-file';
 import { isRecord } from '../../core/records';
 import { serverPathOf } from '../../offline/save-body';
+import { isScheme } from '../../signin/models/estimate.model';
 import type { LeadModel } from '../../signin/models/lead.model';
 import type { SchemeState, WorkingEstimate } from '../working-estimate.model';
 
@@ -9,6 +10,12 @@ export const schemeHold = (leadId: number) => `${leadId}_scheme`;
 
 /** The server's path of the picture with the drawing; "" while only the device has it. */
 export const schemePath = ({ result }: SchemeState) => serverPathOf(result);
+
+/** The server's pictures of the scheme that this estimate has, and those that it had when it was opened. */
+export function schemeFiles({ scheme, files = [] }: Pick<WorkingEstimate, 'scheme' | 'files'>) {
+  const addresses = [scheme.result, scheme.originalUrl, ...files.map(({ file }) => file)];
+  return [...new Set(addresses.map(serverPathOf).filter(isScheme))];
+}
 
 /** Of any stored form: a record, its JSON text, even encoded twice, or a mere list of objects. */
 export function canvasOf(elements: unknown): SerializedCanvas {
