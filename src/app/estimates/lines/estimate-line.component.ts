@@ -36,9 +36,9 @@ import { isLocked, remarksOn, SavedLines } from './line-states';
         @if (line.description) {
           <span class="cut" dir="auto" [innerHTML]="line.description"></span>
         }
-        <span class="est-remarks">
+        <span>
           @for (remark of line.remarks; track remark) {
-            <span>{{ remark | translate }}</span>
+            <span>{{ remark | translate }}{{ $last ? '' : ', ' }}</span>
           }
         </span>
       </span>

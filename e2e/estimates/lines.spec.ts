@@ -1,0 +1,71 @@
+import type { Page } from '@playwright/test';
+import { expect, signIn, test } from '../fixtures.ts';
+
+/** Asks for stumps to be ground, and for mulch. */
+const LEAD = '20050-L';
+
+async function addEstimate(page: Page): Promise<void> {
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/lead/list');
+  await page.locator(`#leadListItemMenu${LEAD}`).click();
+  await page.getByRole('button', { name: 'Add estimate' }).click();
+}
+
+async function choose(page: Page, menu: string, action: string): Promise<void> {
+  await page.locator(menu).click();
+  await page.getByRole('button', { name: action, exact: true }).click();
+}
+
+test('a bundle is filled, multiplied and thinned out, and is still there after a reload', async ({
+  page,
+}) => {
+  await addEstimate(page);
+  await page.getByRole('button', { name: 'Storm set' }).click();
+  await page.getByRole('button', { name: 'Add Product' }).click();
+  const catalogue = page.getByRole('dialog', { name: 'Select products' });
+  await catalogue.getByText('Mulch and wood').click();
+  await catalogue.getByRole('button', { name: 'Apply' }).click();
+
+  const bundle = page.locator('estimate-bundle');
+  const quantity = bundle.getByLabel('Quantity');
+  await quantity.fill('3');
+  await expect(bundle).toContainText('Bark mulch (3)');
+  await quantity.fill('');
+  await quantity.blur();
+  await expect(quantity).toHaveValue('3');
+  await choose(page, '#estimateLineMenu5', 'Delete'); // firewood
+  await page.getByRole('button', { name: 'Yes' }).click();
+  await expect(bundle).not.toContainText('Firewood');
+  await choose(page, '#estimateLineMenu0', 'Optional');
+  await bundle.getByLabel('Description').fill('After the *storm*');
+  // three times hauling, a bag of bark and a yard of cedar
+  await expect(page.locator('#estimateTotal')).toHaveText('$ 754.50');
+
+  await page.reload();
+  await expect(bundle.getByLabel('Description')).toHaveValue('After the *storm*');
+  await expect(bundle).toContainText('Hide in PDF, Optional');
+  await expect(page.locator('#estimateTotal')).toHaveText('$ 754.50');
+});
+
+test('what the client asks for is one tap away, and stays only if it is wanted', async ({
+  page,
+}) => {
+  await addEstimate(page);
+  const line = page.locator('services-view').getByRole('button', { name: 'Stump grinding' });
+  const wish = page.locator('lead-info').getByRole('button', { name: 'Stump grinding' });
+  await wish.click();
+  await expect(page).toHaveURL(/\/estimator\/service\/service\/0/);
+  await page.goBack();
+  await expect(wish).toBeVisible();
+  await expect(line).toHaveCount(0);
+
+  await wish.click();
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect(line).toContainText('$ 220.00');
+  await choose(page, '#estimateLineMenu0', 'Copy');
+  await expect(line).toHaveCount(2);
+  await line.last().click();
+  await expect(page).toHaveURL(/\/estimator\/service\/service\/1/);
+  await page.goBack();
+  await expect(line).toHaveCount(2);
+});

@@ -1,0 +1,43 @@
+import { TestBed } from '@angular/core/testing';
+import { ConfigService } from '../../signin/config.service';
+import type { ServiceModel } from '../../signin/models/service.model';
+import { signedIn, startApp } from '../../signin/session.testing';
+import { LineMenuService } from './line-menu.service';
+import { remarksOn } from './line-states';
+
+const states = 'optMandatory optSelected optUnselected';
+
+it.each<[string, Partial<ServiceModel>, menu: string, remarks: string]>([
+  ['a new service', {}, `${states} edit copy noTax delete`, 'e.mandatory'],
+  [
+    'an option without tax',
+    { isOptional: true, optionalType: 'unselected', nonTaxable: true },
+    `${states} edit copy withTax delete`,
+    'e.nonTaxable e.optional',
+  ],
+  [
+    'a crew’s bundle',
+    { type: 'bundle', isOptional: true, is_additional_work: true },
+    `${states} copy showInPDF delete`,
+    'e.hideInPDF e.optionalSelected c.additional',
+  ],
+  ['a line of a bundle', { parentIndex: 0 }, 'edit copy noTax delete', 'e.taxable'],
+  ['an invoiced line', { invoiceId: 4 }, 'edit copy', 'e.mandatory'],
+  ['a saved line in closed books', { _id: 7 }, 'edit copy', 'e.mandatory'],
+  [
+    'a saved bundle in closed books',
+    { _id: 7, type: 'bundle', isViewInPdf: true },
+    'copy hideInPDF',
+    'e.showInPDF e.mandatory',
+  ],
+])('%s has its menu and its remarks', (_, fields, menu, remarks) => {
+  startApp(signedIn());
+  const line = { type: 'service', ...fields } as ServiceModel;
+  const saved = { areLocked: false, showPrice: true, isFinancialLocked: true };
+  TestBed.inject(LineMenuService).open(line, saved);
+  const shown = TestBed.inject(ConfigService)
+    .menu()
+    .filter(({ hidden }) => !hidden);
+  expect(shown.map(({ name }) => name).join(' ')).toBe(menu);
+  expect(remarksOn(line).join(' ')).toBe(remarks);
+});
