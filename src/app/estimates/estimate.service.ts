@@ -209,6 +209,11 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
     return this.ux.getFormattedEstimate(answer.data);
   }
 
+  /** What the device has of the list, for as long as the server hasn't answered. */
+  storedList(): Promise<EstimateModel[]> {
+    return this.stored(this.filters());
+  }
+
   storeEstimates(estimates: EstimateModel[]): Promise<void> {
     return this.saved.put(estimates, ({ _id }) => _id);
   }

@@ -14,6 +14,10 @@ const loadScheme = async () =>
 export const estimatorRoutes: Routes = [
   areaStart,
   screen('service/:type/:position', 'Estimate', { loadComponent: loadLineEditor }),
+  screen('estimate/list', 'Estimates', {
+    loadComponent: async () =>
+      (await import('../../estimates/estimate-list/estimate-list.screen')).EstimateListComponent,
+  }),
   screen('lead/list', 'Leads', {
     loadComponent: async () =>
       (await import('../../leads/lead-list/lead-list.screen')).LeadListComponent,

@@ -1,0 +1,70 @@
+import type { Page } from '@playwright/test';
+import { keptOnDevice } from '../device.ts';
+import { expect, signIn, test } from '../fixtures.ts';
+
+const rows = (page: Page) => page.locator('#estList .est');
+const row = (page: Page, client: string) => rows(page).filter({ hasText: client });
+const openMenu = (page: Page, client: string) =>
+  row(page, client).getByRole('button', { name: 'Menu' }).click();
+const choose = (page: Page, name: string) =>
+  page.getByRole('button', { name, exact: true }).click();
+
+async function open(page: Page): Promise<void> {
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/estimate/list');
+  await expect(rows(page).first()).toBeVisible();
+}
+
+test('estimates are filtered, explained and deleted, unless the server refuses @wide', async ({
+  page,
+}) => {
+  await open(page);
+  const total = page.locator('#estListTotal');
+  const own = Number(await total.innerText());
+  await page.locator('#estListFilter').click();
+  await choose(page, 'Clear');
+  await choose(page, 'Apply');
+  await expect(total).toHaveText('46');
+  expect(own).toBeLessThan(46);
+
+  await row(page, 'Wei Zhang').locator('.est-email button').click();
+  await expect(page.getByRole('dialog')).toContainText('Bounce');
+  await page.keyboard.press('Escape');
+
+  const refusal = { status: false, message: 'This estimate is invoiced' };
+  await page.route('**/estimates/delete', (route) => route.fulfill({ json: refusal }), {
+    times: 1,
+  });
+  for (const left of [46, 45]) {
+    await openMenu(page, 'Sofia Marinescu');
+    await choose(page, 'Delete');
+    const answered = page.waitForResponse('**/estimates/delete');
+    await choose(page, 'Yes');
+    await answered;
+    if (left === 46) await expect(page.getByText(refusal.message)).toBeVisible();
+    await expect(total).toHaveText(String(left));
+    await expect(row(page, 'Sofia Marinescu')).toHaveCount(left === 46 ? 1 : 0);
+  }
+});
+
+test('what was listed is there without network, and on a network that never answers', async ({
+  page,
+  context,
+}) => {
+  await open(page);
+  const copies = async () =>
+    Object.keys(await keptOnDevice(page)).filter((key) => /estimate_\d/.test(key)).length;
+  await expect.poll(copies).toBe(20);
+  await page.route('**/estimates/get_with_filters/**', () => undefined);
+  await page.reload();
+  await expect(row(page, 'Ruth Abernathy')).toContainText('$ 2,040.00');
+  await openMenu(page, 'Ruth Abernathy');
+  await expect(page.getByRole('button', { name: 'Delete' })).toBeVisible();
+  await page.keyboard.press('Escape');
+  await context.setOffline(true);
+  await expect(page.getByText('You are in offline mode')).toBeVisible();
+  await expect(row(page, 'Ruth Abernathy')).toBeVisible();
+  await openMenu(page, 'Ruth Abernathy');
+  await expect(page.getByRole('button', { name: 'Call' })).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Delete' })).toBeHidden();
+});

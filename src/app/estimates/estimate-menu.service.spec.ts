@@ -1,0 +1,84 @@
+import { Component } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { Router } from '@angular/router';
+import { MODAL_CONFIG } from '../core/modal/modal-config';
+import { ScreensService } from '../core/screens.service';
+import { startLists } from '../offline/lists/lists.testing';
+import { ConfigService } from '../signin/config.service';
+import type { EstimateModel } from '../signin/models/estimate.model';
+import { EstimateMenuService } from './estimate-menu.service';
+
+@Component({ template: '' })
+class Screen {}
+
+async function start(screens = ['create', 'sign/:id'], dialogs = ['copy']) {
+  const app = startLists();
+  for (const key of dialogs) TestBed.inject(MODAL_CONFIG).modals[key] = vi.fn();
+  const [router, config] = [TestBed.inject(Router), TestBed.inject(ConfigService)];
+  const paths = screens.map((path) => `estimator/estimate/${path}`);
+  router.resetConfig(paths.map((path) => ({ path, component: Screen })));
+  await TestBed.inject(ScreensService).load();
+  const status = { declined: false, confirmed: false, default: false, sent: false };
+  config.estimateStatuses.set([
+    { id: 1, name: 'New', ...status, default: true },
+    { id: 6, name: 'Confirmed', ...status, confirmed: true },
+  ]);
+  const estimate = {
+    ...{ _id: 30001, statusId: 1, dateCreated: '2026-03-01 10:00:00', portalUrl: 'https://oak' },
+    client: { _id: 10001, primaryContact: { phone: '7055550131' } },
+    lead: { _id: 20001, address: '1 Elm Street' },
+  } as EstimateModel;
+  const open = (changed?: () => unknown) => {
+    TestBed.inject(EstimateMenuService).estimateMenu(estimate, changed);
+    return config.menu().filter(({ hidden }) => !hidden);
+  };
+  return { ...app, router, config, estimate, open };
+}
+
+beforeEach(() => localStorage.clear());
+
+type App = Awaited<ReturnType<typeof start>>;
+
+it.each<[string, (app: App) => unknown, string]>([
+  ['', () => 0, 'edit signEstimate copy call estimatePDF ride estimatePortal delete'],
+  [
+    ' that is confirmed',
+    ({ estimate }) => (estimate.statusId = 6),
+    'edit copy call estimatePDF ride estimatePortal delete',
+  ],
+  [' without network', ({ online }) => online.set(false), 'edit signEstimate call estimatePortal'],
+  [
+    ' of a closed period',
+    ({ config }) => config.lock_financial_period_date.set('2026.03.02'),
+    'edit signEstimate copy call estimatePDF ride estimatePortal',
+  ],
+])('offers for an estimate%s what can be done', async (_, change, expected) => {
+  const app = await start();
+  change(app);
+  const names = app.open().map(({ name }) => name);
+  expect(names.join(' ')).toBe(expected);
+});
+
+it('opens the editor with the estimate, its lead and its client', async () => {
+  const { open, router } = await start();
+  open()[0].click();
+  await vi.waitFor(() =>
+    expect(router.url).toBe(
+      '/estimator/estimate/create?type=estimate&client_id=10001&lead_id=20001&estimate_id=30001',
+    ),
+  );
+});
+
+it('tells of a deletion only when the server has deleted', async () => {
+  const { open, answer, told } = await start([], []);
+  const changed = vi.fn();
+  for (const [reply, times] of [
+    [{ status: false, message: 'Invoiced' }, 0],
+    [{ status: 'ok' }, 1],
+  ] as const) {
+    void open(changed).at(-1)!.click();
+    await answer('/estimates/delete', reply);
+    await vi.waitFor(() => expect(changed).toHaveBeenCalledTimes(times));
+  }
+  expect(told).toEqual(['Invoiced']);
+});
