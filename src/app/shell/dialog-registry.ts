@@ -42,6 +42,8 @@ export const dialogRegistry: ModalConfig['modals'] = {
   tagsSelect: async () =>
     (await import('../formengine/controls/tags/tags.dialog')).TagsSelectModalComponent,
   tax: async () => (await import('../estimates/dialogs/tax.dialog')).TaxOptionsModalComponent,
+  termsConditions: async () =>
+    (await import('../estimates/sign/terms.dialog')).TermsConditionsModalComponent,
   waitingWork: async () =>
     (await import('../offline/waiting/waiting-work.dialog')).WaitingWorkModalComponent,
   wform: async () => (await import('../formengine/wform/wform.dialog')).WFormModalComponent,

@@ -10,6 +10,9 @@ const loadEstimateCreate = async () =>
 const loadScheme = async () =>
   (await import('../../estimates/scheme/scheme.screen')).SchemeComponent;
 
+const loadEstimateSign = async () =>
+  (await import('../../estimates/sign/sign.screen')).EstimateSignComponent;
+
 /** The estimator's screens, below /estimator. Add each one with `screen()`. */
 export const estimatorRoutes: Routes = [
   areaStart,
@@ -34,4 +37,5 @@ export const estimatorRoutes: Routes = [
       screen('scheme', 'Project Scheme', { loadComponent: loadScheme }),
     ],
   }),
+  screen('estimate/sign/:id', 'Sign Estimate', { loadComponent: loadEstimateSign }),
 ];

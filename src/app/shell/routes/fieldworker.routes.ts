@@ -9,4 +9,8 @@ export const fieldworkerRoutes: Routes = [
       (await import('../../estimates/editor/editor.screen')).EstimateCreateComponent,
   }),
   screen('service/:type/:position', 'Estimate', { loadComponent: loadLineEditor }),
+  screen('estimate/sign/:id/:job_id/:job_date', 'Sign Estimate', {
+    loadComponent: async () =>
+      (await import('../../estimates/sign/sign.screen')).EstimateSignComponent,
+  }),
 ];

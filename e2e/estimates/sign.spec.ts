@@ -1,0 +1,73 @@
+import type { Page } from '@playwright/test';
+import type { Estimate } from '../../server/estimates/records.ts';
+import { expect, signIn, test } from '../fixtures.ts';
+import { goOffline, goOnline } from '../media/strip.ts';
+import { Office } from '../offline/chaos/office.ts';
+
+// one of Olivia's estimates that nobody has signed yet
+const [estimate, lead] = [30045, 20046];
+
+async function drawSignature(page: Page): Promise<void> {
+  await expect(page.locator('#estimateSignConfirm')).toBeDisabled();
+  await page.getByRole('button', { name: 'Sign here' }).click();
+  const { x, y, width, height } = (await page.locator('signature canvas').boundingBox())!;
+  await page.mouse.move(x + width * 0.2, y + height * 0.3);
+  await page.mouse.down();
+  await page.mouse.move(x + width * 0.7, y + height * 0.6, { steps: 5 });
+  await page.mouse.up();
+}
+
+/** The status on the server, and how many signatures it has. */
+async function onServer(port: number): Promise<[string, number]> {
+  const office = await new Office(port, 'olivia.hart').signIn();
+  const project = await office.ask<{ estimate: Estimate }>(`/project/details/${lead}`);
+  const { estimate_status, files } = project.estimate;
+  const signatures = files.filter((path) => path.includes('signature'));
+  return [estimate_status.est_status_name, signatures.length];
+}
+
+test(
+  'a client reads the terms, signs, and gets the confirmed estimate',
+  { tag: '@wide' },
+  async ({ page, company }) => {
+    await signIn(page, 'olivia.hart');
+    await page.goto(`/estimator/estimate/sign/${estimate}`);
+    await expect(page.locator('#estimateSignStatus')).toHaveText('New');
+    await page.locator('#estimateSignItems .row').first().click();
+    await expect(page.locator('#estimateSignItems .line-in')).toBeVisible();
+    await page.locator('#estimateSignTerms').click();
+    await expect(page.getByRole('dialog')).toContainText('This estimate holds for 30 days.');
+    await page.getByRole('button', { name: 'Close' }).last().click();
+
+    await drawSignature(page);
+    await page.locator('#estimateSignEmail').check();
+    await page.locator('#emailsEmailRemove').click();
+    await page.locator('#estimateSignConfirm').click();
+    await expect(page.getByText('Please enter a valid email address')).toBeVisible();
+    await page.locator('#emailsEmailField').fill('ada@example.com');
+    await page.locator('#estimateSignConfirm').dblclick();
+
+    await expect.poll(() => onServer(company.port)).toEqual(['Confirmed', 1]);
+    await expect.poll(async () => (await company.lastMail())?.to).toBe('ada@example.com');
+    await expect(page.locator('#estimateSignConfirm')).toHaveCount(0);
+  },
+);
+
+test('a signature that is given without network reaches the server', async ({
+  page,
+  context,
+  appUrl,
+  company,
+}) => {
+  await signIn(page, 'diego.ramos');
+  await page.goto(`/fieldworker/estimate/sign/${estimate}/1766750000000/2026-01-05`);
+  await expect(page.locator('#estimateSignSums')).toContainText('Total');
+  await goOffline(context, appUrl);
+  await expect(page.locator('#estimateSignEmail')).toHaveCount(0);
+  await drawSignature(page);
+  await page.locator('#estimateSignConfirm').click();
+  await expect(page.getByText('An estimate successfully confirmed')).toBeVisible();
+  expect(await onServer(company.port)).toEqual(['New', 0]);
+  await goOnline(context);
+  await expect.poll(() => onServer(company.port)).toEqual(['Confirmed', 1]);
+});

@@ -1,0 +1,58 @@
+import type { BrandModel } from '../../signin/configuration.model';
+import type { ContactModel } from '../../signin/models/contact.model';
+import type { EstimateModel } from '../../signin/models/estimate.model';
+import type { ServiceModel } from '../../signin/models/service.model';
+
+type Brand = Partial<BrandModel>;
+
+/** Who offers the work. A brand that the company has given up gives way to its main one. */
+export function senderOf(brand: Brand, main: Brand) {
+  const { name, contact } = brand.deletedAt ? main : brand;
+  const other = brand.deletedAt ? undefined : brand.alternative_address;
+  const { companyAddress, companyCity, companyState, companyZip } = main;
+  const place = other?.enable
+    ? [other.address, other.city, other.state, other.zip]
+    : [companyAddress, companyCity, companyState, companyZip];
+  return {
+    name,
+    phone: contact?.phone,
+    email: contact?.email,
+    address: place.filter(Boolean).join(', '),
+  };
+}
+
+/** Who speaks for the client in this project. */
+export const contactOf = ({ lead, client }: EstimateModel): Partial<ContactModel> | undefined =>
+  lead?.projectContact ?? client?.primaryContact;
+
+/** Whoever else the user has chosen, the client gets the estimate too. */
+export function withClient(emails: string[], estimate: EstimateModel): string[] {
+  const [contact, client] = [contactOf(estimate)?.email, estimate.client?.primaryContact?.email];
+  if (!client || emails.includes(client) || (contact && emails.includes(contact))) return emails;
+  return [client, ...emails];
+}
+
+/** A tax of up to three decimals, which are cut and never rounded: 13, 5.50, 8.875. */
+export function taxPercent(value: number | string | null | undefined): string {
+  const [whole, decimals = ''] = String(Number(value) || 0).split('.');
+  const shown = decimals.slice(0, 3).replace(/0+$/, '');
+  return shown ? `${whole}.${shown.padEnd(2, '0')}` : whole;
+}
+
+/** Whether the prices contain the tax, so that it adds nothing to them. */
+export const isTaxIncluded = ({ calculation, tax }: EstimateModel): boolean =>
+  tax.total > 0 && calculation.total <= calculation.totalServices;
+
+/** Why a line isn't in the sums, as the key of a text; nothing when it is. */
+export function uncountedAs({ statusId, isOptional }: ServiceModel): string | undefined {
+  if (statusId !== 1) return undefined;
+  return isOptional ? 'e.optional' : 'e.declined';
+}
+
+/** The client looks at files, and changes none. */
+export const onlyToRead = {
+  allowDownload: true,
+  allowDelete: false,
+  allowEditing: false,
+  allowHide: false,
+};

@@ -1,0 +1,178 @@
+import {
+  Component,
+  computed,
+  DestroyRef,
+  inject,
+  linkedSignal,
+  resource,
+  signal,
+  viewChild,
+  ViewEncapsulation,
+} from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { ActivatedRoute, Router } from '@angular/router';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../core/alert/alert.service';
+import { ModalService } from '../../core/modal/modal.service';
+import { ScreensService } from '../../core/screens.service';
+import { IconComponent } from '../../core/ui/icon.component';
+import { UiService } from '../../core/ui/ui.service';
+import { SelectEmailComponent } from '../../formengine/controls/email/select-email.component';
+import { PhonePipe } from '../../formengine/controls/phone/phone.pipe';
+import { SeenPictureDirective } from '../../media/gallery/seen-picture.directive';
+import { PhotosComponent } from '../../media/photos/photos.component';
+import { SignatureComponent } from '../../media/signature/signature.component';
+import { ConfigService } from '../../signin/config.service';
+import { DateFormatPipe } from '../../signin/format/date-format.pipe';
+import { MoneyPipe } from '../../signin/format/money.pipe';
+import type { EstimateModel } from '../../signin/models/estimate.model';
+import { UxService } from '../../signin/ux.service';
+import { EstimateService } from '../estimate.service';
+import { EstimateSigning } from './estimate-signing.service';
+import { EstimateSignItemsComponent } from './sign-items.component';
+import {
+  contactOf,
+  isTaxIncluded,
+  onlyToRead,
+  senderOf,
+  taxPercent,
+  withClient,
+} from './sign-rules';
+
+/** The estimate as its client accepts it, with their signature on the glass. */
+@Component({
+  selector: 'estimate-sign',
+  imports: [
+    DateFormatPipe,
+    EstimateSignItemsComponent,
+    IconComponent,
+    MoneyPipe,
+    PhonePipe,
+    PhotosComponent,
+    SeenPictureDirective,
+    SelectEmailComponent,
+    SignatureComponent,
+    TranslatePipe,
+  ],
+  templateUrl: './sign.screen.html',
+  styleUrl: './sign.screen.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class EstimateSignComponent {
+  private readonly alert = inject(AlertService);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly estimates = inject(EstimateService);
+  private readonly modal = inject(ModalService);
+  private readonly router = inject(Router);
+  private readonly screens = inject(ScreensService);
+  private readonly signing = inject(EstimateSigning);
+  private readonly translate = inject(TranslateService);
+  private readonly ux = inject(UxService);
+  protected readonly config = inject(ConfigService);
+
+  private readonly path = toSignal(inject(ActivatedRoute).paramMap, { requireSync: true });
+  private readonly loaded = resource({
+    params: () => this.path().get('id') ?? '',
+    loader: ({ params: id }) => this.estimates.fetch(id),
+  });
+  protected readonly isLoading = this.loaded.isLoading;
+  protected readonly estimate = computed(() =>
+    this.loaded.hasValue() ? this.loaded.value() : undefined,
+  );
+
+  protected readonly brand = computed(() => this.config.brand(this.estimate()?.brandId ?? 0));
+  protected readonly sender = computed(() => senderOf(this.brand(), this.config.defaultBrand()));
+  protected readonly contact = computed(() => {
+    const estimate = this.estimate();
+    return estimate && contactOf(estimate);
+  });
+  protected readonly logo = computed(() => this.brand().logo || this.config.logo());
+  protected readonly status = computed(() =>
+    this.config.estimateStatuses().find(({ id }) => id === this.estimate()?.statusId),
+  );
+  /** With the time of its drawing, so that no older picture is shown. */
+  protected readonly scheme = computed(() => {
+    const { scheme } = this.estimate() ?? {};
+    return scheme && this.config.url() + scheme;
+  });
+  protected readonly showSchema = signal(false);
+  protected readonly today = new Date();
+
+  protected readonly isSendEmail = linkedSignal({
+    source: this.estimate,
+    computation: () => false,
+  });
+  protected readonly emails = linkedSignal(() => {
+    const email = this.contact()?.email;
+    return email ? [email] : [];
+  });
+  // the control changes its list in place
+  protected readonly shownEmails = computed(() => [...this.emails()]);
+  protected readonly signature = linkedSignal({ source: this.estimate, computation: () => '' });
+  protected readonly isConfirming = signal(false);
+  private readonly address = viewChild(SelectEmailComponent);
+
+  protected readonly onlyToRead = onlyToRead;
+  protected readonly isTaxIncluded = isTaxIncluded;
+  protected readonly taxPercent = taxPercent;
+
+  constructor() {
+    inject(UiService).pageTitle.set(this.translate.instant('e.signEstimate'));
+    this.signing.forgetMail();
+  }
+
+  protected fillEmails(isSendEmail: boolean): void {
+    this.isSendEmail.set(isSendEmail);
+    if (isSendEmail) this.emails.update((emails) => withClient(emails, this.estimate()!));
+  }
+
+  /** The dialog keeps the mail for `EstimateSigning`. */
+  protected customizeEmail({ _id, client, lead }: EstimateModel): void {
+    this.modal.show({
+      component: 'email',
+      type: 'estimate',
+      isCustomize: true,
+      templates: { email: ['confirmed_estimate'] },
+      isHide: { email: false, sms: true },
+      mail: {
+        entityType: 'estimate',
+        entityId: _id,
+        clientId: client?._id,
+        leadId: lead?._id,
+        emails: this.shownEmails(),
+      },
+      onEmailsChanged: (emails: string[]) => this.emails.set(emails),
+    });
+  }
+
+  protected showTerms({ brandId, client }: EstimateModel): void {
+    const terms = this.config.getBrandsTermsAndConditions(brandId, Number(client?.type));
+    this.modal.show({ component: 'termsConditions', terms });
+  }
+
+  protected async submit(estimate: EstimateModel): Promise<void> {
+    if (this.isConfirming()) return;
+    const emails = this.isSendEmail() ? this.emails() : [];
+    if (this.isSendEmail() && (!emails.length || this.address()?.hasWrong())) {
+      this.alert.destroy();
+      this.alert.error(this.translate.instant('a.fillLeadEmailField'));
+      return;
+    }
+    this.isConfirming.set(true);
+    const isConfirmed = await this.signing.confirm(estimate, this.signature(), emails);
+    this.isConfirming.set(false);
+    // who has gone on to another screen stays there
+    if (isConfirmed && !this.destroyRef.destroyed && this.estimate() === estimate) {
+      this.leave(estimate);
+    }
+  }
+
+  private leave({ lead }: EstimateModel): void {
+    const [job, date] = ['job_id', 'job_date'].map((name) => this.path().get(name));
+    const next = job
+      ? `/fieldworker/job/${job}/${date}`
+      : `/estimator/client/project/estimate/${lead?._id}`;
+    if (this.screens.hasScreen(next)) void this.router.navigateByUrl(next);
+    else this.ux.historyBack();
+  }
+}
