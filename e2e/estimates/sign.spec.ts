@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Estimate } from '../../server/estimates/records.ts';
 import { expect, signIn, test } from '../fixtures.ts';
+import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../offline/chaos/office.ts';
 
@@ -31,7 +32,7 @@ test(
   { tag: '@wide' },
   async ({ page, company }) => {
     await signIn(page, 'olivia.hart');
-    await page.goto(`/estimator/estimate/sign/${estimate}`);
+    await stepTo(page, `/estimator/estimate/sign/${estimate}`);
     await expect(page.locator('#estimateSignStatus')).toHaveText('New');
     await page.locator('#estimateSignItems .row').first().click();
     await expect(page.locator('#estimateSignItems .line-in')).toBeVisible();
@@ -41,7 +42,7 @@ test(
 
     await drawSignature(page);
     await page.locator('#estimateSignEmail').check();
-    await page.locator('#emailsEmailRemove').click();
+    await page.locator('#emailsEmailRemove0').click();
     await page.locator('#estimateSignConfirm').click();
     await expect(page.getByText('Please enter a valid email address')).toBeVisible();
     await page.locator('#emailsEmailField').fill('ada@example.com');
@@ -60,7 +61,7 @@ test('a signature that is given without network reaches the server', async ({
   company,
 }) => {
   await signIn(page, 'diego.ramos');
-  await page.goto(`/fieldworker/estimate/sign/${estimate}/1766750000000/2026-01-05`);
+  await stepTo(page, `/fieldworker/estimate/sign/${estimate}/1766750000000/2026-01-05`);
   await expect(page.locator('#estimateSignSums')).toContainText('Total');
   await goOffline(context, appUrl);
   await expect(page.locator('#estimateSignEmail')).toHaveCount(0);

@@ -146,7 +146,8 @@ export class EstimateSignComponent {
   }
 
   protected showTerms({ brandId, client }: EstimateModel): void {
-    const terms = this.config.getBrandsTermsAndConditions(brandId, Number(client?.type));
+    const own = this.config.getBrandsTermsAndConditions(brandId, Number(client?.type));
+    const terms = own || this.brand().terms;
     this.modal.show({ component: 'termsConditions', terms });
   }
 
