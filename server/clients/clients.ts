@@ -1,4 +1,5 @@
 /** The client book. */
+import { forFieldWorkers } from '../core/access.ts';
 import {
   type Body,
   type CallRequest,
@@ -189,8 +190,8 @@ function create(request: CallRequest): ChainReply {
 export const clientsDomain: Domain = {
   calls: {
     'POST /clients/get/:page': reading(list),
-    'GET /clients/details/:client_id': details,
-    'POST /clients/details/:client_id': reading(details),
+    'GET /clients/details/:client_id': forFieldWorkers(details),
+    'POST /clients/details/:client_id': forFieldWorkers(reading(details)),
     'POST /clients/create': making(['client', 'lead'], create),
 
     'POST /clients/update/:client_id': ({ store, params, body }) => {

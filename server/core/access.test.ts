@@ -13,6 +13,7 @@ test('a call is for estimators unless it is opened to others', async () => {
     ['/leads/preupload', {}, [true, false, false]],
     ['/estimates/preupload', {}, [true, true, false]],
     ['/estimatesservices/update_status', {}, [true, true, false]],
+    ['/leads/fetch/20001', undefined, [true, true, false]],
     ['/configurations', undefined, [true, true, true]],
     ['/tracker/2024-03-05', undefined, [true, true, true]],
   ] as const;

@@ -4,6 +4,7 @@ import { addClient, sentClient } from '../clients/clients.changes.ts';
 import { clientRow } from '../clients/clients.rows.ts';
 import { contactTexts } from '../clients/contacts.ts';
 import { clients, contacts } from '../clients/tables.ts';
+import { forFieldWorkers } from '../core/access.ts';
 import { addDays, today } from '../core/clock.ts';
 import {
   type CallRequest,
@@ -264,7 +265,8 @@ export const leadsDomain: Domain = {
   calls: {
     'POST /leads/list/:page': reading(list),
     'GET /leads/get': map,
-    'GET /leads/fetch/:lead_id': (request) => fetchLead(request, false),
+    // with the client's details: an estimate on a job is opened with both
+    'GET /leads/fetch/:lead_id': forFieldWorkers((request) => fetchLead(request, false)),
     'GET /leads/fetch/:lead_id/new_estimate': (request) => fetchLead(request, true),
     'POST /leads/create_lead': making(['lead'], create),
     'POST /leads/update_lead': update,

@@ -74,6 +74,7 @@ export class EstimateDockComponent {
 
   protected readonly isJob = computed(() => !!this.target().jobId);
   protected readonly isBusy = signal(false);
+  private isAsking = false;
   protected readonly canPreview = computed(
     () => this.config.online() && !this.target().estimateId && !this.isJob(),
   );
@@ -105,10 +106,14 @@ export class EstimateDockComponent {
 
   protected async submit(): Promise<void> {
     const estimate = this.estimates.estimate();
-    if (!estimate || this.isBusy()) return;
+    if (!estimate || this.isBusy() || this.isAsking) return;
     const missing = missingIn(estimate);
     if (missing) return this.alert.error(this.text(missing));
-    await this.work(() => (this.isJob() ? this.addToJob(estimate) : this.save(estimate)));
+    if (!this.isJob()) return this.work(() => this.save(estimate));
+    this.isAsking = true;
+    const isSure = await this.alert.confirm(this.text('a.sureAddServiceToEstimateCurrentJob'));
+    this.isAsking = false;
+    if (isSure) await this.work(() => this.addToJob(estimate));
   }
 
   /** The server draws it from its own draft. */
@@ -134,8 +139,6 @@ export class EstimateDockComponent {
 
   private async addToJob(estimate: WorkingEstimate): Promise<void> {
     const { jobId, jobDate } = this.target();
-    const question = this.text('a.sureAddServiceToEstimateCurrentJob');
-    if (!(await this.alert.confirm(question))) return;
     if (!(await this.additionalWork.add(estimate, jobId))) return;
     this.mail.send(estimate, estimate._id);
     if (this.destroyRef.destroyed) return;

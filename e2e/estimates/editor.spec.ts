@@ -1,0 +1,149 @@
+import type { Page } from '@playwright/test';
+import { expect, signIn, test } from '../fixtures.ts';
+import { pdf, photo, saveInEditor } from '../media/strip.ts';
+
+const EDITOR = '/estimator/estimate/create?type=estimate';
+/** It asks for a bundle, "Storm set", has two photos, and no estimate yet. */
+const LEAD = 'client_id=10002&lead_id=20072';
+
+const note = (page: Page) => page.getByLabel('Office notes');
+const file = (page: Page, name: RegExp) => page.locator('photos').getByRole('button', { name });
+const save = (page: Page) => page.locator('#estimateSubmit');
+const total = (page: Page) => page.locator('#estimateTotalDue');
+
+async function pick(page: Page, ...files: ReturnType<typeof pdf>[]): Promise<void> {
+  await page.locator('photos').getByRole('button', { name: 'Add file' }).click();
+  const chooser = page.waitForEvent('filechooser');
+  await page.getByRole('button', { name: 'Upload files' }).click();
+  await (await chooser).setFiles(files);
+  if (files.some(({ mimeType }) => mimeType.startsWith('image/'))) await saveInEditor(page);
+}
+
+/** Holds back all calls to the path until the returned function is called. */
+async function hold(page: Page, path: string): Promise<() => void> {
+  const gate = Promise.withResolvers<void>();
+  await page.route(path, (route) => gate.promise.then(() => route.continue()));
+  return gate.resolve;
+}
+
+test('an estimate is priced, looked at, saved once and sent, and can be changed later @wide', async ({
+  page,
+  company,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto(`${EDITOR}&${LEAD}`);
+  await expect(page.getByRole('heading', { name: 'Create estimate' })).toBeVisible();
+  await expect(save(page)).toBeDisabled();
+  await page.getByRole('button', { name: 'Storm set' }).first().click();
+  await pick(page, await photo(page, 'elm.jpg'), pdf('permit.pdf'));
+
+  await page.getByRole('button', { name: 'Tree removal' }).first().click();
+  await page.getByLabel('Total:').fill('1000');
+  await page.getByRole('button', { name: 'Save', exact: true }).click();
+  await expect(file(page, /^elm/)).toBeVisible();
+
+  await page.getByRole('button', { name: 'Discount' }).click();
+  const dialog = page.getByRole('dialog');
+  await dialog.getByText('%').click();
+  await dialog.getByRole('textbox', { name: 'Discount' }).fill('10');
+  await dialog.getByRole('button', { name: 'Apply' }).click();
+  await expect(page.getByRole('button', { name: 'Discount (10%)' })).toBeVisible();
+  const due = await total(page).textContent();
+
+  // the server draws what was typed a moment ago
+  const calls: string[] = [];
+  page.on('request', (request) => {
+    const isNote = request.postData()?.includes('Board meets in May');
+    if (isNote || request.url().includes('get_preview')) calls.push(request.url());
+  });
+  await note(page).fill('Board meets in May');
+  await page.getByRole('button', { name: 'Preview' }).click();
+  await expect(page).toHaveURL(/\/pdf/);
+  expect(page.url()).not.toContain('authorization');
+  await expect(page.locator('canvas').first()).toBeVisible();
+  expect(calls[0]).toContain('setEstimateDraftField');
+  await page.goBack();
+  await expect(note(page)).toHaveValue('Board meets in May');
+
+  await page.getByLabel('Send email').check();
+  const saves: string[] = [];
+  page.on('request', (request) => {
+    if (request.url().endsWith('/estimates/save')) saves.push(request.method());
+  });
+  const saved = page.waitForResponse(
+    (it) => it.url().endsWith('/estimates/save') && it.request().method() === 'POST',
+  );
+  await expect(save(page)).toHaveText('Save & Send');
+  await save(page).dblclick();
+  const { data } = await (await saved).json();
+  await expect(page.getByText('Email was successfully sent')).toBeVisible();
+  expect(saves.filter((method) => method === 'POST')).toHaveLength(1);
+  expect(await company.lastMail()).toMatchObject({ to: 'margaret.whitlock@example.com' });
+
+  await page.goto(`${EDITOR}&${LEAD}&estimate_id=${data.estimate_id}`);
+  await expect(page.getByRole('heading', { name: 'Update estimate' })).toBeVisible();
+  await expect(note(page)).toHaveValue('Board meets in May');
+  await expect(total(page)).toHaveText(due!);
+  for (const name of [/^elm/, /^permit/]) await expect(file(page, name)).toBeVisible();
+  await note(page).fill('Board meets in June');
+  await expect(save(page)).toHaveText('Update');
+  await save(page).click();
+  await expect(page).not.toHaveURL(/create/);
+  await page.goto(`${EDITOR}&${LEAD}&estimate_id=${data.estimate_id}`);
+  await expect(note(page)).toHaveValue('Board meets in June');
+});
+
+test('a file that arrives after the page was left is with its own estimate', async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto(`${EDITOR}&${LEAD}`);
+  await page.getByRole('button', { name: 'Storm set' }).first().click();
+  const release = await hold(page, '**/estimates/preupload');
+  await pick(page, pdf('permit.pdf'));
+  await expect(file(page, /^permit/)).toHaveAttribute('aria-busy', 'true');
+  await expect(save(page)).toBeDisabled();
+
+  await page.locator('#usMenu').click();
+  await page.locator('#usLeads').click();
+  await page.locator('#leadListItemMenu20050-L').click();
+  await page.getByRole('button', { name: 'Add estimate' }).click();
+  await expect(page.getByText('20050-L')).toBeVisible();
+  const told = page.waitForRequest(
+    (it) =>
+      it.url().endsWith('/setEstimateDraftField') && /preupload|permit/.test(it.postData() ?? ''),
+  );
+  release();
+  expect((await told).postDataJSON()).toMatchObject({ lead_id: 20072 });
+  await expect(file(page, /^permit/)).toHaveCount(0);
+
+  await page.goto(`${EDITOR}&${LEAD}`);
+  await expect(file(page, /^permit/)).toBeVisible();
+  await expect(save(page)).toBeEnabled();
+});
+
+test("a crew adds work to its job's estimate, and leaves alone what stands there", async ({
+  page,
+}) => {
+  await signIn(page, 'diego.ramos');
+  const ids = 'client_id=10041&lead_id=20041&estimate_id=30040';
+  await page.goto(`/fieldworker/estimate/create/job/1798327107377/2026-12-26?type=estimate&${ids}`);
+  await expect(page.getByRole('heading', { name: 'Additional work' })).toBeVisible();
+  const line = (name: string) => page.locator('services-view').getByRole('button', { name });
+  await expect(line('Steel cabling')).toBeDisabled();
+  await expect(line('Steel cabling')).not.toContainText('$');
+  await expect(save(page)).toBeDisabled();
+  await page.getByRole('button', { name: 'Storm set' }).click();
+
+  await save(page).click();
+  await page.getByRole('button', { name: 'No', exact: true }).click();
+  await save(page).click();
+  const sent = page.waitForRequest('**/add_additional_services');
+  await page.getByRole('button', { name: 'Yes' }).click();
+  const { estimates_service, ...body } = (await sent).postDataJSON();
+  expect(body).toMatchObject({ estimate_id: 30040, schedule_event_id: '1798327107377' });
+  expect(estimates_service).toMatchObject([
+    { service_name: 'Storm set', is_additional_work: true },
+  ]);
+  await expect(page).not.toHaveURL(/create/);
+  await page.goto(`/fieldworker/estimate/create/job/1798327107377/2026-12-26?type=estimate&${ids}`);
+  await expect(page.locator('estimate-bundle')).toContainText('Additional');
+});
