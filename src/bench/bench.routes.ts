@@ -11,7 +11,6 @@ const pages: Record<string, () => Promise<{ default: Type<unknown> }>> = {
   contacts: () => import('./contacts.screen'),
   dates: () => import('./dates.screen'),
   email: () => import('./email.screen'),
-  estimate: () => import('./estimate.screen'),
   forms: () => import('./forms.screen'),
   inputs: () => import('./inputs.screen'),
   job: () => import('./job.screen'),

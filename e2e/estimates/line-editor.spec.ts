@@ -1,0 +1,148 @@
+import type { Page } from '@playwright/test';
+import { expect, signIn, test } from '../fixtures.ts';
+import { add, expectDrawn, goOffline, goOnline, pdf, photo, tiles } from '../media/strip.ts';
+
+const EDITOR = '/estimator/estimate/create?type=estimate&client_id=10002&lead_id=20002';
+
+const lines = (page: Page) => page.locator('estimate-line');
+const total = (page: Page) => page.locator('#servTotal');
+
+/** Adds a service that is offered with one tap, which opens its editor. */
+async function addService(page: Page, name: string): Promise<void> {
+  await page.getByRole('button', { name, exact: true }).click();
+  await expect(page.getByRole('heading', { name, level: 2 })).toBeVisible();
+}
+
+async function choose(page: Page, field: string, name: string): Promise<void> {
+  await page.getByRole('combobox', { name: field }).click();
+  await page.getByRole('dialog').getByText(name, { exact: true }).click();
+}
+
+test.beforeEach(async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto(EDITOR);
+});
+
+test('a service gets its price from the work that it takes @wide', async ({ page }) => {
+  await addService(page, 'Crown cleaning');
+  await page.getByRole('switch', { name: 'Calc.' }).check();
+  await page.getByRole('button', { name: 'Clear all calculation' }).click();
+  await page.getByLabel('Hours (h)').fill('8');
+  await page.getByLabel('Travel (h)').fill('1');
+
+  await page.getByRole('button', { name: 'Crew (0)' }).click();
+  for (const crew of ['CL0', 'CL1', 'CL1'])
+    await page.getByRole('button', { name: crew }).first().click();
+  await page.getByRole('button', { name: 'Delete: CL1' }).last().click();
+  await expect(page.getByRole('button', { name: 'Crew (2)' })).toContainText('$ 756.00');
+
+  await page.getByRole('button', { name: 'Vehicles (0)' }).click();
+  await page.getByRole('button', { name: 'Add equipment' }).click();
+  await choose(page, '1. Vehicle', 'Bucket truck');
+  await choose(page, '1. Vehicle', 'Chip truck');
+  await choose(page, '1. Trailer', 'Chipper');
+  await page.getByRole('button', { name: 'Clear: 1. Trailer' }).click();
+  await page.getByRole('button', { name: '20 in' }).click();
+  await expect(page.getByRole('button', { name: 'Vehicles (1)' })).toContainText('$ 396.00');
+
+  await page.getByRole('button', { name: 'Area (0)' }).click();
+  await page.getByRole('button', { name: 'Add area' }).click();
+  await page.getByLabel('Cost').first().fill('2');
+  await page.getByRole('textbox', { name: 'Area size' }).fill('100');
+
+  await page.getByRole('button', { name: 'Add-ons (0)' }).click();
+  await page.getByRole('button', { name: 'Add add-on' }).click();
+  await page.getByRole('combobox', { name: 'Name' }).click();
+  await page.getByRole('dialog').getByRole('option').nth(1).click();
+  await page.getByLabel('Rate').fill('4');
+  await page.getByLabel('Unit cost').fill('10');
+
+  await page.locator('#servExpenses').click();
+  const expenses = page.getByRole('dialog');
+  await expect(expenses).toContainText('No expenses added yet');
+  await expenses.getByRole('button', { name: 'Add expense' }).click();
+  await expenses.getByLabel('Amount').fill('30');
+  await page.keyboard.press('Escape');
+
+  // 756 for the crews, 216 overhead, 396 for machines, and 200 + 40 + 30
+  await expect(page.locator('#servCompanyCost')).toHaveValue('$ 1,638.00');
+  await page.getByLabel('Markup (%)').fill('50');
+  await expect(page.getByLabel('MHR ($/h)')).toHaveValue('$ 134.83');
+  await expect(page.locator('#servSuggested')).toHaveText('$ 2,457.00');
+
+  // a typed rate stays, and the markup follows it
+  await page.getByLabel('MHR ($/h)').fill('91');
+  await expect(page.getByLabel('Markup (%)')).toHaveValue('0.00');
+  await page.getByLabel('Markup (%)').fill('50');
+  await page.getByRole('button', { name: 'Use the suggested price' }).click();
+  await expect(total(page)).toHaveValue('$ 2,457.00');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect(lines(page)).toContainText('$ 2,457.00');
+});
+
+test('a new line stays only if it was changed or saved', async ({ page }) => {
+  await addService(page, 'Crown cleaning');
+  await page.goBack();
+  await expect(page.getByRole('button', { name: 'Product' })).toBeVisible();
+  await expect(lines(page)).toHaveCount(0);
+
+  await addService(page, 'Crown cleaning');
+  await total(page).fill('250');
+  await page.goBack();
+  await expect(lines(page)).toContainText('$ 250.00');
+
+  await addService(page, 'Tree removal');
+  await page.getByRole('button', { name: 'Save' }).dblclick();
+  await expect(lines(page)).toHaveCount(2);
+  await lines(page).getByRole('button', { name: 'Tree removal' }).click();
+  await page.goBack();
+  await expect(lines(page)).toHaveCount(2);
+});
+
+test('an emptied field counts as 0', async ({ page }) => {
+  await page.getByRole('button', { name: 'Product' }).click();
+  await page.getByRole('dialog').getByText('Bark mulch').click();
+  const fields = ['Quantity:', 'Cost:', 'Price:'].map((label) => page.getByLabel(label));
+  const values = () => Promise.all(fields.map((field) => field.inputValue()));
+  await fields[0].fill('1,250.5');
+  await fields[1].fill('2');
+  expect(await values()).toEqual(['1,250.50', '$ 2', '$ 2,501.00']);
+  await fields[0].fill('');
+  await fields[1].focus();
+  expect(await values()).toEqual(['0.00', '$ 2', '$ 0.00']);
+});
+
+test('a photo reaches its line, also after the user has left it', async ({
+  page,
+  context,
+  appUrl,
+}) => {
+  const strip = page.locator('line-files');
+  const oak = await photo(page, 'oak.jpg');
+  await addService(page, 'Crown cleaning');
+  const gate = Promise.withResolvers<void>();
+  await page.route('**/services/preupload', (route) => gate.promise.then(() => route.continue()));
+  await add(strip, oak);
+  await page.getByRole('button', { name: 'Save' }).click();
+  const told = page.waitForRequest(
+    (request) =>
+      request.url().endsWith('/setEstimateDraftService') &&
+      /"filepath":"uploads/.test(request.postData() ?? ''),
+  );
+  gate.resolve();
+  await told;
+  await lines(page).getByRole('button', { name: 'Crown cleaning' }).click();
+  await expectDrawn(strip.locator('img'));
+
+  // without network it waits on the device
+  await page.unrouteAll();
+  await goOffline(context, appUrl);
+  await add(strip, oak, pdf('permit.pdf'));
+  await expect(tiles(strip)).toHaveCount(3);
+  await page.getByRole('button', { name: 'Save' }).click();
+  await lines(page).getByRole('button', { name: 'Crown cleaning' }).click();
+  await expect(tiles(strip)).toHaveCount(3);
+  await expectDrawn(strip.locator('img').nth(1));
+  await goOnline(context);
+  await expect(strip.getByRole('button', { name: 'permit.pdf' })).toBeVisible();
+});
