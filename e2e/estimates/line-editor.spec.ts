@@ -141,8 +141,16 @@ test('a photo reaches its line, also after the user has left it', async ({
   await expect(tiles(strip)).toHaveCount(3);
   await page.getByRole('button', { name: 'Save' }).click();
   await lines(page).getByRole('button', { name: 'Crown cleaning' }).click();
-  await expect(tiles(strip)).toHaveCount(3);
-  await expectDrawn(strip.locator('img').nth(1));
+  await expectDrawn(
+    strip.getByRole('button', { name: 'oak.jpg, Not uploaded yet' }).locator('img'),
+  );
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect(lines(page)).toBeVisible();
   await goOnline(context);
-  await expect(strip.getByRole('button', { name: 'permit.pdf' })).toBeVisible();
+  await expect(page.locator('#usWaiting')).toBeHidden();
+  await page.reload();
+  await lines(page).getByRole('button', { name: 'Crown cleaning' }).click();
+  await expect(tiles(strip)).toHaveCount(3);
+  await expect(strip.getByRole('button', { name: 'Not uploaded yet' })).toHaveCount(0);
+  await expectDrawn(strip.locator('img').nth(1));
 });

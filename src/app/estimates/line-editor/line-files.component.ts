@@ -46,6 +46,7 @@ export class LineFilesComponent extends LinePart {
   readonly viewPdf = output();
 
   protected backupImagesKey = '';
+  private readonly opened = this.estimates.estimate();
   protected readonly estimateId = computed(() => this.estimates.estimate()?._id);
   protected readonly uploadRequest = computed(() => {
     const estimate = this.estimates.estimate();
@@ -75,13 +76,15 @@ export class LineFilesComponent extends LinePart {
     this.change();
   }
 
-  /** Also after the user has left the line. */
+  /** Also after the user has left the line, or its estimate. */
   protected readonly uploadEnded = (file: MediaFile, isTaken: boolean): void => {
-    const line = sameLine(this.estimates.estimate(), this.line());
+    const open = this.estimates.estimate();
+    const estimate = open?.leadId === this.opened?.leadId ? open : this.opened;
+    const line = sameLine(estimate, this.line());
     if (!line) return;
     if (!isTaken) removeFile(line.files, file.uuid);
     else if (!completeFile(line.files, file)) return;
-    this.estimates.setDraftItem(line);
+    this.estimates.setDraftItem(line, estimate);
     this.estimates.redraw();
   };
 }

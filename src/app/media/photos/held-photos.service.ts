@@ -1,6 +1,6 @@
 import { computed, DestroyRef, inject, Injectable, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
-import { Subject } from 'rxjs';
+import { filter, Subject, take } from 'rxjs';
 import { stringIsObjectUrl } from '../../core/bytes';
 import { extensionOfName, fileType } from '../../core/files';
 import { deepEqual } from '../../core/records';
@@ -43,6 +43,8 @@ export class HeldPhotosService {
   );
   /** One that was held before this picker opened has reached the server. */
   readonly arrived$ = new Subject<MediaFile>();
+  /** How one has ended that was held before the app started; also after the picker has closed. */
+  readonly sentAhead$ = new Subject<{ file: MediaFile; stored?: UploadedFile }>();
   /** One has been deleted, maybe in the list of what waits. */
   readonly removed$ = new Subject<MediaFile>();
 
@@ -99,7 +101,7 @@ export class HeldPhotosService {
     const key = this.key;
     const local = listed.filter((file) => !pathOnServer(file));
     if (!local.length && (!this.request || this.isOfForm)) return;
-    const ahead: string[] = [];
+    const ahead: MediaFile[] = [];
     for (const request of await this.held.uploadRequests()) {
       const [held] = request.files;
       const given = local.find((file) => isSameFile(file, held));
@@ -113,10 +115,14 @@ export class HeldPhotosService {
       this.restored.add(file);
       this.follow(file, true);
       if (this.ends.has(held.uuid)) this.end(held);
-      else if (this.isOfForm) ahead.push(held.uuid);
+      else if (this.isOfForm) ahead.push(file);
     }
     // a form's files go ahead only for a screen that waits for them
-    for (const uuid of ahead) void this.held.whenSent(uuid);
+    for (const file of ahead) {
+      void this.held.whenSent(file.uuid);
+      const ended$ = this.held.ended$.pipe(filter((end) => end.file.uuid === file.uuid));
+      ended$.pipe(take(1)).subscribe(({ stored }) => this.sentAhead$.next({ file, stored }));
+    }
     if (ahead.length) void this.replay.sync();
   }
 

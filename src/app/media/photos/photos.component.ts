@@ -29,7 +29,7 @@ import type { UploadRequest } from '../../offline/sync-endpoints';
 import { ConfigService } from '../../signin/config.service';
 import { CameraPreviewService } from '../capture/camera-preview.service';
 import { EditorImageService } from '../editor/editor-image.service';
-import { fitForCopies } from '../file-input/file-input-rules';
+import { applyReply, fitForCopies } from '../file-input/file-input-rules';
 import { FileInputComponent, FilesChange } from '../file-input/file-input.component';
 import type { DeleteRequest, FilesInfo, ProjectStage } from '../gallery/file-calls';
 import { FileChangesService } from '../gallery/file-changes.service';
@@ -223,6 +223,10 @@ export class PhotosComponent {
       if (!this.list().some(isTwin)) this.addToGallery(file);
     });
     this.held.removed$.pipe(takeUntilDestroyed()).subscribe(({ uuid }) => this.removePhoto(uuid));
+    this.held.sentAhead$.subscribe(({ file, stored }) => {
+      if (stored) applyReply(file, stored, this.config.url());
+      this.uploadEnded()?.(file, !!stored);
+    });
     this.followLibrary();
     this.followEdits();
 

@@ -88,11 +88,12 @@ export class FileUploadService {
     const mark = this.core.UUID();
     // the replay sends one file a request, and the reply to a mark of several would be that of all
     const cutOff = files.length === 1 ? { mark } : {};
-    // The files of a form belong to no record yet, and end with it.
-    const isOfRecord = !form && !isPreUpload(options.uploadRequest.requestUrl);
+    // The files of a form belong to no record yet, and end with it. An estimate's draft outlasts the app.
+    const { requestUrl } = options.uploadRequest;
+    const isLasting = !form && (!isPreUpload(requestUrl) || requestUrl.startsWith('/estimates/'));
     let holding: Promise<(() => Promise<void>)[]> | undefined;
     const slow = setTimeout(() => {
-      if (isOfRecord) holding = this.holdDuringTry(options, cutOff);
+      if (isLasting) holding = this.holdDuringTry(options, cutOff);
     }, SLOW_UPLOAD);
     try {
       const isAnswered = await this.sendFiles(options, mark, form, image);
