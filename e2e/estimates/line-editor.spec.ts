@@ -154,3 +154,18 @@ test('a photo reaches its line, also after the user has left it', async ({
   await expect(strip.getByRole('button', { name: 'Not uploaded yet' })).toHaveCount(0);
   await expectDrawn(strip.locator('img').nth(1));
 });
+
+test('a photo outlasts an app that ends during its upload', async ({ page, context }) => {
+  await addService(page, 'Crown cleaning');
+  await page.route('**/services/preupload', () => undefined);
+  await add(page.locator('line-files'), await photo(page, 'oak.jpg'));
+  const held = () => page.evaluate(() => localStorage.getItem('quorvin_uploadRequests'));
+  await expect.poll(held).toContain('oak.jpg');
+  await page.close();
+
+  const tab = await context.newPage();
+  await tab.goto(EDITOR);
+  await lines(tab).getByRole('button', { name: 'Crown cleaning' }).click();
+  await expect(tab.getByRole('button', { name: 'oak.jpg', exact: true })).toBeVisible();
+  await expectDrawn(tab.locator('line-files img'));
+});

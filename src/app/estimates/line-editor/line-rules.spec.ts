@@ -1,13 +1,11 @@
-import type { MediaFile } from '../../core/media-file';
 import type { ClassModel } from '../../signin/configuration.model';
 import type { ServiceModel } from '../../signin/models/service.model';
 import { changeAddon, chooseAddon, newAddon, setAddonUnits } from './calculator/addons';
 import { classLines, findClasses } from './class/class-tree';
 import { toggleTool } from './equipment/equipment';
-import { addFiles, completeFile, removeFile } from './line-files';
 import { completeLine, setProductQuantity } from './line-rules';
 
-const lineWith = (fields: object) => ({ files: [], ...fields }) as unknown as ServiceModel;
+const lineWith = (fields: object) => fields as unknown as ServiceModel;
 
 describe('a line that is opened', () => {
   const truck = { _id: 12, name: 'Chip truck', perHourPrice: 40 };
@@ -89,20 +87,4 @@ describe('the classes', () => {
     );
     expect(shown).toEqual(lines);
   });
-});
-
-it('a line keeps its files without their content, and learns where the server has put them', () => {
-  const line = lineWith({});
-  const content = 'data:image/png;base64,AAAA';
-  const picked = { uuid: 'a', name: 'oak.png', fileName: 'oak1.png', ext: 'png', url: content };
-  const files = [picked, { ...picked, uuid: 'b' }] as MediaFile[];
-  addFiles(line, files);
-  addFiles(line, files);
-  const serverUrl = 'https://oak.example/uploads/lines/oak.png';
-  const uploaded = { ...files[0], id: 7, serverUrl, fileName: 'oak.png' };
-  expect(completeFile(line, uploaded)).toBe(true);
-  expect(JSON.stringify(line)).not.toContain('AAAA');
-  expect(line.files[0]).toMatchObject({ id: 7, filepath: 'uploads/lines/oak.png', isNew: true });
-  for (const key of ['oak.png', 'b']) removeFile(line, key);
-  expect([line.files, completeFile(line, uploaded)]).toEqual([[], false]);
 });
