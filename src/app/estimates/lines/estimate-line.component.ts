@@ -34,7 +34,7 @@ import { isLocked, remarksOn, SavedLines } from './line-states';
           }
         </span>
         @if (line.description) {
-          <span class="cut" dir="auto" [innerHTML]="line.description"></span>
+          <span class="cut" dir="auto" [innerHTML]="description()"></span>
         }
         <span>
           @for (remark of line.remarks; track remark) {
@@ -77,8 +77,7 @@ export class EstimateLineComponent {
       const line = this.current();
       const { type, name, position, price, quantity, description } = line;
       return {
-        ...{ type, name, position, price, quantity },
-        description: description && oneLine(description),
+        ...{ type, name, position, price, quantity, description },
         remarks: remarksOn(line),
         isLocked: isLocked(line, this.saved()),
       };
@@ -86,6 +85,7 @@ export class EstimateLineComponent {
     { equal: deepEqual },
   );
 
+  protected readonly description = computed(() => oneLine(this.shown().description ?? ''));
   protected readonly quantity = computed(() => {
     const thousands = this.config.currency().separator;
     const format = { prefix: '', suffix: '', thousands, isQuantity: true };
