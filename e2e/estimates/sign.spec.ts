@@ -5,8 +5,8 @@ import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../offline/chaos/office.ts';
 
-// one of Olivia's estimates that nobody has signed yet
-const [estimate, lead] = [30045, 20046];
+// one of Olivia's, of the lead 20046, that nobody has signed yet
+const estimate = 30045;
 
 async function drawSignature(page: Page): Promise<void> {
   await expect(page.locator('#estimateSignConfirm')).toBeDisabled();
@@ -19,9 +19,10 @@ async function drawSignature(page: Page): Promise<void> {
 }
 
 /** The status on the server, and how many signatures it has. */
-async function onServer(port: number): Promise<[string, number]> {
+async function onServer(port: number, lead = 20046): Promise<[string?, number?]> {
   const office = await new Office(port, 'olivia.hart').signIn();
-  const project = await office.ask<{ estimate: Estimate }>(`/project/details/${lead}`);
+  const project = await office.ask<{ estimate?: Estimate }>(`/project/details/${lead}`);
+  if (!project.estimate) return [];
   const { estimate_status, files } = project.estimate;
   const signatures = files.filter((path) => path.includes('signature'));
   return [estimate_status.est_status_name, signatures.length];
@@ -71,4 +72,27 @@ test('a signature that is given without network reaches the server', async ({
   expect(await onServer(company.port)).toEqual(['New', 0]);
   await goOnline(context);
   await expect.poll(() => onServer(company.port)).toEqual(['Confirmed', 1]);
+});
+
+test('an estimate that was just saved is signed, all without network', async ({
+  page,
+  context,
+  appUrl,
+  company,
+}) => {
+  await signIn(page, 'olivia.hart');
+  const lead = 20071; // it has a draft
+  await stepTo(page, `/estimator/estimate/create?client_id=10014&lead_id=${lead}`);
+  await expect(page.locator('#estimateSubmit')).toBeEnabled();
+  await goOffline(context, appUrl);
+  await page.locator('#estimateSubmit').click();
+  const row = page.locator('#estList .est').filter({ hasText: 'Tobias Lindqvist' });
+  await row.getByRole('button', { name: 'Menu' }).click();
+  await page.getByRole('button', { name: 'Sign estimate' }).click();
+  await drawSignature(page);
+  await page.locator('#estimateSignConfirm').click();
+  await expect(row).toContainText('Confirmed');
+  expect(await onServer(company.port, lead)).toEqual([]);
+  await goOnline(context);
+  await expect.poll(() => onServer(company.port, lead)).toEqual(['Confirmed', 1]);
 });

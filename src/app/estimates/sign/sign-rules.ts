@@ -2,6 +2,7 @@ import type { BrandModel } from '../../signin/configuration.model';
 import type { ContactModel } from '../../signin/models/contact.model';
 import type { EstimateModel } from '../../signin/models/estimate.model';
 import type { ServiceModel } from '../../signin/models/service.model';
+import { isDeclined } from '../saving/saved-sums';
 
 type Brand = Partial<BrandModel>;
 
@@ -44,9 +45,9 @@ export const isTaxIncluded = ({ calculation, tax }: EstimateModel): boolean =>
   tax.total > 0 && calculation.total <= calculation.totalServices;
 
 /** Why a line isn't in the sums, as the key of a text; nothing when it is. */
-export function uncountedAs({ statusId, isOptional }: ServiceModel): string | undefined {
-  if (statusId !== 1) return undefined;
-  return isOptional ? 'e.optional' : 'e.declined';
+export function uncountedAs(line: ServiceModel): string | undefined {
+  if (!isDeclined(line)) return undefined;
+  return line.isOptional ? 'e.optional' : 'e.declined';
 }
 
 /** The client looks at files, and changes none. */

@@ -14,6 +14,7 @@ import { ActivatedRoute, Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import { ModalService } from '../../core/modal/modal.service';
+import { isTemporaryId } from '../../core/records';
 import { ScreensService } from '../../core/screens.service';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
@@ -26,6 +27,7 @@ import { ConfigService } from '../../signin/config.service';
 import { DateFormatPipe } from '../../signin/format/date-format.pipe';
 import { MoneyPipe } from '../../signin/format/money.pipe';
 import type { EstimateModel } from '../../signin/models/estimate.model';
+import { fullAddress } from '../../signin/models/server-image';
 import { UxService } from '../../signin/ux.service';
 import { EstimateService } from '../estimate.service';
 import { EstimateSigning } from './estimate-signing.service';
@@ -93,7 +95,7 @@ export class EstimateSignComponent {
   /** With the time of its drawing, so that no older picture is shown. */
   protected readonly scheme = computed(() => {
     const { scheme } = this.estimate() ?? {};
-    return scheme && this.config.url() + scheme;
+    return scheme && fullAddress(scheme, this.config.url());
   });
   protected readonly showSchema = signal(false);
   protected readonly today = new Date();
@@ -114,6 +116,7 @@ export class EstimateSignComponent {
 
   protected readonly onlyToRead = onlyToRead;
   protected readonly isTaxIncluded = isTaxIncluded;
+  protected readonly isTemporaryId = isTemporaryId;
   protected readonly taxPercent = taxPercent;
 
   constructor() {
