@@ -51,6 +51,15 @@ export class DataStoreService {
     return this.keepsCopies() && settle(write(), done, failed);
   }
 
+  /** For the event `pagehide`, after which nothing else would be written. */
+  setJsonAtExit(key: string, value: unknown): void {
+    try {
+      this.database.setAtExit(PREFIX + key, JSON.stringify(value));
+    } catch (error) {
+      console.error(error); // storage full
+    }
+  }
+
   /**
    * Runs a write that matters more than copies. On a full device they are removed, and it is tried once more. With a
    * `key`, only the copies that take room from that key go.

@@ -35,7 +35,7 @@ export class EstimateState {
   startOpening(): () => boolean {
     this.open(undefined);
     this.gettingDraft.set(true);
-    const own = ++this.openings;
+    const own = this.openings;
     return () => own === this.openings;
   }
 

@@ -34,8 +34,11 @@ export function browserDatabase() {
     async set(key: string, text: string): Promise<void> {
       if (!isBulky(key)) return localStorage.setItem(key, text);
       await (await database()).put(STORE, text, key);
+      localStorage.removeItem(key); // an older text that was left at an exit
       tabs.postMessage(key);
     },
+    // IndexedDB would be too late. The next start moves it there.
+    setAtExit: (key: string, text: string): void => localStorage.setItem(key, text),
     async remove(keys: string[]): Promise<void> {
       for (const key of keys) localStorage.removeItem(key);
       const bulky = keys.filter(isBulky);

@@ -8,6 +8,7 @@ const database: DatabaseAbility = {
   isOpen: async () => false,
   get: async (key) => localStorage.getItem(key),
   set: async (key, text) => localStorage.setItem(key, text),
+  setAtExit: (key, text) => localStorage.setItem(key, text),
   remove: async (keys) => keys.forEach((key) => localStorage.removeItem(key)),
   keys: async () => Object.keys(localStorage),
   clear: async () => localStorage.clear(),

@@ -14,6 +14,8 @@ export interface DatabaseAbility {
   isOpen(): Promise<boolean>;
   get(key: string): Promise<string | null>;
   set(key: string, text: string): Promise<void>;
+  /** For a page that is being left, which waits for nothing any more. */
+  setAtExit(key: string, text: string): void;
   remove(keys: string[]): Promise<void>;
   /** All keys, or those that share their room with the given one. In a browser they are those of every owner. */
   keys(beside?: string): Promise<string[]>;
@@ -33,6 +35,8 @@ const phone: DatabaseAbility = {
   isOpen: async () => (await load()).isOpen(),
   get: async (key) => (await load()).get(key),
   set: async (key, text) => (await load()).set(key, text),
+  // a phone tells of the exit while there is still time
+  setAtExit: (key, text) => void load().then((database) => database.set(key, text)),
   remove: async (keys) => (await load()).remove(keys),
   keys: async () => (await load()).keys(),
   clear: async () => (await load()).clear(),

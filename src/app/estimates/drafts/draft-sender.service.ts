@@ -6,7 +6,7 @@ import type { RawEstimateDraft } from '../../signin/models/estimate-draft.model'
 import type { ServiceModel } from '../../signin/models/service.model';
 import { itemForBackend } from '../saving/line-payload';
 import type { WorkingEstimate } from '../working-estimate.model';
-import { Draft, isSent, isUnsent } from './draft';
+import { Draft, isLineSent, isSent, SENT } from './draft';
 
 interface DraftIds {
   estimate: Pick<WorkingEstimate, 'clientId' | 'leadId'>;
@@ -34,7 +34,7 @@ export class DraftSender {
       const tried = new Set<ServiceModel>();
       while (await this.sendRemoved(draft)) {
         const { estimate } = draft;
-        const line = estimate.items.find((line) => isUnsent(draft, line) && !tried.has(line));
+        const line = estimate.items.find((line) => !isLineSent(draft, line) && !tried.has(line));
         if (!line) {
           await this.sendFields(draft);
           break;
@@ -62,11 +62,11 @@ export class DraftSender {
 
   /** False when the server can't be reached: the lines that follow would go to the wrong place. */
   private async sendRemoved(draft: Draft): Promise<boolean> {
-    if (!draft.unsent.removed.length) return true;
+    if (!draft.progress.removed.length) return true;
     const { data, failure } = await this.readNow(draft);
     if (failure) return false;
     const lines = [...(data?.estimates_service ?? [])];
-    for (const removed of draft.unsent.removed) {
+    for (const removed of draft.progress.removed) {
       const known = lines.findIndex(({ tempId }) => Number(tempId) === removed.tempId);
       const isNameless = lines[removed.serviceIndex] && !lines[removed.serviceIndex].tempId;
       const serviceIndex = known < 0 && isNameless ? removed.serviceIndex : known;
@@ -76,31 +76,33 @@ export class DraftSender {
         if (answer.failure) return false;
         lines.splice(serviceIndex, 1);
       }
-      draft.unsent.removed = draft.unsent.removed.filter((line) => line !== removed);
+      draft.progress.removed = draft.progress.removed.filter((line) => line !== removed);
     }
     return this.sendRemoved(draft);
   }
 
   /** False when there is no use in trying the next one. */
   private async sendLine(draft: Draft, line: ServiceModel): Promise<boolean> {
-    const { estimate, unsent } = draft;
-    const { clientId, leadId } = estimate;
+    const { clientId, leadId } = draft.estimate;
     const crew = (id: number) => this.catalogue.crew(id);
-    const change = unsent.lines[line.tempId!];
+    const id = line.tempId!;
+    const change = draft.progress.lines[id];
     const { failure } = await this.post(draft, 'setEstimateDraftService', {
       estimates_service: itemForBackend(line, { clientId, leadId, isKnown: false, crew }),
     });
-    if (!failure && unsent.lines[line.tempId!] === change) delete unsent.lines[line.tempId!];
+    const { lines } = draft.progress;
+    if (!failure && lines[id] === change) lines[id] = SENT;
     return !failure || (failure === 'refused' && !isTemporaryId(leadId));
   }
 
   private async sendFields(draft: Draft): Promise<void> {
-    const { fields } = draft.unsent;
-    const sent = Object.entries(fields);
-    if (!sent.length) return;
-    const { failure } = await this.post(draft, 'setEstimateDraftField', { ...fields });
-    if (failure) return;
-    for (const [name, value] of sent) if (fields[name] === value) delete fields[name];
+    const sent = { ...draft.progress.fields };
+    if (!Object.keys(sent).length) return;
+    const { failure } = await this.post(draft, 'setEstimateDraftField', sent);
+    const { fields } = draft.progress;
+    for (const [name, value] of failure ? [] : Object.entries(sent)) {
+      if (fields[name] === value) delete fields[name];
+    }
   }
 
   private post<T>({ estimate }: DraftIds, call: string, body?: object): Promise<Answer<T>> {

@@ -9,7 +9,6 @@ import { IDS_LIST } from '../../offline/waiting-lists';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { ConfigService } from '../../signin/config.service';
 import { schemeHold } from '../scheme/scheme-state';
-import type { WorkingEstimate } from '../working-estimate.model';
 import type { Draft } from './draft';
 
 const KIND = 'estimateDraft_';
@@ -62,8 +61,13 @@ export class EstimateDraftDocuments {
   }
 
   /** False when the device didn't keep it. */
-  put({ key, estimate, unsent }: Draft): Promise<boolean> {
-    return this.store.setJson(key, { estimate: withoutBulk(estimate), unsent });
+  put(draft: Draft): Promise<boolean> {
+    return this.store.setJson(draft.key, storedForm(draft));
+  }
+
+  /** While the page is being left. */
+  putAtExit(draft: Draft): void {
+    this.store.setJsonAtExit(draft.key, storedForm(draft));
   }
 
   /** With the drawing of its scheme that waits for the server. */
@@ -100,16 +104,19 @@ export class EstimateDraftDocuments {
 const isDataUrl = (address: string | undefined) => address?.startsWith('data');
 
 /** Without what the device keeps elsewhere, or can ask for again. */
-function withoutBulk(estimate: WorkingEstimate): WorkingEstimate {
+function storedForm({ estimate, progress }: Draft): Omit<Draft, 'key'> {
   const { client, scheme } = estimate;
   const { original, dataUrl } = scheme;
   return {
-    ...estimate,
-    client: { ...client, leads: undefined, tasks: undefined },
-    scheme: {
-      ...scheme,
-      original: isDataUrl(original) ? undefined : original,
-      dataUrl: isDataUrl(dataUrl) ? undefined : dataUrl,
+    estimate: {
+      ...estimate,
+      client: { ...client, leads: undefined, tasks: undefined },
+      scheme: {
+        ...scheme,
+        original: isDataUrl(original) ? undefined : original,
+        dataUrl: isDataUrl(dataUrl) ? undefined : dataUrl,
+      },
     },
+    progress,
   };
 }

@@ -9,9 +9,10 @@ import { EstimateState } from '../estimate-state.service';
 import { isInBundle, setItemIndexes, setItemPositions } from '../lines/line-order';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
 import type { WorkingEstimate } from '../working-estimate.model';
-import { Draft, isSent, newDraft, takeOver } from './draft';
+import { Draft, isSent, newDraft, REMOVED } from './draft';
 import { DraftSender } from './draft-sender.service';
 import { EstimateDraftDocuments } from './estimate-draft-documents.service';
+import { takeFromTab } from './merge-drafts';
 
 /** Milliseconds from a change to its writing on the device. */
 const WRITE_PAUSE = 200;
@@ -32,7 +33,8 @@ export class EstimateDrafts {
   private readonly core = inject(CoreService);
 
   private readonly drafts = new Map<number, Draft>();
-  private readonly unwritten = new Set<Draft>();
+  /** What the device doesn't have yet; each change has a mark of its own. */
+  private readonly unwritten = new Map<Draft, symbol>();
   private writing?: Promise<void>;
 
   constructor() {
@@ -45,7 +47,9 @@ export class EstimateDrafts {
       if (draft && this.config.online() && !isSent(draft)) void this.send(draft);
     });
     inject(APP_LIFE).onActive((isActive) => isActive || void this.write());
-    addEventListener('pagehide', () => void this.write());
+    addEventListener('pagehide', () => {
+      for (const draft of this.unwritten.keys()) this.documents.putAtExit(draft);
+    });
     this.documents.writtenElsewhere$.subscribe((leadId) => void this.followOtherTab(leadId));
   }
 
@@ -80,6 +84,8 @@ export class EstimateDrafts {
 
   /** From the device only. Late changes don't bring it back. */
   async removeEstimateDrafts({ leadId }: Pick<WorkingEstimate, 'leadId'>): Promise<void> {
+    const draft = this.drafts.get(leadId);
+    if (draft) this.unwritten.delete(draft);
     this.drafts.delete(leadId);
     await this.documents.remove(leadId);
   }
@@ -93,32 +99,33 @@ export class EstimateDrafts {
   setDraftField(fields: Record<string, unknown>, estimate?: WorkingEstimate): Promise<void> {
     const draft = this.draftOf(estimate);
     // a copy: a list may change while it is being sent
-    if (draft) Object.assign(draft.unsent.fields, deepClone(fields));
+    if (draft) Object.assign(draft.progress.fields, deepClone(fields));
     return this.changed(draft);
   }
 
   setDraftItem(line: ServiceModel, estimate?: WorkingEstimate): void {
     const draft = this.draftOf(estimate);
     const own = isInBundle(line) ? draft?.estimate.items[line.parentIndex!] : line;
-    if (draft && own?.tempId) draft.unsent.lines[own.tempId] = newTemporaryId();
+    if (draft && own?.tempId) draft.progress.lines[own.tempId] = newTemporaryId();
     void this.changed(draft);
   }
 
   /** For a line that still has its place. */
   deleteDraftItem(line: ServiceModel): void {
     if (isInBundle(line)) return this.setDraftItem(line);
-    const unsent = this.draftOf()?.unsent;
-    if (!unsent) return;
+    const draft = this.draftOf();
     const { tempId, serviceIndex = 0 } = line;
-    delete unsent.lines[tempId!];
-    unsent.removed = [...unsent.removed, { tempId, serviceIndex }];
-    void this.changed(this.draftOf());
+    if (!draft || !tempId) return;
+    const { lines, removed } = draft.progress;
+    lines[tempId] = REMOVED;
+    draft.progress.removed = [...removed, { tempId, serviceIndex }];
+    void this.changed(draft);
   }
 
   /** Ends when the device has the estimate as it is now. */
   async saveDraft(): Promise<void> {
     const draft = this.draftOf();
-    if (draft) this.unwritten.add(draft);
+    if (draft) this.unwritten.set(draft, Symbol());
     await this.write();
   }
 
@@ -148,25 +155,25 @@ export class EstimateDrafts {
     await this.store(draft);
   }
 
-  /** Writes a little later, so that a keystroke doesn't wait for it. */
-  private store(draft: Draft): Promise<void> {
-    this.unwritten.add(draft);
-    return (this.writing ??= new Promise<void>((resolve) => setTimeout(resolve, WRITE_PAUSE)).then(
-      () => this.write(),
-    ));
+  /** Writes a little later, so that no keystroke waits for it. */
+  private async store(draft: Draft): Promise<void> {
+    if (!this.draftOf(draft.estimate)) return;
+    this.unwritten.set(draft, Symbol());
+    this.writing ??= new Promise((resolve) => setTimeout(resolve, WRITE_PAUSE)).then(() =>
+      this.write(),
+    );
+    await this.writing;
   }
 
   private async write(): Promise<void> {
-    const drafts = [...this.unwritten].filter(({ estimate }) => this.draftOf(estimate));
-    this.unwritten.clear();
     this.writing = undefined;
     const createdAt = newDate({ tz: this.config.timezone(), asFormat: 'yyyy-MM-dd HH:mm' });
-    await Promise.all(
-      drafts.map((draft) => {
-        draft.estimate.createdAt = createdAt;
-        return this.documents.put(draft);
-      }),
-    );
+    const writings = [...this.unwritten].map(async ([draft, change]) => {
+      draft.estimate.createdAt = createdAt;
+      const isKept = await this.documents.put(draft);
+      if (isKept && this.unwritten.get(draft) === change) this.unwritten.delete(draft);
+    });
+    await Promise.all(writings);
   }
 
   /** Both tabs send what either of them lacks: the server takes it twice. */
@@ -179,13 +186,7 @@ export class EstimateDrafts {
     }
     const other = await this.documents.get(leadId);
     if (!other || !this.state.isOpen(own.estimate)) return;
-    takeOver(own, other.estimate, () => true);
-    const { fields, lines, removed } = other.unsent;
-    own.unsent = {
-      fields: { ...fields, ...own.unsent.fields },
-      lines: { ...lines, ...own.unsent.lines },
-      removed: [...removed, ...own.unsent.removed],
-    };
+    takeFromTab(own, other);
     setItemIndexes(own.estimate.items);
     setItemPositions(own.estimate.items);
     this.pricing.calculateEstimate();

@@ -10,7 +10,6 @@ import type { ClientModel } from '../../signin/models/client.model';
 import type { RawEstimateDraft } from '../../signin/models/estimate-draft.model';
 import type { RawEstimate } from '../../signin/models/estimate.model';
 import type { LeadModel } from '../../signin/models/lead.model';
-import { hasValue } from '../../signin/models/raw';
 import { fullAddress } from '../../signin/models/server-image';
 import { UxService } from '../../signin/ux.service';
 import { EstimateState } from '../estimate-state.service';
@@ -19,10 +18,11 @@ import { EstimateCopies } from '../list/estimate-copies.service';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
 import { schemeHold } from '../scheme/scheme-state';
 import type { SchemeState, WorkingEstimate } from '../working-estimate.model';
-import { markUnsent, takeOver } from './draft';
+import { forgetSent } from './draft';
 import { DraftSender } from './draft-sender.service';
 import { EstimateDraftDocuments } from './estimate-draft-documents.service';
 import { EstimateDrafts } from './estimate-drafts.service';
+import { takeFromServer } from './merge-drafts';
 import {
   blankEstimate,
   CompanyDefaults,
@@ -106,7 +106,10 @@ export class EstimateOpening {
       throw new Error(answer.message ?? 'The draft cannot be read');
     }
     if (!known && !(lead && client)) return undefined;
-    const draft = known ?? this.drafts.begin(this.getBlankEstimateDraft(client!, lead!));
+    const draft =
+      // another tab may have begun one meanwhile
+      (await this.drafts.find(leadId)) ??
+      this.drafts.begin(this.getBlankEstimateDraft(client!, lead!));
     const { estimate } = draft;
     if (known && lead && client) {
       const { projectContact, projectContactId } = estimate.lead;
@@ -120,9 +123,9 @@ export class EstimateOpening {
     const raw = answer.data;
     if (raw) {
       const server = this.ux.getFormattedEstimateDraft({ draft: raw });
-      takeOver(draft, server as Partial<WorkingEstimate>, (name) => hasValue(raw[name as 'tags']));
+      takeFromServer(draft, server as Partial<WorkingEstimate>, { ...raw });
     } else if (!answer.failure) {
-      markUnsent(draft);
+      forgetSent(draft);
     }
     completeEstimate(estimate, this.company());
     if (known || raw) void this.drafts.keep(draft);

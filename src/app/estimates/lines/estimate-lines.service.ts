@@ -43,6 +43,7 @@ export class EstimateLines {
     this.renumber();
     if (opensEditor && line.type !== 'bundle') {
       line.isNewItem = true; // the editor removes it again if the user turns back at once
+      if (bundle) this.drafts.setDraftItem(bundle);
       void this.openLine(line);
     } else {
       for (const own of line.items ?? []) this.pricing.priceLine(own);

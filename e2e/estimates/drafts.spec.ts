@@ -1,0 +1,163 @@
+import type { Page } from '@playwright/test';
+import type { Line } from '../../server/estimates/records.ts';
+import type { Company } from '../company.ts';
+import { expect, signIn, signOut, test } from '../fixtures.ts';
+import { goOffline, goOnline } from '../media/strip.ts';
+import { Office } from '../offline/chaos/office.ts';
+
+/** Leads that have no estimate yet. */
+const [ORCHARD, BIRCH] = [
+  { client_id: 10036, lead_id: 20068 },
+  { client_id: 10010, lead_id: 20067 },
+];
+
+const editorOf = (lead: typeof ORCHARD) =>
+  `/estimator/estimate/create?type=estimate&client_id=${lead.client_id}&lead_id=${lead.lead_id}`;
+const notes = (page: Page) => page.getByLabel('Office notes');
+const lines = (page: Page) => page.locator('[id^="estimateLine"]:not([id^="estimateLineMenu"])');
+
+/** Adds a service from the favourites, and ends in its editor with the price typed. */
+async function price(page: Page, name: string, amount: string): Promise<void> {
+  await page.getByRole('button', { name, exact: true }).click();
+  await page.locator('#servTotal').fill(amount);
+}
+
+async function remove(page: Page, name: string): Promise<void> {
+  await lines(page)
+    .filter({ hasText: name })
+    .locator('xpath=..')
+    .getByRole('button', { name: 'Menu' })
+    .click();
+  await page.getByRole('button', { name: 'Delete' }).click();
+  await page.getByRole('button', { name: 'Yes' }).click();
+}
+
+/** What the server's draft holds. */
+async function onServer(server: Company, lead = ORCHARD): Promise<unknown> {
+  const office = await new Office(server.port, 'olivia.hart').signIn();
+  const { lead: found } = await office.ask<{ lead: { estimate?: Draft } }>(
+    '/estimates/getDraftEstimate',
+    lead,
+  );
+  const { estimate_office_notes, estimates_service = [] } = found.estimate ?? {};
+  return [
+    estimate_office_notes,
+    ...estimates_service.map(
+      ({ service_name, service_price }) => `${service_name} ${service_price}`,
+    ),
+  ];
+}
+interface Draft {
+  estimate_office_notes?: string;
+  estimates_service: Line[];
+}
+
+test.beforeEach(async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto(editorOf(ORCHARD));
+  await expect(notes(page)).toBeVisible();
+});
+
+test('what was done last outlasts the end of the app, with and without network', async ({
+  page,
+  context,
+  appUrl,
+  server,
+}) => {
+  const restart = async () => {
+    await page.reload();
+    await page.goto(editorOf(ORCHARD));
+    await expect(notes(page)).toBeVisible();
+  };
+  await notes(page).fill('Gate code 4711');
+  await restart();
+  await expect(notes(page)).toHaveValue('Gate code 4711');
+  await price(page, 'Crown cleaning', '250');
+  await restart();
+  await expect(lines(page)).toHaveText([/Crown cleaning.*250/]);
+  await price(page, 'Brush hauling', '90');
+  await page.goBack();
+  await expect
+    .poll(() => onServer(server))
+    .toEqual([...['Gate code 4711', 'Crown cleaning 250', 'Brush hauling 90']]);
+
+  await goOffline(context, appUrl);
+  await expect(page.getByText('No internet connection')).toBeVisible();
+  await notes(page).fill('Gate code 0815');
+  await remove(page, 'Crown cleaning');
+  await restart();
+  await price(page, 'Stump grinding', '70');
+  await restart();
+  await expect(notes(page)).toHaveValue('Gate code 0815');
+  await expect(lines(page)).toHaveText([/Brush hauling.*90/, /Stump grinding.*70/]);
+
+  await goOnline(context);
+  await restart();
+  await expect
+    .poll(() => onServer(server))
+    .toEqual([...['Gate code 0815', 'Brush hauling 90', 'Stump grinding 70']]);
+  await expect(lines(page)).toHaveText([/Brush hauling.*90/, /Stump grinding.*70/]);
+});
+
+test('two tabs with the same draft keep the changes of both', async ({ page, context, server }) => {
+  const other = await context.newPage();
+  await other.goto(editorOf(ORCHARD));
+  await price(page, 'Crown cleaning', '250');
+  await page.goBack();
+  await expect(lines(other)).toHaveText([/Crown cleaning.*250/]);
+  await notes(other).fill('Beware of the dog');
+  await price(other, 'Brush hauling', '90');
+  await other.goBack();
+  await expect(lines(page)).toHaveText([/Crown cleaning.*250/, /Brush hauling.*90/]);
+  await remove(page, 'Crown cleaning');
+  await expect(lines(other)).toHaveText([/Brush hauling.*90/]);
+  await expect.poll(() => onServer(server)).toEqual(['Beware of the dog', 'Brush hauling 90']);
+});
+
+test('a draft waits for its user through a sign-out, and nobody else sees it', async ({
+  page,
+  server,
+}) => {
+  await page.route('**/estimates/setEstimateDraft*', (route) => route.abort());
+  await notes(page).fill('Only for Olivia');
+  await page.goto('/estimator/lead/list');
+  await signOut(page);
+  await page.unrouteAll();
+  await signIn(page, 'marcus.lind');
+  await page.goto(editorOf(ORCHARD));
+  await expect(notes(page)).toHaveValue('');
+  await page.goto('/estimator/lead/list');
+  await signOut(page);
+  await signIn(page, 'olivia.hart');
+  await page.goto(editorOf(ORCHARD));
+  await expect(notes(page)).toHaveValue('Only for Olivia');
+  await expect.poll(() => onServer(server)).toEqual(['Only for Olivia']);
+});
+
+test('a late draft never reaches the estimate that was opened after it', async ({
+  page,
+  server,
+}) => {
+  await notes(page).fill('Orchard');
+  await expect.poll(() => onServer(server)).toEqual(['Orchard']);
+  await page.goto('/estimator/lead/list');
+
+  let answer = () => undefined as void;
+  const late = new Promise<void>((resolve) => (answer = resolve));
+  await page.route('**/estimates/getDraftEstimate', async (route) => {
+    if (route.request().postDataJSON().lead_id === ORCHARD.lead_id) await late;
+    await route.continue();
+  });
+  const open = (lead: typeof ORCHARD) =>
+    page.evaluate((url) => {
+      history.pushState({}, '', url);
+      dispatchEvent(new PopStateEvent('popstate', { state: {} }));
+    }, editorOf(lead));
+  await open(ORCHARD);
+  await open(BIRCH);
+  await notes(page).fill('Birch');
+  answer();
+  await expect.poll(() => onServer(server, BIRCH)).toEqual(['Birch']);
+  await expect(notes(page)).toHaveValue('Birch');
+  expect(await onServer(server)).toEqual(['Orchard']);
+});
