@@ -37,10 +37,14 @@ test('a bundle is filled, multiplied and thinned out, and is still there after a
   await page.getByRole('button', { name: 'Yes' }).click();
   await expect(bundle).not.toContainText('Firewood');
   await choose(page, '#estimateLineMenu0', 'Optional');
+  const isSent = page.waitForResponse(
+    (answer) => !!answer.request().postData()?.includes('After the *storm*'),
+  );
   await bundle.getByLabel('Description').fill('After the *storm*');
   // three times hauling, a bag of bark and a yard of cedar
   await expect(page.locator('#estimateTotal')).toHaveText('$ 754.50');
 
+  await isSent;
   await page.reload();
   await expect(bundle.getByLabel('Description')).toHaveValue('After the *storm*');
   await expect(bundle).toContainText('Hide in PDF, Optional');
@@ -68,4 +72,12 @@ test('what the client asks for is one tap away, and stays only if it is wanted',
   await expect(page).toHaveURL(/\/estimator\/service\/service\/1/);
   await page.goBack();
   await expect(line).toHaveCount(2);
+});
+
+test('a lead that has an estimate opens that one', async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/estimate/create?type=estimate&client_id=10020&lead_id=20020');
+  await expect(page.getByRole('heading', { name: 'Update estimate' })).toBeVisible();
+  await expect(page).toHaveURL(/estimate_id=30020/);
+  await expect(page.locator('services-view .row').first()).toBeVisible();
 });

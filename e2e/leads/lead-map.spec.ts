@@ -87,6 +87,8 @@ test('a lead in the address is in the middle of the map, and a tap on it opens i
     await page.mouse.click(x + width / 2, y + height / 2 - 15);
     await expect(menu).toBeVisible({ timeout: 3000 });
   }).toPass();
+  await page.getByRole('button', { name: 'Add estimate' }).click();
+  await expect(page).toHaveURL(new RegExp(`/estimate/create.*lead_id=${EMERGENCY}`));
 
   await page.goto('/profile');
   await page.goto(`${MAP}?lead_id=29999`);

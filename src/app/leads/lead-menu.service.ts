@@ -1,4 +1,4 @@
-import { inject, Service } from '@angular/core';
+import { inject, injectAsync, Service } from '@angular/core';
 import { Params, Router } from '@angular/router';
 import { TranslateService } from '@ngx-translate/core';
 import { ClientService } from '../clients/client.service';
@@ -52,6 +52,9 @@ export class LeadMenuService {
   private readonly alert = inject(AlertService);
   private readonly clients = inject(ClientService);
   private readonly config = inject(ConfigService);
+  private readonly estimates = injectAsync(
+    async () => (await import('../estimates/estimate.service')).EstimateService,
+  );
   private readonly leads = inject(LeadService);
   private readonly modal = inject(ModalService);
   private readonly router = inject(Router);
@@ -96,12 +99,14 @@ export class LeadMenuService {
     const isOffline = !this.config.online();
     const mayChange = !!this.config.permissions().isADPC;
     const isEstimated =
-      !!this.config.leadStatus(lead.statusId).estimated || !!status?.lead_status_estimated;
+      !!this.config.leadStatus(lead.statusId).estimated ||
+      !!status?.lead_status_estimated ||
+      this.leads.leadEstimated(lead);
     const lacks = (path: string) => !this.screens.hasScreen(path);
     const go = (path: string, queryParams?: Params) =>
       void this.router.navigate([path], { queryParams });
-    const addEstimate = () =>
-      go(NEW_ESTIMATE, { type: 'estimate', client_id: clientId, lead_id: _id });
+    const addEstimate = async () =>
+      (await this.estimates()).navigateToEstimateCreating(_id, Number(clientId));
     const changed = () => options.refresh?.refresh();
 
     return [

@@ -1,6 +1,6 @@
 import { effect, inject, Service } from '@angular/core';
 import { ClientService } from '../../clients/client.service';
-import { isTemporaryId } from '../../core/records';
+import { areIdsEqual, isTemporaryId } from '../../core/records';
 import { LeadService } from '../../leads/lead.service';
 import { ImageBackupService } from '../../offline/files/image-backup.service';
 import { AskService, isUnanswered } from '../../signin/ask.service';
@@ -106,6 +106,9 @@ export class EstimateOpening {
       throw new Error(answer.message ?? 'The draft cannot be read');
     }
     if (!known && !(lead && client)) return undefined;
+    // a colleague may have made it since the list of leads was loaded
+    const saved = !known && (await this.estimateOf(lead!));
+    if (saved) return this.readSaved(clientId, leadId, saved);
     const draft =
       // another tab may have begun one meanwhile
       (await this.drafts.find(leadId)) ??
@@ -157,6 +160,12 @@ export class EstimateOpening {
     const estimate = savedEstimate(saved, client, lead, this.company());
     completeEstimate(estimate, this.company());
     return estimate;
+  }
+
+  /** The estimate that a lead has: the server's, or one whose save waits on this device. */
+  private async estimateOf({ _id, estimate }: LeadModel): Promise<number | undefined> {
+    if (estimate?._id || this.config.online()) return estimate?._id;
+    return (await this.saved.all()).find(({ lead }) => areIdsEqual(lead?._id, _id))?._id;
   }
 
   private async savedOrStored(id: number, { estimate }: LeadModel): Promise<SavedEstimate> {

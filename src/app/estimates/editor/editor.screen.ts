@@ -151,14 +151,24 @@ export class EstimateCreateComponent {
       const id = Number(estimateId) || undefined;
       const estimate = await this.estimates.getDraft(clientId, leadId, id);
       if (!isWanted()) return false;
-      if (estimate) this.begin(estimate);
-      else this.ux.historyBack();
+      if (!estimate) this.ux.historyBack();
+      else if (estimate._id && !id) this.nameEstimate(estimate._id);
+      else this.begin(estimate);
       return !!estimate;
     } catch (error) {
       console.error('Error while get estimate draft: ', error);
       if (isWanted()) this.leave();
       return false;
     }
+  }
+
+  /** The lead has an estimate already, and that is the one that opens. */
+  private nameEstimate(estimate_id: number): void {
+    void this.router.navigate([], {
+      queryParams: { estimate_id },
+      queryParamsHandling: 'merge',
+      replaceUrl: true,
+    });
   }
 
   /** With this the server has a draft too. */
