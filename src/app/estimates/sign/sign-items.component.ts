@@ -34,7 +34,7 @@ import { onlyToRead, uncountedAs } from './sign-rules';
               <span>{{ reason | translate }}</span>
             }
           </span>
-          <b class="num" [class.muted]="uncountedAs(line)">{{ line.price | money }}</b>
+          <b class="num" dir="ltr" [class.muted]="uncountedAs(line)">{{ line.price | money }}</b>
           <app-icon [name]="isOpen ? 'chevron-up' : 'chevron-down'" />
         </button>
         @if (isOpen) {
