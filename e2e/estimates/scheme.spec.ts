@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import { keptOnDevice } from '../device.ts';
 import { expect, signIn, test } from '../fixtures.ts';
+import { coloursIn, type Offset } from '../maps/map-page.ts';
 import { goOffline, goOnline, saveInEditor } from '../media/strip.ts';
 
 const EDITOR = '/estimator/estimate/create?type=estimate';
@@ -75,7 +76,13 @@ test('a drawing on the map stays with the draft, is drawn on again, and is delet
   await expectStored(page);
 
   await way(page, 'Edit').click();
-  await expect(page.getByRole('img', { name: 'Project scheme' })).toBeVisible();
+  const picture = page.getByRole('img', { name: 'Project scheme' });
+  const address = (await picture.getAttribute('src'))!;
+  const around = [-120, -80, 80, 120].flatMap((x) =>
+    [-200, -100, 0, 100].map((y): Offset => [x, y]),
+  );
+  // houses and gardens, though the picture was taken as soon as there was a map
+  expect(new Set(await coloursIn(page, address, 390, around)).size).toBeGreaterThan(4);
   await button(page, 'Delete').click();
   await button(page, 'Yes').click();
   await expect(button(page, 'Take a screen')).toBeEnabled();

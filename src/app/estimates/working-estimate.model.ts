@@ -102,7 +102,6 @@ export interface EstimateTotals {
 /** The property scheme: a picture of the client's property with what was drawn on it. Empty without one. */
 export interface SchemeState {
   id?: number | null;
-  fileName?: string;
   /** What was drawn. The server sends it as JSON text. */
   elements?: SerializedCanvas | string;
   /** The picture without the drawing, as a data URL or an address. */

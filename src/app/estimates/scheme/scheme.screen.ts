@@ -27,10 +27,13 @@ import { UxService } from '../../signin/ux.service';
 import { EstimateService } from '../estimate.service';
 import type { SchemeState } from '../working-estimate.model';
 import { EstimateScheme } from './estimate-scheme.service';
-import { SchemeMapService } from './scheme-map.service';
-import { canvasOf } from './scheme-state';
+import { canvasOf, schemePosition } from './scheme-state';
 
-/** Milliseconds. */
+/** Close enough to draw on single trees. */
+const ZOOM = 17;
+/** Milliseconds that the ground may take on a slow line: without it, the picture would be of no use. */
+const LOADING_TIME = 20_000;
+/** Milliseconds that a long question stays. */
 const READING_TIME = 10_000;
 
 /**
@@ -54,8 +57,11 @@ export class SchemeComponent {
   private readonly translate = inject(TranslateService);
   private readonly ux = inject(UxService);
   protected readonly config = inject(ConfigService);
-  protected readonly map = inject(SchemeMapService);
 
+  protected readonly camera = {
+    coordinate: schemePosition(this.estimates.estimate()?.lead, this.config.office()),
+    zoom: ZOOM,
+  };
   private readonly wmap = viewChild(MapComponent);
   private readonly scheme = this.estimates.live((estimate) => estimate?.scheme ?? {});
   protected readonly picture = computed(() => {
@@ -93,7 +99,6 @@ export class SchemeComponent {
     fillScreen(true);
     this.destroyRef.onDestroy(() => fillScreen(false));
 
-    this.map.setCameraConfig();
     this.config.modalSpinner.set(false);
     afterNextRender(() => {
       // the page was loaded anew: the editor opens the estimate again
@@ -154,7 +159,7 @@ export class SchemeComponent {
       crashLogOptions: crashes.createLogOptions('scheme component getMapScreenshot'),
     });
     try {
-      return (await this.wmap()!.takeSnapshot('jpeg', 90)).snapshot;
+      return (await this.wmap()!.takeSnapshot('jpeg', 90, LOADING_TIME)).snapshot;
     } catch (error) {
       console.error(error);
       this.alert.destroy();

@@ -176,8 +176,10 @@ export class MapComponent<Marker extends MapMarker = MapMarker> {
     }
   }
 
-  async takeSnapshot(format?: 'png' | 'jpeg', quality?: number): Promise<{ snapshot: string }> {
-    return this.existingMap().takeSnapshot(format, quality);
+  async takeSnapshot(
+    ...how: Parameters<NativeMap['takeSnapshot']>
+  ): ReturnType<NativeMap['takeSnapshot']> {
+    return this.existingMap().takeSnapshot(...how);
   }
 
   async addGroundOverlay(overlay: GroundOverlay): Promise<void> {

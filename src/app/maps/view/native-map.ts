@@ -20,7 +20,6 @@ import type {
 
 /** The library's tiles are twice as wide as those that the app's zooms are counted in. */
 const ZOOM_SHIFT = 1;
-/** Milliseconds that a snapshot waits for what is still loading. */
 const SNAPSHOT_PATIENCE = 5000;
 
 /** The view's own layers. The ground goes between the first and the second, and the markers on top. */
@@ -210,12 +209,19 @@ export class NativeMap {
     if (!this.isDestroyed) this.map.addControl(new this.library.ScaleControl({ unit }));
   }
 
-  /** What the map shows, as a data URL. The quality of a JPEG goes from 0 to 100. */
-  async takeSnapshot(format: 'png' | 'jpeg' = 'png', quality = 90): Promise<{ snapshot: string }> {
-    const patience = new Promise((resolve) => setTimeout(resolve, SNAPSHOT_PATIENCE));
+  /**
+   * What the map shows, as a data URL. The quality of a JPEG goes from 0 to 100. `patience` is how many milliseconds it
+   * waits for what is still loading.
+   */
+  async takeSnapshot(
+    format: 'png' | 'jpeg' = 'png',
+    quality = 90,
+    patience = SNAPSHOT_PATIENCE,
+  ): Promise<{ snapshot: string }> {
+    const isOver = new Promise((resolve) => setTimeout(resolve, patience));
     const asked = [this.ground.settled(), ...this.running.keys()];
     const drawn = () => Promise.allSettled(asked).then(() => this.whenDrawn());
-    await this.run(() => Promise.race([drawn(), patience]), undefined);
+    await this.run(() => Promise.race([drawn(), isOver]), undefined);
     // A destroyed map has no layers either.
     if (!this.map.getLayersOrder().length) throw new Error('The map shows nothing');
     // The canvas can be read only in the task that has drawn it.
