@@ -184,6 +184,11 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
     return this.saving.itemForBackend(line, options);
   }
 
+  /** Opens the editor for a lead. Where the client is known too, `navigateToEstimateCreating` is faster. */
+  prepareEstimateToCreating(leadId: number, type?: SaveType): Promise<void> {
+    return this.saving.prepareEstimateToCreating(leadId, type);
+  }
+
   navigateToEstimateCreating(leadId: number, clientId: number, type: SaveType = 'estimate') {
     return this.saving.openEditor(leadId, clientId, type);
   }

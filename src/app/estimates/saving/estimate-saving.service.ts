@@ -5,6 +5,7 @@ import type { ChainReply } from '../../../../server/leads/records';
 import { AlertService } from '../../core/alert/alert.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { isRecord, isTemporaryId, newTemporaryId } from '../../core/records';
+import { LeadService } from '../../leads/lead.service';
 import { CreationsService } from '../../offline/creations.service';
 import { ImageBackupService } from '../../offline/files/image-backup.service';
 import { Payload, savePath } from '../../offline/offline-request';
@@ -41,6 +42,7 @@ export class EstimateSaving {
   private readonly sync = inject(SyncService);
   private readonly waiting = inject(WaitingCopies);
   private readonly backups = inject(ImageBackupService);
+  private readonly leads = inject(LeadService);
   private readonly catalogue = inject(ServiceCatalogService);
   private readonly config = inject(ConfigService);
   private readonly store = inject(DataStoreService);
@@ -77,6 +79,16 @@ export class EstimateSaving {
     const { clientId, leadId } = estimate;
     const context = { clientId, leadId, isKnown: isKnown(estimate), crew: this.crew };
     return itemForBackend(line, context, options);
+  }
+
+  /** Opens the editor for a lead whose client isn't at hand. */
+  async prepareEstimateToCreating(leadId: number, type: SaveType = 'estimate'): Promise<void> {
+    this.alert.loading({ text: this.text('a.waitDraftLoading'), timeout: 0 });
+    const lead = await this.leads.fetch(leadId);
+    this.alert.destroyLoading();
+    const clientId = Number(lead?.client?._id ?? lead?.clientId);
+    if (lead && clientId) await this.openEditor(leadId, clientId, type);
+    else this.alert.error(this.text('a.somethingWrong'));
   }
 
   /** Opens the editor for a lead. */

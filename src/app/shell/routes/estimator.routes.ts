@@ -7,6 +7,9 @@ const loadLeadCreate = async () =>
 const loadEstimateCreate = async () =>
   (await import('../../estimates/editor/editor.screen')).EstimateCreateComponent;
 
+const loadEstimateFill = async () =>
+  (await import('../../estimates/fill/fill.screen')).EstimateFillComponent;
+
 const loadScheme = async () =>
   (await import('../../estimates/scheme/scheme.screen')).SchemeComponent;
 
@@ -31,6 +34,12 @@ export const estimatorRoutes: Routes = [
   }),
   screen('lead/create', 'Create Lead', { loadComponent: loadLeadCreate }),
   screen('lead/create/:leadId', 'Create Lead', { loadComponent: loadLeadCreate }),
+  screen('fill/:type', '', { loadComponent: loadEstimateFill }),
+  screen('fill/:type/:client_id', '', { loadComponent: loadEstimateFill }),
+  screen('navigation/:entity/:type', 'Navigation', {
+    loadComponent: async () =>
+      (await import('../../estimates/after-save/after-save.screen')).EstimateNavigateComponent,
+  }),
   screen('estimate/create', 'Create Estimate', {
     children: [
       { path: '', loadComponent: loadEstimateCreate },

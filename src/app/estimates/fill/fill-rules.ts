@@ -1,0 +1,23 @@
+import type { AddressInfo } from '../../maps/address.model';
+import type { LeadStatus } from '../../signin/configuration.model';
+import type { LeadModel } from '../../signin/models/lead.model';
+
+/** What the company and the device know of leads. */
+export interface LeadKnowledge {
+  leadStatus(id: number): Partial<LeadStatus> | undefined;
+  /** It has got an estimate without network. */
+  leadEstimated(lead: LeadModel): boolean;
+}
+
+/** A lead has one estimate. */
+export const hasEstimate = (lead: LeadModel, { leadStatus, leadEstimated }: LeadKnowledge) =>
+  !!leadStatus(lead.statusId)?.estimated ||
+  leadEstimated(lead) ||
+  !!Object.keys(lead.estimate ?? {}).length;
+
+/** Whether the server can make a lead there. */
+export function isAddressComplete(place: Partial<AddressInfo>, isZipMandatory: boolean): boolean {
+  const parts = [place.address, place.city, place.state];
+  if (isZipMandatory) parts.push(place.zip);
+  return parts.every((part) => part?.trim());
+}
