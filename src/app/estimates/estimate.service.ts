@@ -13,6 +13,7 @@ import type { ServiceModel } from '../signin/models/service.model';
 import { UxService } from '../signin/ux.service';
 import { EstimateDrafts } from './drafts/estimate-drafts.service';
 import { EstimateOpening } from './drafts/estimate-opening.service';
+import { EditorNavigation } from './editor-navigation.service';
 import { EstimateState } from './estimate-state.service';
 import { AddOptions, EstimateLines } from './lines/estimate-lines.service';
 import { EstimateCopies } from './list/estimate-copies.service';
@@ -39,6 +40,7 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
   private readonly opening = inject(EstimateOpening);
   private readonly drafts = inject(EstimateDrafts);
   private readonly saving = inject(EstimateSaving);
+  private readonly editor = inject(EditorNavigation);
   private readonly saved = inject(EstimateCopies);
   private readonly changes = inject(ChangesService);
   private readonly config = inject(ConfigService);
@@ -185,12 +187,12 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
   }
 
   /** Opens the editor for a lead. Where the client is known too, `navigateToEstimateCreating` is faster. */
-  prepareEstimateToCreating(leadId: number, type?: SaveType): Promise<void> {
-    return this.saving.prepareEstimateToCreating(leadId, type);
+  prepareEstimateToCreating(leadId: number, type: SaveType = 'estimate'): Promise<void> {
+    return this.editor.openDraftOf(leadId, type);
   }
 
   navigateToEstimateCreating(leadId: number, clientId: number, type: SaveType = 'estimate') {
-    return this.saving.openEditor(leadId, clientId, type);
+    return this.editor.open(leadId, clientId, type);
   }
 
   // ── the company's estimates ──

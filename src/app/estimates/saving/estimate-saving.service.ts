@@ -1,11 +1,9 @@
 import { inject, Service } from '@angular/core';
-import { Router } from '@angular/router';
 import { TranslateService } from '@ngx-translate/core';
 import type { ChainReply } from '../../../../server/leads/records';
 import { AlertService } from '../../core/alert/alert.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { isRecord, isTemporaryId, newTemporaryId } from '../../core/records';
-import { LeadService } from '../../leads/lead.service';
 import { CreationsService } from '../../offline/creations.service';
 import { ImageBackupService } from '../../offline/files/image-backup.service';
 import { Payload, savePath } from '../../offline/offline-request';
@@ -14,6 +12,7 @@ import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.se
 import { ConfigService } from '../../signin/config.service';
 import type { ServiceModel } from '../../signin/models/service.model';
 import { EstimateDrafts } from '../drafts/estimate-drafts.service';
+import { EditorNavigation } from '../editor-navigation.service';
 import { EstimateState } from '../estimate-state.service';
 import { schemeHold } from '../scheme/scheme-state';
 import type { SaveType, WorkingEstimate } from '../working-estimate.model';
@@ -42,13 +41,12 @@ export class EstimateSaving {
   private readonly sync = inject(SyncService);
   private readonly waiting = inject(WaitingCopies);
   private readonly backups = inject(ImageBackupService);
-  private readonly leads = inject(LeadService);
   private readonly catalogue = inject(ServiceCatalogService);
   private readonly config = inject(ConfigService);
   private readonly store = inject(DataStoreService);
   private readonly alert = inject(AlertService);
   private readonly translate = inject(TranslateService);
-  private readonly router = inject(Router);
+  private readonly editor = inject(EditorNavigation);
 
   private isSaving = false;
 
@@ -79,24 +77,6 @@ export class EstimateSaving {
     const { clientId, leadId } = estimate;
     const context = { clientId, leadId, isKnown: isKnown(estimate), crew: this.crew };
     return itemForBackend(line, context, options);
-  }
-
-  /** Opens the editor for a lead whose client isn't at hand. */
-  async prepareEstimateToCreating(leadId: number, type: SaveType = 'estimate'): Promise<void> {
-    this.alert.loading({ text: this.text('a.waitDraftLoading'), timeout: 0 });
-    const lead = await this.leads.fetch(leadId);
-    this.alert.destroyLoading();
-    const clientId = Number(lead?.client?._id ?? lead?.clientId);
-    if (lead && clientId) await this.openEditor(leadId, clientId, type);
-    else this.alert.error(this.text('a.somethingWrong'));
-  }
-
-  /** Opens the editor for a lead. */
-  async openEditor(leadId: number, clientId: number, type: SaveType): Promise<void> {
-    this.state.open(undefined);
-    await this.router.navigate(['/estimator/estimate/create'], {
-      queryParams: { type, client_id: clientId, lead_id: leadId },
-    });
   }
 
   private async save(estimate: WorkingEstimate, type: SaveType): Promise<Saved | undefined> {
@@ -160,7 +140,7 @@ export class EstimateSaving {
   private async offerExisting(leadId: number): Promise<void> {
     const yes = { text: this.text('c.yes'), class: '_danger' };
     if (!(await this.alert.confirm(this.text('a.estimateAlreadyExists'), yes))) return;
-    await this.router.navigate(['/estimator/client/project/estimate', leadId]);
+    await this.editor.openSavedOf(leadId);
   }
 
   private readonly crew = (id: number) => this.catalogue.crew(id);

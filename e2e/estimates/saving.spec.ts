@@ -1,0 +1,133 @@
+import type { Page } from '@playwright/test';
+import type { Estimate, Line } from '../../server/estimates/records.ts';
+import { expect, signIn, test } from '../fixtures.ts';
+import { add, goOffline, goOnline, photo } from '../media/strip.ts';
+import { Office } from '../offline/chaos/office.ts';
+
+const EDITOR = '/estimator/estimate/create?type=estimate';
+/** A lead that has no estimate yet. */
+const NEW = `${EDITOR}&client_id=10036&lead_id=20068`;
+
+const save = (page: Page) => page.locator('#estimateSubmit').click();
+const told = (page: Page) => page.locator('estimate-navigate strong');
+
+async function choose(page: Page, name: string, option: string): Promise<void> {
+  await page.getByRole('combobox', { name, exact: true }).click();
+  await page.keyboard.type(option);
+  await page.getByRole('option', { name: option }).first().click();
+}
+
+async function addBundle(page: Page, name: string): Promise<void> {
+  await page.getByRole('button', { name: 'Bundle', exact: true }).click();
+  await page.getByRole('dialog').getByText(name, { exact: true }).click();
+  await expect(page.locator('#bundleQuantity0')).toBeVisible();
+}
+
+/** Ends in the estimate again. */
+async function addPhoto(page: Page, line: string, name: string): Promise<void> {
+  await page.locator('estimate-line').getByText(line).click();
+  await add(page.locator('line-files photos'), await photo(page, name));
+  await expect(page.getByRole('button', { name })).toBeVisible();
+  await page.locator('#servSave').click();
+  await expect(page.locator('#estimateSubmit')).toBeVisible();
+}
+
+const estimatesOf = (office: Office, client: string) =>
+  office
+    .ask<Estimate[]>('/estimates/get_with_filters/1', { filters: {} })
+    .then((all) => all.filter((one) => one.client?.client_name === client));
+
+test('an estimate for a new lead that is priced and saved without network is on the server once, with its photos', async ({
+  page,
+  context,
+  appUrl,
+  server,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/fill/estimate');
+  await choose(page, 'Client', 'Jamal Carter');
+  await expect(page.locator('#fillConfirm')).toBeEnabled();
+  const office = await new Office(server.port, 'olivia.hart').signIn();
+  const before = await estimatesOf(office, 'Jamal Carter');
+
+  await goOffline(context, appUrl);
+  await expect(page.getByText('No internet connection')).toBeVisible();
+  await page.locator('#fillConfirm').click();
+  await addBundle(page, 'Removal with stump');
+  await addPhoto(page, 'Stump grinding', 'stump.jpg');
+  await save(page);
+  await expect(told(page)).toHaveText(/^\s*Estimate\s+for\s+Jamal Carter\s+is created\s*$/);
+
+  // it can be opened and changed as long as it waits
+  await page.locator('#openEdit').click();
+  await addPhoto(page, 'Tree removal', 'tree.jpg');
+  await page.getByLabel('Office notes').fill('Gate code 12');
+  await save(page);
+  await expect(told(page)).toContainText('is updated');
+
+  await goOnline(context);
+  await expect(page.locator('#usWaiting')).toBeHidden({ timeout: 60_000 });
+  await expect(told(page)).toHaveText(/Estimate\s+\d+-E/);
+  const after = await estimatesOf(office, 'Jamal Carter');
+  expect(after).toHaveLength(before.length + 1);
+  const [made] = after;
+  expect(made).toMatchObject({ estimate_office_notes: 'Gate code 12' });
+  const files = (line: Line) => [line.service_name, line.files.map((it) => it.original_filename)];
+  expect(made!.estimates_service[0]!.items!.map(files)).toEqual([
+    ['Tree removal', ['tree.jpg']],
+    ['Brush hauling', []],
+    ['Stump grinding', ['stump.jpg']],
+  ]);
+});
+
+test('a refused save keeps the estimate, and a double tap makes one', async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto(NEW);
+  await addBundle(page, 'Removal with stump');
+  let tries = 0;
+  await page.route('**/estimates/save', async (route) => {
+    if (route.request().method() !== 'POST' || tries++) return route.continue();
+    const headers = { 'access-control-allow-origin': '*' };
+    await route.fulfill({ json: { status: false, errors: ['The books are closed'] }, headers });
+  });
+  await save(page);
+  await expect(page.getByText('The books are closed')).toBeVisible();
+  await page.locator('#estimateSubmit').dblclick();
+  await expect(told(page)).toContainText('Orchard Street Dental');
+  expect(tries).toBe(2);
+
+  // back leads to the saved estimate, not to a new one
+  await page.goBack();
+  await expect(page).toHaveURL(/estimate_id=\d+/);
+  await expect(page.locator('#bundleQuantity0')).toBeVisible();
+});
+
+test('a lead that has got an estimate meanwhile shows that one', async ({ page, server }) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto(NEW);
+  await addBundle(page, 'Removal with stump');
+  const office = await new Office(server.port, 'marcus.lind').signIn();
+  const line = { service_name: 'Pruning', service_price: 70 };
+  const ids = { client_id: 10036, lead_id: 20068 };
+  await office.ask('/estimates/save', { ...ids, estimates_service: [line] });
+  await save(page);
+  await expect(page.getByText('Estimate already exists')).toBeVisible();
+  await page.getByRole('button', { name: 'Yes', exact: true }).click();
+  await expect(page.locator('estimate-line')).toHaveText(/Pruning/);
+});
+
+test('an invoice needs a line that the client pays for', async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto(NEW.replace('type=estimate', 'type=invoice'));
+  await addBundle(page, 'Removal with stump');
+  const choose = async (state: string) => {
+    await page.locator('#estimateLineMenu0').click();
+    await page.getByRole('button', { name: state, exact: true }).click();
+  };
+  await choose('Optional');
+  await save(page);
+  await expect(page.getByText('Invoice can`t be created for Declined service')).toBeVisible();
+  await choose('Mandatory');
+  await save(page);
+  await expect(told(page)).toHaveText(/Estimate\s+20068-E\s+with\s+Invoice/);
+});
