@@ -174,8 +174,8 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
   // saving
 
   /**
-   * Saves the estimate, and its work order or invoice. Nothing when it wasn't saved, or has been left meanwhile: then there
-   * is nothing to do, as the user has been told. Without ids the save waits on the device.
+   * Saves the estimate, and its work order or invoice. Nothing when it wasn't saved, as the user has been told. Without ids the
+   * save waits on the device. The user may have left the estimate meanwhile.
    */
   createEstimate(type: SaveType): Promise<Saved | undefined> {
     return this.saving.createEstimate(type);

@@ -9,17 +9,8 @@ export function addFiles(list: FileModel[], picked: MediaFile[], more?: Partial<
   for (const { uuid, name, fileName, ext, type, storedUrl, show_client, ...file } of picked) {
     if (list.some((one) => one.uuid === uuid)) continue;
     const address = { storedUrl, file: storedUrl, filepath: storedUrl };
-    const record = {
-      uuid,
-      name,
-      fileName,
-      ext,
-      type,
-      show_client,
-      ...address,
-      isNew: true,
-      ...more,
-    };
+    const about = { uuid, name, fileName, ext, type, show_client };
+    const record = { ...about, ...address, isNew: true, ...more };
     // The content is there to be shown while it travels. Copies leave it out: the draft is stored again and again.
     const url = file.editedUrl || file.url;
     list.push(Object.defineProperty(record, 'url', { value: url, writable: true }));

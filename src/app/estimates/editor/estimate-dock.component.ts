@@ -132,7 +132,8 @@ export class EstimateDockComponent {
   private async save(estimate: WorkingEstimate): Promise<void> {
     const saved = await this.estimates.createEstimate(this.target().type);
     if (!saved) return;
-    await this.goOn();
+    // who has gone on to another screen stays there
+    if (this.estimates.estimate() === estimate) await this.goOn();
     if (this.estimates.estimate() === estimate) this.estimates.close();
     this.mail.send(estimate, saved.estimateId, saved.invoiceId);
   }

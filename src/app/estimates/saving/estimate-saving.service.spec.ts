@@ -106,11 +106,11 @@ describe('a save', () => {
     expect(await estimates.createEstimate('estimate')).toEqual({});
   });
 
-  it('says nothing to the editor once the user has opened another estimate', async () => {
+  it('leaves nothing for the next screen once the user has opened another estimate', async () => {
     const end = estimates.createEstimate('estimate');
     await settled();
     open();
     await app.answer('/estimates/save', { status: true, data: made });
-    expect([await end, await info()]).toEqual([undefined, null]);
+    expect([await end, await info()]).toEqual([{ estimateId: 3, leadId: 2 }, null]);
   });
 });

@@ -51,8 +51,8 @@ export class EstimateSaving {
   private isSaving = false;
 
   /**
-   * Saves the estimate, and its work order or invoice. Nothing when it wasn't saved, of which the user has been told, when
-   * another save is under way, or when the estimate has been left meanwhile.
+   * Saves the estimate, and its work order or invoice. Nothing when it wasn't saved, of which the user has been told, or when
+   * another save is under way.
    */
   async createEstimate(type: SaveType): Promise<Saved | undefined> {
     const estimate = this.state.estimate();
@@ -97,8 +97,7 @@ export class EstimateSaving {
     estimate._id ??= info.estimate_id;
     await this.drafts.removeEstimateDrafts(estimate);
     await this.backups.removeUniversal(schemeHold(estimate.leadId));
-    if (!this.state.isOpen(estimate)) return undefined;
-    await this.store.setJson(NAVIGATION_INFO, info);
+    if (this.state.isOpen(estimate)) await this.store.setJson(NAVIGATION_INFO, info);
     return isWaiting ? {} : savedBy(made);
   }
 
