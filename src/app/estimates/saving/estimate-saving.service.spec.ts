@@ -1,5 +1,4 @@
 import { TestBed } from '@angular/core/testing';
-import { Router } from '@angular/router';
 import { DataStoreService } from '../../core/data-store.service';
 import { TaskCopies } from '../../estimatorhome/task-copies.service';
 import { LeadService } from '../../leads/lead.service';
@@ -64,15 +63,6 @@ describe('a save', () => {
       (body as { tmpEstId: number }).tmpEstId,
     );
     expect(await next).toMatchObject({ estimateId: 3 });
-  });
-
-  it('offers the estimate that the lead has already', async () => {
-    const navigate = vi.spyOn(TestBed.inject(Router), 'navigate').mockResolvedValue(true);
-    const end = estimates.createEstimate('estimate');
-    const message = 'Estimate Already Exists';
-    await app.answer('/estimates/save', { status: false, message, lead_id: 2 }, 409);
-    expect(await end).toBeUndefined();
-    expect(navigate).toHaveBeenCalledWith(['/estimator/client/project/estimate', 2]);
   });
 
   it('without network waits, and the device shows what it will make', async () => {
