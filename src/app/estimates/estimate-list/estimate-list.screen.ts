@@ -53,7 +53,7 @@ const DRAFTS = '/estimator/estimate/drafts';
     ViewAddressComponent,
   ],
   templateUrl: './estimate-list.screen.html',
-  styleUrl: './estimate-list.screen.css',
+  styleUrls: ['../estimate-rows.css', './estimate-list.screen.css'],
   encapsulation: ViewEncapsulation.None,
 })
 export class EstimateListComponent {

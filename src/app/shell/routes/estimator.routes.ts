@@ -20,6 +20,10 @@ const loadEstimateSign = async () =>
 export const estimatorRoutes: Routes = [
   areaStart,
   screen('service/:type/:position', 'Estimate', { loadComponent: loadLineEditor }),
+  screen('estimate/drafts', 'Drafts', {
+    loadComponent: async () =>
+      (await import('../../estimates/draft-list/draft-list.screen')).EstimateDraftsComponent,
+  }),
   screen('estimate/list', 'Estimates', {
     loadComponent: async () =>
       (await import('../../estimates/estimate-list/estimate-list.screen')).EstimateListComponent,

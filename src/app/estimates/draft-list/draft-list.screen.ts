@@ -1,0 +1,79 @@
+import { Component, inject, signal, ViewEncapsulation } from '@angular/core';
+import { RouterLink } from '@angular/router';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../core/alert/alert.service';
+import { isTemporaryId } from '../../core/records';
+import { IconComponent } from '../../core/ui/icon.component';
+import { UiService } from '../../core/ui/ui.service';
+import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
+import { ItemDirective } from '../../formengine/controls/list/item.directive';
+import { ListComponent } from '../../formengine/controls/list/list.component';
+import { PhonePipe } from '../../formengine/controls/phone/phone.pipe';
+import { ConfigService } from '../../signin/config.service';
+import { DateFormatPipe } from '../../signin/format/date-format.pipe';
+import { MoneyPipe } from '../../signin/format/money.pipe';
+import { EstimateService } from '../estimate.service';
+import type { WorkingEstimate } from '../working-estimate.model';
+
+/** Days from its last change until a draft counts as expired. It stays all the same. */
+const LIFE = 14;
+
+/** The estimates that the user has begun on this device and not saved yet. */
+@Component({
+  selector: 'estimate-drafts',
+  imports: [
+    DateFormatPipe,
+    IconComponent,
+    ItemDirective,
+    ListComponent,
+    MoneyPipe,
+    PhonePipe,
+    RouterLink,
+    TranslatePipe,
+    ViewAddressComponent,
+  ],
+  templateUrl: './draft-list.screen.html',
+  styleUrls: ['../estimate-rows.css', './draft-list.screen.css'],
+  encapsulation: ViewEncapsulation.None,
+})
+export class EstimateDraftsComponent {
+  private readonly alert = inject(AlertService);
+  private readonly config = inject(ConfigService);
+  private readonly estimates = inject(EstimateService);
+  private readonly translate = inject(TranslateService);
+
+  /** Nothing until the device has given them. */
+  protected readonly drafts = signal<WorkingEstimate[] | undefined>(undefined);
+
+  protected readonly LIFE = LIFE;
+  protected readonly idOf = ({ leadId }: WorkingEstimate) => leadId;
+  protected readonly isTemporaryId = isTemporaryId;
+
+  constructor() {
+    inject(UiService).pageTitle.set(this.translate.instant('c.drafts'));
+    void this.estimates.estimateDrafts().then((drafts) => this.drafts.set(drafts));
+  }
+
+  protected menu(draft: WorkingEstimate): void {
+    const phone = draft.client?.primaryContact?.phone;
+    this.config.menu.set([
+      { name: 'edit', click: () => this.editDraft(draft) },
+      { name: 'call', hidden: !phone, click: () => this.config.contactPhone(phone!) },
+      { name: 'delete', click: () => this.delete(draft) },
+    ]);
+  }
+
+  protected editDraft({ leadId, clientId }: WorkingEstimate): void {
+    void this.estimates.navigateToEstimateCreating(leadId, clientId);
+  }
+
+  private async delete(draft: WorkingEstimate): Promise<void> {
+    this.alert.destroy();
+    const [question, yes] = ['a.confirmDeletionDraft', 'c.yes'].map((key): string =>
+      this.translate.instant(key),
+    );
+    if (!(await this.alert.confirm(question, { text: yes, class: '_danger' }))) return;
+    await this.estimates.removeEstimateDrafts(draft);
+    this.drafts.update((drafts) => drafts?.filter((other) => other !== draft));
+  }
+}
