@@ -65,10 +65,6 @@ export interface WorkingEstimate {
   /** Pictures of the scheme that the next save deletes. */
   filesToRemoveOnEstUpdate?: { estimate_id?: number; file: Path }[];
 
-  isOfflineLead?: boolean;
-  /** Begun on the device, or made from a stored copy. */
-  createdOffline?: boolean;
-  storeForce?: boolean;
   isWoCreating?: boolean;
   isInvoiceCreating?: boolean;
 }

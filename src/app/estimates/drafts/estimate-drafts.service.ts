@@ -137,9 +137,8 @@ export class EstimateDrafts {
   }
 
   private async send(draft: Draft): Promise<boolean> {
-    if (isSent(draft)) return true;
+    if (isSent(draft) || !this.draftOf(draft.estimate)) return true;
     const isAll = await this.sender.send(draft);
-    if (isAll) draft.estimate.createdOffline = false;
     void this.store(draft);
     return isAll;
   }

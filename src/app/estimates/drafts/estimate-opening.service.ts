@@ -173,7 +173,7 @@ export class EstimateOpening {
     const serverId = isTemporaryId(id) ? estimate?._id : id;
     if (serverId && this.config.online()) {
       const answer = await this.ask.get<RawEstimate>(`/estimates/fetch/${serverId}`);
-      if (answer.data) return this.fromServer(answer.data);
+      if (answer.data) return this.fromServer(answer.data, answer.reply);
       if (!isUnanswered(answer)) throw new Error(answer.message ?? 'The estimate cannot be read');
     }
     const copy = (await this.saved.get(id)) ?? (serverId && (await this.saved.get(serverId)));
@@ -181,10 +181,18 @@ export class EstimateOpening {
     return storedEstimate(copy);
   }
 
-  private fromServer(raw: RawEstimate): SavedEstimate {
+  private fromServer(raw: RawEstimate, reply: unknown): SavedEstimate {
     const draft = raw as RawEstimateDraft;
+    const estimate = this.ux.getFormattedEstimateDraft({
+      ...{ draft, setFiles: true, useLeadContact: true },
+    });
+    const { IsTaxRecomendationWarning: local } = reply as {
+      IsTaxRecomendationWarning?: { name: string; value: number } | null;
+    };
+    const { name, value } = estimate.tax ?? {};
     return {
-      ...this.ux.getFormattedEstimateDraft({ draft, setFiles: true, useLeadContact: true }),
+      ...estimate,
+      taxByLocation: !!local && local.name === name && Number(local.value) === value,
       calculation: this.ux.getFormattedEstimate(raw).calculation,
     };
   }

@@ -1,6 +1,6 @@
 import { newDate } from '../../core/dates';
 import { newFileKey } from '../../core/files';
-import { areIdsEqual, deepClone, isTemporaryId } from '../../core/records';
+import { areIdsEqual, deepClone } from '../../core/records';
 import { taxModel } from '../../signin/configuration';
 import type { TaxModel } from '../../signin/configuration.model';
 import type { ClientModel } from '../../signin/models/client.model';
@@ -24,8 +24,6 @@ export function blankEstimate(
   lead: LeadModel,
   company: CompanyDefaults,
 ): WorkingEstimate {
-  const local = client.tax ? undefined : lead.locationTax;
-  const tax = client.tax ?? local ?? company.tax ?? { name: '', title: '', value: 0 };
   return {
     clientId: client._id,
     leadId: Number(lead._id || lead.tmp_lead_id),
@@ -37,12 +35,21 @@ export function blankEstimate(
     ...{ officeNotes: '', crewNotes: '' },
     createdAt: newDate({ asFormat: 'yyyy-MM-dd HH:mm' }),
     discount: { total: 0, amount: 0, isPercent: false, comment: '' },
-    tax: { ...tax, isInclude: false },
     calculation: { totalServices: 0, totalDue: 0, companyCost: 0, companyProfit: 0 },
-    ...{ taxByLocation: !!local, travelTime: 0, travelHrs: 0, scheme: {} },
-    isOfflineLead: isTemporaryId(lead._id),
-    createdOffline: true,
+    ...{ travelTime: 0, travelHrs: 0, scheme: {} },
+    ...usualTax(client, lead, company),
   };
+}
+
+/** What was chosen for the project or the client, else the tax of the place, else the company's. */
+function usualTax(
+  { tax: clientTax }: ClientModel,
+  { tax: leadTax, locationTax }: Pick<LeadModel, 'tax' | 'locationTax'>,
+  company: CompanyDefaults,
+): Pick<WorkingEstimate, 'tax' | 'taxByLocation'> {
+  const chosen = leadTax?.name ? (leadTax as TaxModel) : clientTax;
+  const tax = chosen ?? locationTax ?? company.tax ?? { name: '', title: '', value: 0 };
+  return { tax: { ...tax, isInclude: false }, taxByLocation: !chosen && !!locationTax };
 }
 
 export function withoutClient(lead: LeadModel): WorkingEstimate['lead'] {
@@ -71,16 +78,17 @@ export function savedEstimate(
     brandId: own.brandId || blank.brandId,
     discount: { ...blank.discount, ...own.discount },
     calculation: { ...blank.calculation, ...own.calculation },
-    createdOffline: false,
   };
 }
 
 /** From the device's copy of an estimate that was listed, or whose save waits for the network. */
 export function storedEstimate(copy: EstimateModel): SavedEstimate {
   const { files, scheme, tax, ...own } = deepClone(copy);
+  const projectFileData = { entityType: 'estimate', entityId: own._id };
   return {
     ...(own as SavedEstimate),
-    ...{ files, clientFiles: files },
+    files,
+    clientFiles: files.map((file) => ({ filepath: file.file, projectFileData, ...file })),
     scheme: scheme ? { result: scheme } : {},
     tax: { isInclude: !!tax.isInclude, ...taxModel(tax.name ?? '', tax.value, tax.rate) },
   };
@@ -90,9 +98,10 @@ export function storedEstimate(copy: EstimateModel): SavedEstimate {
 export function completeEstimate(estimate: WorkingEstimate, company: CompanyDefaults): void {
   const { client, lead, tax } = estimate;
   if (!estimate.tags.length) estimate.tags = [...lead.tags];
-  if (!estimate._id && !estimate.taxByLocation && !company.hasTax(tax.name)) {
-    estimate.tax = { ...(company.tax ?? tax), isInclude: tax.isInclude };
-  }
+  const usual = usualTax(client, lead, company);
+  const isKnown = company.hasTax(tax.name) || tax.name === usual.tax.name;
+  // the company has given up the tax since
+  if (!estimate._id && !estimate.taxByLocation && !isKnown) Object.assign(estimate, usual);
 
   const contacts = client.contacts ?? [];
   lead.projectContact ??= contacts.find(({ _id }) => areIdsEqual(_id, lead.projectContactId));

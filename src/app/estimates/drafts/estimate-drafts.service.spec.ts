@@ -1,0 +1,121 @@
+import { TestBed } from '@angular/core/testing';
+import { HttpService } from '../../core/http.service';
+import { ImageBackupService } from '../../offline/files/image-backup.service';
+import { WaitingWorkService } from '../../offline/waiting-work.service';
+import { Answer, AskService } from '../../signin/ask.service';
+import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
+import { ConfigService } from '../../signin/config.service';
+import type { ServiceModel } from '../../signin/models/service.model';
+import { EstimateState } from '../estimate-state.service';
+import { EstimatePricing } from '../pricing/estimate-pricing.service';
+import type { WorkingEstimate } from '../working-estimate.model';
+import { EstimateDrafts } from './estimate-drafts.service';
+
+const lineOf = (tempId: number, name: string): ServiceModel =>
+  ({ tempId, name, type: 'service', serviceIndex: tempId - 1, files: [] }) as never;
+
+/** The estimate of a lead with three lines, of which the server has two. */
+function start() {
+  localStorage.clear();
+  const calls: [call: string, body: Record<string, unknown>][] = [];
+  const server = {
+    calls,
+    answer: {} as Answer<unknown>,
+    lines: [{ tempId: 2 }, { tempId: 3 }],
+    /** The calls since the last time, in short. */
+    heard: () =>
+      calls.splice(0).map(([call, { estimates_service: line, criteria, ...fields }]) => {
+        const { service_name } = (line ?? {}) as { service_name?: string };
+        const { serviceIndex } = (criteria ?? {}) as { serviceIndex?: number };
+        return service_name ?? serviceIndex ?? (fields['estimate_crew_notes'] as string) ?? call;
+      }),
+  };
+  const post = async (path: string, body: Record<string, unknown>) => {
+    calls.push([path.split('/').at(-1)!, body]);
+    if (!path.endsWith('getDraftEstimate')) return server.answer;
+    return { data: { lead: { estimate: { estimates_service: server.lines } } } };
+  };
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: AskService, useValue: { post } },
+      { provide: ConfigService, useValue: { online: () => true, timezone: () => 'Etc/UTC' } },
+      { provide: EstimatePricing, useValue: {} },
+      { provide: ImageBackupService, useValue: { removeUniversal: async () => undefined } },
+      { provide: ServiceCatalogService, useValue: { crew: () => undefined } },
+      { provide: WaitingWorkService, useValue: { read: async () => [] } },
+    ],
+  });
+  TestBed.inject(HttpService).set('authorization', 'ann');
+  const estimate = {
+    ...{ leadId: 7, clientId: 5, client: {}, scheme: {}, clientFiles: [] },
+    items: [lineOf(1, 'Prune'), lineOf(2, 'Fell'), lineOf(3, 'Grind')],
+  } as unknown as WorkingEstimate;
+  const drafts = TestBed.inject(EstimateDrafts);
+  drafts.begin(estimate).progress.lines = { 2: 0, 3: 0 };
+  TestBed.inject(EstimateState).open(estimate);
+  return { drafts, estimate, server };
+}
+
+beforeEach(() => vi.useFakeTimers());
+afterEach(() => vi.useRealTimers());
+
+it('sends after a pause what has changed, each line once and in its order', async () => {
+  const { drafts, estimate, server } = start();
+  const [prune, , grind] = estimate.items;
+  for (const name of ['Grind s', 'Grind stump']) {
+    grind.name = name;
+    drafts.setDraftItem(grind);
+    await vi.advanceTimersByTimeAsync(900);
+  }
+  void drafts.setDraftField({ estimate_crew_notes: 'Mats' });
+  drafts.setDraftItem(prune);
+  expect(server.heard()).toEqual([]);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(server.heard()).toEqual(['Prune', 'Grind stump', 'Mats']);
+  expect(await drafts.flush()).toBe(true);
+  expect(server.heard()).toEqual([]);
+});
+
+it('removes a line at the place that it has on the server, and drops what waited for it', async () => {
+  const { drafts, estimate, server } = start();
+  const [, , grind] = estimate.items;
+  drafts.setDraftItem(grind);
+  drafts.deleteDraftItem(grind);
+  estimate.items.pop();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(server.heard()).toEqual(['getDraftEstimate', 1, 'Prune']);
+});
+
+it('goes on later with what the server has not taken, also after a restart', async () => {
+  const { drafts, server } = start();
+  void drafts.setDraftField({ estimate_crew_notes: 'Mats' });
+  server.answer = { failure: 'silence' };
+  expect(await drafts.flush()).toBe(false);
+  expect(server.heard()).toEqual(['Prune']);
+  await vi.advanceTimersByTimeAsync(5000);
+  server.heard();
+
+  const [stored] = await drafts.all();
+  expect(stored.progress).toMatchObject({
+    fields: { estimate_crew_notes: 'Mats' },
+    lines: { 2: 0 },
+  });
+  server.answer = {};
+  expect(await drafts.flush()).toBe(true);
+  expect(server.heard()).toEqual(['Prune', 'Mats']);
+});
+
+it('leaves a saved estimate alone, and one whose draft was removed', async () => {
+  const { drafts, estimate, server } = start();
+  estimate._id = 9;
+  const change = () => {
+    drafts.setDraftItem(estimate.items[0]);
+    void drafts.setDraftField({ estimate_crew_notes: 'Mats' });
+  };
+  change();
+  delete estimate._id;
+  await drafts.removeEstimateDrafts(estimate);
+  change();
+  await vi.advanceTimersByTimeAsync(2000);
+  expect([server.heard(), await drafts.all()]).toEqual([[], []]);
+});
