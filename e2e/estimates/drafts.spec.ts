@@ -99,6 +99,46 @@ test('what was done last outlasts the end of the app, with and without network',
   await expect(lines(page)).toHaveText([/Brush hauling.*90/, /Stump grinding.*70/]);
 });
 
+test('an estimate for a lead that was made without network goes on when the server has the lead', async ({
+  page,
+  context,
+  appUrl,
+  server,
+}) => {
+  await page.goto('/estimator/lead/list');
+  await expect(page.locator('#leadList .lead').first()).toBeVisible();
+  await goOffline(context, appUrl);
+  await expect(page.getByText('No internet connection')).toBeVisible();
+  await page.locator('#usPlus').click();
+  await page.locator('#usCreateLead').click();
+  for (const [name, option] of [
+    ['Client', 'Orchard Street Dental'],
+    ['Referred by', 'Website'],
+  ]) {
+    await page.getByRole('combobox', { name, exact: true }).click();
+    await page.keyboard.type(option!);
+    await page.getByRole('option', { name: option }).first().click();
+  }
+  await page.locator('#formButton_createLeadCreate').click();
+  await page.locator('#leadList .lead').first().getByRole('button', { name: 'Menu' }).click();
+  await page.getByRole('button', { name: 'Estimate' }).click();
+  await price(page, 'Crown cleaning', '250');
+  await page.goBack();
+  await expect(lines(page)).toHaveText([/Crown cleaning.*250/]);
+  expect(page.url()).toMatch(/lead_id=\d{13}/);
+
+  await goOnline(context);
+  await expect(page.locator('#usWaiting')).toBeHidden();
+  await page.reload();
+  await expect(lines(page)).toHaveText([/Crown cleaning.*250/]);
+  const { searchParams } = new URL(page.url());
+  const [client_id, lead_id] = ['client_id', 'lead_id'].map((id) => Number(searchParams.get(id)));
+  expect(lead_id).toBeLessThan(1e6);
+  await expect
+    .poll(() => onServer(server, { client_id: client_id!, lead_id: lead_id! }))
+    .toEqual(['', 'Crown cleaning 250']);
+});
+
 test('two tabs with the same draft keep the changes of both', async ({ page, context, server }) => {
   const other = await context.newPage();
   await other.goto(editorOf(ORCHARD));

@@ -6,7 +6,7 @@ import type { RawEstimateDraft } from '../../signin/models/estimate-draft.model'
 import type { ServiceModel } from '../../signin/models/service.model';
 import { itemForBackend } from '../saving/line-payload';
 import type { WorkingEstimate } from '../working-estimate.model';
-import { Draft, isLineSent, isSent, SENT } from './draft';
+import { Draft, isLineSent, isSent, SENT, unsentFields } from './draft';
 
 interface DraftIds {
   estimate: Pick<WorkingEstimate, 'clientId' | 'leadId'>;
@@ -97,11 +97,12 @@ export class DraftSender {
 
   private async sendFields(draft: Draft): Promise<void> {
     const sent = { ...draft.progress.fields };
-    if (!Object.keys(sent).length) return;
-    const { failure } = await this.post(draft, 'setEstimateDraftField', sent);
+    const body = unsentFields(draft);
+    if (!Object.keys(body).length) return;
+    const { failure } = await this.post(draft, 'setEstimateDraftField', body);
     const { fields } = draft.progress;
-    for (const [name, value] of failure ? [] : Object.entries(sent)) {
-      if (fields[name] === value) delete fields[name];
+    for (const name of failure ? [] : Object.keys(body)) {
+      if (fields[name] === sent[name]) fields[name] = { time: sent[name].time };
     }
   }
 

@@ -11,8 +11,8 @@ export interface Draft {
 
 /** How much of it the server has. */
 export interface Progress {
-  /** The changed fields, as they are sent. */
-  fields: Record<string, unknown>;
+  /** When each field was changed last, by the name under which it is sent; its `value` leaves when the server has it. */
+  fields: Record<string, { time: number; value?: unknown }>;
   /** By its `tempId`, a mark of each line's last change, `SENT` or `REMOVED`. The lines of a bundle are sent with it. */
   lines: Record<number, number>;
   /** Those that the server may still have, in the order in which the user removed them. */
@@ -35,7 +35,15 @@ export const isLineSent = ({ progress }: Draft, { tempId }: ServiceModel) =>
 export const isSent = (draft: Draft) =>
   draft.estimate.items.every((line) => isLineSent(draft, line)) &&
   !draft.progress.removed.length &&
-  !Object.keys(draft.progress.fields).length;
+  !Object.keys(unsentFields(draft)).length;
+
+/** As they are sent. */
+export const unsentFields = ({ progress }: Draft): Record<string, unknown> =>
+  Object.fromEntries(
+    Object.entries(progress.fields).flatMap(([name, field]) =>
+      'value' in field ? [[name, field.value]] : [],
+    ),
+  );
 
 /** The server has no draft, or none any longer. */
 export function forgetSent({ progress }: Draft): void {

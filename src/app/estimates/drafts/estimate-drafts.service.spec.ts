@@ -97,7 +97,7 @@ it('goes on later with what the server has not taken, also after a restart', asy
 
   const [stored] = await drafts.all();
   expect(stored.progress).toMatchObject({
-    fields: { estimate_crew_notes: 'Mats' },
+    fields: { estimate_crew_notes: { value: 'Mats' } },
     lines: { 2: 0 },
   });
   server.answer = {};

@@ -98,8 +98,11 @@ export class EstimateDrafts {
    */
   setDraftField(fields: Record<string, unknown>, estimate?: WorkingEstimate): Promise<void> {
     const draft = this.draftOf(estimate);
-    // a copy: a list may change while it is being sent
-    if (draft) Object.assign(draft.progress.fields, deepClone(fields));
+    const time = newTemporaryId();
+    for (const [name, value] of draft ? Object.entries(fields) : []) {
+      // a copy: a list may change while it is being sent
+      draft!.progress.fields[name] = { time, value: deepClone(value) };
+    }
     return this.changed(draft);
   }
 

@@ -6,7 +6,6 @@ import { ImageBackupService } from '../../offline/files/image-backup.service';
 import { AskService, isUnanswered } from '../../signin/ask.service';
 import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
 import { ConfigService } from '../../signin/config.service';
-import type { ClientModel } from '../../signin/models/client.model';
 import type { RawEstimateDraft } from '../../signin/models/estimate-draft.model';
 import type { RawEstimate } from '../../signin/models/estimate.model';
 import type { LeadModel } from '../../signin/models/lead.model';
@@ -18,7 +17,7 @@ import { EstimateCopies } from '../list/estimate-copies.service';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
 import { schemeHold } from '../scheme/scheme-state';
 import type { SchemeState, WorkingEstimate } from '../working-estimate.model';
-import { forgetSent } from './draft';
+import { forgetSent, isSent } from './draft';
 import { DraftSender } from './draft-sender.service';
 import { EstimateDraftDocuments } from './estimate-draft-documents.service';
 import { EstimateDrafts } from './estimate-drafts.service';
@@ -83,10 +82,6 @@ export class EstimateOpening {
     }
   }
 
-  getBlankEstimateDraft(client: ClientModel, lead: LeadModel): WorkingEstimate {
-    return blankEstimate(client, lead, this.company());
-  }
-
   private async readDraft(
     clientId: number,
     givenLeadId: number,
@@ -106,13 +101,16 @@ export class EstimateOpening {
       throw new Error(answer.message ?? 'The draft cannot be read');
     }
     if (!known && !(lead && client)) return undefined;
-    // a colleague may have made it since the list of leads was loaded
-    const saved = !known && (await this.estimateOf(lead!));
-    if (saved) return this.readSaved(clientId, leadId, saved);
+    // a colleague may have made it, or the app has ended before it removed the draft of a saved estimate
+    const saved = lead && (!known || isSent(known)) && (await this.estimateOf(lead));
+    if (saved) {
+      if (known) await this.drafts.removeEstimateDrafts(known.estimate);
+      return this.readSaved(clientId, leadId, saved);
+    }
     const draft =
       // another tab may have begun one meanwhile
       (await this.drafts.find(leadId)) ??
-      this.drafts.begin(this.getBlankEstimateDraft(client!, lead!));
+      this.drafts.begin(blankEstimate(client!, lead!, this.company()));
     const { estimate } = draft;
     if (known && lead && client) {
       const { projectContact, projectContactId } = estimate.lead;

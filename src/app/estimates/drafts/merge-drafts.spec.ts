@@ -45,7 +45,7 @@ it('gives a line without an id one, and has it sent', () => {
 it('keeps the fields that are changed here, and those that the server was never told', () => {
   const draft = draftOf('');
   Object.assign(draft.estimate, { officeNotes: 'mine', crewNotes: 'mine', phones: ['1'] });
-  draft.progress.fields = { estimate_office_notes: 'mine' };
+  draft.progress.fields = { estimate_office_notes: { time: 1, value: 'mine' } };
   const server = { officeNotes: 'theirs', crewNotes: 'theirs', phones: [] };
   takeFromServer(draft, server, { estimate_office_notes: 'theirs', estimate_crew_notes: 'theirs' });
   expect(draft.estimate).toMatchObject({ officeNotes: 'mine', crewNotes: 'theirs', phones: ['1'] });
@@ -53,8 +53,17 @@ it('keeps the fields that are changed here, and those that the server was never 
 
 it('joins the changes of two tabs', () => {
   const [one, other] = [draftOf('A b c', 'E'), draftOf('A B d E', 'C')];
+  for (const [draft, time] of [
+    [one, 1],
+    [other, 2],
+  ] as const) {
+    draft.estimate.officeNotes = `${time}`;
+    draft.progress.fields['estimate_office_notes'] = { time, value: `${time}` };
+  }
   takeFromTab(one, other);
   expect(textOf(one.estimate)).toBe('A b d');
+  delete other.progress.fields['estimate_office_notes'].value; // it has been sent
   takeFromTab(other, one);
   expect(textOf(other.estimate)).toBe('A b d');
+  expect([one, other].map(({ estimate }) => estimate.officeNotes)).toEqual(['2', '2']);
 });

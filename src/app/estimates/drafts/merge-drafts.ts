@@ -55,12 +55,17 @@ function takeOver(
   others: Progress,
   has: (name: string) => boolean,
 ): void {
-  const fields = Object.entries(sentFields).filter(
-    ([name]) => has(name) && !(name in progress.fields),
-  );
+  const isKept = (name: string): boolean => {
+    const [own, theirs] = [progress.fields[name], others.fields[name]];
+    return !!own && (theirs ? own.time > theirs.time : 'value' in own);
+  };
   const clientFiles = joinFiles(estimate.clientFiles, other.clientFiles ?? []);
   const values: Partial<WorkingEstimate> = { ...other, clientFiles };
-  Object.assign(estimate, Object.fromEntries(fields.map(([, field]) => [field, values[field]])));
+  for (const [name, field] of Object.entries(sentFields)) {
+    if (has(name) && !isKept(name)) Object.assign(estimate, { [field]: values[field] });
+  }
+  const kept = Object.entries(progress.fields).filter(([name]) => isKept(name));
+  progress.fields = { ...progress.fields, ...others.fields, ...Object.fromEntries(kept) };
 
   const [mine, theirs] = [marksOf(estimate.items, progress), marksOf(other.items ?? [], others)];
   const lines = (progress.lines = { ...mine });
@@ -78,7 +83,6 @@ function takeOver(
 
   const isKnown = ({ tempId }: { tempId: number }) =>
     progress.removed.some((line) => line.tempId === tempId);
-  progress.fields = { ...others.fields, ...progress.fields };
   progress.removed.unshift(...others.removed.filter((line) => !isKnown(line)));
 }
 

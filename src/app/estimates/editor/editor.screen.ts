@@ -152,8 +152,8 @@ export class EstimateCreateComponent {
       const estimate = await this.estimates.getDraft(clientId, leadId, id);
       if (!isWanted()) return false;
       if (!estimate) this.ux.historyBack();
-      else if (estimate._id && !id) this.nameEstimate(estimate._id);
-      else this.begin(estimate);
+      else if (estimate.leadId !== leadId || (estimate._id && !id)) this.correctAddress(estimate);
+      if (estimate) this.begin(estimate);
       return !!estimate;
     } catch (error) {
       console.error('Error while get estimate draft: ', error);
@@ -162,10 +162,10 @@ export class EstimateCreateComponent {
     }
   }
 
-  /** The lead has an estimate already, and that is the one that opens. */
-  private nameEstimate(estimate_id: number): void {
+  /** The server has the lead by now, under an id of its own; or the lead has an estimate already, and that has opened. */
+  private correctAddress({ leadId, _id }: WorkingEstimate): void {
     void this.router.navigate([], {
-      queryParams: { estimate_id },
+      queryParams: { lead_id: leadId, ...(_id && { estimate_id: _id }) },
       queryParamsHandling: 'merge',
       replaceUrl: true,
     });
