@@ -65,7 +65,7 @@ test('a signature that is given without network reaches the server', async ({
   await stepTo(page, `/fieldworker/estimate/sign/${estimate}/1766750000000/2026-01-05`);
   await expect(page.locator('#estimateSignSums')).toContainText('Total');
   await goOffline(context, appUrl);
-  await expect(page.locator('#estimateSignEmail')).toHaveCount(0);
+  await expect(page.locator('#estimateSignEmail')).toBeDisabled();
   await drawSignature(page);
   await page.locator('#estimateSignConfirm').click();
   await expect(page.getByText('An estimate successfully confirmed')).toBeVisible();
@@ -86,11 +86,12 @@ test('an estimate that was just saved is signed, all without network', async ({
   await expect(page.locator('#estimateSubmit')).toBeEnabled();
   await goOffline(context, appUrl);
   await page.locator('#estimateSubmit').click();
-  const row = page.locator('#estList .est').filter({ hasText: 'Tobias Lindqvist' });
-  await row.getByRole('button', { name: 'Menu' }).click();
   await page.getByRole('button', { name: 'Sign estimate' }).click();
   await drawSignature(page);
   await page.locator('#estimateSignConfirm').click();
+  await expect(page.locator('#estimateSignConfirm')).toHaveCount(0);
+  await stepTo(page, '/estimator/estimate/list');
+  const row = page.locator('#estList .est').filter({ hasText: 'Tobias Lindqvist' });
   await expect(row).toContainText('Confirmed');
   expect(await onServer(company.port, lead)).toEqual([]);
   await goOnline(context);

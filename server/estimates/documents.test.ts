@@ -49,12 +49,13 @@ test('an estimate and a draft can be read as PDF, with a token only', async () =
   const preview = `${server.url}app/estimates/get_preview_draft_estimate?${query}&clear=cache`;
   assert.equal(await wordsOf(preview), '404');
   const line = { service_name: 'Shape the yew', service_price: 200, quantity: 2 };
-  const unwanted = { service_name: 'Mulch', service_price: 50, service_status: 1 };
+  const chips = { service_name: 'Chips', service_price: 50, service_status: 0 };
+  const unwanted = { service_name: 'Mulch', service_status: 1, is_bundle: true, items: [chips] };
   for (const estimates_service of [line, unwanted]) {
     await diego.data('/estimates/setEstimateDraftService', { ...own, estimates_service });
   }
   await diego.data('/estimates/setEstimateDraftField', { ...own, estimate_tax_value: 5 });
   const draft = await wordsOf(preview);
   assert.match(draft, /^Millrace Plant Health.*2 × Shape the yew.*Total\|\$ 210.00/);
-  assert.doesNotMatch(draft, /Mulch/);
+  assert.doesNotMatch(draft, /Mulch|Chips/);
 });

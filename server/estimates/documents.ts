@@ -19,7 +19,7 @@ import { company, moneyText } from '../signin/company/company.ts';
 import { tax, taxTitle } from '../signin/company/taxes.ts';
 import { signedInByAddress } from '../signin/session.ts';
 import { users } from '../signin/users.ts';
-import { draftLine, draftLines } from './drafts.ts';
+import { draftLines, storedLinesOf } from './drafts.ts';
 import { estimateRow } from './estimates.rows.ts';
 import { sentDiscount } from './estimates.save.ts';
 import { allSentLines } from './lines.changes.ts';
@@ -105,8 +105,7 @@ function draftOffer(reader: Reader & Actor, lead: StoredLead, brand: number): Of
       ? tax(text(fields.estimate_tax_name), numberOf(fields.estimate_tax_value))
       : (lead.tax ?? client.tax ?? company(store).default_tax),
   };
-  const sent = allSentLines(draft.lines);
-  const photos = sent
+  const photos = allSentLines(draft.lines)
     .flatMap((line) => listOf(line.serviceimages))
     .filter((photo) => objectOf(photo).show_client !== false);
   return {
@@ -116,7 +115,7 @@ function draftOffer(reader: Reader & Actor, lead: StoredLead, brand: number): Of
     estimator: user.estimator ? user.id : lead.estimator,
     brand: brand || idOf(fields.estimate_brand_id) || client.brand,
     lines: draftLines(reader, draft),
-    sums: calculate(sent.map(draftLine), sentDiscount(fields.discount), terms),
+    sums: calculate(storedLinesOf(draft), sentDiscount(fields.discount), terms),
     taxLabel: taxTitle(terms.tax),
     taxIncluded: terms.taxIncluded,
     notes: '',

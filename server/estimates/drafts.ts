@@ -21,7 +21,7 @@ import { contentsOf, isBundle, sentLine } from './lines.changes.ts';
 import { lineRow } from './lines.rows.ts';
 import type { Line } from './records.ts';
 import { isSchemeOf } from './scheme.ts';
-import { drafts, estimates, type StoredDraft, type StoredLine } from './tables.ts';
+import { drafts, estimates, lineStatus, type StoredDraft, type StoredLine } from './tables.ts';
 
 const fieldNames = [
   ...['estimate_brand_id', 'estimate_office_notes', 'estimate_crew_notes', 'tags'],
@@ -132,7 +132,7 @@ function without<T>(value: T, path: string): T {
 }
 
 /** As it would be stored if it were saved. */
-export const draftLine = (sent: Body): StoredLine => ({
+const draftLine = (sent: Body): StoredLine => ({
   ...sentLine(sent),
   id: 0,
   estimate: 0,
@@ -140,6 +140,16 @@ export const draftLine = (sent: Body): StoredLine => ({
   order: 0,
   invoice: null,
 });
+
+/** All lines as they would be stored. A declined bundle takes its own along. */
+export function storedLinesOf({ lines }: StoredDraft): StoredLine[] {
+  return lines.flatMap((sent) => {
+    const line = draftLine(sent);
+    const contents = contentsOf(sent).map(draftLine);
+    const isDeclined = line.status === lineStatus.declined;
+    return [line, ...contents.map((own) => (isDeclined ? { ...own, status: line.status } : own))];
+  });
+}
 
 export function draftLines(reader: Reader, { lead, lines }: StoredDraft): Line[] {
   let position = 0;

@@ -4,16 +4,25 @@ import { isDeepStrictEqual } from 'node:util';
 import { sentBrand } from '../clients/clients.changes.ts';
 import { clients } from '../clients/tables.ts';
 import { now } from '../core/clock.ts';
-import { type Actor, type Body, digestOf, existing, Refusal, text } from '../core/domain.ts';
+import {
+  type Actor,
+  type Body,
+  digestOf,
+  existing,
+  type Reader,
+  Refusal,
+  text,
+} from '../core/domain.ts';
 import { idOf, ifSent, isGiven, isOn, listOf, numberOf, objectOf } from '../core/fields.ts';
 import { type Row, type Store, table } from '../core/store.ts';
 import { addLead, sentContact, setLeadStatus } from '../leads/leads.changes.ts';
-import { chainReply, estimateNo } from '../leads/project.ts';
+import { chainReply } from '../leads/project.ts';
 import type { ChainReply } from '../leads/records.ts';
 import { removeDraftOf } from '../leads/removal.ts';
 import { leads, type StoredLead } from '../leads/tables.ts';
 import { claimFiles, fileAt, removeFile, showFile, type StoredFile } from '../media/files.ts';
 import { mailClient } from '../messaging/mail.ts';
+import { filledEmail } from '../messaging/templates.ts';
 import { topicOf } from '../messaging/topic.ts';
 import { ownId, realId, recall, remember } from '../offline/temporary-ids.ts';
 import { company } from '../signin/company/company.ts';
@@ -163,18 +172,17 @@ function saveFiles(actor: Actor, estimate: number, client: number, body: Body): 
 }
 
 /** The client has signed without network, so the app could not write to him. */
-function mailConfirmation(actor: Actor, estimate: StoredEstimate, emails: unknown): void {
-  const { store, user } = actor;
-  const subject = company(store).email_templates.find(
-    ({ system_label }) => system_label === 'confirmed_estimate',
-  )?.email_template_title;
-  mailClient(actor, topicOf(store, { id: estimate.id }), {
-    from: user.email,
+function mailConfirmation(reader: Actor & Reader, estimate: StoredEstimate, emails: unknown): void {
+  const topic = topicOf(reader.store, { id: estimate.id });
+  const mail = filledEmail(reader, topic, 'confirmed_estimate');
+  mailClient(reader, topic, {
+    from: mail.email_static_sender || mail.email_from,
     to: listOf(emails).map(text),
     cc: [],
     bcc: [],
-    subject: subject ?? '',
-    body: `Thank you for accepting estimate ${estimateNo(estimate.lead)}.`,
+    subject: mail.email_template_title,
+    body: mail.email_template_text,
+    attachment: isOn(mail.attach_pdf),
   });
 }
 
@@ -188,7 +196,7 @@ export function goOn(actor: Actor, estimate: StoredEstimate, goal: Goal): void {
   if (!store.find(invoices, { estimate: estimate.id })) throw fault('There is nothing to invoice');
 }
 
-export function saveEstimate(actor: Actor, body: Body, goal: Goal): ChainReply {
+export function saveEstimate(actor: Actor & Partial<Reader>, body: Body, goal: Goal): ChainReply {
   const { store, user } = actor;
   const digest = isOn(body.tmp_client) ? digestOf([user.id, goal, body]) : '';
   const repeated = digest && store.find(offlineSaves, { digest });
@@ -211,7 +219,7 @@ export function saveEstimate(actor: Actor, body: Body, goal: Goal): ChainReply {
   saveFiles(actor, estimate.id, lead.client, body);
   if (before) noteOnEstimate(actor, estimate, 'was changed');
   if (isGiven(body.data) && signEstimate(actor, estimate, body.data) && isOn(body.is_email)) {
-    mailConfirmation(actor, estimate, body.emails);
+    mailConfirmation({ web: '', ...actor }, estimate, body.emails);
   }
   goOn(actor, store.need(estimates, estimate.id), goal);
 

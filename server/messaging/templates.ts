@@ -2,7 +2,16 @@
 import { contacts } from '../clients/tables.ts';
 import { forFieldWorkers } from '../core/access.ts';
 import { longDay } from '../core/clock.ts';
-import { type CallRequest, type Domain, flag, reading, Refusal, text } from '../core/domain.ts';
+import {
+  type Actor,
+  type CallRequest,
+  type Domain,
+  flag,
+  type Reader,
+  reading,
+  Refusal,
+  text,
+} from '../core/domain.ts';
 import { idOf, objectOf } from '../core/fields.ts';
 import { estimateSums, invoiceSums } from '../estimates/sums.ts';
 import { contactOf, estimateNo, invoiceNo } from '../leads/project.ts';
@@ -36,7 +45,7 @@ const filledParts = (parts: string[], values: Values): string[] =>
 const escaped = (words = '') =>
   words.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('"', '&quot;');
 
-function valuesOf({ store, user, web }: CallRequest, topic: Topic): Values {
+function valuesOf({ store, user, web }: Actor & Reader, topic: Topic): Values {
   const { client, lead, task, estimate, invoice } = topic;
   const settings = company(store);
   const money = (amount: number) => moneyText(settings, amount);
@@ -67,22 +76,33 @@ function valuesOf({ store, user, web }: CallRequest, topic: Topic): Values {
 }
 
 function emailTemplate(request: CallRequest): EmailTemplate {
-  const { store, user, body } = request;
+  const { store, body } = request;
+  const label = text(body.system_label);
+  const topic = topicOf(store, {
+    id: idOf(body.id),
+    invoice: idOf(body.invoice_id),
+    client: idOf(body.client_id),
+    isInvoice: isAboutInvoice(label),
+  });
+  return filledEmail(request, topic, label, idOf(body.template_id));
+}
+
+/** The template with this label, or else with this id; with neither, an empty mail. */
+export function filledEmail(
+  reader: Actor & Reader,
+  topic: Topic,
+  label: string,
+  id = 0,
+): EmailTemplate {
+  const { store, user } = reader;
   const { email_templates, brands } = company(store);
-  const [label, id] = [text(body.system_label), idOf(body.template_id)];
   const template = email_templates.find((one) =>
     label ? one.system_label === label : one.email_template_id === id,
   );
   if (!template && (label || id)) throw new Refusal(200, 'There is no such template');
 
   const isInvoice = isAboutInvoice(label);
-  const topic = topicOf(store, {
-    id: idOf(body.id),
-    invoice: idOf(body.invoice_id),
-    client: idOf(body.client_id),
-    isInvoice,
-  });
-  const values = valuesOf(request, topic);
+  const values = valuesOf(reader, topic);
   const inHtml = Object.fromEntries(
     Object.entries(values).map(([name, value]) => [name, escaped(value)]),
   );

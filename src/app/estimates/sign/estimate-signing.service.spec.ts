@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { StoreService } from '../../core/store.service';
 import { Device, stored } from '../../offline/offline.testing';
 import { SyncService } from '../../offline/sync.service';
 import { ConfigService } from '../../signin/config.service';
@@ -48,12 +49,38 @@ it('confirms at once, and then mails the confirmed estimate', async () => {
   });
 });
 
+it('mails what the user has edited, once', async () => {
+  const store = TestBed.inject(StoreService);
+  store.setJson('mail_details', { subject: 'Mine', text: '<p>Bye</p>', from: 'me@oak.example' });
+  const { server } = device;
+  for (const count of [1, 2]) {
+    await sign(known, ['ada@example.com']);
+    await vi.waitFor(() => expect(server.bodiesOf('/templates/sendEmail')).toHaveLength(count));
+  }
+  const subjects = server.bodiesOf('/templates/sendEmail').map(({ subject }) => subject);
+  expect(subjects).toEqual(['Mine', 'Thanks']);
+});
+
 it('tells of a refusal, and keeps nothing', async () => {
   device.server.answer = () => ({ status: false, message: 'There is no such lead' });
   expect(await sign(known, ['ada@example.com'])).toBe(false);
   expect(device.told).toEqual(['a.estimateNotConfirmed: There is no such lead']);
   expect(device.server.paths).toEqual(['/estimates/confirm']);
   expect(stored('estimatesConfirmed')).toBeNull();
+  expect(stored('post_requests')).toBeNull();
+});
+
+it('outlasts the end of the app while the server is silent', async () => {
+  const { server } = device;
+  server.waitWith('/estimates/confirm');
+  void sign(known);
+  await vi.waitFor(() => expect(server.paths).toEqual(['/estimates/confirm']));
+  device.start();
+  server.answer = () => ({ status: true });
+  await device.replay.sync();
+  const [first, again] = server.bodiesOf('/estimates/confirm');
+  expect(first).toMatchObject({ data: 'signed', lead_id: 20001 });
+  expect(again).toEqual(first);
 });
 
 it.each(['offline', 'without an answer'])(

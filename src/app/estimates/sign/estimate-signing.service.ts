@@ -7,13 +7,14 @@ import { isTemporaryId } from '../../core/records';
 import { StoreService } from '../../core/store.service';
 import { contentOf, emailPayload, MailDetails } from '../../messaging/mail';
 import { MessageSenderService } from '../../messaging/message-sender.service';
+import { ChangesService } from '../../offline/changes.service';
 import { isProjectSave, pathOf } from '../../offline/offline-request';
+import { refusalMessage } from '../../offline/replay/outcome';
 import { RequestQueueService } from '../../offline/request-queue.service';
 import { notKeptText } from '../../offline/stored-work';
 import { SyncService } from '../../offline/sync.service';
 import type { EstimateConfirmation } from '../../offline/waiting-work';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
-import { AskService, isUnanswered } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import type { EstimateModel } from '../../signin/models/estimate.model';
 import { EstimateCopies } from '../list/estimate-copies.service';
@@ -27,7 +28,7 @@ const CUSTOMIZED = 'mail_details';
 @Service()
 export class EstimateSigning {
   private readonly alert = inject(AlertService);
-  private readonly ask = inject(AskService);
+  private readonly changes = inject(ChangesService);
   private readonly config = inject(ConfigService);
   private readonly copies = inject(EstimateCopies);
   private readonly documents = inject(DataStoreService);
@@ -55,54 +56,54 @@ export class EstimateSigning {
       is_email: emails.length ? 1 : 0,
       emails,
     };
+    const edited = emails.length ? await this.editedMail() : undefined;
     // the estimate may still wait to be saved: then its signature waits behind it
-    const now = this.network.isOnline() && (await this.work.callForNow(CONFIRM, confirmation));
-    const answer = now ? await this.ask.post(now.path, now.body) : { failure: 'offline' as const };
-    if (answer.failure === 'left') return false;
-    // the server takes the same signature twice, so one without an answer may wait too
-    if (isUnanswered(answer)) return this.keep(estimate, confirmation);
-    if (answer.failure) {
-      const words = [this.translate.instant('a.estimateNotConfirmed'), answer.message];
-      this.alert.destroy();
-      this.alert.error(words.filter(Boolean).join(': '));
-      return false;
-    }
+    const isNow = this.network.isOnline() && (await this.work.callForNow(CONFIRM, confirmation));
+    const outcome = isNow
+      ? await this.changes.send(CONFIRM, confirmation, undefined, (reply) => this.refuse(reply))
+      : await this.keep(estimate, confirmation, edited);
+    if (outcome === 'failed') return false;
+    // a mail that is edited from now on belongs to another estimate
+    this.forgetMail();
     await this.markConfirmed(estimate);
-    if (emails.length) void this.mail(estimate, emails);
+    if (outcome !== 'taken') {
+      this.alert.destroy();
+      this.alert.success(this.translate.instant('a.estimateConfirmed'));
+    }
+    if (emails.length && outcome !== 'mailed by the save') void this.mail(estimate, emails, edited);
     return true;
   }
 
-  private async keep(estimate: EstimateModel, confirmation: EstimateConfirmation) {
-    const { emails = [] } = confirmation;
-    const mail = emails.length ? await this.contentFor(estimate) : undefined;
-    let isMailed = !emails.length;
+  private refuse(reply: unknown): boolean {
+    const words = [this.translate.instant('a.estimateNotConfirmed'), refusalMessage(reply)];
+    this.alert.destroy();
+    this.alert.error(words.filter(Boolean).join(': '));
+    return true;
+  }
+
+  private async keep(
+    estimate: EstimateModel,
+    confirmation: EstimateConfirmation,
+    edited?: MailDetails,
+  ): Promise<'waiting' | 'mailed by the save' | 'failed'> {
     try {
-      // without a mail of ours, the server writes its own when it gets the save
-      const signature = { ...confirmation, is_email: mail ? 0 : confirmation.is_email };
-      const isInSave = await this.signSave(estimate, signature);
+      // with the save the server mails the estimate in its own words, unless the user has chosen others
+      const isEmail = edited ? 0 : confirmation.is_email;
+      const isInSave = await this.signSave(estimate, { ...confirmation, is_email: isEmail });
       await this.sync.storeConfirmedEstPayloads(confirmation);
-      isMailed ||= isInSave && !mail;
+      return isInSave && isEmail ? 'mailed by the save' : 'waiting';
     } catch (error) {
       console.error('Error while estimate confirmation data store: ', error);
       this.alert.destroy();
       this.alert.error(this.translate.instant(notKeptText(error)));
-      return false;
+      return 'failed';
     }
-    await this.markConfirmed(estimate);
-    this.alert.destroy();
-    this.alert.success(this.translate.instant('a.estimateConfirmed'));
-    if (!isMailed) void this.mail(estimate, emails, mail);
-    return true;
   }
 
   /** A lead that was made without network is made by the save of its estimate, which then brings the signature along. */
   private async signSave(
     { lead }: EstimateModel,
-    {
-      data,
-      is_email,
-      emails,
-    }: Pick<EstimateConfirmation, 'data' | 'emails'> & { is_email: number },
+    { data, is_email, emails }: EstimateConfirmation,
   ): Promise<boolean> {
     const leadId = [lead?.tmp_lead_id, lead?._id].find((id) => isTemporaryId(id));
     if (!leadId) return false;
@@ -142,10 +143,10 @@ export class EstimateSigning {
   private async mail(
     estimate: EstimateModel,
     emails: string[],
-    content?: MailDetails,
+    edited?: MailDetails,
   ): Promise<void> {
-    const mail = content ?? (await this.contentFor(estimate));
-    if (!mail) return this.alert.error(this.translate.instant('a.emailNotSent'));
+    const mail = edited ?? (await this.templateFor(estimate));
+    if (!mail) return;
     const record: MailDetails = {
       entityType: 'estimate',
       entityId: estimate._id ?? undefined,
@@ -154,19 +155,24 @@ export class EstimateSigning {
       emails,
     };
     await this.sender.sendEmail(emailPayload({ ...mail, ...record }, TEMPLATE));
-    this.forgetMail();
   }
 
-  /** As the user has edited it, else by the company's template. */
-  private async contentFor(estimate: EstimateModel): Promise<MailDetails | undefined> {
+  private async editedMail(): Promise<MailDetails | undefined> {
     const edited = await this.store.getJsonAsync<MailDetails>(CUSTOMIZED);
-    if (edited && Object.keys(edited).length) return edited;
-    const { data } = await this.sender.fetchEmail({
+    return edited && Object.keys(edited).length ? edited : undefined;
+  }
+
+  /** Nothing when there is none. The user hears that no mail goes out, unless they have signed out. */
+  private async templateFor(estimate: EstimateModel): Promise<MailDetails | undefined> {
+    const { data, failure } = await this.sender.fetchEmail({
       system_label: TEMPLATE,
       client_id: estimate.client?._id,
       id: estimate._id ?? undefined,
     });
-    if (!data) return undefined;
+    if (!data) {
+      if (failure !== 'left') this.alert.error(this.translate.instant('a.emailNotSent'));
+      return undefined;
+    }
     const brand = this.config.brand(estimate.brandId);
     const from = data.email_static_sender || brand.contact?.email || data.email_from;
     return { ...contentOf(data), from };

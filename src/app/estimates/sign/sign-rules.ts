@@ -40,10 +40,6 @@ export function taxPercent(value: number | string | null | undefined): string {
   return shown ? `${whole}.${shown.padEnd(2, '0')}` : whole;
 }
 
-/** Whether the prices contain the tax, so that it adds nothing to them. */
-export const isTaxIncluded = ({ calculation, tax }: EstimateModel): boolean =>
-  tax.total > 0 && calculation.total <= calculation.totalServices;
-
 /** Why a line isn't in the sums, as the key of a text; nothing when it is. */
 export function uncountedAs(line: ServiceModel): string | undefined {
   if (!isDeclined(line)) return undefined;

@@ -6,6 +6,7 @@ import {
   linkedSignal,
   resource,
   signal,
+  untracked,
   viewChild,
   ViewEncapsulation,
 } from '@angular/core';
@@ -32,14 +33,7 @@ import { UxService } from '../../signin/ux.service';
 import { EstimateService } from '../estimate.service';
 import { EstimateSigning } from './estimate-signing.service';
 import { EstimateSignItemsComponent } from './sign-items.component';
-import {
-  contactOf,
-  isTaxIncluded,
-  onlyToRead,
-  senderOf,
-  taxPercent,
-  withClient,
-} from './sign-rules';
+import { contactOf, onlyToRead, senderOf, taxPercent, withClient } from './sign-rules';
 
 /** The estimate as its client accepts it, with their signature on the glass. */
 @Component({
@@ -111,11 +105,18 @@ export class EstimateSignComponent {
   // the control changes its list in place
   protected readonly shownEmails = computed(() => [...this.emails()]);
   protected readonly signature = linkedSignal({ source: this.estimate, computation: () => '' });
-  protected readonly isConfirming = signal(false);
+  /** Once there, it stays, and none joins a signature: the sheet below must not move under the client's hand. */
+  protected readonly offersEmail = linkedSignal<boolean, boolean>({
+    source: this.config.online,
+    computation: (isOnline, before) => !!before?.value || (isOnline && !untracked(this.signature)),
+  });
+  protected readonly isConfirming = linkedSignal({
+    source: this.estimate,
+    computation: () => false,
+  });
   private readonly address = viewChild(SelectEmailComponent);
 
   protected readonly onlyToRead = onlyToRead;
-  protected readonly isTaxIncluded = isTaxIncluded;
   protected readonly isTemporaryId = isTemporaryId;
   protected readonly taxPercent = taxPercent;
 
@@ -164,11 +165,11 @@ export class EstimateSignComponent {
     }
     this.isConfirming.set(true);
     const isConfirmed = await this.signing.confirm(estimate, this.signature(), emails);
-    this.isConfirming.set(false);
     // who has gone on to another screen stays there
-    if (isConfirmed && !this.destroyRef.destroyed && this.estimate() === estimate) {
-      this.leave(estimate);
-    }
+    if (this.destroyRef.destroyed || this.estimate() !== estimate) return;
+    // while the next screen loads this one stays busy: a second tap would send a second mail
+    if (isConfirmed) this.leave(estimate);
+    else this.isConfirming.set(false);
   }
 
   private leave({ lead }: EstimateModel): void {
