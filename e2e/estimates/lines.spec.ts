@@ -20,7 +20,7 @@ test('a bundle is filled, multiplied and thinned out, and is still there after a
   page,
 }) => {
   await addEstimate(page);
-  await page.getByRole('button', { name: 'Storm set' }).click();
+  await page.getByRole('button', { name: 'Storm set' }).dblclick();
   await page.getByRole('button', { name: 'Add Product' }).click();
   const catalogue = page.getByRole('dialog', { name: 'Select products' });
   await catalogue.getByText('Mulch and wood').click();
@@ -57,7 +57,7 @@ test('what the client asks for is one tap away, and stays only if it is wanted',
   await addEstimate(page);
   const line = page.locator('services-view').getByRole('button', { name: 'Stump grinding' });
   const wish = page.locator('lead-info').getByRole('button', { name: 'Stump grinding' });
-  await wish.click();
+  await wish.dblclick();
   await expect(page).toHaveURL(/\/estimator\/service\/service\/0/);
   await page.goBack();
   await expect(wish).toBeVisible();

@@ -46,6 +46,14 @@ it.each<[string, Fields, [number, Fields][]]>([
     ],
   ],
   [
+    'a share of a piece isn’t rounded on the way',
+    { type: 'product', quantity: 1, oldQuantity: 1 / 3 },
+    [
+      [1, { quantity: 0.33 }],
+      [12, { quantity: 4 }],
+    ],
+  ],
+  [
     'a service is done as often',
     { type: 'service', cost: 120, price: 120, quantity: 1 },
     [

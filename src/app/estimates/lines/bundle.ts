@@ -25,8 +25,9 @@ export function setBundleQuantity(bundle: ServiceModel, quantity: number): void 
     if (line.type === 'service') {
       line.quantity = quantity;
       line.price = (line.cost ?? 0) * quantity;
+    } else if (line.oldQuantity) {
+      line.quantity = round(quantity * line.oldQuantity);
     } else {
-      if (line.oldQuantity) line.quantity = round(quantity * line.oldQuantity);
       line.oldQuantity = (line.quantity ?? 0) / quantity;
     }
   }

@@ -16,6 +16,9 @@ export interface AddOptions {
   opensEditor?: boolean;
 }
 
+/** In milliseconds. */
+const DOUBLE_TAP = 400;
+
 /** Adds, copies, prices and removes the lines of the estimate that is being edited. */
 @Service()
 export class EstimateLines {
@@ -35,11 +38,11 @@ export class EstimateLines {
 
   /** Adds a new line that is made from an item of the catalogue, or from what the lead asks for. */
   addService(item: Partial<ServiceModel>, { bundle, opensEditor = true }: AddOptions = {}): void {
-    const items = this.items();
-    if (!items) return;
+    const list = bundle ? (bundle.items ??= []) : this.items();
+    if (!list || this.isRepeated(list, item)) return;
     const lines = item.items && linesOfNewBundle(item.items);
     const line = newLine({ ...(item as ServiceModel), items: lines });
-    (bundle ? (bundle.items ??= []) : items).push(line);
+    list.push(line);
     this.renumber();
     if (opensEditor && line.type !== 'bundle') {
       line.isNewItem = true; // the editor removes it again if the user turns back at once
@@ -93,6 +96,13 @@ export class EstimateLines {
     return this.router.navigate([`/${area}/service/${type}/${position}`], {
       queryParams: { estimateId },
     });
+  }
+
+  /** The second half of a double tap, or a tap while the editor of the line before is still on its way. */
+  private isRepeated(list: ServiceModel[], { serviceId }: Partial<ServiceModel>): boolean {
+    const last = list.at(-1);
+    const age = Date.now() - (last?.tempId ?? 0);
+    return (last?.serviceId === serviceId && age < DOUBLE_TAP) || !!this.router.currentNavigation();
   }
 
   private bundleOf(line: ServiceModel): ServiceModel | undefined {
