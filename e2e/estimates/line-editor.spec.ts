@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { expect, signIn, test } from '../fixtures.ts';
 import { add, expectDrawn, goOffline, goOnline, pdf, photo, tiles } from '../media/strip.ts';
 
-const EDITOR = '/estimator/estimate/create?type=estimate&client_id=10002&lead_id=20002';
+const EDITOR = '/estimator/estimate/create?type=estimate&client_id=10002&lead_id=20072';
 
 const lines = (page: Page) => page.locator('estimate-line');
 const total = (page: Page) => page.locator('#servTotal');
