@@ -93,6 +93,36 @@ test('an estimate is priced, looked at, saved once and sent, and can be changed 
   await expect(note(page)).toHaveValue('Board meets in June');
 });
 
+test('the client gets what was chosen, and an e-mail can be worded first', async ({
+  page,
+  company,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto(`${EDITOR}&${LEAD}`);
+  await page.getByRole('button', { name: 'Storm set' }).first().click();
+  await page.getByLabel('Send email').check();
+  await page.getByLabel('Custom email').check();
+  await page.getByRole('button', { name: 'Delete margaret' }).click();
+  await save(page).click();
+  await expect(page.getByText('Please enter a valid email address')).toBeVisible();
+
+  // an e-mail that isn't sent needs no wording
+  await page.getByLabel('Send email').uncheck();
+  await page.getByLabel('Send SMS').check();
+  const saved = page.waitForResponse('**/estimates/save');
+  await save(page).click();
+  await expect.poll(async () => (await company.lastMail())?.kind).toBe('sms');
+  const { data } = await (await saved).json();
+
+  await page.goto(`${EDITOR}&${LEAD}&estimate_id=${data.estimate_id}`);
+  await page.getByLabel('Send email').check();
+  await page.getByLabel('Custom email').check();
+  await save(page).click();
+  const dialog = page.getByRole('dialog');
+  await expect(dialog).toContainText('margaret.whitlock@example.com');
+  await expect(dialog.getByLabel('Subject')).not.toHaveValue('');
+});
+
 test('a file that arrives after the page was left is with its own estimate', async ({ page }) => {
   await signIn(page, 'olivia.hart');
   await page.goto(`${EDITOR}&${LEAD}`);
