@@ -33,7 +33,8 @@ interface CompanyForm {
         type="button"
         id="estimatePreview"
         class="btn _light"
-        [disabled]="!isReady() || isBusy()"
+        [class._busy]="busy() === 'preview'"
+        [disabled]="!isReady()"
         (click)="openDraftPreview()"
       >
         {{ 'c.preview' | translate }}
@@ -43,7 +44,7 @@ interface CompanyForm {
       type="button"
       id="estimateSubmit"
       class="btn"
-      [class._busy]="isBusy()"
+      [class._busy]="busy() === 'save'"
       [disabled]="!isReady()"
       (click)="submit()"
     >
@@ -73,7 +74,8 @@ export class EstimateDockComponent {
   readonly isUploading = input(false);
 
   protected readonly isJob = computed(() => !!this.target().jobId);
-  protected readonly isBusy = signal(false);
+  /** Which of the buttons is at work. A tap on either changes nothing then. */
+  protected readonly busy = signal<'preview' | 'save' | undefined>(undefined);
   private isAsking = false;
   protected readonly canPreview = computed(
     () => this.config.online() && !this.target().estimateId && !this.isJob(),
@@ -106,22 +108,24 @@ export class EstimateDockComponent {
 
   protected async submit(): Promise<void> {
     const estimate = this.estimates.estimate();
-    if (!estimate || this.isBusy() || this.isAsking) return;
+    if (!estimate || this.busy() || this.isAsking) return;
     const missing = missingIn(estimate);
     if (missing) return this.alert.error(this.text(missing));
-    if (!this.isJob()) return this.work(() => this.save(estimate));
+    if (!this.isJob()) return this.work('save', () => this.save(estimate));
     this.isAsking = true;
     const isSure = await this.alert.confirm(this.text('a.sureAddServiceToEstimateCurrentJob'));
     this.isAsking = false;
-    if (isSure) await this.work(() => this.addToJob(estimate));
+    if (isSure) await this.work('save', () => this.addToJob(estimate));
   }
 
   /** The server draws it from its own draft. */
-  protected openDraftPreview(): Promise<void> {
-    return this.work(async () => {
+  protected async openDraftPreview(): Promise<void> {
+    if (this.busy()) return;
+    await this.work('preview', async () => {
       const { clientId, leadId, brandId } = this.estimates.estimate()!;
-      await this.estimates.flushDraft();
+      const isWhole = await this.estimates.flushDraft();
       if (this.destroyRef.destroyed) return;
+      if (!isWhole) return this.alert.error(this.text('a.somethingWrongNoInternet'));
       this.estimates.blockRestoreToggling.set(true);
       const ids = `client_id=${clientId}&lead_id=${leadId}&brand_id=${brandId}`;
       const url = `${this.http.url}/estimates/get_preview_draft_estimate?${ids}&clear=cache`;
@@ -166,10 +170,9 @@ export class EstimateDockComponent {
     await this.router.navigateByUrl(path).catch(console.error);
   }
 
-  /** A second tap changes nothing. */
-  private async work(job: () => Promise<void>): Promise<void> {
-    this.isBusy.set(true);
-    await job().finally(() => this.isBusy.set(false));
+  private async work(button: 'preview' | 'save', job: () => Promise<void>): Promise<void> {
+    this.busy.set(button);
+    await job().finally(() => this.busy.set(undefined));
   }
 
   private text(key: string): string {

@@ -1,0 +1,54 @@
+import { convertToParamMap } from '@angular/router';
+import type { EstimateTax, WorkingEstimate } from '../working-estimate.model';
+import { draftFieldsOf } from './draft-fields';
+import { isMeant, targetOf, titleOf } from './editor-target';
+import { missingIn } from './missing';
+
+const target = (query: object, path = {}) =>
+  targetOf(convertToParamMap(path), convertToParamMap({ client_id: '1', lead_id: '2', ...query }));
+
+it.each([
+  [{}, {}, ['c.create', 'e.estimate']],
+  [{ estimate_id: '3' }, {}, ['c.update', 'e.estimate']],
+  [{ type: 'workorder', estimate_id: '3' }, {}, ['c.create', 'e.workorder']],
+  [{ type: 'invoice' }, {}, ['c.create', 'e.invoice']],
+  [{ estimate_id: '3' }, { job_id: '4' }, ['b.additionalWork']],
+])('the title of %o on %o is %j', (query, path, title) => {
+  expect(titleOf(target(query, path))).toEqual(title);
+});
+
+it('takes the open estimate only for the lead that the address names', () => {
+  const open = { leadId: 2 } as WorkingEstimate;
+  const meant = [target({}), target({ lead_id: '5' }), target({ estimate_id: '3' })];
+  expect(meant.map((it) => isMeant(open, it))).toEqual([true, false, false]);
+});
+
+it('tells the draft of what has changed, and of nothing else', () => {
+  const tax = { name: 'HST', title: 'HST (13%)', value: 13, rate: 1.13, isInclude: true };
+  expect(draftFieldsOf({ brandId: 0, isSendEmail: false })).toEqual({
+    estimate_brand_id: 0,
+    send: false,
+  });
+  expect(draftFieldsOf({ tax: tax as EstimateTax, taxByLocation: true })).toEqual({
+    estimate_hst_disabled: 2,
+    tax_label: 'HST (13%)',
+    estimate_tax_name: 'HST',
+    estimate_tax_rate: 1.13,
+    estimate_tax_value: 13,
+    tax_by_location: true,
+  });
+});
+
+it.each([
+  [{ items: [{ type: 'service' }] }, undefined],
+  [{}, 'a.addAtLeastOneServiceOrProduct'],
+  [
+    { items: [{ type: 'service' }, { type: 'bundle', items: [] }] },
+    'a.addAtLeastOneServiceOrProduct',
+  ],
+  [{ isSendEmail: true }, 'a.fillLeadEmailField'],
+  [{ isSendSms: true, emails: ['a@example.com'] }, 'a.pleaseFillLeadPhoneField'],
+])('before a save of %j the user has to add %j', (estimate, missing) => {
+  const all = { items: [], emails: [], phones: [], ...estimate } as unknown as WorkingEstimate;
+  expect(missingIn(all)).toBe(missing);
+});
