@@ -52,6 +52,8 @@ test('an estimate for a new lead that is priced and saved without network is on 
 
   await goOffline(context, appUrl);
   await expect(page.getByText('No internet connection')).toBeVisible();
+  await page.getByLabel("Lead Address (if different from client's address)").check();
+  await page.getByLabel('Street').fill('9 Weir Lane');
   await page.locator('#fillConfirm').click();
   await addBundle(page, 'Removal with stump');
   await addPhoto(page, 'Stump grinding', 'stump.jpg');
@@ -71,7 +73,10 @@ test('an estimate for a new lead that is priced and saved without network is on 
   const after = await estimatesOf(office, 'Jamal Carter');
   expect(after).toHaveLength(before.length + 1);
   const [made] = after;
-  expect(made).toMatchObject({ estimate_office_notes: 'Gate code 12' });
+  expect(made).toMatchObject({
+    estimate_office_notes: 'Gate code 12',
+    lead: { lead_address: '9 Weir Lane' },
+  });
   const files = (line: Line) => [line.service_name, line.files.map((it) => it.original_filename)];
   expect(made!.estimates_service[0]!.items!.map(files)).toEqual([
     ['Tree removal', ['tree.jpg']],
@@ -100,6 +105,28 @@ test('a refused save keeps the estimate, and a double tap makes one', async ({ p
   await page.goBack();
   await expect(page).toHaveURL(/estimate_id=\d+/);
   await expect(page.locator('#bundleQuantity0')).toBeVisible();
+});
+
+test('a save during which the app ends goes on when it starts again, and leaves no draft', async ({
+  page,
+  context,
+  server,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto(NEW);
+  await addBundle(page, 'Removal with stump');
+  const asked = page.waitForRequest('**/estimates/save');
+  await context.route('**/estimates/save', () => undefined);
+  await save(page);
+  await asked;
+  await page.close();
+  await context.unroute('**/estimates/save');
+
+  const next = await context.newPage();
+  await next.goto('/estimator/estimate/drafts');
+  const office = await new Office(server.port, 'olivia.hart').signIn();
+  await expect.poll(() => estimatesOf(office, 'Orchard Street Dental')).toHaveLength(2);
+  await expect(next.getByText('Orchard Street Dental')).toHaveCount(0);
 });
 
 test('a lead that has got an estimate meanwhile shows that one', async ({ page, server }) => {

@@ -280,7 +280,7 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
   }
 
   protected dropCopies(ids: number[]): Promise<unknown> {
-    return this.saved.remove(...ids);
+    return Promise.all([this.saved.remove(...ids), this.drafts.removeSaved(ids)]);
   }
 
   protected readonly passes = estimatePasses;

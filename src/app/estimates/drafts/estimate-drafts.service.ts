@@ -90,6 +90,16 @@ export class EstimateDrafts {
     await this.documents.remove(leadId);
   }
 
+  /** The app may have ended during a save that got through. `ids`: the temporary ones of saves that the server has taken. */
+  async removeSaved(ids: number[]): Promise<void> {
+    if (!ids.length) return;
+    const open = this.state.estimate()?.leadId;
+    const isSaved = ({ estimate: { temporaryId, leadId } }: Draft) =>
+      !!temporaryId && ids.includes(temporaryId) && leadId !== open;
+    const saved = (await this.documents.all()).filter(isSaved);
+    await Promise.all(saved.map(({ estimate }) => this.removeEstimateDrafts(estimate)));
+  }
+
   // ── changes ──
 
   /**

@@ -77,9 +77,11 @@ export class EstimateFillComponent {
       .map(({ _id }) => _id),
   );
   /** Nothing: a new lead will be made. */
-  protected readonly lead = linkedSignal<LeadModel | undefined>(() =>
-    this.clientLeads().find((lead) => !this.hasEstimate(lead)),
-  );
+  protected readonly lead = linkedSignal<LeadModel[], LeadModel | undefined>({
+    source: this.clientLeads,
+    // a choice outlasts a change of the network
+    computation: (leads) => untracked(() => leads.find((lead) => !this.hasEstimate(lead))),
+  });
 
   protected readonly isDifferentAddress = signal(false);
   protected readonly addresses = signal<ClientAddress[]>([]);
@@ -87,7 +89,7 @@ export class EstimateFillComponent {
     source: this.client,
     // another address was the last client's
     computation: (client) =>
-      client && !this.isDifferentAddress() ? addressOf(client) : createEmptyAddress(),
+      client && !untracked(this.isDifferentAddress) ? addressOf(client) : createEmptyAddress(),
   });
   protected readonly isBusy = signal(false);
   private readonly hasAddress = computed(

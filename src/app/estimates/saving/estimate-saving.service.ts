@@ -5,7 +5,6 @@ import { AlertService } from '../../core/alert/alert.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { isRecord, isTemporaryId, newTemporaryId } from '../../core/records';
 import { CreationsService } from '../../offline/creations.service';
-import { ImageBackupService } from '../../offline/files/image-backup.service';
 import { Payload, savePath } from '../../offline/offline-request';
 import { SyncService } from '../../offline/sync.service';
 import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
@@ -14,7 +13,6 @@ import type { ServiceModel } from '../../signin/models/service.model';
 import { EstimateDrafts } from '../drafts/estimate-drafts.service';
 import { EditorNavigation } from '../editor-navigation.service';
 import { EstimateState } from '../estimate-state.service';
-import { schemeHold } from '../scheme/scheme-state';
 import type { SaveType, WorkingEstimate } from '../working-estimate.model';
 import { estimateForBackend, isKnown } from './estimate-payload';
 import { itemForBackend, LineOptions, LinePayload } from './line-payload';
@@ -40,7 +38,6 @@ export class EstimateSaving {
   private readonly creations = inject(CreationsService);
   private readonly sync = inject(SyncService);
   private readonly waiting = inject(WaitingCopies);
-  private readonly backups = inject(ImageBackupService);
   private readonly catalogue = inject(ServiceCatalogService);
   private readonly config = inject(ConfigService);
   private readonly store = inject(DataStoreService);
@@ -96,7 +93,6 @@ export class EstimateSaving {
     // from now on nothing of it goes to a draft
     estimate._id ??= info.estimate_id;
     await this.drafts.removeEstimateDrafts(estimate);
-    await this.backups.removeUniversal(schemeHold(estimate.leadId));
     if (this.state.isOpen(estimate)) await this.store.setJson(NAVIGATION_INFO, info);
     return isWaiting ? {} : savedBy(made);
   }
