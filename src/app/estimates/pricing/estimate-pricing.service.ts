@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { deepEqual } from '../../core/records';
 import { MapProviderService } from '../../maps/map-provider.service';
-import { AskService } from '../../signin/ask.service';
+import { AskService, isUnanswered } from '../../signin/ask.service';
 import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
 import { ConfigService } from '../../signin/config.service';
 import type { ServiceModel } from '../../signin/models/service.model';
@@ -73,15 +73,15 @@ export class EstimatePricing {
     }
   }
 
-  /** The tax that applies at an address; nothing when none is known. */
+  /** The tax that applies at an address; nothing when none is known. Without an answer, the one that was found before. */
   async getLocalTax(address: TaxAddress): Promise<EstimateTax | undefined> {
-    const known = this.localTaxes.find((one) => deepEqual(one.address, address));
-    if (!this.config.online()) return known && { ...known.tax };
-    const { data } = await this.ask.post<{
+    const answer = await this.ask.post<{
       estimatedTax?: { name: string; rate: number; value: number; text: string } | null;
     }>('/clients/get_us_autotax', address);
-    if (!data?.estimatedTax) return undefined;
-    const { name, rate, value, text } = data.estimatedTax;
+    const known = this.localTaxes.find((one) => deepEqual(one.address, address));
+    if (isUnanswered(answer)) return known && { ...known.tax };
+    if (!answer.data?.estimatedTax) return undefined;
+    const { name, rate, value, text } = answer.data.estimatedTax;
     const tax = { name, rate, value: Number(value), title: text, isInclude: false };
     if (known) known.tax = tax;
     else this.localTaxes.push({ address: { ...address }, tax });

@@ -58,7 +58,8 @@ export class SignatureComponent {
   protected readonly marks = signal<Mark[]>([]);
   protected readonly name = computed(() => this.marks().find((mark) => 'name' in mark)?.name ?? '');
 
-  private stroke?: { pointerId: number; points: Point[] };
+  /** `box`: where the sheet was at its start. The page may move meanwhile, as when the network goes. */
+  private stroke?: { pointerId: number; points: Point[]; box: DOMRect };
   private openedAt = 0;
   /** The picture that the caller knows. */
   private reported = '';
@@ -125,17 +126,19 @@ export class SignatureComponent {
   protected press(event: PointerEvent): void {
     // the hand that holds the phone may touch the sheet as well
     if (!this.painting() || this.stroke || event.button) return;
-    this.canvas().nativeElement.setPointerCapture(event.pointerId);
-    this.stroke = { pointerId: event.pointerId, points: [] };
+    const canvas = this.canvas().nativeElement;
+    canvas.setPointerCapture(event.pointerId);
+    const box = canvas.getBoundingClientRect();
+    this.stroke = { pointerId: event.pointerId, points: [], box };
     this.extend(event);
   }
 
   protected extend(event: PointerEvent): void {
     if (event.pointerId !== this.stroke?.pointerId) return;
-    const box = this.canvas().nativeElement.getBoundingClientRect();
+    const { points, box } = this.stroke;
     const between = event.getCoalescedEvents?.() ?? [];
     for (const { clientX, clientY } of between.length ? between : [event]) {
-      this.stroke.points.push({
+      points.push({
         x: ((clientX - box.left) / box.width) * SHEET.width,
         y: ((clientY - box.top) / box.height) * SHEET.height,
       });
