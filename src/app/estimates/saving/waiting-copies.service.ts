@@ -29,9 +29,8 @@ export class WaitingCopies {
   async put(estimate: WorkingEstimate, type: SaveType): Promise<void> {
     const { leadId, lead, temporaryId } = estimate;
     const id = (isKnown(estimate) ? estimate._id : temporaryId)!;
-    const before = isKnown(estimate)
-      ? ((await this.estimates.get(id)) ?? lead.estimate)
-      : undefined;
+    const before =
+      (await this.estimates.get(id)) ?? (isKnown(estimate) ? lead.estimate : undefined);
     const now = DateTz.getDateTimeInTz(this.config.timezone());
     const statuses = this.config.estimateStatuses();
     const isIt = type === 'estimate' ? 'default' : 'confirmed';

@@ -27,7 +27,7 @@ interface Circumstances {
   crew: LineContext['crew'];
 }
 
-/** An estimate that the server has keeps its number, status, date and estimator. */
+/** An estimate that was saved before keeps its number, status, date and estimator. */
 export function waitingEstimate(
   estimate: WorkingEstimate,
   { id, before, user, status, now, crew }: Circumstances,
