@@ -5,8 +5,10 @@ import { AlertService } from '../core/alert/alert.service';
 import { CoreService } from '../core/core.service';
 import { isRecord } from '../core/records';
 import { ChangesService } from '../offline/changes.service';
+import type { Payload } from '../offline/offline-request';
 import { MARK } from '../offline/replay/outcome';
 import { RequestQueueService } from '../offline/request-queue.service';
+import { withServerIds } from '../offline/temporary-ids';
 import { WaitingWorkService } from '../offline/waiting-work.service';
 import { Answer, AskService } from '../signin/ask.service';
 import { emailPayload, smsResults } from './mail';
@@ -43,7 +45,7 @@ export class MessageSenderService {
   }
 
   fetchEmail(request: EmailTemplateRequest): Promise<Answer<EmailTemplate>> {
-    return this.ask.post('/templates/getEmailTemplate', request);
+    return this.fetch('/templates/getEmailTemplate', { ...request });
   }
 
   fetchSms(
@@ -52,7 +54,16 @@ export class MessageSenderService {
     emails: readonly string[] = [],
   ): Promise<Answer<{ sms_text?: string }>> {
     const additional = { '[EMAIL]': emails.join(', ') };
-    return this.ask.post('/templates/getSmsTemplate', { id, system_label, additional });
+    return this.fetch('/templates/getSmsTemplate', { id, system_label, additional });
+  }
+
+  /** A record that was opened before the server had it is still known here by its temporary id. */
+  private async fetch<T>(path: string, request: Payload): Promise<Answer<T>> {
+    const ids = await this.work.readAll().then(
+      (waiting) => waiting.ids,
+      () => ({}),
+    );
+    return this.ask.post(path, withServerIds({ path, body: request }, ids).body);
   }
 
   async sendEmail(payload: ReturnType<typeof emailPayload>): Promise<SendOutcome> {

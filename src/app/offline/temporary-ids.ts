@@ -61,6 +61,8 @@ function mapIds({ path, body }: Call, replace: (name: string) => number | undefi
   };
   const mapped = inValue(body, '') as Payload;
   if (body.id) mapped.id = ask(KIND_WORD.exec(words[1])?.[1], body.id);
+  // of the records that a template may be about, only an estimate can have a temporary id
+  if (/^\/templates\/get/.test(path) && body.id) mapped.id = ask('estimate', body.id);
   if (path === '/templates/sendEmail') Object.assign(mapped, mailWith(mapped, ask));
   // the server knows a repeat by `tmp_lead_id`, so that stays
   const lead = !body.lead_id && body.tmp_lead_id && replace(`lead_${body.tmp_lead_id}`);

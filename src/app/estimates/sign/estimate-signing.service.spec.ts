@@ -112,4 +112,11 @@ it('goes into the save that still waits, which mails the estimate too', async ()
     ['/estimates/confirm', { data: 'signed', lead_id: 20002 }],
   ]);
   expect(device.told).not.toContain('a.emailNotSent');
+
+  // the screen was opened before the server had the estimate
+  const { server } = device;
+  await sign(made, ['ada@example.com']);
+  await vi.waitFor(() => expect(server.bodiesOf('/templates/sendEmail')).toHaveLength(1));
+  const [asked] = server.bodiesOf('/templates/getEmailTemplate');
+  expect(asked.id).toBe(30002);
 });
