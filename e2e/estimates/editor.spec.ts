@@ -162,6 +162,10 @@ test("a crew adds work to its job's estimate, and leaves alone what stands there
   await expect(line('Steel cabling')).not.toContainText('$');
   await expect(save(page)).toBeDisabled();
   await page.getByRole('button', { name: 'Storm set' }).click();
+  await page.getByRole('button', { name: 'Stump grinding' }).click();
+  await expect(page).toHaveURL(/\/fieldworker\/service/);
+  await page.getByRole('button', { name: 'Save', exact: true }).click();
+  await expect(line('Stump grinding')).toContainText('$ 220.00');
 
   await save(page).click();
   await page.getByRole('button', { name: 'No', exact: true }).click();
@@ -172,6 +176,7 @@ test("a crew adds work to its job's estimate, and leaves alone what stands there
   expect(body).toMatchObject({ estimate_id: 30040, schedule_event_id: '1798327107377' });
   expect(estimates_service).toMatchObject([
     { service_name: 'Storm set', is_additional_work: true },
+    { service_name: 'Stump grinding', is_additional_work: true },
   ]);
   await expect(page).not.toHaveURL(/create/);
   await page.goto(`/fieldworker/estimate/create/job/1798327107377/2026-12-26?type=estimate&${ids}`);
