@@ -61,7 +61,7 @@ import { FoldComponent } from './fold.component';
               aria-haspopup="dialog"
               (click)="showExpensesModal()"
             >
-              {{ line.totalExpense | money }}
+              <bdi dir="ltr">{{ line.totalExpense | money }}</bdi>
             </button>
           </div>
           <label class="form-label">

@@ -19,7 +19,9 @@ import { MoneyPipe } from '../../../signin/format/money.pipe';
           <span class="muted">({{ count() }})</span>
         }
       </span>
-      <b class="num end">{{ amount() | money }}</b>
+      <b class="num end"
+        ><bdi dir="ltr">{{ amount() | money }}</bdi></b
+      >
       <app-icon [name]="isOpen() ? 'chevron-up' : 'chevron-down'" />
     </button>
     @if (isOpen()) {

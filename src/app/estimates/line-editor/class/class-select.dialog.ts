@@ -5,7 +5,7 @@ import { SelectRowComponent } from '../../../formengine/controls/select/select-r
 import { SelectSheetComponent } from '../../../formengine/controls/select/select-sheet.component';
 import { ConfigService } from '../../../signin/config.service';
 import type { ClassModel } from '../../../signin/configuration.model';
-import { classLines, findClasses, hasActiveChildren } from './class-tree';
+import { classLines, findClasses } from './class-tree';
 
 /** The company's classes as a tree. A tap chooses one and closes. */
 @Component({
@@ -28,26 +28,9 @@ import { classLines, findClasses, hasActiveChildren } from './class-tree';
     </select-sheet>
 
     <ng-template #row let-line>
-      @if (hasActiveChildren(line.item)) {
-        <!-- eslint-disable-next-line @angular-eslint/template/click-events-have-key-events, @angular-eslint/template/interactive-supports-focus -- the list has the keys -->
-        <div
-          class="select-group _nested"
-          [class._active]="isChosen(line.item)"
-          [style.--level]="line.level"
-          (click)="item_onclick(line.item)"
-        >
-          <bdi>{{ line.item.text }}</bdi>
-        </div>
-      } @else {
-        <select-row
-          class="_nested"
-          [style.--level]="line.level - 1"
-          [select]="this"
-          [item]="line.item"
-        >
-          <bdi>{{ line.item.text }}</bdi>
-        </select-row>
-      }
+      <select-row class="_nested" [style.--level]="line.level" [select]="this" [item]="line.item">
+        <bdi>{{ line.item.text }}</bdi>
+      </select-row>
     </ng-template>`,
 })
 export class ClassSelectPopupComponent implements Choosing<ClassModel> {
@@ -62,7 +45,6 @@ export class ClassSelectPopupComponent implements Choosing<ClassModel> {
     classLines(findClasses(this.config.classes(), this.text())),
   );
 
-  protected readonly hasActiveChildren = hasActiveChildren;
   readonly multiple = () => false;
   readonly isDisabled = () => false;
   readonly nameOf = ({ text }: ClassModel) => text;

@@ -6,7 +6,7 @@ export interface ClassLine {
   level: number;
 }
 
-export const hasActiveChildren = ({ children }: ClassModel): boolean =>
+const hasActiveChildren = ({ children }: ClassModel): boolean =>
   children.some((child) => !!Number(child.active) || hasActiveChildren(child));
 
 /** The tree from top to bottom. A class that isn't in use is shown only for what stands below it. */

@@ -1,4 +1,4 @@
-import { Component, input, signal } from '@angular/core';
+import { Component, input, signal, ViewEncapsulation } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { MoneyMaskDirective } from '../../../formengine/controls/money/money-mask.directive';
@@ -53,6 +53,8 @@ const newExpense = (): Expense => ({ title: '', amount: 0 });
       </button>
     </div>
   `,
+  styleUrl: './expenses.dialog.css',
+  encapsulation: ViewEncapsulation.None,
 })
 export class ServiceExpensesModalComponent {
   readonly expenses = input<Expense[]>([newExpense()]);
