@@ -24,7 +24,7 @@ export function savedSums({ items, discount, tax, calculation }: WorkingEstimate
     cents(
       sum(
         countedLines(items).filter(({ nonTaxable }) => !!nonTaxable === isNonTaxable),
-        ({ price }) => price,
+        ({ price }) => cents(Number(price) || 0),
       ),
     );
   const [taxable, nonTaxable] = [priceOf(false), priceOf(true)];

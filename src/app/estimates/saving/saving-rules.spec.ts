@@ -52,6 +52,11 @@ describe('the sums of a saved estimate', () => {
       { total: 113 },
     ],
     [
+      'each price in cents',
+      { items: [line({ price: 3.345 }), line({ price: 3.345 })] },
+      { totalClearServices: 6.7 },
+    ],
+    [
       'a discount above the sum',
       { items: [line({ price: 5 })], discount: { amount: 9 } },
       { total: 0 },
