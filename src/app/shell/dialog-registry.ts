@@ -13,6 +13,7 @@ export const dialogRegistry: ModalConfig['modals'] = {
   changeServiceStatus: async () =>
     (await import('../estimates/dialogs/change-service-status.dialog'))
       .ChangeServiceStatusModalComponent,
+  copy: async () => (await import('../estimates/copy/copy.dialog')).CopyModalComponent,
   coreLeadCreate: async () =>
     (await import('../leads/lead-form/lead-form.component')).CoreLeadCreateComponent,
   discount: async () =>

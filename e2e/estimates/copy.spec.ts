@@ -1,0 +1,41 @@
+import { expect, signIn, test } from '../fixtures.ts';
+
+test('an estimate is copied for another client, once, although the first answer is lost @wide', async ({
+  page,
+  companyPort,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/estimate/list');
+  const rows = page.locator('#estList .est');
+  const total = page.locator('#estListTotal');
+  const before = Number(await total.innerText());
+  const source = rows.filter({ hasText: 'Amara Diallo' });
+  await source.getByRole('button', { name: 'Menu' }).click();
+  await page.getByRole('button', { name: 'Copy', exact: true }).click();
+
+  const dialog = page.getByRole('dialog').filter({ hasText: 'Lead contact' });
+  await expect(dialog.getByRole('radio', { name: 'Invoice' })).toBeDisabled();
+  await dialog.getByText('Workorder', { exact: true }).click();
+  await expect(dialog.getByRole('combobox', { name: 'Workorder status' })).toHaveText('Confirmed');
+  await dialog.getByRole('combobox', { name: 'Client' }).click();
+  await page.keyboard.type('Town of');
+  await page.getByRole('option', { name: 'Town of Fernhollow' }).click();
+  await expect(dialog.getByRole('combobox', { name: 'Lead contact' })).toHaveText('Priya Raman');
+
+  await page.route(
+    '**/estimates/copyFast',
+    async (route) => {
+      const url = `http://127.0.0.1:${companyPort}/app/estimates/copyFast`;
+      await route.fetch({ url });
+      await route.abort();
+    },
+    { times: 1 },
+  );
+  const copy = dialog.getByRole('button', { name: 'Copy', exact: true });
+  await copy.click();
+  await expect(page.getByText(/Something wrong/)).toBeVisible();
+  await copy.click();
+  await expect(dialog).toHaveCount(0);
+  await expect(total).toHaveText(String(before + 1));
+  await expect(rows.first()).toContainText(/Town of Fernhollow.*Confirmed.*1,690.00/s);
+});

@@ -1,0 +1,84 @@
+import { areIdsEqual } from '../../core/records';
+import type { ConfigurationLookups } from '../../signin/configuration-lookups';
+import type { Named } from '../../signin/configuration.model';
+import type { ContactModel } from '../../signin/models/contact.model';
+import type { EstimateModel } from '../../signin/models/estimate.model';
+import type { SaveType } from '../working-estimate.model';
+
+/** What the copy can begin as. */
+export interface CopyKind {
+  type: SaveType;
+  /** Only this invoice's lines are copied. */
+  invoiceId?: number | null;
+  /** Tells several invoices apart. */
+  no?: string | null;
+  /** The estimate has no such record to copy. */
+  disabled?: boolean;
+}
+
+export function copyKinds(
+  estimate: Pick<EstimateModel, 'workorder' | 'invoices'> | undefined,
+): CopyKind[] {
+  const invoices = estimate?.invoices ?? [];
+  return [
+    { type: 'estimate' },
+    { type: 'workorder', disabled: !estimate?.workorder?._id },
+    ...invoices.map(({ _id, no }): CopyKind => {
+      const hasOthers = invoices.length > 1;
+      return { type: 'invoice', invoiceId: _id, ...(hasOthers && { no }) };
+    }),
+    ...(invoices.length ? [] : [{ type: 'invoice', disabled: true } as const]),
+  ];
+}
+
+/** The kind of the record from which the copy was asked for. */
+export const kindOf = (kinds: CopyKind[], type: SaveType, invoiceId?: number) =>
+  kinds.find((kind) => invoiceId && areIdsEqual(kind.invoiceId, invoiceId)) ??
+  kinds.find((kind) => kind.type === type && !kind.disabled) ??
+  kinds[0];
+
+/** A copy goes to somebody: the client's primary contact, unless the user says another. */
+export const usualContact = (contacts: Partial<ContactModel>[] = []) =>
+  contacts.find(({ isPrimary }) => Number(isPrimary)) ?? contacts.at(0);
+
+type Statuses = Pick<
+  ConfigurationLookups,
+  'estimateStatuses' | 'workorderStatuses' | 'invoiceStatuses'
+>;
+
+interface Status extends Named {
+  default: boolean;
+  confirmed?: boolean;
+  finished?: boolean;
+  completed?: boolean;
+}
+
+/** Those with which a copy may begin. The default is one of them: a new work order is often confirmed from the start. */
+export function firstStatuses(company: Statuses, type: SaveType) {
+  const all: Status[] = company[`${type}Statuses`]();
+  const isFurther = ({ confirmed, finished, completed }: Status) =>
+    confirmed || finished || completed;
+  return all.filter((status) => status.default || !isFurther(status));
+}
+
+const targets = {
+  estimate: ['estimate', 'est_status'],
+  workorder: ['workorders', 'wo_status'],
+  invoice: ['invoices', 'invoices_status'],
+} as const satisfies Record<SaveType, unknown>;
+
+export function copyBody(
+  estimateId: number,
+  { type, invoiceId }: CopyKind,
+  to: { clientId: number; contactId: number; statusId: number },
+) {
+  const [target, status] = targets[type];
+  return {
+    estimate_id: estimateId,
+    ...(invoiceId && { invoice_id: invoiceId }),
+    to_status: target,
+    new_client_id: to.clientId,
+    new_client_contact_id: to.contactId,
+    [status]: to.statusId,
+  };
+}

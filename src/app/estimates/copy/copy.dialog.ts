@@ -1,0 +1,154 @@
+import {
+  Component,
+  computed,
+  DestroyRef,
+  effect,
+  inject,
+  input,
+  linkedSignal,
+  resource,
+  signal,
+} from '@angular/core';
+import { Router } from '@angular/router';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { ClientService } from '../../clients/client.service';
+import { AlertService } from '../../core/alert/alert.service';
+import { CoreService } from '../../core/core.service';
+import { areIdsEqual } from '../../core/records';
+import { ScreensService } from '../../core/screens.service';
+import { RadioInputComponent } from '../../formengine/controls/radio/radio-input.component';
+import { SelectClientComponent } from '../../formengine/controls/records/select-client.component';
+import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
+import { MARK } from '../../offline/replay/outcome';
+import { AskService } from '../../signin/ask.service';
+import { ConfigService } from '../../signin/config.service';
+import type { SaveType } from '../working-estimate.model';
+import { copyBody, CopyKind, copyKinds, firstStatuses, kindOf, usualContact } from './copy-rules';
+
+const STATUS_LABELS = {
+  estimate: 'c.estStatus',
+  workorder: 'c.woStatus',
+  invoice: 'c.invStatus',
+};
+
+/** Makes a new project from the lines of an estimate, for the same client or for another. */
+@Component({
+  selector: 'app-copy',
+  imports: [RadioInputComponent, SelectClientComponent, TranslatePipe, WSelectComponent],
+  templateUrl: './copy.dialog.html',
+})
+export class CopyModalComponent {
+  private readonly alert = inject(AlertService);
+  private readonly ask = inject(AskService);
+  private readonly clients = inject(ClientService);
+  private readonly config = inject(ConfigService);
+  private readonly core = inject(CoreService);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly router = inject(Router);
+  private readonly screens = inject(ScreensService);
+  private readonly translate = inject(TranslateService);
+
+  /** The kind of record from which the copy is asked for. */
+  readonly type = input<SaveType>('estimate');
+  readonly estimateId = input.required<number>();
+  /** Whose estimate it is. */
+  readonly clientId = input.required<number>();
+  readonly invoiceId = input<number>();
+  readonly onChange = input<(leadId: number, invoiceId?: number) => unknown>();
+  readonly close = input.required<() => void>();
+
+  private readonly owner = resource({
+    params: () => this.clientId(),
+    loader: ({ params }) => this.clients.fetch(params),
+  });
+  private readonly estimate = computed(() => {
+    const leads = this.owner.value()?.leads ?? [];
+    const isIt = (id?: number) => areIdsEqual(id, this.estimateId());
+    return leads.find(({ estimate }) => isIt(estimate?._id))?.estimate;
+  });
+  protected readonly isReady = computed(() => !!this.owner.value());
+
+  // ── the user's choices ──
+
+  protected readonly newClientId = linkedSignal<number | undefined>(() => this.clientId());
+  /** The picker's own record may lack the contacts. */
+  protected readonly client = resource({
+    params: () => this.newClientId(),
+    loader: ({ params }) => this.clients.fetch(params),
+  });
+  protected readonly contacts = computed(() => this.client.value()?.contacts ?? []);
+  protected readonly contactId = linkedSignal(() => usualContact(this.contacts())?._id);
+
+  private readonly kinds = computed(() => copyKinds(this.estimate()));
+  protected readonly kind = linkedSignal(() => kindOf(this.kinds(), this.type(), this.invoiceId()));
+  /** Apart from the kinds: a language that is loaded later must not undo the user's choice. */
+  protected readonly choices = computed(() =>
+    this.kinds().map((value) => ({ name: this.nameOf(value), value })),
+  );
+  protected readonly disabledKinds = computed(() =>
+    this.kinds().filter(({ disabled }) => disabled),
+  );
+
+  private readonly newType = computed(() => this.kind().type);
+  protected readonly statusLabel = computed(() => STATUS_LABELS[this.newType()]);
+  protected readonly statuses = computed(() => firstStatuses(this.config, this.newType()));
+  protected readonly statusId = linkedSignal(
+    () => this.statuses().find((status) => status.default)?.id,
+  );
+
+  private readonly body = computed(() => {
+    const to = {
+      clientId: this.newClientId(),
+      contactId: this.contactId(),
+      statusId: this.statusId(),
+    };
+    const { clientId, contactId, statusId } = to;
+    if (!clientId || !contactId || !statusId) return undefined;
+    return copyBody(this.estimateId(), this.kind(), { clientId, contactId, statusId });
+  });
+  protected readonly canCopy = computed(() => !!this.body() && this.config.online());
+  protected readonly isCopying = signal(false);
+  /** A call without an answer may have been carried out: the same choices go again under the same mark. */
+  private unanswered?: { body: unknown; mark: string };
+
+  constructor() {
+    effect(() => {
+      if (this.owner.status() !== 'resolved' || this.isReady()) return;
+      this.alert.error(this.translate.instant('a.clientInfoNotAvailable'));
+      this.close()();
+    });
+  }
+
+  protected async copy(): Promise<void> {
+    const body = this.body();
+    if (!body || this.isCopying()) return;
+    const mark = this.unanswered?.body === body ? this.unanswered.mark : this.core.UUID();
+    this.isCopying.set(true);
+    const answer = await this.ask.post('/estimates/copyFast', { ...body, [MARK]: mark });
+    this.isCopying.set(false);
+    this.unanswered = answer.failure === 'silence' ? { body, mark } : undefined;
+
+    const { result } = (answer.reply ?? {}) as {
+      result?: { lead_id: number; invoice_id?: number };
+    };
+    if (answer.failure === 'left') return;
+    if (answer.failure || !result) return this.ask.tell(answer);
+    this.onChange()?.(result.lead_id, result.invoice_id);
+    // the user may have closed the dialog and gone on with something else
+    if (this.destroyRef.destroyed) return;
+    this.close()();
+    this.openProject(result.lead_id, result.invoice_id);
+  }
+
+  private openProject(leadId: number, invoiceId?: number): void {
+    const type = this.newType();
+    const place = type === 'invoice' ? [leadId, invoiceId] : [leadId];
+    const path = ['/estimator/client/project', type, ...place].join('/');
+    if (this.screens.hasScreen(path)) void this.router.navigateByUrl(path);
+    else this.alert.success(this.translate.instant('c.copied'));
+  }
+
+  private nameOf({ type, no }: CopyKind): string {
+    return [this.translate.instant(`c.${type}`), no].filter(Boolean).join(' ');
+  }
+}
