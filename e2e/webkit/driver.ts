@@ -96,17 +96,36 @@ export async function startWebKit() {
     /** What has reached the servers, as "POST /app/auth 200". */
     reached: proxy.state.reached,
     open: (path: string) => send('/url', { url: app.url + path }),
-    /** A click goes to where its target was, so it waits until sheets have stopped moving. */
+    /**
+     * A click goes to where its target was, so it waits until sheets have stopped moving. What moves for longer is a
+     * spinner, or the bar of an alert that counts its time.
+     */
     click: (selector: string) =>
       until(async () => {
         const element = await find(selector);
         const isMoving = await run(`return document.getAnimations().some((one) =>
-          one.playState === 'running' && one.effect.getComputedTiming().endTime < Infinity)`);
+          one.playState === 'running' && one.effect.getComputedTiming().endTime < 2000)`);
         assert.ok(!isMoving, 'The page is still moving.');
+        assert.ok(await send(`${element}/enabled`), `${selector} is disabled.`);
         await send(`${element}/click`, {});
       }),
     type: (selector: string, text: string) =>
       until(async () => send(`${await find(selector)}/value`, { text })),
+    /** Draws a stroke from the middle of an element with the mouse. */
+    async stroke(selector: string) {
+      const [, , id] = (await find(selector)).split('/');
+      const origin = { 'element-6066-11e4-a52e-4f735466cecf': id };
+      const to = (x: number, y: number) => ({ type: 'pointerMove', origin, x, y, duration: 50 });
+      const button = (type: string) => ({ type, button: 0 });
+      const actions = [
+        to(0, 0),
+        button('pointerDown'),
+        to(40, 20),
+        to(60, -20),
+        button('pointerUp'),
+      ];
+      await send('/actions', { actions: [{ type: 'pointer', id: 'mouse', actions }] });
+    },
     /** Types into whatever has the focus, while the keys in `held` stay down. */
     press(text: string, held = '') {
       const each = (keys: string, ...types: string[]) =>

@@ -1,5 +1,8 @@
 /** `npm run test:webkit`: the built app in WebKit, the engine of Safari and of every iPhone. The tests share one window. */
 import assert from 'node:assert/strict';
+import { rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { after, test } from 'node:test';
 import { CONTROL, ENTER, startWebKit, until } from './driver.ts';
 
@@ -154,6 +157,45 @@ test('an edit without network outlasts a reload, and is sent once', async () => 
   await expectGone('#usWaiting');
   const creations = browser.reached.filter((line) => /^POST .*clients\/create/.test(line));
   assert.deepEqual(creations, ['POST /app/clients/create 200']);
+});
+
+test('an estimate is priced, gets a photo and a drawing on the map, is saved and signed', async (t) => {
+  const [note, photo] = ['#estimateOfficeNotes', join(tmpdir(), `oak-${process.pid}.png`)];
+  t.after(() => rmSync(photo, { force: true }));
+  writeFileSync(photo, await browser.screenshot());
+  const editor = '/estimator/estimate/create?client_id=10011&lead_id=20050';
+  await open(editor);
+  await expectText('.favs'); // the page has all that comes later
+  await click(note);
+  await press('Gate code 4711');
+  await open(editor);
+  await expectValue(note, 'Gate code 4711');
+
+  await click('//button[normalize-space()="Stump grinding"]');
+  await click('#servTotal');
+  await press('1250');
+  await click('#servSave');
+  await expectText('#estimateTotal', /1,250\.00/);
+  await type('#fileSelect', photo);
+  await click('#ieCloseBtn');
+  await expectText('photo-tile');
+
+  await click('#estimateScheme');
+  await click('#schemeGetMapScreenshot');
+  await click('[aria-label=Stickers]');
+  await click('#ieAddNewNumberPicker');
+  await click('#ieCloseBtn');
+  await click('#estimateSubmit');
+  await click('#openSign');
+  await expectText('#estimateSignSums', /1,250\.00/);
+  await click('#estimateSignScheme');
+  await until(async () =>
+    assert.ok(await run(`return document.querySelector('.sign-scheme').naturalWidth`)),
+  );
+  await click('//button[normalize-space()="Sign here"]');
+  await browser.stroke('signature canvas');
+  await click('#estimateSignConfirm');
+  await until(async () => assert.ok(browser.reached.includes('POST /app/estimates/confirm 200')));
 });
 
 test('a page that comes back after another user has signed in starts anew', async () => {
