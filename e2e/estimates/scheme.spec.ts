@@ -20,7 +20,9 @@ const isHeld = async (page: Page) =>
 
 /** Puts one more badge on the picture in the editor, and saves. */
 async function draw(page: Page): Promise<void> {
-  await expect(page.getByRole('application')).toHaveAttribute('aria-busy', 'false');
+  // the map's picture waits up to 20 seconds for the ground
+  const timeout = 40_000;
+  await expect(page.getByRole('application')).toHaveAttribute('aria-busy', 'false', { timeout });
   await page.getByRole('button', { name: 'Stickers' }).click();
   await page.locator('#ieAddNewNumberPicker').click();
   await saveInEditor(page);
@@ -206,4 +208,27 @@ test('nobody waits for an upload that hangs, and its late answer finds its own e
   await expectStored(page);
   await page.goto(NEW);
   await expectStored(page);
+});
+
+test('a dead network soon lets the estimate be saved, with its drawing', async ({
+  page,
+  context,
+}) => {
+  await context.clock.install();
+  await page.goto(WITH_SCHEME);
+  await way(page, 'Edit').click();
+  await button(page, 'Edit Scheme').click();
+  await expect(page.getByRole('application')).toHaveAttribute('aria-busy', 'false');
+  const hangs = page.waitForRequest(UPLOAD);
+  await context.route(/:3000\/app\//, () => undefined);
+  await draw(page);
+  await hangs;
+  await expect(page.locator('#estimateSubmit')).toBeDisabled();
+  for (let second = 0; second < 14; second++) await page.clock.runFor(1000);
+  await saveEstimate(page);
+
+  await context.unroute(/:3000\/app\//);
+  const saved = page.waitForRequest('**/estimates/save');
+  for (let second = 0; second < 16; second++) await page.clock.runFor(1000);
+  expect((await saved).postDataJSON().presave_scheme.result).toMatch(/^data:image/);
 });

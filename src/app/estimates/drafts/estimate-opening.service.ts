@@ -72,7 +72,7 @@ export class EstimateOpening {
         : await this.readDraft(clientId, leadId, isWanted);
       if (!estimate || !isWanted()) return estimate;
       if (!this.state.isOpen(estimate)) this.state.open(estimate);
-      await this.restoreScheme(estimate);
+      await this.setDraftScheme(estimate);
       this.pricing.calculateEstimate();
       void this.pricing.getTravelTime(estimate);
       void this.priceLines(estimate);
@@ -134,7 +134,7 @@ export class EstimateOpening {
   }
 
   /** A drawing on the property scheme that the server doesn't have yet. */
-  private async restoreScheme(estimate: WorkingEstimate): Promise<void> {
+  private async setDraftScheme(estimate: WorkingEstimate): Promise<void> {
     const { leadId } = estimate;
     const held = await this.images.getUniversal<SchemeState>(schemeHold(leadId)).catch(() => null);
     if (!this.state.isOpen(estimate)) return;

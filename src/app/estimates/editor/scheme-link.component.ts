@@ -47,8 +47,10 @@ export class SchemeLinkComponent {
     return this.picture() ? 'c.edit' : 'c.add';
   });
 
-  protected goToSchemeEditor(): void {
-    if (this.estimates.showRestore()) this.config.modalSpinner.set(true);
-    void this.router.navigate([SCHEME], { queryParams: { type: this.type() } });
+  protected async goToSchemeEditor(): Promise<void> {
+    const endSpinner = this.config.addSpinner();
+    await this.router
+      .navigate([SCHEME], { queryParams: { type: this.type() } })
+      .finally(endSpinner);
   }
 }

@@ -4,6 +4,7 @@ import { NetworkService } from '../../core/network.service';
 import { isTemporaryId } from '../../core/records';
 import { FileService } from '../../offline/files/file.service';
 import { ImageBackupService } from '../../offline/files/image-backup.service';
+import { UploadSenderService } from '../../offline/files/upload-sender.service';
 import { createMutex } from '../../offline/mutex';
 import { Answer, AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
@@ -15,7 +16,7 @@ import { EstimateDrafts } from '../drafts/estimate-drafts.service';
 import { EstimateState } from '../estimate-state.service';
 import type { SchemeState, WorkingEstimate } from '../working-estimate.model';
 import {
-  canvasOf,
+  deserializeOrInitElements,
   isMadeOnWeb,
   prepeareSchemeForServer,
   schemeFiles,
@@ -42,13 +43,17 @@ export class EstimateScheme {
   private readonly files = inject(FileService);
   private readonly network = inject(NetworkService);
   private readonly state = inject(EstimateState);
+  private readonly uploads = inject(UploadSenderService);
   private readonly inTurn = createMutex();
 
   /**
    * The scheme with the picture to draw on and the latest drawing. "web" for one that can't be drawn on here, and
    * nothing when it can't be had, which the user is told.
    */
-  async find({ leadId, scheme }: WorkingEstimate): Promise<SchemeState | 'web' | undefined> {
+  async downLoadScheme({
+    leadId,
+    scheme,
+  }: WorkingEstimate): Promise<SchemeState | 'web' | undefined> {
     const isOnDevice = scheme.original?.startsWith('data:');
     if (isOnDevice && (!schemePath(scheme) || !this.network.isOnline())) return scheme;
 
@@ -60,7 +65,12 @@ export class EstimateScheme {
     const originalUrl = fullAddress(answer.data?.original, this.config.url());
     const original = originalUrl && (await this.files.getSchemeAsDataUrl(originalUrl));
     if (original) {
-      return { ...scheme, original, originalUrl, elements: canvasOf(answer.data?.elements) };
+      return {
+        ...scheme,
+        original,
+        originalUrl,
+        elements: deserializeOrInitElements(answer.data?.elements),
+      };
     }
     if (isOnDevice && answer.failure !== 'refused') return scheme;
     this.ask.tell(answer);
@@ -125,7 +135,7 @@ export class EstimateScheme {
       scheme.originalUrl = fullAddress(answer.data?.path, this.config.url());
     }
     if (scheme.originalUrl) {
-      const elements = JSON.stringify(canvasOf(scheme.elements));
+      const elements = JSON.stringify(deserializeOrInitElements(scheme.elements));
       answer = await this.upload({ elements, image, lead_id });
     }
     const path = scheme.originalUrl && answer.data?.path;
@@ -144,8 +154,13 @@ export class EstimateScheme {
     if (held?.result === image) await this.forget(estimate.leadId);
   }
 
-  private upload(fields: Record<string, unknown>): Promise<Answer<{ path?: string }>> {
-    return this.ask.post('/estimates/presave_scheme', this.files.createFormData(fields));
+  /** As an upload it ends soon when the network is dead, and may take its time on a slow one. */
+  private async upload(fields: Record<string, unknown>): Promise<Answer<{ path?: string }>> {
+    const body = this.files.createFormData(fields);
+    const outcome = await this.uploads.send<{ path?: string }>('/estimates/presave_scheme', body);
+    if (outcome.end === 'answered') return { data: outcome.reply.data };
+    if (outcome.end === 'refused') return { failure: 'refused', message: outcome.message };
+    return { failure: 'silence' };
   }
 
   private fail(estimate: WorkingEstimate, answer: Answer<unknown>): void {

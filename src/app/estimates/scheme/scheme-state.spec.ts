@@ -1,4 +1,9 @@
-import { canvasOf, isMadeOnWeb, schemeForBackend, schemePosition } from './scheme-state';
+import {
+  deserializeOrInitElements,
+  isMadeOnWeb,
+  schemeForBackend,
+  schemePosition,
+} from './scheme-state';
 
 const line = { type: 'Path' };
 const canvas = { width: 300, height: 200, objects: { objects: [line] } };
@@ -14,7 +19,7 @@ it.each<[string, stored: unknown, read: object]>([
   ['broken text', '{', empty],
   ['nothing', undefined, empty],
 ])('reads a drawing that is stored as %s', (_, stored, read) => {
-  expect(canvasOf(stored)).toEqual(read);
+  expect(deserializeOrInitElements(stored)).toEqual(read);
 });
 
 it('knows a scheme that was made on the web, in any encoding', () => {

@@ -18,7 +18,7 @@ export function schemeFiles({ scheme, files = [] }: Pick<WorkingEstimate, 'schem
 }
 
 /** Of any stored form: a record, its JSON text, even encoded twice, or a mere list of objects. */
-export function canvasOf(elements: unknown): SerializedCanvas {
+export function deserializeOrInitElements(elements: unknown): SerializedCanvas {
   const canvas = parsed(elements);
   if (Array.isArray(canvas)) return { objects: { objects: canvas } };
   const isCanvas =
@@ -47,7 +47,7 @@ export function prepeareSchemeForServer({ original, originalUrl, result, element
   return {
     original: originalUrl || original,
     result,
-    elements: JSON.stringify(canvasOf(elements)),
+    elements: JSON.stringify(deserializeOrInitElements(elements)),
   };
 }
 

@@ -27,10 +27,9 @@ import { UxService } from '../../signin/ux.service';
 import { EstimateService } from '../estimate.service';
 import type { SchemeState } from '../working-estimate.model';
 import { EstimateScheme } from './estimate-scheme.service';
-import { canvasOf, schemePosition } from './scheme-state';
+import { SchemeMapService } from './scheme-map.service';
+import { deserializeOrInitElements } from './scheme-state';
 
-/** Close enough to draw on single trees. */
-const ZOOM = 17;
 /** Milliseconds that the ground may take on a slow line: without it, the picture would be of no use. */
 const LOADING_TIME = 20_000;
 /** Milliseconds that a long question stays. */
@@ -58,19 +57,16 @@ export class SchemeComponent {
   private readonly ux = inject(UxService);
   protected readonly config = inject(ConfigService);
 
-  protected readonly camera = {
-    coordinate: schemePosition(this.estimates.estimate()?.lead, this.config.office()),
-    zoom: ZOOM,
-  };
+  protected readonly map = inject(SchemeMapService);
   private readonly wmap = viewChild(MapComponent);
   private readonly scheme = this.estimates.live((estimate) => estimate?.scheme ?? {});
-  protected readonly picture = computed(() => {
+  protected readonly schemeImg = computed(() => {
     const { dataUrl, result } = this.scheme();
     return dataUrl || fullAddress(result, this.config.url());
   });
   /** It can't be had, until something changes. */
   protected readonly isMissing = linkedSignal({
-    source: () => [this.picture(), this.config.online()],
+    source: () => [this.schemeImg(), this.config.online()],
     computation: () => false,
   });
   /** What the user waits for. */
@@ -99,7 +95,7 @@ export class SchemeComponent {
     fillScreen(true);
     this.destroyRef.onDestroy(() => fillScreen(false));
 
-    this.config.modalSpinner.set(false);
+    this.map.setCameraConfig();
     afterNextRender(() => {
       // the page was loaded anew: the editor opens the estimate again
       if (!this.estimates.estimate()) this.ux.historyBack();
@@ -116,7 +112,7 @@ export class SchemeComponent {
 
   protected openImageEditor(): Promise<void> {
     return this.run('edit', async () => {
-      const scheme = await this.schemes.find(this.estimates.estimate()!);
+      const scheme = await this.schemes.downLoadScheme(this.estimates.estimate()!);
       if (scheme === 'web') await this.removeAfter('a.projectSchemeCreatedOnWeb');
       else if (scheme) await this.draw(scheme);
     });
@@ -159,7 +155,14 @@ export class SchemeComponent {
       crashLogOptions: crashes.createLogOptions('scheme component getMapScreenshot'),
     });
     try {
-      return (await this.wmap()!.takeSnapshot('jpeg', 90, LOADING_TIME)).snapshot;
+      const { snapshot } = await this.wmap()!.takeSnapshot('jpeg', 90, LOADING_TIME);
+      crashes.setCrushReport.next({
+        customKeyOptions: crashes.createCustomKeyOptions(
+          crashes.crashCustomKeys.dataLength,
+          snapshot.length,
+        ),
+      });
+      return snapshot;
     } catch (error) {
       console.error(error);
       this.alert.destroy();
@@ -176,7 +179,7 @@ export class SchemeComponent {
       name: this.translate.instant('e.projectScheme'),
       ...{ fileName: 'scheme.jpeg', ext: 'jpeg', type: 'image/jpeg', show_client: true },
       url: scheme.original,
-      objects: canvasOf(scheme.elements),
+      objects: deserializeOrInitElements(scheme.elements),
     };
     let drawn: MediaFile | undefined;
     await this.files.openCropper([picture], false, ([edited]) => (drawn = edited));
