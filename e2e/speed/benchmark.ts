@@ -25,19 +25,3 @@ export async function otherScreensLoaded(page: Page): Promise<void> {
     }
   });
 }
-
-/** How much slower a phone's processor is. */
-const PHONE = 4;
-
-/**
- * A clock that runs only while the page uses the processor, in milliseconds of a phone's time: what else runs on this
- * machine doesn't count.
- */
-export async function phoneClock(page: Page): Promise<() => Promise<number>> {
-  const session = await page.context().newCDPSession(page);
-  await session.send('Performance.enable', { timeDomain: 'threadTicks' });
-  return async () => {
-    const { metrics } = await session.send('Performance.getMetrics');
-    return metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000 * PHONE;
-  };
-}

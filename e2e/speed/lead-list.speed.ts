@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Lead } from '../../server/leads/records.ts';
 import { expect, signIn, test } from '../fixtures.ts';
-import { otherScreensLoaded, phoneClock, record } from './benchmark.ts';
+import { otherScreensLoaded, record } from './benchmark.ts';
 
 /** Makes the first page as long as the list gets for a user who scrolls to its end. */
 async function lengthenPage(page: Page, companyPort: number): Promise<void> {
@@ -17,13 +17,21 @@ async function lengthenPage(page: Page, companyPort: number): Promise<void> {
   });
 }
 
+/** How much slower a phone's processor is. */
+const PHONE = 4;
+
 /**
  * Scrolls for five seconds of a phone's time, and gives the number of frames in which a part of the list had no row. A
  * frame shows the new place with the rows that were drawn for the one before, and lasts as long as the page has used
  * the processor for it: what else runs on the machine doesn't count.
  */
 async function scroll(page: Page, pixelsPerSecond: number): Promise<number> {
-  const clock = await phoneClock(page);
+  const session = await page.context().newCDPSession(page);
+  await session.send('Performance.enable', { timeDomain: 'threadTicks' });
+  const busy = async () => {
+    const { metrics } = await session.send('Performance.getMetrics');
+    return metrics.find(({ name }) => name === 'TaskDuration')!.value * PHONE;
+  };
   const box = await page.locator('#leadList .scroll-box').elementHandle();
   const move = (pixels: number) =>
     box!.evaluate(async (box, pixels) => {
@@ -40,11 +48,11 @@ async function scroll(page: Page, pixelsPerSecond: number): Promise<number> {
     }, pixels);
 
   let gaps = 0;
-  let before = await clock();
+  let before = await busy();
   for (let [seconds, frame] = [0, 1 / 60]; seconds < 5; seconds += frame) {
     if (await move(pixelsPerSecond * frame)) gaps++;
-    const now = await clock();
-    frame = Math.max((now - before) / 1000, 1 / 60);
+    const now = await busy();
+    frame = Math.max(now - before, 1 / 60);
     before = now;
   }
   return gaps;
