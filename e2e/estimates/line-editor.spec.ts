@@ -88,6 +88,9 @@ test('a new line stays only if it was changed or saved', async ({ page }) => {
 
   await addService(page, 'Crown cleaning');
   await total(page).fill('250');
+  await page.reload();
+  await expect(lines(page)).toContainText('$ 250.00');
+  await lines(page).getByRole('button', { name: 'Crown cleaning' }).click();
   await page.goBack();
   await expect(lines(page)).toContainText('$ 250.00');
 

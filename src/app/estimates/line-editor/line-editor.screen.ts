@@ -10,7 +10,7 @@ import {
 import { ActivatedRoute } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
-import { deepClone, deepEqual, newTemporaryId } from '../../core/records';
+import { newTemporaryId } from '../../core/records';
 import { TransportService } from '../../core/transport.service';
 import { UiService } from '../../core/ui/ui.service';
 import { MoneyMaskDirective } from '../../formengine/controls/money/money-mask.directive';
@@ -64,7 +64,6 @@ export class EstimateServiceComponent {
   );
 
   protected defaultMarkup = 0;
-  private opened?: ServiceModel;
   private isSubmitClicked = false;
   private isViewPdf = false;
 
@@ -82,7 +81,7 @@ export class EstimateServiceComponent {
 
   protected setPrice(price: number | null): void {
     const line = this.line()!;
-    line.price = price ?? 0;
+    Object.assign(line, { isNewItem: false, price: price ?? 0 });
     this.estimates.calculateItem(line);
   }
 
@@ -104,20 +103,17 @@ export class EstimateServiceComponent {
     line.tempId ??= newTemporaryId();
     this.estimates.calculateItem(line, false);
     this.defaultMarkup = line.markup ?? 0;
-    this.opened = deepClone(line);
     this.ui.pageTitle.set(line.name);
   }
 
   private leave(): void {
     const line = this.line();
     if (!line || this.isViewPdf) return;
-    const isChanged = !deepEqual(line, this.opened);
-    if (line.isNewItem && !isChanged && !this.isSubmitClicked) {
-      return this.estimates.removeItem(line.position!);
+    if (line.isNewItem && !this.isSubmitClicked) return this.estimates.removeItem(line.position!);
+    if (line.isNewItem) {
+      line.isNewItem = false;
+      this.estimates.calculateItem(line);
     }
-    if (!line.isNewItem && !isChanged) return;
-    line.isNewItem = false;
-    this.estimates.calculateItem(line);
     this.estimates.calculateEstimate();
   }
 

@@ -12,9 +12,9 @@ export abstract class LinePart {
   /** For the template: it is read again after each change. */
   protected readonly live = this.estimates.live(() => this.line());
 
-  /** Takes the changes, prices the line, and keeps it in the draft. */
-  protected change(changes: Partial<ServiceModel> = {}): void {
-    Object.assign(this.line(), changes);
-    this.estimates.calculateItem(this.line());
+  /** Takes the changes, prices the line, and keeps it in the draft. A new line stays from now on. */
+  protected change(changes: Partial<ServiceModel> = {}, isFromRate = false): void {
+    Object.assign(this.line(), { isNewItem: false, ...changes });
+    this.estimates.calculateItem(this.line(), true, isFromRate);
   }
 }

@@ -17,7 +17,7 @@ interface Inventory {
   imports: [MoneyMaskDirective, TranslatePipe, WInputComponent, WSelectComponent],
   template: `@let tree = live().TI!;
     <div class="form-row">
-      <winput [label]="'s.treeNum' | translate" [readonly]="true" [set]="tree.number" />
+      <winput [label]="'s.treeNum' | translate" [disabled]="true" [set]="tree.number" />
       <wselect
         [label]="'c.priority' | translate"
         [items]="priorities"
@@ -43,7 +43,7 @@ interface Inventory {
           [set]="tree.treeSpecies"
         />
       }
-      <winput [label]="'s.dbh' | translate" [readonly]="true" [set]="tree.dbh" />
+      <winput [label]="'s.dbh' | translate" [disabled]="true" [set]="tree.dbh" />
       <label class="form-label">
         <span>{{ 's.stump' | translate }}</span>
         <input id="servStump" [amount]="tree.stump" (amountChange)="setCosts({ stump: $event })" />
@@ -88,6 +88,10 @@ export class TreeFieldsComponent extends LinePart {
     const tree = this.line().TI!;
     if ('stump' in costs) tree.stump = costs.stump ?? 0;
     if ('cost' in costs) tree.cost = costs.cost ?? 0;
-    this.change({ price: tree.stump + tree.cost });
+    const tree_inventory = {
+      ...this.line().tree_inventory,
+      ...{ ties_stump_cost: tree.stump, ties_cost: tree.cost },
+    };
+    this.change({ price: tree.stump + tree.cost, tree_inventory });
   }
 }

@@ -1,4 +1,4 @@
-import { Component, inject, input, output } from '@angular/core';
+import { Component, DestroyRef, inject, input, output } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { MoneyMaskDirective } from '../../../formengine/controls/money/money-mask.directive';
@@ -43,6 +43,12 @@ export class CalculatorComponent extends LinePart {
   protected readonly hoursFormat = { prefix: '', suffix: '' };
   private typedTravel = 0;
 
+  constructor() {
+    super();
+    // the field may go with the focus in it
+    inject(DestroyRef).onDestroy(() => this.estimates.isMHRFocused.set(false));
+  }
+
   /** A travel time that the user has typed outlasts hours that are deleted and typed anew. */
   protected changeHours(hours: number | null): void {
     const line = this.line();
@@ -60,8 +66,7 @@ export class CalculatorComponent extends LinePart {
 
   /** The markup follows. */
   protected calculateMhr(rate: number | null): void {
-    this.line().mhr = rate ?? 0;
-    this.estimates.calculateItem(this.line(), true, true);
+    this.change({ mhr: rate ?? 0 }, true);
   }
 
   protected use(): void {
