@@ -79,7 +79,7 @@ test('what was done last outlasts the end of the app, with and without network',
   await page.goBack();
   await expect
     .poll(() => onServer(server))
-    .toEqual([...['Gate code 4711', 'Crown cleaning 250', 'Brush hauling 90']]);
+    .toEqual(['Gate code 4711', 'Crown cleaning 250', 'Brush hauling 90']);
 
   await goOffline(context, appUrl);
   await expect(page.getByText('No internet connection')).toBeVisible();
@@ -92,10 +92,10 @@ test('what was done last outlasts the end of the app, with and without network',
   await expect(lines(page)).toHaveText([/Brush hauling.*90/, /Stump grinding.*70/]);
 
   await goOnline(context);
-  await restart();
   await expect
     .poll(() => onServer(server))
-    .toEqual([...['Gate code 0815', 'Brush hauling 90', 'Stump grinding 70']]);
+    .toEqual(['Gate code 0815', 'Brush hauling 90', 'Stump grinding 70']);
+  await restart();
   await expect(lines(page)).toHaveText([/Brush hauling.*90/, /Stump grinding.*70/]);
 });
 

@@ -5,6 +5,7 @@ import { HttpService } from '../../core/http.service';
 import { isTemporaryId } from '../../core/records';
 import { ImageBackupService } from '../../offline/files/image-backup.service';
 import { currentOwner } from '../../offline/own-records';
+import { writeStored } from '../../offline/stored-work';
 import { IDS_LIST } from '../../offline/waiting-lists';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { ConfigService } from '../../signin/config.service';
@@ -45,10 +46,7 @@ export class EstimateDraftDocuments {
       if (!draft) continue;
       const moved: Draft = { ...draft, key: this.keyOf(leadId) };
       moved.estimate.leadId = leadId;
-      if (!(await this.put(moved))) return moved;
-      const drawn = await this.images.getUniversal(schemeHold(temporary)).catch(() => null);
-      if (drawn) await this.images.setUniversal(schemeHold(leadId), drawn).catch(console.error);
-      await this.remove(temporary);
+      await this.move(moved, temporary).catch(console.error);
       return moved;
     }
     return undefined;
@@ -60,9 +58,9 @@ export class EstimateDraftDocuments {
     return drafts.filter((draft) => draft !== undefined);
   }
 
-  /** False when the device didn't keep it. */
-  put(draft: Draft): Promise<boolean> {
-    return this.store.setJson(draft.key, storedForm(draft));
+  /** Fails when the device can't keep it. */
+  put(draft: Draft): Promise<void> {
+    return writeStored(this.store, draft.key, storedForm(draft));
   }
 
   /** While the page is being left. */
@@ -80,6 +78,13 @@ export class EstimateDraftDocuments {
   async currentId(leadId: number): Promise<number> {
     if (!isTemporaryId(leadId)) return leadId;
     return (await this.settledLeads()).find(({ temporary }) => temporary === leadId)?.id ?? leadId;
+  }
+
+  private async move(draft: Draft, formerId: number): Promise<void> {
+    await this.put(draft);
+    const drawn = await this.images.getUniversal(schemeHold(formerId));
+    if (drawn) await this.images.setUniversal(schemeHold(draft.estimate.leadId), drawn);
+    await this.remove(formerId);
   }
 
   private async read(key: string): Promise<Draft | undefined> {

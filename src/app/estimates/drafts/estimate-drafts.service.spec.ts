@@ -1,4 +1,6 @@
 import { TestBed } from '@angular/core/testing';
+import { TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../core/alert/alert.service';
 import { HttpService } from '../../core/http.service';
 import { ImageBackupService } from '../../offline/files/image-backup.service';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
@@ -37,11 +39,13 @@ function start() {
   };
   TestBed.configureTestingModule({
     providers: [
+      { provide: AlertService, useValue: {} },
       { provide: AskService, useValue: { post } },
       { provide: ConfigService, useValue: { online: () => true, timezone: () => 'Etc/UTC' } },
       { provide: EstimatePricing, useValue: {} },
       { provide: ImageBackupService, useValue: { removeUniversal: async () => undefined } },
       { provide: ServiceCatalogService, useValue: { crew: () => undefined } },
+      { provide: TranslateService, useValue: {} },
       { provide: WaitingWorkService, useValue: { read: async () => [] } },
     ],
   });

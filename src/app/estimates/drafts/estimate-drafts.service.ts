@@ -1,7 +1,5 @@
 import { inject, Service } from '@angular/core';
 import { CoreService } from '../../core/core.service';
-import { newDate } from '../../core/dates';
-import { APP_LIFE } from '../../core/platform/app-life';
 import { deepClone, newTemporaryId } from '../../core/records';
 import { ConfigService } from '../../signin/config.service';
 import type { ServiceModel } from '../../signin/models/service.model';
@@ -11,13 +9,12 @@ import { EstimatePricing } from '../pricing/estimate-pricing.service';
 import type { WorkingEstimate } from '../working-estimate.model';
 import { Draft, isSent, newDraft, REMOVED } from './draft';
 import { DraftSender } from './draft-sender.service';
+import { DraftWriter } from './draft-writer.service';
 import { EstimateDraftDocuments } from './estimate-draft-documents.service';
 import { takeFromTab } from './merge-drafts';
 
-/** Milliseconds from a change to its writing on the device. */
-const WRITE_PAUSE = 200;
 /** Milliseconds without another change before the server gets what has changed. */
-const SEND_PAUSE = 1000;
+const PAUSE = 1000;
 
 /**
  * Keeps the drafts that were opened, one record for each lead. Each change goes to the device first, and to the server after a
@@ -28,27 +25,21 @@ export class EstimateDrafts {
   private readonly state = inject(EstimateState);
   private readonly pricing = inject(EstimatePricing);
   private readonly documents = inject(EstimateDraftDocuments);
+  private readonly writer = inject(DraftWriter);
   private readonly sender = inject(DraftSender);
   private readonly config = inject(ConfigService);
   private readonly core = inject(CoreService);
 
   private readonly drafts = new Map<number, Draft>();
-  /** What the device doesn't have yet; each change has a mark of its own. */
-  private readonly unwritten = new Map<Draft, symbol>();
-  private writing?: Promise<void>;
 
   constructor() {
     this.core.on('logout').subscribe(() => {
-      void this.write();
+      void this.writer.writeNow();
       this.drafts.clear();
     });
     this.core.on('online').subscribe(() => {
       const draft = this.draftOf();
       if (draft && this.config.online() && !isSent(draft)) void this.send(draft);
-    });
-    inject(APP_LIFE).onActive((isActive) => isActive || void this.write());
-    addEventListener('pagehide', () => {
-      for (const draft of this.unwritten.keys()) this.documents.putAtExit(draft);
     });
     this.documents.writtenElsewhere$.subscribe((leadId) => void this.followOtherTab(leadId));
   }
@@ -70,13 +61,13 @@ export class EstimateDrafts {
 
   /** Writes what was read of it, and sends what the server lacks. */
   async keep(draft: Draft): Promise<void> {
-    await this.store(draft);
+    await this.writer.write(draft);
     await this.send(draft);
   }
 
   /** All that the device has, the latest first. */
   async all(): Promise<Draft[]> {
-    await this.write();
+    await this.writer.writeNow();
     const drafts = await this.documents.all();
     const time = ({ estimate }: Draft) => estimate.createdAt;
     return drafts.sort((a, b) => time(b).localeCompare(time(a)));
@@ -85,7 +76,7 @@ export class EstimateDrafts {
   /** From the device only. Late changes don't bring it back. */
   async removeEstimateDrafts({ leadId }: Pick<WorkingEstimate, 'leadId'>): Promise<void> {
     const draft = this.drafts.get(leadId);
-    if (draft) this.unwritten.delete(draft);
+    if (draft) this.writer.forget(draft);
     this.drafts.delete(leadId);
     await this.documents.remove(leadId);
   }
@@ -138,21 +129,21 @@ export class EstimateDrafts {
   /** Ends when the device has the estimate as it is now. */
   async saveDraft(): Promise<void> {
     const draft = this.draftOf();
-    if (draft) this.unwritten.set(draft, Symbol());
-    await this.write();
+    if (draft) void this.writer.write(draft);
+    await this.writer.writeNow();
   }
 
   /** Sends what still waits for its pause. True when the server's draft lacks nothing. */
   async flush(): Promise<boolean> {
     const draft = this.draftOf();
-    void this.write();
+    void this.writer.writeNow();
     return !draft || this.send(draft);
   }
 
   private async send(draft: Draft): Promise<boolean> {
     if (isSent(draft) || !this.draftOf(draft.estimate)) return true;
     const isAll = await this.sender.send(draft);
-    void this.store(draft);
+    if (this.draftOf(draft.estimate)) void this.writer.write(draft);
     return isAll;
   }
 
@@ -163,29 +154,8 @@ export class EstimateDrafts {
 
   private async changed(draft: Draft | undefined): Promise<void> {
     if (!draft) return;
-    this.core.afterWhile(draft, () => void this.send(draft), SEND_PAUSE);
-    await this.store(draft);
-  }
-
-  /** Writes a little later, so that no keystroke waits for it. */
-  private async store(draft: Draft): Promise<void> {
-    if (!this.draftOf(draft.estimate)) return;
-    this.unwritten.set(draft, Symbol());
-    this.writing ??= new Promise((resolve) => setTimeout(resolve, WRITE_PAUSE)).then(() =>
-      this.write(),
-    );
-    await this.writing;
-  }
-
-  private async write(): Promise<void> {
-    this.writing = undefined;
-    const createdAt = newDate({ tz: this.config.timezone(), asFormat: 'yyyy-MM-dd HH:mm' });
-    const writings = [...this.unwritten].map(async ([draft, change]) => {
-      draft.estimate.createdAt = createdAt;
-      const isKept = await this.documents.put(draft);
-      if (isKept && this.unwritten.get(draft) === change) this.unwritten.delete(draft);
-    });
-    await Promise.all(writings);
+    this.core.afterWhile(draft, () => void this.send(draft), PAUSE);
+    await this.writer.write(draft);
   }
 
   /** Both tabs send what either of them lacks: the server takes it twice. */
@@ -193,7 +163,7 @@ export class EstimateDrafts {
     const own = this.drafts.get(leadId);
     if (!own) return;
     if (!this.state.isOpen(own.estimate)) {
-      if (!this.unwritten.has(own)) this.drafts.delete(leadId);
+      if (this.writer.isWritten(own)) this.drafts.delete(leadId);
       return;
     }
     const other = await this.documents.get(leadId);

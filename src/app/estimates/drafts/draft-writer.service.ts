@@ -1,0 +1,64 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../core/alert/alert.service';
+import { newDate } from '../../core/dates';
+import { APP_LIFE } from '../../core/platform/app-life';
+import { notKeptText } from '../../offline/stored-work';
+import { ConfigService } from '../../signin/config.service';
+import type { Draft } from './draft';
+import { EstimateDraftDocuments } from './estimate-draft-documents.service';
+
+/** Milliseconds from a change to its writing. */
+const PAUSE = 200;
+
+/** Writes changed drafts to the device a little later, so that no keystroke waits for it, and at once when the app is left. */
+@Service()
+export class DraftWriter {
+  private readonly documents = inject(EstimateDraftDocuments);
+  private readonly config = inject(ConfigService);
+  private readonly alert = inject(AlertService);
+  private readonly translate = inject(TranslateService);
+
+  /** What the device doesn't have yet; each change has a mark of its own. */
+  private readonly unwritten = new Map<Draft, symbol>();
+  private writing?: Promise<void>;
+
+  constructor() {
+    inject(APP_LIFE).onActive((isActive) => isActive || void this.writeNow());
+    addEventListener('pagehide', () => {
+      for (const draft of this.unwritten.keys()) this.documents.putAtExit(draft);
+    });
+  }
+
+  /** Ends when the device has it. */
+  write(draft: Draft): Promise<void> {
+    this.unwritten.set(draft, Symbol());
+    this.writing ??= new Promise((resolve) => setTimeout(resolve, PAUSE)).then(() =>
+      this.writeNow(),
+    );
+    return this.writing;
+  }
+
+  async writeNow(): Promise<void> {
+    this.writing = undefined;
+    const createdAt = newDate({ tz: this.config.timezone(), asFormat: 'yyyy-MM-dd HH:mm' });
+    const writings = [...this.unwritten].map(async ([draft, change]) => {
+      draft.estimate.createdAt = createdAt;
+      await this.documents.put(draft);
+      if (this.unwritten.get(draft) === change) this.unwritten.delete(draft);
+    });
+    await Promise.all(writings).catch((error: unknown) => {
+      // with network the server keeps it
+      if (this.config.online()) return;
+      this.alert.error({ text: this.translate.instant(notKeptText(error)), unique: 'draft' });
+    });
+  }
+
+  isWritten(draft: Draft): boolean {
+    return !this.unwritten.has(draft);
+  }
+
+  forget(draft: Draft): void {
+    this.unwritten.delete(draft);
+  }
+}
