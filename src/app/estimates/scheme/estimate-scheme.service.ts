@@ -8,6 +8,7 @@ import { UploadSenderService } from '../../offline/files/upload-sender.service';
 import { createMutex } from '../../offline/mutex';
 import { Answer, AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
+import { galleryActions } from '../../signin/models/estimate-draft.model';
 import { isScheme } from '../../signin/models/estimate.model';
 import type { FileModel } from '../../signin/models/file.model';
 import { fullAddress } from '../../signin/models/server-image';
@@ -28,6 +29,7 @@ const schemeFile = (path: string): FileModel => ({
   ...{ uuid: newFileKey(), file: path, filepath: path, show_client: true },
   ...{ ext: extensionOfName(path), type: 'image/jpeg' },
   projectFileData: { entityType: 'estimate', entityId: 0 },
+  galleryActions: galleryActions(path),
 });
 
 /**

@@ -146,7 +146,7 @@ function galleryFiles(draft: RawEstimateDraft): FileModel[] {
 }
 
 /** What is part of the estimate itself can't be deleted as a file. */
-function galleryActions(path: string | null | undefined): GalleryActions {
+export function galleryActions(path: string | null | undefined): GalleryActions {
   return {
     allowDownload: true,
     allowEditing: true,
