@@ -28,7 +28,6 @@ test('an estimate that was begun is found among the drafts of its user, and dele
   await expect(page.locator('estimate-bundle')).toBeVisible();
   await page.goBack();
 
-  await context.setOffline(true);
   for (const [answer, left] of [
     ['No', 2],
     ['Yes', 1],
@@ -37,6 +36,7 @@ test('an estimate that was begun is found among the drafts of its user, and dele
     await choose(page, 'Delete');
     await choose(page, answer);
     await expect(rows(page)).toHaveCount(left);
+    await context.setOffline(true);
   }
   await context.setOffline(false);
   await page.reload();
