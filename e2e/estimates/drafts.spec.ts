@@ -174,7 +174,7 @@ test('a draft waits for its user through a sign-out, and nobody else sees it', a
   await expect.poll(() => onServer(server)).toEqual(['Only for Olivia']);
 });
 
-test('a late draft never reaches the estimate that was opened after it', async ({
+test('nobody waits for a late draft, and it never reaches the estimate that was opened after it', async ({
   page,
   server,
 }) => {
@@ -194,10 +194,13 @@ test('a late draft never reaches the estimate that was opened after it', async (
       dispatchEvent(new PopStateEvent('popstate', { state: {} }));
     }, editorOf(lead));
   await open(ORCHARD);
+  await expect(notes(page)).toHaveValue('Orchard');
+  await notes(page).fill('Orchard gate');
   await open(BIRCH);
+  await expect(notes(page)).toHaveValue('');
   await notes(page).fill('Birch');
   answer();
   await expect.poll(() => onServer(server, BIRCH)).toEqual(['Birch']);
   await expect(notes(page)).toHaveValue('Birch');
-  expect(await onServer(server)).toEqual(['Orchard']);
+  await expect.poll(() => onServer(server)).toEqual(['Orchard gate']);
 });
