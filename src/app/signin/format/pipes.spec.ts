@@ -22,7 +22,8 @@ class Row {
 it("pipes follow the company's settings while the value stays", async () => {
   const currency = signal({ template: '{currency} {amount}', symbol: '$', separator: ',' });
   const dateFormat = signal('MM/DD/YYYY');
-  const config = { currency, dateFormat, timeFormat: signal(''), timezone: signal('UTC') };
+  const lang = signal('en');
+  const config = { currency, dateFormat, lang, timeFormat: signal(''), timezone: signal('UTC') };
   TestBed.configureTestingModule({ providers: [{ provide: ConfigService, useValue: config }] });
   const fixture = TestBed.createComponent(Row);
   const seen = async () => {
@@ -42,6 +43,8 @@ it("pipes follow the company's settings while the value stays", async () => {
   expect(await seen()).toEqual(['1.234.50 €', '2025-07-05', 'Jul 05', '2025-07-05', ...others]);
   fixture.componentInstance.amount.set(null);
   expect((await seen())[0]).toBe('0.00 €');
+  lang.set('ar');
+  expect((await seen())[0]).toBe('\u20660.00 €\u2069');
 });
 
 it('works again only for another argument or signal', () => {
