@@ -38,11 +38,11 @@ it.each<[string, Fields, [number, Fields][]]>([
     ],
   ],
   [
-    'one of unknown quantity for a bundle stays',
+    'one that came without it too, whatever is typed on the way',
     { type: 'product', quantity: 6 },
     [
-      [3, { quantity: 6, oldQuantity: 2 }],
-      [4, { quantity: 8, oldQuantity: 2 }],
+      [1, { quantity: 2, oldQuantity: 2 }],
+      [12, { quantity: 24, oldQuantity: 2 }],
     ],
   ],
   [
@@ -63,7 +63,7 @@ it.each<[string, Fields, [number, Fields][]]>([
   ],
   ['work without a price has none', { type: 'service' }, [[3, { quantity: 3, price: 0 }]]],
 ])('%s', (_, line, steps) => {
-  const bundle = { items: lines({ ...line }) } as ServiceModel;
+  const bundle = { quantity: 3, items: lines({ ...line }) } as ServiceModel;
   for (const [quantity, result] of steps) {
     setBundleQuantity(bundle, quantity);
     expect(bundle).toMatchObject({ quantity, items: [result] });

@@ -20,15 +20,15 @@ export function linesOfNewBundle(items: ServiceModel[]): ServiceModel[] {
  * for one bundle, which is their `oldQuantity`.
  */
 export function setBundleQuantity(bundle: ServiceModel, quantity: number): void {
+  const before = bundle.quantity || 1;
   bundle.quantity = quantity;
   for (const line of bundle.items ?? []) {
     if (line.type === 'service') {
       line.quantity = quantity;
       line.price = (line.cost ?? 0) * quantity;
-    } else if (line.oldQuantity) {
-      line.quantity = round(quantity * line.oldQuantity);
     } else {
-      line.oldQuantity = (line.quantity ?? 0) / quantity;
+      line.oldQuantity ||= (line.quantity ?? 0) / before;
+      line.quantity = round(quantity * line.oldQuantity);
     }
   }
 }
