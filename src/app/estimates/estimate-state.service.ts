@@ -60,9 +60,14 @@ export class EstimateState {
     this.current.update((estimate) => estimate);
   }
 
-  /** A value of the estimate or of one of its lines, read again after each `redraw()`. */
+  /**
+   * A value of the estimate or of one of its lines, read again after each `redraw()`. A record counts as changed each time,
+   * because it may have changed in place.
+   */
   live<T>(read: (estimate: WorkingEstimate | undefined) => T): Signal<T> {
-    return computed(() => read(this.current()), { equal: () => false });
+    return computed(() => read(this.current()), {
+      equal: (a, b) => Object.is(a, b) && (a === null || typeof a !== 'object'),
+    });
   }
 
   isOpen(estimate: WorkingEstimate): boolean {

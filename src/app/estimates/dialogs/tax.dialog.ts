@@ -47,6 +47,12 @@ export class TaxOptionsModalComponent {
   protected readonly isLocal = linkedSignal(() => this.isLocalTax());
   protected readonly isAsking = signal(false);
 
+  /** Also in the place of a local tax, where the company no longer has those. */
+  protected choose(tax: TaxModel): void {
+    this.chosen.set(tax);
+    this.isLocal.set(false);
+  }
+
   protected async useLocalTax(box: HTMLInputElement): Promise<void> {
     const address = this.address();
     this.isLocal.set(box.checked);
