@@ -105,6 +105,12 @@ test('the client gets what was chosen, and an e-mail can be worded first', async
   await page.getByRole('button', { name: 'Delete margaret' }).click();
   await save(page).click();
   await expect(page.getByText('Please enter a valid email address')).toBeVisible();
+  // a slip in one address doesn't leave its reader out
+  await page.locator('#emailsEmailField').fill('margaret@example.com, board@exam');
+  await save(page).click();
+  await expect(page.locator('#emailsEmailField')).toHaveValue('board@exam');
+  await expect(page.getByText('Please enter a valid email address')).toBeVisible();
+  await page.locator('#emailsEmailField').fill('');
 
   // an e-mail that isn't sent needs no wording
   await page.getByLabel('Send email').uncheck();
@@ -171,8 +177,12 @@ test("a crew adds work to its job's estimate, and leaves alone what stands there
   await page.getByRole('button', { name: 'No', exact: true }).click();
   await save(page).click();
   const sent = page.waitForRequest('**/add_additional_services');
+  const release = await hold(page, '**/add_additional_services');
   await page.getByRole('button', { name: 'Yes' }).click();
   const { estimates_service, ...body } = (await sent).postDataJSON();
+  // what is changed now would be lost, or added twice
+  await expect(page.locator('.cover')).toBeVisible();
+  release();
   expect(body).toMatchObject({ estimate_id: 30040, schedule_event_id: '1798327107377' });
   expect(estimates_service).toMatchObject([
     { service_name: 'Storm set', is_additional_work: true },

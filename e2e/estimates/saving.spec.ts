@@ -129,6 +129,22 @@ test('a save during which the app ends goes on when it starts again, and leaves 
   await expect(next.getByText('Orchard Street Dental')).toHaveCount(0);
 });
 
+test('a save on a slow network leaves no draft behind', async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto(NEW);
+  await addBundle(page, 'Removal with stump');
+  await page.getByLabel('Office notes').fill('Gate code 12');
+  const gate = Promise.withResolvers<void>();
+  await page.route('**/getDraftEstimate', (route) => gate.promise.then(() => route.continue()));
+  await page.reload();
+  await expect(page.getByLabel('Office notes')).toHaveValue('Gate code 12');
+  await save(page);
+  gate.resolve();
+  await expect(told(page)).toContainText('Orchard Street Dental');
+  await page.goto('/estimator/estimate/drafts');
+  await expect(page.getByText('Nothing found')).toBeVisible();
+});
+
 test('a lead that has got an estimate meanwhile shows that one', async ({ page, server }) => {
   await signIn(page, 'olivia.hart');
   await page.goto(NEW);

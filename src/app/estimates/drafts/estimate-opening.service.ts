@@ -55,12 +55,29 @@ export class EstimateOpening {
     });
   }
 
+  private latest: Promise<unknown> = Promise.resolve();
+
+  /** Ends when the estimate that was opened last has all that the server knew of it, or can't get it. */
+  settled(): Promise<unknown> {
+    return this.latest;
+  }
+
   /**
    * A draft that the device has is open at once, and the promise ends when the server's changes are in it too. Nothing when the
    * lead or the client can't be found; fails when the estimate can't be had. If another one was opened meanwhile, or this one
    * was left, it isn't opened.
    */
-  async getDraft(
+  getDraft(
+    clientId: number,
+    leadId: number,
+    estimateId?: number,
+  ): Promise<WorkingEstimate | undefined> {
+    const opening = this.open(clientId, leadId, estimateId);
+    this.latest = opening.catch(() => undefined);
+    return opening;
+  }
+
+  private async open(
     clientId: number,
     leadId: number,
     estimateId?: number,
@@ -107,10 +124,11 @@ export class EstimateOpening {
       if (known) await this.drafts.removeEstimateDrafts(known.estimate);
       return this.readSaved(clientId, leadId, saved);
     }
-    const draft =
-      // another tab may have begun one meanwhile
-      (await this.drafts.find(leadId)) ??
-      this.drafts.begin(blankEstimate(client!, lead!, this.company()));
+    // another tab may have begun one meanwhile
+    const found = await this.drafts.find(leadId);
+    // the user has left it and deleted it: a late answer doesn't bring it back
+    if (known && !found && !isWanted()) return known.estimate;
+    const draft = found ?? this.drafts.begin(blankEstimate(client!, lead!, this.company()));
     const { estimate } = draft;
     if (known && lead && client) {
       const { projectContact, projectContactId } = estimate.lead;

@@ -2,7 +2,7 @@ import { convertToParamMap } from '@angular/router';
 import type { EstimateTax, WorkingEstimate } from '../working-estimate.model';
 import { draftFieldsOf } from './draft-fields';
 import { isMeant, targetOf, titleOf } from './editor-target';
-import { missingIn } from './missing';
+import { lacksLines } from './missing';
 
 const target = (query: object, path = {}) =>
   targetOf(convertToParamMap(path), convertToParamMap({ client_id: '1', lead_id: '2', ...query }));
@@ -39,16 +39,11 @@ it('tells the draft of what has changed, and of nothing else', () => {
   });
 });
 
-it.each([
-  [{ items: [{ type: 'service' }] }, undefined],
-  [{}, 'a.addAtLeastOneServiceOrProduct'],
-  [
-    { items: [{ type: 'service' }, { type: 'bundle', items: [] }] },
-    'a.addAtLeastOneServiceOrProduct',
-  ],
-  [{ isSendEmail: true }, 'a.fillLeadEmailField'],
-  [{ isSendSms: true, emails: ['a@example.com'] }, 'a.pleaseFillLeadPhoneField'],
-])('before a save of %j the user has to add %j', (estimate, missing) => {
-  const all = { items: [], emails: [], phones: [], ...estimate } as unknown as WorkingEstimate;
-  expect(missingIn(all)).toBe(missing);
+it('needs lines, in each bundle too', () => {
+  const lists = [[], [{ type: 'service' }], [{ type: 'service' }, { type: 'bundle', items: [] }]];
+  expect(lists.map((items) => lacksLines({ items } as unknown as WorkingEstimate))).toEqual([
+    true,
+    false,
+    true,
+  ]);
 });

@@ -7,7 +7,6 @@ import {
   ElementRef,
   inject,
   Injector,
-  signal,
   untracked,
   viewChild,
   ViewEncapsulation,
@@ -103,7 +102,9 @@ export class EstimateCreateComponent {
     const path = `/fieldworker/estimate/sign/1/${jobId}/${jobDate}`;
     return this.isJob() && fwAdditionalWork !== 2 && !!SCPI && this.screens.hasScreen(path);
   });
-  protected readonly isUploading = signal(false);
+  private readonly files = viewChild(EstimateFilesComponent);
+  protected readonly isUploading = computed(() => !!this.files()?.isUploading());
+  protected readonly sending = viewChild(EstimateSendingComponent);
 
   constructor() {
     effect(() => {

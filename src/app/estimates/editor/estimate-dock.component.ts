@@ -13,8 +13,9 @@ import type { WorkingEstimate } from '../working-estimate.model';
 import { AdditionalWork, isAdded } from './additional-work.service';
 import type { EditorTarget } from './editor-target';
 import { EstimateMail } from './estimate-mail.service';
+import type { EstimateSendingComponent } from './estimate-sending.component';
 import { EstimateTotalsComponent } from './estimate-totals.component';
-import { missingIn } from './missing';
+import { lacksLines } from './missing';
 
 /** Of those that the form service has. */
 interface CompanyForm {
@@ -72,6 +73,8 @@ export class EstimateDockComponent {
   readonly target = input.required<EditorTarget>();
   /** Files that were picked on this page are on their way. */
   readonly isUploading = input(false);
+  /** Nothing when the page doesn't offer to send the estimate. */
+  readonly sending = input<EstimateSendingComponent>();
 
   protected readonly isJob = computed(() => !!this.target().jobId);
   /** Which of the buttons is at work. A tap on either changes nothing then. */
@@ -102,15 +105,20 @@ export class EstimateDockComponent {
   protected readonly title = this.estimates.live((estimate) => {
     if (this.isJob()) return this.text('e.updateEstimateAndJob');
     const save = this.text(this.target().estimateId ? 'c.update' : 'c.save');
-    const isSent = this.config.online() && (estimate?.isSendEmail || estimate?.isSendSms);
+    const isSent = this.sending() && (estimate?.isSendEmail || estimate?.isSendSms);
     return isSent ? `${save} & ${this.text('c.send')}` : save;
   });
 
   protected async submit(): Promise<void> {
     const estimate = this.estimates.estimate();
     if (!estimate || this.busy() || this.isAsking) return;
-    const missing = missingIn(estimate);
-    if (missing) return this.alert.error(this.text(missing));
+    const items = estimate.items.filter(({ _id }) => !this.isJob() || !_id);
+    const missing =
+      this.sending()?.missing() ?? (lacksLines({ items }) && 'a.addAtLeastOneServiceOrProduct');
+    if (missing) {
+      this.alert.destroy();
+      return this.alert.error(this.text(missing));
+    }
     if (!this.isJob()) return this.work('save', () => this.save(estimate));
     this.isAsking = true;
     const isSure = await this.alert.confirm(this.text('a.sureAddServiceToEstimateCurrentJob'));
@@ -144,8 +152,9 @@ export class EstimateDockComponent {
 
   private async addToJob(estimate: WorkingEstimate): Promise<void> {
     const { jobId, jobDate } = this.target();
+    const isSent = !!this.sending();
     if (!(await this.additionalWork.add(estimate, jobId))) return;
-    this.mail.send(estimate, estimate._id);
+    if (isSent) this.mail.send(estimate, estimate._id);
     if (this.destroyRef.destroyed) return;
     const job = `/fieldworker/job/${jobId}/${jobDate}`;
     const sign = `/fieldworker/estimate/sign/${estimate._id}/${jobId}/${jobDate}`;

@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, output, untracked } from '@angular/core';
+import { Component, computed, inject, input, untracked, viewChild } from '@angular/core';
 import type { MediaFile } from '../../core/media-file';
 import { areIdsEqual, deepEqual, isTemporaryId } from '../../core/records';
 import { pathOnServer } from '../../media/gallery/gallery-item';
@@ -40,7 +40,6 @@ import type { WorkingEstimate } from '../working-estimate.model';
         [fileDeletedCallback]="onFileDelete"
         (filesAdded)="onFilesAdded($event)"
         (wChangePhotos)="write()"
-        (photosUploading)="uploading.emit($event)"
       />
     }
   `,
@@ -50,7 +49,8 @@ export class EstimateFilesComponent {
   private readonly estimates = inject(EstimateService);
 
   readonly estimate = input.required<WorkingEstimate>();
-  readonly uploading = output<boolean>();
+  private readonly strip = viewChild(PhotosComponent);
+  readonly isUploading = computed(() => !!this.strip()?.isUploading());
 
   /** Without network a lead that only the device has can't get files for a client that the server knows. */
   protected readonly isShown = computed(() => {

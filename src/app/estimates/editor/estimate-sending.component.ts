@@ -1,4 +1,4 @@
-import { Component, computed, inject } from '@angular/core';
+import { Component, computed, inject, viewChild } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { SelectEmailComponent } from '../../formengine/controls/email/select-email.component';
 import { SelectPhoneComponent } from '../../formengine/controls/phone/select-phone.component';
@@ -66,6 +66,18 @@ export class EstimateSendingComponent {
   // the controls change their lists in place
   protected readonly emails = computed(() => [...(this.estimate()?.emails ?? [])]);
   protected readonly phones = computed(() => [...(this.estimate()?.phones ?? [])]);
+
+  private readonly address = viewChild(SelectEmailComponent);
+
+  /** The key of what the user has to put right before a save. */
+  missing(): string | undefined {
+    const { isSendEmail, emails, isSendSms, phones } = this.estimate()!;
+    if (isSendEmail && (!emails.length || this.address()?.hasWrong())) {
+      return 'a.fillLeadEmailField';
+    }
+    const isSms = isSendSms && this.config.isSmsEnabled();
+    return isSms && !phones.length ? 'a.pleaseFillLeadPhoneField' : undefined;
+  }
 
   protected sendEmail(isSendEmail: boolean): void {
     this.editing.change({ isSendEmail, emails: emailsOf(this.estimate()!) });

@@ -11,6 +11,7 @@ import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.se
 import { ConfigService } from '../../signin/config.service';
 import type { ServiceModel } from '../../signin/models/service.model';
 import { EstimateDrafts } from '../drafts/estimate-drafts.service';
+import { EstimateOpening } from '../drafts/estimate-opening.service';
 import { EditorNavigation } from '../editor-navigation.service';
 import { EstimateState } from '../estimate-state.service';
 import type { SaveType, WorkingEstimate } from '../working-estimate.model';
@@ -35,6 +36,7 @@ const NOTHING_TO_INVOICE =
 export class EstimateSaving {
   private readonly state = inject(EstimateState);
   private readonly drafts = inject(EstimateDrafts);
+  private readonly opening = inject(EstimateOpening);
   private readonly creations = inject(CreationsService);
   private readonly sync = inject(SyncService);
   private readonly waiting = inject(WaitingCopies);
@@ -61,6 +63,8 @@ export class EstimateSaving {
     this.isSaving = true;
     this.config.modalSpinner.set(true);
     try {
+      // a late answer would begin another draft of what is saved by then
+      await this.opening.settled();
       return await this.save(estimate, type);
     } finally {
       this.isSaving = false;
