@@ -8,7 +8,8 @@ async function addEstimate(page: Page): Promise<void> {
   await signIn(page, 'olivia.hart');
   await page.goto('/estimator/lead/list');
   await page.locator(`#leadListItemMenu${LEAD}`).click();
-  await page.getByRole('button', { name: 'Add estimate' }).click();
+  // the second tap is not for the lead that lies under the menu
+  await page.getByRole('button', { name: 'Add estimate' }).dblclick();
 }
 
 async function choose(page: Page, menu: string, action: string): Promise<void> {

@@ -24,6 +24,21 @@ export class ActionMenuComponent {
     // gives the focus back to the screen.
     this.config.menu.set([]);
     this.view.detectChanges();
+    ignoreSecondTap();
     item.click();
   }
+}
+
+/** In milliseconds. */
+const DOUBLE_TAP = 500;
+
+/** The second tap of a double tap would land on what was under the menu. */
+function ignoreSecondTap(): void {
+  const ignore = (event: MouseEvent) => {
+    if (event.detail < 2) return;
+    event.stopPropagation();
+    event.preventDefault();
+  };
+  document.addEventListener('click', ignore, true);
+  setTimeout(() => document.removeEventListener('click', ignore, true), DOUBLE_TAP);
 }
