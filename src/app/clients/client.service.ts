@@ -43,7 +43,8 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
   constructor() {
     super('clients', 'client');
     this.setClientsFilters(true);
-    this.core.on('logout').subscribe(() => this.fetches.clear());
+    this.core.on('logout').subscribe(() => this.forgetDetails());
+    this.core.on('leadCreated').subscribe(() => this.forgetDetails());
     this.leads.patched$.subscribe(async ({ id, patched }) => {
       const project = await this.projects.get(id);
       if (project) await this.storeProjects([{ ...project, lead: patched(project.lead) }]);
@@ -72,6 +73,11 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     const client = await fetch.finally(() => setTimeout(forget, FRESH_TIME));
     if (!client) forget(); // a failure may be tried again at once
     return client;
+  }
+
+  /** Call it after a change of a client's projects: what was fetched just before lacks it. */
+  forgetDetails(): void {
+    this.fetches.clear();
   }
 
   /** Keeps their details on the device; of a single one the projects too. */

@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { Router } from '@angular/router';
 import { ClientDocumentsStore } from '../clients/client-documents';
+import { ClientService } from '../clients/client.service';
 import { areIdsEqual, isTemporaryId } from '../core/records';
 import { FormattedLeadDocuments } from '../leads/lead-documents';
 import { ChangeOutcome, ChangesService } from '../offline/changes.service';
@@ -43,6 +44,7 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
   private readonly editor = inject(EditorNavigation);
   private readonly saved = inject(EstimateCopies);
   private readonly changes = inject(ChangesService);
+  private readonly clients = inject(ClientService);
   private readonly config = inject(ConfigService);
   private readonly ux = inject(UxService);
   private readonly router = inject(Router);
@@ -213,7 +215,10 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
     if (!this.online() || isTemporaryId(id)) return this.saved.get(id);
     const answer = await this.ask.get<RawEstimate>(`/estimates/fetch/${id}`);
     if (isUnanswered(answer)) return this.saved.get(id);
-    return this.ux.getFormattedEstimate(answer.data);
+    const estimate = this.ux.getFormattedEstimate(answer.data);
+    // the network may be gone when the client signs
+    if (estimate) void this.storeEstimates([estimate]);
+    return estimate;
   }
 
   /** What the device has of the list, for as long as the server hasn't answered. */
@@ -232,6 +237,7 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
     const yes = { text: text('c.yes'), class: '_danger' };
     if (!(await this.alert.confirm(text('a.confirmDeletionEstimate'), yes))) return false;
     if ((await this.changes.send('/estimates/delete', { id })) !== 'taken') return false;
+    this.clients.forgetDetails();
     const stays = ({ _id }: EstimateModel) => !areIdsEqual(_id, id);
     if (!this.list.rows().every(stays)) {
       this.list.rows.update((rows) => rows.filter(stays));

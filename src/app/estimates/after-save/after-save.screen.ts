@@ -2,7 +2,7 @@ import { Component, computed, DestroyRef, inject, signal, ViewEncapsulation } fr
 import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, NavigationStart, Params, Router, RouterLink } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
-import { filter, take } from 'rxjs';
+import { filter, merge, take } from 'rxjs';
 import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { ModalService } from '../../core/modal/modal.service';
@@ -130,12 +130,11 @@ export class EstimateNavigateComponent {
     if (this.destroyRef.destroyed) return;
     if (!info) return void this.router.navigateByUrl('/', { replaceUrl: true });
     this.info.set(info);
-    await this.load(info);
     // the replay brings the server's ids
-    this.core
-      .on('sync')
+    merge(this.core.on('sync'), this.core.on('online').pipe(filter(() => !this.estimate())))
       .pipe(takeUntilDestroyed(this.destroyRef))
       .subscribe(() => void this.load(info));
+    await this.load(info);
   }
 
   private async load({ estimate_id = 0 }: NavigationInfo): Promise<void> {

@@ -133,6 +133,7 @@ export class CopyModalComponent {
     };
     if (answer.failure === 'left') return;
     if (answer.failure || !result) return this.ask.tell(answer);
+    this.clients.forgetDetails();
     this.onChange()?.(result.lead_id, result.invoice_id);
     // the user may have closed the dialog and gone on with something else
     if (this.destroyRef.destroyed) return;

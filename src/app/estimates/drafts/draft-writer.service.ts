@@ -32,6 +32,10 @@ export class DraftWriter {
 
   /** Ends when the device has it. */
   write(draft: Draft): Promise<void> {
+    draft.estimate.createdAt = newDate({
+      tz: this.config.timezone(),
+      asFormat: 'yyyy-MM-dd HH:mm',
+    });
     this.unwritten.set(draft, Symbol());
     this.writing ??= new Promise((resolve) => setTimeout(resolve, PAUSE)).then(() =>
       this.writeNow(),
@@ -41,9 +45,7 @@ export class DraftWriter {
 
   async writeNow(): Promise<void> {
     this.writing = undefined;
-    const createdAt = newDate({ tz: this.config.timezone(), asFormat: 'yyyy-MM-dd HH:mm' });
     const writings = [...this.unwritten].map(async ([draft, change]) => {
-      draft.estimate.createdAt = createdAt;
       await this.documents.put(draft);
       if (this.unwritten.get(draft) === change) this.unwritten.delete(draft);
     });

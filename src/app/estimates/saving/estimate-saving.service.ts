@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import type { ChainReply } from '../../../../server/leads/records';
+import { ClientService } from '../../clients/client.service';
 import { AlertService } from '../../core/alert/alert.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { isRecord, isTemporaryId, newTemporaryId } from '../../core/records';
@@ -40,6 +41,7 @@ export class EstimateSaving {
   private readonly creations = inject(CreationsService);
   private readonly sync = inject(SyncService);
   private readonly waiting = inject(WaitingCopies);
+  private readonly clients = inject(ClientService);
   private readonly catalogue = inject(ServiceCatalogService);
   private readonly config = inject(ConfigService);
   private readonly store = inject(DataStoreService);
@@ -96,6 +98,7 @@ export class EstimateSaving {
     const info = isWaiting ? waitingInfo(estimate, type) : navigationInfo(estimate, made);
     // from now on nothing of it goes to a draft
     estimate._id ??= info.estimate_id;
+    this.clients.forgetDetails();
     await this.drafts.removeEstimateDrafts(estimate);
     if (this.state.isOpen(estimate)) await this.store.setJson(NAVIGATION_INFO, info);
     return isWaiting ? {} : savedBy(made);
