@@ -204,3 +204,20 @@ test('nobody waits for a late draft, and it never reaches the estimate that was 
   await expect(notes(page)).toHaveValue('Birch');
   await expect.poll(() => onServer(server)).toEqual(['Orchard gate']);
 });
+
+test('a listed lead is priced without network, though its client was never looked at', async ({
+  page,
+  context,
+  appUrl,
+}) => {
+  await page.goto('/estimator/lead/list');
+  await expect(page.locator('#leadListItemMenu20072-L')).toBeVisible();
+  await page.waitForLoadState('networkidle');
+  await goOffline(context, appUrl);
+  await page.locator('#leadListItemMenu20072-L').click();
+  await page.getByRole('button', { name: 'Add estimate' }).click();
+  await expect(page.locator('client-info')).toContainText('Margaret Whitlock');
+  await page.getByRole('button', { name: 'Storm set' }).first().click();
+  await page.locator('#estimateSubmit').click();
+  await expect(page.locator('estimate-navigate strong')).toContainText('Margaret Whitlock');
+});

@@ -109,9 +109,8 @@ export class EstimateOpening {
     if (known && isWanted()) this.state.open(known.estimate);
     const contact = known?.estimate.lead.projectContactId;
 
-    const [lead, client, answer] = await Promise.all([
-      this.leads.fetch(leadId),
-      this.clients.fetch(clientId),
+    const [{ lead, client }, answer] = await Promise.all([
+      this.readProject(clientId, leadId),
       this.sender.read(known ?? { estimate: { clientId, leadId } }),
     ]);
     if (!known && answer.failure && !isUnanswered(answer)) {
@@ -151,6 +150,15 @@ export class EstimateOpening {
     return estimate;
   }
 
+  /** Of a client who was never looked at, the device has only what came with the lead. */
+  private async readProject(clientId: number, leadId: number) {
+    const [lead, client] = await Promise.all([
+      this.leads.fetch(leadId),
+      this.clients.fetch(clientId),
+    ]);
+    return { lead, client: client ?? lead?.client };
+  }
+
   /** A drawing on the property scheme that the server doesn't have yet. */
   private async setDraftScheme(estimate: WorkingEstimate): Promise<void> {
     const { leadId } = estimate;
@@ -167,10 +175,7 @@ export class EstimateOpening {
     leadId: number,
     id: number,
   ): Promise<WorkingEstimate | undefined> {
-    const [lead, client] = await Promise.all([
-      this.leads.fetch(leadId),
-      this.clients.fetch(clientId),
-    ]);
+    const { lead, client } = await this.readProject(clientId, leadId);
     if (!lead || !client) return undefined;
     const saved = await this.savedOrStored(id, lead);
     const estimate = savedEstimate(saved, client, lead, this.company());

@@ -152,13 +152,17 @@ export class EstimateCreateComponent {
       const id = Number(estimateId) || undefined;
       const estimate = await this.estimates.getDraft(clientId, leadId, id);
       if (!isWanted()) return false;
-      if (!estimate) this.ux.historyBack();
-      else if (estimate.leadId !== leadId || (estimate._id && !id)) this.correctAddress(estimate);
+      if (!estimate) {
+        this.alert.error(this.translate.instant('a.somethingWrong'));
+        this.ux.historyBack();
+      } else if (estimate.leadId !== leadId || (estimate._id && !id)) this.correctAddress(estimate);
       if (estimate) this.begin(estimate);
       return !!estimate;
     } catch (error) {
       console.error('Error while get estimate draft: ', error);
-      if (isWanted()) this.leave();
+      if (!isWanted()) return false;
+      this.alert.error(this.translate.instant('a.somethingWrong'));
+      this.leave();
       return false;
     }
   }
