@@ -9,6 +9,9 @@ export interface Currency {
   separator: string;
 }
 
+/** No field takes more, and no price is computed beyond it: more can't be counted to the cent. */
+export const LARGEST_AMOUNT = 999_999_999_999.99;
+
 /**
  * An amount as the company writes it. Only numbers are rounded down by `floor`, not texts. What rounds to zero has no
  * sign, and what can't be read is a plain 0.

@@ -27,13 +27,14 @@ export class EstimateLines {
   private readonly pricing = inject(EstimatePricing);
   private readonly router = inject(Router);
 
-  /** Prices the line, and then its bundle. `isSaved`: the line goes to the draft too. */
+  /** Prices the line, its bundle and the estimate. `isSaved`: the line goes to the draft too. */
   calculateItem(line: ServiceModel, isSaved = true, options?: PriceOptions): void {
     this.pricing.priceLine(line, options);
+    // the draft shows its sum in the list, and when it is opened again
+    this.pricing.calculateEstimate();
     if (isSaved) this.drafts.setDraftItem(line);
     const bundle = this.bundleOf(line);
     if (bundle) this.calculateItem(bundle);
-    this.state.redraw();
   }
 
   /** Adds a new line that is made from an item of the catalogue, or from what the lead asks for. */
@@ -62,14 +63,12 @@ export class EstimateLines {
     (bundle?.items ?? this.items())?.push(copy);
     this.renumber();
     this.calculateItem(copy);
-    this.pricing.calculateEstimate();
   }
 
   setBundleQuantity(bundle: ServiceModel, quantity: number): void {
     setBundleQuantity(bundle, quantity);
     for (const own of bundle.items ?? []) this.pricing.priceLine(own);
     this.calculateItem(bundle); // the draft gets its lines with it
-    this.pricing.calculateEstimate();
   }
 
   removeItem(position: number): void {

@@ -1,3 +1,4 @@
+import { LARGEST_AMOUNT } from '../../core/money';
 import type { EquipmentItem } from '../../core/transport.service';
 import type { EquipmentSet } from '../../signin/models/service-equipment';
 import type { ServiceModel } from '../../signin/models/service.model';
@@ -17,8 +18,11 @@ export interface PriceOptions {
   keepsRate?: boolean;
 }
 
+/** Products of what was typed by mistake stay amounts that can be read. */
+const limited = (value: number) => Math.max(-LARGEST_AMOUNT, Math.min(value, LARGEST_AMOUNT));
+
 /** Half of the last decimal goes away from zero. */
-export const round = (value: number, decimals = 2) => Number(value.toFixed(decimals));
+export const round = (value: number, decimals = 2) => Number(limited(value).toFixed(decimals));
 
 const numberOf = (value: unknown) => Number(value) || 0;
 const finite = (value: number) => (Number.isFinite(value) ? value : 0);
@@ -37,7 +41,9 @@ export function priceLine(line: ServiceModel, rates: Rates, options: PriceOption
   const overheadRate = line.overheadRate || rates.overheadRate();
   const manHrs = hrs * (line.crewIds?.length || 1);
 
-  const totalForAreas = sum(line.areas, ({ cost, size }) => numberOf(cost) * numberOf(size));
+  const totalForAreas = limited(
+    sum(line.areas, ({ cost, size }) => numberOf(cost) * numberOf(size)),
+  );
   const totalForAddons = sum(line.addons, ({ cost }) => cost);
   const totalForCrews = sum(line.crewIds, (id) => rates.crew(id)?.rate);
   const totalForVehicles = sum(line.equipments, (set) => hourlyRate(set, rates.tools())) * hrs;
@@ -63,7 +69,7 @@ export function priceLine(line: ServiceModel, rates: Rates, options: PriceOption
   });
 
   if (line.type === 'service') line.cost = numberOf(line.price) / (line.quantity || 1);
-  if (line.type === 'product') line.price = numberOf(line.quantity) * numberOf(line.cost);
+  if (line.type === 'product') line.price = limited(numberOf(line.quantity) * numberOf(line.cost));
   if (line.type === 'bundle') line.price = sum(line.items, ({ price }) => price);
 }
 

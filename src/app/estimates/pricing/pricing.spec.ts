@@ -1,3 +1,4 @@
+import { LARGEST_AMOUNT } from '../../core/money';
 import type { ServiceModel } from '../../signin/models/service.model';
 import type { EstimateTax } from '../working-estimate.model';
 import { priceLine, Rates } from './line-price';
@@ -40,6 +41,8 @@ describe('the price of a line', () => {
     ['a markup that is no number', { ...work, markup: NaN }, { markup: 0, suggested: 1269 }],
     ['a service in three pieces', { price: 300, quantity: 3 }, { cost: 100 }],
     ['a product', { type: 'product', cost: 2.5, quantity: 12 }, { price: 30 }],
+    ['hours by mistake', { ...work, time: 9e11 }, { suggested: LARGEST_AMOUNT }],
+    ['too many', { type: 'product', cost: 9e11, quantity: 12 }, { price: LARGEST_AMOUNT }],
     ['a bundle', { type: 'bundle', items: [line({ price: 5 }), line({})] }, { price: 5 }],
   ] as const)('%s', (_, fields, result) => {
     const priced = line(fields as Partial<ServiceModel>);

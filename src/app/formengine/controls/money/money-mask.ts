@@ -1,6 +1,6 @@
 import type { MaskitoOptions, MaskitoPreprocessor } from '@maskito/core';
 import { maskitoCaretGuard, maskitoNumber } from '@maskito/kit';
-import { formatCurrency, parseAmount } from '../../../core/money';
+import { formatCurrency, LARGEST_AMOUNT, parseAmount } from '../../../core/money';
 import { latinDigits } from '../../../core/text';
 
 /** What stands around and between the digits of an amount in a field. */
@@ -17,9 +17,6 @@ export interface MoneyFormat {
   /** May be below zero, such as a markup. */
   isSigned?: boolean;
 }
-
-/** More than that can't be counted to the cent. */
-const LARGEST = 999_999_999_999.99;
 
 /** The point is the decimal mark; in a field it can't part the thousands as well. */
 const separatorOf = ({ thousands }: MoneyFormat) => (thousands === '.' ? '\u00a0' : thousands);
@@ -55,9 +52,9 @@ export function moneyMask(format: MoneyFormat): MaskitoOptions {
     decimalSeparator: '.',
     decimalPseudoSeparators: [],
     maximumFractionDigits: mostDecimals(format),
-    min: format.isSigned ? -LARGEST : 0,
+    min: format.isSigned ? -LARGEST_AMOUNT : 0,
     minusSign: '-',
-    max: format.max ?? LARGEST,
+    max: format.max ?? LARGEST_AMOUNT,
   });
   return {
     ...number,
