@@ -102,6 +102,35 @@ test('a new line stays only if it was changed or saved', async ({ page }) => {
   await expect(lines(page)).toHaveCount(2);
 });
 
+test("an expense that is typed while the server's draft arrives stays", async ({
+  page,
+  companyPort,
+}) => {
+  await addService(page, 'Crown cleaning');
+  const kept = page.waitForResponse('**/setEstimateDraftService');
+  await total(page).fill('250');
+  await kept;
+  const gate = Promise.withResolvers<void>();
+  await page.route('**/getDraftEstimate', async (route) => {
+    const url = `http://127.0.0.1:${companyPort}${new URL(route.request().url()).pathname}`;
+    const response = await route.fetch({ url });
+    await gate.promise;
+    const body = (await response.text()).replaceAll('"service_price":250', '"service_price":300');
+    await route.fulfill({ response, body });
+  });
+  await page.reload();
+  await lines(page).getByRole('button', { name: 'Crown cleaning' }).click();
+  await page.getByRole('switch', { name: 'Calc.' }).check();
+  await page.locator('#servExpenses').click();
+  await expect(page.getByRole('dialog')).toContainText('No expenses added yet');
+  gate.resolve();
+  await expect(total(page)).toHaveValue('$ 300.00');
+  await page.getByRole('button', { name: 'Add expense' }).click();
+  await page.getByLabel('Amount').fill('30');
+  await page.getByRole('button', { name: 'Done' }).click();
+  await expect(page.locator('#servExpenses')).toHaveText('$ 30.00');
+});
+
 test('an emptied field counts as 0', async ({ page }) => {
   await page.getByRole('button', { name: 'Product' }).click();
   await page.getByRole('dialog').getByText('Bark mulch').click();

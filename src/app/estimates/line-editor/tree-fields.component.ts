@@ -1,4 +1,4 @@
-import { Component, computed, inject, signal } from '@angular/core';
+import { Component, computed, inject, input, signal } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { WInputComponent } from '../../formengine/controls/input/input.component';
 import { MoneyMaskDirective } from '../../formengine/controls/money/money-mask.directive';
@@ -46,17 +46,30 @@ interface Inventory {
       <winput [label]="'s.dbh' | translate" [disabled]="true" [set]="tree.dbh" />
       <label class="form-label">
         <span>{{ 's.stump' | translate }}</span>
-        <input id="servStump" [amount]="tree.stump" (amountChange)="setCosts({ stump: $event })" />
+        <input
+          id="servStump"
+          [disabled]="isPriceFixed()"
+          [amount]="tree.stump"
+          (amountChange)="setCosts({ stump: $event })"
+        />
       </label>
       <label class="form-label">
         <span>{{ 's.cost' | translate }}</span>
-        <input id="servTreeCost" [amount]="tree.cost" (amountChange)="setCosts({ cost: $event })" />
+        <input
+          id="servTreeCost"
+          [disabled]="isPriceFixed()"
+          [amount]="tree.cost"
+          (amountChange)="setCosts({ cost: $event })"
+        />
       </label>
     </div>`,
 })
 export class TreeFieldsComponent extends LinePart {
   private readonly ask = inject(AskService);
   private readonly translate = inject(TranslateService);
+
+  /** The line is invoiced, or its books are closed. */
+  readonly isPriceFixed = input(false);
 
   private readonly inventory = signal<Inventory>({});
   protected readonly workTypes = computed(() => this.inventory().work_types ?? []);

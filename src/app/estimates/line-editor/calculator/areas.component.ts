@@ -37,7 +37,7 @@ type Area = ServiceModel['areas'][number];
             <div class="form-label">
               @let unit = ' (' + (area.measure || config.unitOfMeasurement()) + ')';
               @if (config.online()) {
-                <button type="button" class="link-btn" (click)="measure(area)">
+                <button type="button" class="link-btn" (click)="measure($index)">
                   {{ ('e.areaSize' | translate) + unit }}
                 </button>
               } @else {
@@ -55,7 +55,7 @@ type Area = ServiceModel['areas'][number];
               type="button"
               class="ibtn _danger"
               [attr.aria-label]="('c.delete' | translate) + ': ' + ($index + 1)"
-              (click)="deleteArea(area)"
+              (click)="deleteArea($index)"
             >
               <app-icon name="trash" />
             </button>
@@ -86,22 +86,26 @@ export class AreasComponent extends LinePart {
     this.change({ areas: [...this.line().areas, area] });
   }
 
-  protected measure(area: Area): void {
+  /** By its place: the server's draft may come while the map is open, with records of its own. */
+  protected measure(place: number): void {
     const { latitude, longitude } = this.estimates.estimate()?.lead ?? {};
     this.modal.show({
       component: 'areaMap',
       class: '_area-modal _with-map',
-      points: area.points,
+      points: this.line().areas[place].points,
       latitude: Number(latitude) || -1,
       longitude: Number(longitude) || -1,
-      setAreaSize: (size: number, points: unknown[]) => this.edit(area, { size, points }),
+      setAreaSize: (size: number, points: unknown[]) => {
+        const area = this.line().areas[place];
+        if (area) this.edit(area, { size, points });
+      },
     });
   }
 
-  protected async deleteArea(area: Area): Promise<void> {
+  protected async deleteArea(place: number): Promise<void> {
     const yes = { text: this.translate.instant('c.yes'), class: '_danger' };
     this.alert.destroy();
     if (!(await this.alert.confirm(this.translate.instant('a.deleteArea'), yes))) return;
-    this.change({ areas: this.line().areas.filter((other) => other !== area) });
+    this.change({ areas: this.line().areas.filter((_, index) => index !== place) });
   }
 }

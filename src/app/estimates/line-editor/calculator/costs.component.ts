@@ -91,7 +91,8 @@ export class CostsComponent extends LinePart {
     this.modal.show({
       component: 'serviceExpenses',
       expenses,
-      onChange: () => this.change(),
+      // the server's draft may have come meanwhile, with a list of its own
+      onChange: () => this.change({ expenses }),
     });
   }
 }

@@ -52,7 +52,7 @@ import { machineOf, toggleTool } from './equipment';
               [attr.aria-pressed]="isChosen"
               (click)="addTool(tool._id, option)"
             >
-              {{ option }}
+              <bdi>{{ option }}</bdi>
             </button>
           }
         </div>
