@@ -207,12 +207,14 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
     super('estimates', 'estimate');
   }
 
-  /** Without an answer, and for an estimate that the server doesn't have yet, the device's copy. */
+  /** Without an answer, and for an estimate that the server doesn't have yet as it is now, the device's copy. */
   async fetch(id: number | string): Promise<EstimateModel | undefined> {
     if (!id) return undefined;
     const serverId = isTemporaryId(id) && (await this.serverIdOf(id));
     if (serverId) return this.fetch(serverId);
     if (!this.online() || isTemporaryId(id)) return this.saved.get(id);
+    const newer = await this.saved.newerThanServer(Number(id));
+    if (newer) return newer;
     const answer = await this.ask.get<RawEstimate>(`/estimates/fetch/${id}`);
     if (isUnanswered(answer)) return this.saved.get(id);
     const estimate = this.ux.getFormattedEstimate(answer.data);
@@ -226,8 +228,12 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
     return this.stored(this.filters());
   }
 
-  storeEstimates(estimates: EstimateModel[]): Promise<void> {
-    return this.saved.put(estimates, ({ _id }) => _id);
+  async storeEstimates(estimates: EstimateModel[]): Promise<void> {
+    const changed = await this.saved.changedIds();
+    await this.saved.put(
+      estimates.filter(({ _id }) => !changed.has(_id)),
+      ({ _id }) => _id,
+    );
   }
 
   /** Asks the user first. True once the server has deleted the estimate. */

@@ -192,6 +192,8 @@ export class EstimateOpening {
   private async savedOrStored(id: number, { estimate }: LeadModel): Promise<SavedEstimate> {
     // it was made without network, and the server may have it by now
     const serverId = isTemporaryId(id) ? estimate?._id : id;
+    const newer = serverId && (await this.saved.newerThanServer(serverId));
+    if (newer) return storedEstimate(newer);
     if (serverId && this.config.online()) {
       const answer = await this.ask.get<RawEstimate>(`/estimates/fetch/${serverId}`);
       if (answer.data) return this.fromServer(answer.data, answer.reply);

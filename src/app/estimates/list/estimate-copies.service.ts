@@ -1,12 +1,27 @@
-import { Service } from '@angular/core';
+import { inject, Service } from '@angular/core';
+import { isProjectSave, pathOf } from '../../offline/offline-request';
 import { RecordCopies } from '../../offline/lists/record-copies.store';
 import { roomFor } from '../../offline/lists/room';
+import { RequestQueueService } from '../../offline/request-queue.service';
 import type { EstimateModel } from '../../signin/models/estimate.model';
 
 /** The estimates that the device keeps: those that were listed or opened last, and all that were made without network. */
 @Service()
 export class EstimateCopies extends RecordCopies<EstimateModel> {
+  private readonly queue = inject(RequestQueueService);
+
   constructor() {
     super('estimate', roomFor(60));
+  }
+
+  /** The copy of an estimate that the server has, but not yet as it was saved last. */
+  async newerThanServer(id: number): Promise<EstimateModel | undefined> {
+    return (await this.changedIds()).has(id) ? this.get(id) : undefined;
+  }
+
+  /** The server's estimates with a save that waits: without network, or for one of its photos. */
+  async changedIds(): Promise<Set<number>> {
+    const saves = (await this.queue.read()).filter(({ url }) => isProjectSave(pathOf(url)));
+    return new Set(saves.map(({ obj }) => Number(obj?.['estimate_id'])));
   }
 }

@@ -5,6 +5,7 @@ import { LeadService } from '../../leads/lead.service';
 import { startLists, settled } from '../../offline/lists/lists.testing';
 import { RequestQueueService } from '../../offline/request-queue.service';
 import type { ClientModel } from '../../signin/models/client.model';
+import type { EstimateModel } from '../../signin/models/estimate.model';
 import type { LeadModel } from '../../signin/models/lead.model';
 import type { ServiceModel } from '../../signin/models/service.model';
 import { WorkorderService } from '../../workorders/workorder.service';
@@ -87,7 +88,12 @@ describe('a save', () => {
     open({ _id: 3, lead: { estimate: before } as WorkingEstimate['lead'] });
     app.online.set(false);
     await estimates.createEstimate('estimate');
-    expect(await estimates.fetch(3)).toMatchObject(before);
+    const changed = { ...before, calculation: { totalDue: 113 } };
+    expect(await estimates.fetch(3)).toMatchObject(changed);
+    // until the save is sent, the server's estimate is an old one
+    app.online.set(true);
+    await estimates.storeEstimates([before as EstimateModel]);
+    expect(await estimates.fetch(3)).toMatchObject(changed);
   });
 
   it('waits with network too while the device holds one of its files', async () => {
