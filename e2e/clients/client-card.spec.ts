@@ -38,3 +38,27 @@ test('another contact is chosen for a project, unless the server refuses, and al
   await expect(reports).toHaveCount(1);
   await expect(phone).toHaveText('(249) 555-0112');
 });
+
+test('an estimate goes to the new contact, even if its page was left before the contact was saved', async ({
+  page,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/estimate/create?type=estimate&client_id=10001&lead_id=20058');
+  await page.getByRole('button', { name: 'Details' }).click();
+  await page.getByRole('combobox').first().click();
+  const gate = Promise.withResolvers<void>();
+  await page.route('**/leads/update_lead', (route) => gate.promise.then(() => route.continue()));
+  await page.getByRole('option', { name: 'Mei Tanaka' }).click();
+  await page.getByRole('button', { name: 'Crown cleaning', exact: true }).click();
+  await expect(page).toHaveURL(/\/service\//);
+  const told = page.waitForRequest(
+    (it) => it.url().endsWith('/setEstimateDraftField') && !!it.postData()?.includes('mei.tanaka'),
+  );
+  gate.resolve();
+  await told;
+  await page.goBack();
+  await page.getByLabel('Send email').check();
+  await expect(page.locator('estimate-sending')).toContainText('mei.tanaka@example.com');
+  await page.getByRole('button', { name: 'Details' }).click();
+  await expect(page.getByRole('combobox').first()).toContainText('Mei Tanaka');
+});

@@ -1,4 +1,4 @@
-import { Component, inject, signal } from '@angular/core';
+import { Component, inject, signal, viewChild } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { ClientInfoComponent } from '../app/clients/client-card/client-info.component';
 import { ClientService } from '../app/clients/client.service';
@@ -24,7 +24,7 @@ const LEAD = 20002;
           [projectContactId]="lead.projectContactId"
           [projectContact]="lead.projectContact"
           [isShowAllContacts]="true"
-          (projectContactChanged)="reports.add('contact', $event)"
+          [projectContactChanged]="report"
           (expandStateChanged)="reports.add('expanded', $event)"
         />
       }
@@ -34,6 +34,8 @@ const LEAD = 20002;
 })
 export default class ClientCardScreen {
   protected readonly lead = signal<LeadModel | undefined>(undefined);
+  private readonly reports = viewChild.required(ReportsComponent);
+  protected readonly report = (id: number) => this.reports().add('contact', id);
   protected readonly client = signal<ClientModel | null>(null);
 
   constructor() {

@@ -2,7 +2,6 @@ import { NgTemplateOutlet } from '@angular/common';
 import {
   Component,
   computed,
-  DestroyRef,
   inject,
   input,
   linkedSignal,
@@ -56,7 +55,6 @@ export class ClientInfoComponent {
   private readonly clients = inject(ClientService);
   private readonly leads = inject(LeadService);
   private readonly screens = inject(ScreensService);
-  private readonly destroyRef = inject(DestroyRef);
   protected readonly config = inject(ConfigService);
 
   readonly client = input<ClientModel | null>();
@@ -73,8 +71,8 @@ export class ClientInfoComponent {
   readonly showLink = input(true);
   readonly disableContactChanging = input(false);
 
-  /** The new contact's id, once the change is saved or waits for the network. */
-  readonly projectContactChanged = output<number>();
+  /** Gets the new contact's id, once the change is saved or waits for the network; also if the card has gone by then. */
+  readonly projectContactChanged = input<(id: number) => void>();
   readonly expandStateChanged = output<boolean>();
 
   protected readonly isClientExpanded = signal(false);
@@ -135,14 +133,14 @@ export class ClientInfoComponent {
   protected async changeContact(contact: Contact | null): Promise<void> {
     const [leadId, id] = [this.leadId(), contact?._id];
     if (!contact || !id || !leadId || areIdsEqual(id, this.contactId())) return;
+    const report = this.projectContactChanged();
     const before = this.choice();
     this.choice.set(contact);
     this.isSaving.set(true);
     const outcome = await this.leads.update({ _id: leadId, projectContact: contact });
     this.isSaving.set(false);
-    if (this.destroyRef.destroyed || this.choice() !== contact) return;
-    if (outcome === 'failed') this.choice.set(before);
-    else this.projectContactChanged.emit(id);
+    if (outcome !== 'failed') report?.(id);
+    else if (this.choice() === contact) this.choice.set(before);
   }
 
   protected isPrimary({ _id }: Contact): boolean {

@@ -16,7 +16,7 @@ import { ActivatedRoute, Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { ClientInfoComponent } from '../../clients/client-card/client-info.component';
 import { AlertService } from '../../core/alert/alert.service';
-import { areIdsEqual, deepEqual, isTemporaryId } from '../../core/records';
+import { deepEqual, isTemporaryId } from '../../core/records';
 import { ScreensService } from '../../core/screens.service';
 import { UiService } from '../../core/ui/ui.service';
 import { SelectBrandComponent } from '../../formengine/controls/brand/select-brand.component';
@@ -90,6 +90,11 @@ export class EstimateCreateComponent {
     },
     { equal: () => false },
   );
+  /** The user may have gone on to a line, or left the estimate, before the server has the contact. */
+  protected readonly onProjectContactChanged = computed(() => {
+    const estimate = this.estimate();
+    return (id: number) => estimate && this.editing.setContact(estimate, id);
+  });
   /** It was made in a period that the company has closed. */
   protected readonly isFinancialLocked = computed(() => {
     const date = this.estimate()?.dateCreated;
@@ -110,18 +115,6 @@ export class EstimateCreateComponent {
     effect(() => {
       const target = this.target();
       untracked(() => void this.open(target));
-    });
-  }
-
-  /** The card has told the server. */
-  protected onProjectContactChanged(id: number): void {
-    const estimate = this.estimate()!;
-    const contact = estimate.client.contacts?.find(({ _id }) => areIdsEqual(_id, id));
-    Object.assign(estimate.lead, { projectContactId: id, projectContact: contact });
-    estimate.client.primaryContact = contact;
-    this.editing.change({
-      ...(contact?.email && { emails: [contact.email] }),
-      ...(contact?.phone && { phones: [contact.phone] }),
     });
   }
 
