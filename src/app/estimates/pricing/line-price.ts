@@ -57,7 +57,8 @@ export function priceLine(line: ServiceModel, rates: Rates, options: PriceOption
     totalForAreas;
 
   const rateMarkup = ((numberOf(line.mhr) * manHrs - companyCost) / companyCost) * 100;
-  const markup = finite(options.isFromRate ? rateMarkup : numberOf(line.markup));
+  // without hours, the price of a man-hour says nothing about the markup
+  const markup = finite(options.isFromRate && manHrs ? rateMarkup : numberOf(line.markup));
   const suggested = round(companyCost + (markup / 100) * companyCost);
   const mhr = options.keepsRate ? numberOf(line.mhr) : finite((suggested - totalExpense) / manHrs);
 

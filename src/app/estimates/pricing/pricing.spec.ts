@@ -55,9 +55,9 @@ describe('the price of a line', () => {
     priceLine(priced, rates, { isFromRate: true, keepsRate: true });
     expect(priced).toMatchObject({ mhr: 60, markup: 27.66, suggested: 1620 });
 
-    const free = line({ mhr: 60, time: 0 });
-    priceLine(free, rates, { isFromRate: true, keepsRate: true });
-    expect(free).toMatchObject({ mhr: 60, markup: 0, suggested: 0 });
+    const withoutHours = line({ ...extras, mhr: 60, markup: 10 });
+    priceLine(withoutHours, rates, { isFromRate: true, keepsRate: true });
+    expect(withoutHours).toMatchObject({ mhr: 60, markup: 10, suggested: 313.5 });
   });
 });
 
