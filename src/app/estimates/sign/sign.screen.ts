@@ -13,6 +13,7 @@ import {
 import { toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { DateTz } from '../../core/dates';
 import { AlertService } from '../../core/alert/alert.service';
 import { ModalService } from '../../core/modal/modal.service';
 import { isTemporaryId } from '../../core/records';
@@ -92,7 +93,7 @@ export class EstimateSignComponent {
     return scheme && fullAddress(scheme, this.config.url());
   });
   protected readonly showSchema = signal(false);
-  protected readonly today = new Date();
+  protected readonly today = DateTz.getDateTimeInTz(this.config.timezone());
 
   protected readonly isSendEmail = linkedSignal({
     source: this.estimate,
