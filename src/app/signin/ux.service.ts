@@ -1,4 +1,5 @@
 import { inject, Service, signal } from '@angular/core';
+import { Router } from '@angular/router';
 import { Coordinate, DirectionsService } from '../core/directions.service';
 import { fileType } from '../core/files';
 import { ModalService } from '../core/modal/modal.service';
@@ -23,6 +24,7 @@ import { ScreenStateService } from './screen-state.service';
 export class UxService extends Formatters {
   private readonly directions = inject(DirectionsService);
   private readonly modal = inject(ModalService);
+  private readonly router = inject(Router);
   private readonly screen = inject(ScreenStateService);
 
   readonly hideTopbar = signal(false);
@@ -74,8 +76,12 @@ export class UxService extends Formatters {
     return this.directions.ride(address, lat, long);
   }
 
+  /** To the start of the app when it was opened at this very address: nothing of it lies behind then. */
   historyBack(): void {
-    if (location.pathname !== '/') history.back();
+    if (location.pathname === '/') return;
+    const { navigation } = window as Partial<Window>; // missing in older browsers
+    if (navigation?.canGoBack === false) void this.router.navigateByUrl('/');
+    else history.back();
   }
 
   historyForward(): void {
