@@ -107,6 +107,48 @@ test('a refused save keeps the estimate, and a double tap makes one', async ({ p
   await expect(page.locator('#bundleQuantity0')).toBeVisible();
 });
 
+for (const [which, address] of [
+  ['a new', NEW],
+  ['a saved', `${EDITOR}&client_id=10046&lead_id=20046&estimate_id=30045`],
+]) {
+  test(`a queued save of ${which} estimate that the server refuses can be opened and mended`, async ({
+    page,
+    context,
+    appUrl,
+    server,
+  }) => {
+    await signIn(page, 'olivia.hart');
+    await page.goto(address);
+    if (address === NEW) await addBundle(page, 'Removal with stump');
+    const notes = page.getByLabel('Office notes');
+    await expect(notes).toBeVisible();
+    await page.waitForLoadState('networkidle');
+    await goOffline(context, appUrl);
+    await expect(page.getByText('No internet connection')).toBeVisible();
+    await notes.fill('Too long');
+    await save(page);
+    await expect(told(page)).toBeVisible();
+
+    await page.route('**/estimates/save', async (route) => {
+      if (!route.request().postData()?.includes('Too long')) return route.continue();
+      const headers = { 'access-control-allow-origin': '*' };
+      await route.fulfill({ json: { status: false, errors: ['Too long'] }, headers });
+    });
+    await goOnline(context);
+    await expect(page.locator('#usWaiting')).toContainText('Not saved');
+    await page.goto('/estimator/estimate/list'); // its rows are kept on the device
+    await expect(page.getByText('20046-E')).toBeVisible();
+    await page.goto(address);
+    await expect(notes).toHaveValue('Too long');
+    await notes.fill('Short');
+    await save(page);
+    await expect(told(page)).toHaveText(/Estimate\s+\d+-E/);
+    const office = await new Office(server.port, 'olivia.hart').signIn();
+    const all = await office.ask<Estimate[]>('/estimates/get_with_filters/1', { filters: {} });
+    expect(all.filter((one) => one.estimate_office_notes === 'Short')).toHaveLength(1);
+  });
+}
+
 test('a save during which the app ends goes on when it starts again, and leaves no draft', async ({
   page,
   context,

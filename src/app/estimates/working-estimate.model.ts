@@ -69,6 +69,13 @@ export interface WorkingEstimate {
   isInvoiceCreating?: boolean;
 }
 
+/** The device's copy of a saved estimate. One that was made by a save that waits is edited from here, so it holds more. */
+export interface StoredEstimate extends EstimateModel {
+  /** Of the save that waits. */
+  temporaryId?: number;
+  schemeState?: SchemeState;
+}
+
 export interface EstimateDiscount {
   /** Money, or a percentage with `isPercent`. */
   amount: number;

@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { CreationsService } from './creations.service';
 import type { Payload } from './offline-request';
 import { Device, limitStorage, stored } from './offline.testing';
+import { WaitingWorkService } from './waiting-work.service';
 
 const [C, L] = [1709629200001, 1709629200002];
 const made = { status: true, data: { client_id: 10001, lead_id: 20001 } };
@@ -31,6 +32,21 @@ describe('a creation', () => {
     expect(await create()).toEqual(made.data);
     expect(device.server.paths).toEqual([path, path]);
     expect(device.replay.waiting()).toEqual([]);
+  });
+
+  it('that is a refused save leaves the ids that its lead and estimate have', async () => {
+    const waits = TestBed.inject(CreationsService);
+    const save = (line: string) =>
+      waits.create('/estimates/save', {
+        ...{ client_id: 10001, lead_id: false, tmp_lead_id: L, tmpEstId: C },
+        estimates_service: [{ service_name: line }],
+      });
+    device.server.answer = () => ({ status: true, data: { lead_id: 20001, estimate_id: 30001 } });
+    await save('Prune');
+    device.server.answer = () => ({ status: false, errors: ['No tax'] });
+    expect(await save('Fell')).toBe('failed');
+    const { ids } = await TestBed.inject(WaitingWorkService).readAll();
+    expect(ids).toEqual({ [`lead_${L}`]: 20001, [`estimate_${C}`]: 30001 });
   });
 
   it.each<[string, Payload]>([

@@ -42,6 +42,12 @@ describe('offline requests', () => {
       { client_id: 12345, lead_id: 67891 },
       { client_id: 1234, lead_id: 567891 },
     ],
+    [
+      true,
+      '/estimates/save',
+      { client_id: 5, lead_id: false, tmp_lead_id: 7, tmpEstId: TEMP },
+      { client_id: 5, lead_id: 20001, tmpEstId: TEMP },
+    ],
     [false, '/tracker/timer', { login: '8:00' }, { login: '8:00' }],
     [false, '/tasks/create_task', { client_id: 5, lead_id: 7 }, { client_id: 5, lead_id: 7 }],
   ])('replaced: %s, %s of %o by %o', (isReplaced, path, obj, next) => {

@@ -115,9 +115,10 @@ export function isOfLead({ url, obj }: OfflineRequest, temporaryId: number): boo
 const haveSame = (keys: string[], a: Payload, b: Payload) =>
   keys.every((key) => String(a[key] ?? '') === String(b[key] ?? ''));
 
-/** Whether two saves are about the same project. */
+/** Whether two saves are about the same project. Its lead may have got the server's id between them. */
 export function payloadsAreEqual(queued: Payload, next: Payload): boolean {
-  return haveSame(['client_id', 'lead_id', 'tmp_lead_id'], queued, next);
+  const isSameEstimate = !!next.tmpEstId && haveSame(['tmpEstId'], queued, next);
+  return isSameEstimate || haveSame(['client_id', 'lead_id', 'tmp_lead_id'], queued, next);
 }
 
 /** Whether a new request saves the same record in the same way as a queued one. */

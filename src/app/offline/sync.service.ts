@@ -18,7 +18,8 @@ import { ReplayService } from './replay/replay.service';
 import { RequestQueueService } from './request-queue.service';
 import { writeStored } from './stored-work';
 import { SyncEndpoints } from './sync-endpoints';
-import type { EstimateConfirmation, StatusChangeHold } from './waiting-work';
+import { serverName } from './temporary-ids';
+import type { Entry, EstimateConfirmation, StatusChangeHold } from './waiting-work';
 
 type Id = number | string;
 type SaveType = 'estimate' | 'workorder' | 'invoice';
@@ -120,6 +121,11 @@ export class SyncService extends OfflineCrudService {
     return (await this.findSave(clientId, leadId))?.id ?? null;
   }
 
+  /** The body of the save that waits for this project. */
+  async waitingSave(clientId: Id, leadId: Id): Promise<Payload | undefined> {
+    return (await this.findSave(clientId, leadId))?.obj;
+  }
+
   async getSyncUnitById(id: Id, remove = false): Promise<OfflineRequest | null> {
     const found = (await this.requests.read()).find((queued) => queued.id === Number(id));
     if (found && remove) await this.removeStoredUnit(id);
@@ -157,12 +163,13 @@ export class SyncService extends OfflineCrudService {
   }
 
   private async findSave(clientId: unknown, leadId: unknown): Promise<OfflineRequest | undefined> {
-    return (await this.requests.read()).find(
-      ({ url, obj = {} }) =>
-        isProjectSave(pathOf(url)) &&
-        Number(obj.client_id) === Number(clientId) &&
-        Number(leadOf(obj)) === Number(leadId),
-    );
+    const { entries, ids } = await this.work.readAll();
+    // the server may have got the client or the lead since the save was queued
+    const nameOf = (client: unknown, lead: unknown) =>
+      serverName(`client_${client}`, ids) + serverName(`lead_${lead}`, ids);
+    const isIt = ({ path, body }: Entry) =>
+      isProjectSave(path) && nameOf(body.client_id, leadOf(body)) === nameOf(clientId, leadId);
+    return entries.flatMap((it) => (it.list === 'requests' && isIt(it) ? it.item : []))[0];
   }
 
   /** Makes a queued request a chained one. */

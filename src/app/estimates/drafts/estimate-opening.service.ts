@@ -3,6 +3,7 @@ import { ClientService } from '../../clients/client.service';
 import { areIdsEqual, isTemporaryId } from '../../core/records';
 import { LeadService } from '../../leads/lead.service';
 import { ImageBackupService } from '../../offline/files/image-backup.service';
+import { SyncService } from '../../offline/sync.service';
 import { AskService, isUnanswered } from '../../signin/ask.service';
 import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
 import { ConfigService } from '../../signin/config.service';
@@ -16,7 +17,7 @@ import { allLines } from '../lines/line-order';
 import { EstimateCopies } from '../list/estimate-copies.service';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
 import { schemeHold } from '../scheme/scheme-state';
-import type { SchemeState, WorkingEstimate } from '../working-estimate.model';
+import type { SchemeState, StoredEstimate, WorkingEstimate } from '../working-estimate.model';
 import { forgetSent, isSent } from './draft';
 import { DraftSender } from './draft-sender.service';
 import { EstimateDraftDocuments } from './estimate-draft-documents.service';
@@ -47,6 +48,7 @@ export class EstimateOpening {
   private readonly catalogue = inject(ServiceCatalogService);
   private readonly images = inject(ImageBackupService);
   private readonly ask = inject(AskService);
+  private readonly sync = inject(SyncService);
   private readonly ux = inject(UxService);
 
   constructor() {
@@ -118,7 +120,7 @@ export class EstimateOpening {
     }
     if (!known && !(lead && client)) return undefined;
     // a colleague may have made it, or the app has ended before it removed the draft of a saved estimate
-    const saved = lead && (!known || isSent(known)) && (await this.estimateOf(lead));
+    const saved = lead && (!known || isSent(known)) && (await this.estimateOf(clientId, lead));
     if (saved) {
       if (known) await this.drafts.removeEstimateDrafts(known.estimate);
       return this.readSaved(clientId, leadId, saved);
@@ -177,16 +179,28 @@ export class EstimateOpening {
   ): Promise<WorkingEstimate | undefined> {
     const { lead, client } = await this.readProject(clientId, leadId);
     if (!lead || !client) return undefined;
-    const saved = await this.savedOrStored(id, lead);
+    const waiting = await this.waitingCopy(clientId, leadId);
+    const saved =
+      waiting?._id === id ? storedEstimate(waiting) : await this.savedOrStored(id, lead);
     const estimate = savedEstimate(saved, client, lead, this.company());
     completeEstimate(estimate, this.company());
     return estimate;
   }
 
-  /** The estimate that a lead has: the server's, or one whose save waits on this device. */
-  private async estimateOf({ _id, estimate }: LeadModel): Promise<number | undefined> {
-    if (estimate?._id || this.config.online()) return estimate?._id;
-    return (await this.saved.all()).find(({ lead }) => areIdsEqual(lead?._id, _id))?._id;
+  /** The estimate that a lead has: one whose save waits on this device, or the server's. */
+  private async estimateOf(clientId: number, lead: LeadModel): Promise<number | undefined> {
+    const leadId = lead._id || lead.tmp_lead_id!;
+    const known = (await this.waitingCopy(clientId, leadId))?._id ?? lead.estimate?._id;
+    if (known || this.config.online()) return known;
+    return (await this.saved.all()).find((copy) => areIdsEqual(copy.lead?._id, lead._id))?._id;
+  }
+
+  /** With network too a save may wait, or be refused: then the device knows more than the server. */
+  private async waitingCopy(clientId: number, leadId: number): Promise<StoredEstimate | undefined> {
+    const save = await this.sync.waitingSave(clientId, leadId);
+    const id = Number(save?.estimate_id || save?.tmpEstId);
+    const copy: StoredEstimate | undefined = id ? await this.saved.get(id) : undefined;
+    return copy?.temporaryId === Number(save?.tmpEstId) ? copy : undefined;
   }
 
   private async savedOrStored(id: number, { estimate }: LeadModel): Promise<SavedEstimate> {

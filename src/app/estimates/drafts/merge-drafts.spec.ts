@@ -60,8 +60,10 @@ it('joins the changes of two tabs', () => {
     draft.estimate.officeNotes = `${time}`;
     draft.progress.fields['estimate_office_notes'] = { time, value: `${time}` };
   }
+  other.estimate.temporaryId = 7;
   takeFromTab(one, other);
   expect(textOf(one.estimate)).toBe('A b d');
+  expect(one.estimate.temporaryId).toBe(7);
   delete other.progress.fields['estimate_office_notes'].value; // it has been sent
   takeFromTab(other, one);
   expect(textOf(other.estimate)).toBe('A b d');

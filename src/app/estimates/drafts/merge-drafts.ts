@@ -45,8 +45,11 @@ export function takeFromServer(
 }
 
 /** Takes over what another tab has of the draft. */
-export const takeFromTab = (draft: Draft, other: Omit<Draft, 'key'>): void =>
+export function takeFromTab(draft: Draft, other: Omit<Draft, 'key'>): void {
   takeOver(draft, other.estimate, other.progress, () => true);
+  // both tabs save the same estimate
+  draft.estimate.temporaryId ??= other.estimate.temporaryId;
+}
 
 /** In place: screens hold the estimate and its lines. What the user has changed here and what isn't sent yet stays. */
 function takeOver(

@@ -33,6 +33,12 @@ it("keeps a saved estimate's tax, and a local one", () => {
   }
 });
 
+it('opens the scheme of an estimate whose save waits with what was drawn on it', () => {
+  const schemeState = { original: 'data:a', result: 'data:b', elements: '{"objects":{}}' };
+  const copy = { _id: 9, files: [], tax: {}, scheme: 'data:b', schemeState } as never;
+  expect(storedEstimate(copy).scheme).toEqual(schemeState);
+});
+
 it('opens the copy of a saved estimate with all that its next save needs', () => {
   const copy = {
     ...{ _id: 9, brandId: 4, officeNotes: 'Gate', items: [{ name: 'Prune' }] },

@@ -5,12 +5,16 @@ import { taxModel } from '../../signin/configuration';
 import type { TaxModel } from '../../signin/configuration.model';
 import type { ClientModel } from '../../signin/models/client.model';
 import type { EstimateDraftModel } from '../../signin/models/estimate-draft.model';
-import type { EstimateModel } from '../../signin/models/estimate.model';
 import type { FileModel } from '../../signin/models/file.model';
 import type { LeadModel } from '../../signin/models/lead.model';
 import { hasValue, omitBy } from '../../signin/models/raw';
 import { setItemIndexes, setItemPositions } from '../lines/line-order';
-import type { EstimateTotals, WorkingEstimate } from '../working-estimate.model';
+import type {
+  EstimateTotals,
+  SchemeState,
+  StoredEstimate,
+  WorkingEstimate,
+} from '../working-estimate.model';
 
 /** What the company's configuration says for an estimate. */
 export interface CompanyDefaults {
@@ -58,7 +62,8 @@ export function withoutClient(lead: LeadModel): WorkingEstimate['lead'] {
 }
 
 /** As the server sends it for the editor, or as the device has kept it. */
-export type SavedEstimate = Partial<EstimateDraftModel> & {
+export type SavedEstimate = Partial<Omit<EstimateDraftModel, 'scheme'>> & {
+  scheme?: SchemeState;
   calculation?: Partial<EstimateTotals>;
 };
 
@@ -82,14 +87,14 @@ export function savedEstimate(
 }
 
 /** From the device's copy of an estimate that was listed, or whose save waits for the network. */
-export function storedEstimate(copy: EstimateModel): SavedEstimate {
-  const { files, scheme, tax, ...own } = deepClone(copy);
+export function storedEstimate(copy: StoredEstimate): SavedEstimate {
+  const { files, scheme, schemeState, tax, ...own } = deepClone(copy);
   const projectFileData = { entityType: 'estimate', entityId: own._id };
   return {
     ...(own as SavedEstimate),
     files,
     clientFiles: files.map((file) => ({ filepath: file.file, projectFileData, ...file })),
-    scheme: scheme ? { result: scheme } : {},
+    scheme: schemeState ?? (scheme ? { result: scheme } : {}),
     tax: { isInclude: !!tax.isInclude, ...taxModel(tax.name ?? '', tax.value, tax.rate) },
   };
 }

@@ -122,12 +122,6 @@ export class EstimateCreateComponent {
     const text = (key: string): string => this.translate.instant(key);
     const [first, ...more] = titleOf(target).map(text);
     this.ui.pageTitle.set([first, ...more.map((word) => word.toLowerCase())].join(' '));
-    if (this.config.online() && isTemporaryId(target.estimateId)) {
-      this.alert.destroy();
-      this.alert.warning(text('a.chooseEstimateFromList'));
-      return this.leave();
-    }
-
     if (!isMeant(this.estimates.estimate(), target) && !(await this.load(target))) return;
     const estimate = this.estimates.estimate()!;
     estimate.isWoCreating = target.type === 'workorder';
@@ -148,13 +142,16 @@ export class EstimateCreateComponent {
       if (!estimate) {
         this.alert.error(this.translate.instant('a.somethingWrong'));
         this.ux.historyBack();
-      } else if (estimate.leadId !== leadId || (estimate._id && !id)) this.correctAddress(estimate);
+      } else if (estimate.leadId !== leadId || estimate._id !== id) this.correctAddress(estimate);
       if (estimate) this.begin(estimate);
       return !!estimate;
     } catch (error) {
       console.error('Error while get estimate draft: ', error);
       if (!isWanted()) return false;
-      this.alert.error(this.translate.instant('a.somethingWrong'));
+      // it was made on this device, which no longer has it: the server does
+      const isSent = this.config.online() && isTemporaryId(estimateId);
+      if (isSent) this.alert.warning(this.translate.instant('a.chooseEstimateFromList'));
+      else this.alert.error(this.translate.instant('a.somethingWrong'));
       this.leave();
       return false;
     }

@@ -20,7 +20,8 @@ export function estimateForBackend(estimate: WorkingEstimate, crew: LineContext[
     client_id: clientId,
     lead_id: !isNewLead && leadId,
     ...(isNewLead && { tmp_lead_id: leadId }),
-    ...(isUpdate && { estimate_id: estimate._id }),
+    // only with `tmp_client` does the server know a repeat, or a later save, by `tmpEstId`
+    ...(isUpdate ? { estimate_id: estimate._id } : { tmp_client: true }),
     tmpEstId: estimate.temporaryId,
     estimate_brand_id: estimate.brandId,
     estimates_service: estimate.items.map((line) =>

@@ -107,9 +107,8 @@ export class EstimateSaving {
   /** All records that a save makes bear one id on the device. A save that takes the place of a waiting one keeps its id. */
   private async newTemporaryId({ _id, clientId, leadId }: WorkingEstimate): Promise<number> {
     if (isTemporaryId(_id)) return _id!;
-    const waiting = await this.sync.getStoredRequestIdDueBody(clientId, leadId);
-    const request = waiting && (await this.sync.getSyncUnitById(waiting));
-    return Number(request && request.obj?.tmpEstId) || newTemporaryId();
+    const waiting = await this.sync.waitingSave(clientId, leadId);
+    return Number(waiting?.tmpEstId) || newTemporaryId();
   }
 
   private async queue(estimate: WorkingEstimate, payload: Payload, type: SaveType) {

@@ -89,7 +89,8 @@ describe('the payload of a save', () => {
 
   it('names a new estimate by its temporary id, and leaves out what is as usual', () => {
     const body = estimateForBackend(estimate({ tax: { name: 'local_City', value: 5 } }), crew);
-    expect(body).toMatchObject({ tmpEstId: 7, lead_id: 20001, estimate_tax_name: 'City' });
+    expect(body).toMatchObject({ tmpEstId: 7, tmp_client: true, lead_id: 20001 });
+    expect(body['estimate_tax_name']).toBe('City');
     for (const key of ['estimate_id', 'tmp_lead_id', 'discount', 'presave_scheme'])
       expect(body).not.toHaveProperty(key);
   });

@@ -3,15 +3,10 @@ import type { EstimateModel } from '../../signin/models/estimate.model';
 import type { PersonModel } from '../../signin/models/person.model';
 import type { ServiceModel } from '../../signin/models/service.model';
 import { getTeamRequirement, WorkorderModel } from '../../signin/models/workorder.model';
-import type { SchemeState, WorkingEstimate } from '../working-estimate.model';
+import type { StoredEstimate, WorkingEstimate } from '../working-estimate.model';
 import { isKnown } from './estimate-payload';
 import type { LineContext } from './line-payload';
 import { isDeclined, savedSums } from './saved-sums';
-
-/** The device's copy of an estimate whose save waits. Opened again, it is edited from here. */
-export interface WaitingEstimate extends EstimateModel {
-  schemeState?: SchemeState;
-}
 
 interface Circumstances {
   /** Temporary for an estimate that the server hasn't got. */
@@ -31,7 +26,7 @@ interface Circumstances {
 export function waitingEstimate(
   estimate: WorkingEstimate,
   { id, before, user, status, now, crew }: Circumstances,
-): WaitingEstimate {
+): StoredEstimate {
   const { calculation, discountTotal, taxTotal } = savedSums(estimate);
   const { scheme, clientFiles, tax, discount, items } = estimate;
   const isUpdate = isKnown(estimate);
@@ -59,12 +54,12 @@ export function waitingEstimate(
     scheme: scheme.result,
     schemeState: scheme,
     files: clientFiles,
-  } as WaitingEstimate);
+  } as StoredEstimate);
 }
 
 /** The work order that the save will make. */
 export function waitingWorkorder(
-  estimate: WaitingEstimate,
+  estimate: StoredEstimate,
   { id, status, now }: { id: number; status?: { id: number; name: string }; now: string },
 ): WorkorderModel {
   const { lead, client, calculation, estimator, crewNotes, officeNotes, estimatePdfFiles } =

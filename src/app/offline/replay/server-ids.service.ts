@@ -32,11 +32,12 @@ export class ServerIdsService {
     await this.work.edit(IDS_LIST, change, owner).catch(console.error);
   }
 
-  /** `made` is what the server's yes brings; after its no there is nothing to know. */
+  /** `made` is what the server's yes brings. Its no leaves the ids that are known from earlier. */
   async endTry(owner: string, names: string[], sent: string, made: Payload): Promise<void> {
     const known = idsIn(names, made).map((item) => ({ item: { ...item, sent } }));
+    const isNew = (name: string) => known.some(({ item }) => item.name === name);
     const change = (own: Noted<KnownId>[]) => [
-      ...own.filter(({ item }) => !names.includes(item.name)),
+      ...own.filter(({ item: { name, id } }) => !names.includes(name) || (id && !isNew(name))),
       ...known,
     ];
     await this.work.edit(IDS_LIST, change, owner).catch(console.error);
