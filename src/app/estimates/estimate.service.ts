@@ -277,15 +277,11 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
     return data.map((raw) => this.ux.getFormattedEstimate(raw));
   }
 
-  protected async keep(estimates: EstimateModel[]): Promise<unknown> {
-    // the device alone knows the changes that wait
-    const saves = (await this.work.read('requests').catch(() => [])).map(({ item }) => item.obj);
-    const isChanged = ({ _id }: EstimateModel) =>
-      saves.some((save) => areIdsEqual(save?.estimate_id, _id));
+  protected keep(estimates: EstimateModel[]): Promise<unknown> {
     const leads = estimates.flatMap(({ lead }) => lead ?? []);
     const clients = estimates.flatMap(({ client }) => client ?? []);
     return Promise.all([
-      this.storeEstimates(estimates.filter((estimate) => !isChanged(estimate))),
+      this.storeEstimates(estimates),
       this.recentLeads.mutateMany(leads.map((lead) => ({ ...lead, id: lead._id }))),
       this.recentClients.mutateMany(clients.map((client) => ({ ...client, id: client._id }))),
     ]);
