@@ -24,8 +24,19 @@ export class DraftSender {
   private readonly last = new WeakMap<DraftIds, Promise<unknown>>();
 
   /** The server's draft, if it has one. */
-  read(draft: DraftIds): Promise<Answer<RawEstimateDraft | undefined>> {
-    return this.inTurn(draft, () => this.readNow(draft));
+  async read(draft: DraftIds): Promise<Answer<RawEstimateDraft | undefined>> {
+    const answer = await this.post<{ lead?: { estimate?: RawEstimateDraft } }>(
+      draft,
+      'getDraftEstimate',
+    );
+    return { ...answer, data: answer.data?.lead?.estimate };
+  }
+
+  /** Nothing of the draft is sent until the job has ended. */
+  inTurn<T>(draft: DraftIds, job: () => Promise<T>): Promise<T> {
+    const turn = (this.last.get(draft) ?? Promise.resolve()).then(job, job);
+    this.last.set(draft, turn);
+    return turn;
   }
 
   /** True when the server's draft lacks nothing. What it refuses is tried again the next time. */
@@ -46,24 +57,10 @@ export class DraftSender {
     });
   }
 
-  private inTurn<T>(draft: DraftIds, job: () => Promise<T>): Promise<T> {
-    const turn = (this.last.get(draft) ?? Promise.resolve()).then(job, job);
-    this.last.set(draft, turn);
-    return turn;
-  }
-
-  private async readNow(draft: DraftIds): Promise<Answer<RawEstimateDraft | undefined>> {
-    const answer = await this.post<{ lead?: { estimate?: RawEstimateDraft } }>(
-      draft,
-      'getDraftEstimate',
-    );
-    return { ...answer, data: answer.data?.lead?.estimate };
-  }
-
   /** False when the server can't be reached: the lines that follow would go to the wrong place. */
   private async sendRemoved(draft: Draft): Promise<boolean> {
     if (!draft.progress.removed.length) return true;
-    const { data, failure } = await this.readNow(draft);
+    const { data, failure } = await this.read(draft);
     if (failure) return false;
     const lines = [...(data?.estimates_service ?? [])];
     for (const removed of draft.progress.removed) {

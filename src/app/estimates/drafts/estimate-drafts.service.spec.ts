@@ -24,6 +24,8 @@ function start() {
     calls,
     answer: {} as Answer<unknown>,
     lines: [{ tempId: 2 }, { tempId: 3 }],
+    /** The leads that were made without network, with their ids. */
+    settled: [] as { item: { name: string; id: number } }[],
     /** The calls since the last time, in short. */
     heard: () =>
       calls.splice(0).map(([call, { estimates_service: line, criteria, ...fields }]) => {
@@ -37,16 +39,17 @@ function start() {
     if (!path.endsWith('getDraftEstimate')) return server.answer;
     return { data: { lead: { estimate: { estimates_service: server.lines } } } };
   };
+  const none = async () => undefined;
   TestBed.configureTestingModule({
     providers: [
       { provide: AlertService, useValue: {} },
       { provide: AskService, useValue: { post } },
       { provide: ConfigService, useValue: { online: () => true, timezone: () => 'Etc/UTC' } },
       { provide: EstimatePricing, useValue: {} },
-      { provide: ImageBackupService, useValue: { removeUniversal: async () => undefined } },
+      { provide: ImageBackupService, useValue: { getUniversal: none, removeUniversal: none } },
       { provide: ServiceCatalogService, useValue: { crew: () => undefined } },
       { provide: TranslateService, useValue: {} },
-      { provide: WaitingWorkService, useValue: { read: async () => [] } },
+      { provide: WaitingWorkService, useValue: { read: async () => server.settled } },
     ],
   });
   TestBed.inject(HttpService).set('authorization', 'ann');
@@ -122,4 +125,21 @@ it('leaves a saved estimate alone, and one whose draft was removed', async () =>
   change();
   await vi.advanceTimersByTimeAsync(2000);
   expect([server.heard(), await drafts.all()]).toEqual([[], []]);
+});
+
+it('goes on once, and whole, under the id that its lead has got meanwhile', async () => {
+  const { drafts, estimate, server } = start();
+  const former = 1_700_000_000_000;
+  const own = { ...estimate, leadId: former } as WorkingEstimate;
+  drafts.begin(own);
+  TestBed.inject(EstimateState).open(own);
+  void drafts.setDraftField({ estimate_crew_notes: 'Mats' });
+  void drafts.flush(); // the editor is left while this is on its way
+  void drafts.setDraftField({ estimate_office_notes: 'Gate' });
+
+  server.settled = [{ item: { name: `lead_${former}`, id: 8 } }];
+  const found = await drafts.find(8);
+  expect(found?.progress.fields).toMatchObject({ estimate_office_notes: { value: 'Gate' } });
+  await vi.advanceTimersByTimeAsync(5000);
+  expect((await drafts.all()).map(({ estimate: { leadId } }) => leadId)).toEqual([8]);
 });

@@ -46,6 +46,7 @@ export class EstimateDrafts {
 
   /** What this device has of the lead's draft. */
   async find(leadId: number): Promise<Draft | undefined> {
+    await this.leaveFormerId(leadId);
     const stored = this.drafts.has(leadId) ? undefined : await this.documents.get(leadId);
     if (stored && !this.drafts.has(leadId)) this.drafts.set(leadId, stored);
     return this.drafts.get(leadId);
@@ -156,6 +157,15 @@ export class EstimateDrafts {
     if (!draft) return;
     this.core.afterWhile(draft, () => void this.send(draft), PAUSE);
     await this.writer.write(draft);
+  }
+
+  /** The lead has got its id from the server meanwhile: what is still on its way mustn't write under the former one. */
+  private async leaveFormerId(leadId: number): Promise<void> {
+    for (const id of this.drafts.keys()) {
+      if (id === leadId || (await this.documents.currentId(id)) !== leadId) continue;
+      await this.writer.writeNow();
+      this.drafts.delete(id);
+    }
   }
 
   /** Both tabs send what either of them lacks: the server takes it twice. */

@@ -111,45 +111,49 @@ export class EstimateOpening {
     if (known && isWanted()) this.state.open(known.estimate);
     const contact = known?.estimate.lead.projectContactId;
 
-    const [{ lead, client }, answer] = await Promise.all([
-      this.readProject(clientId, leadId),
-      this.sender.read(known ?? { estimate: { clientId, leadId } }),
-    ]);
-    if (!known && answer.failure && !isUnanswered(answer)) {
-      throw new Error(answer.message ?? 'The draft cannot be read');
-    }
-    if (!known && !(lead && client)) return undefined;
-    // a colleague may have made it, or the app has ended before it removed the draft of a saved estimate
-    const saved = lead && (!known || isSent(known)) && (await this.estimateOf(clientId, lead));
-    if (saved) {
-      if (known) await this.drafts.removeEstimateDrafts(known.estimate);
-      return this.readSaved(clientId, leadId, saved);
-    }
-    // another tab may have begun one meanwhile
-    const found = await this.drafts.find(leadId);
-    // the user has left it and deleted it: a late answer doesn't bring it back
-    if (known && !found && !isWanted()) return known.estimate;
-    const draft = found ?? this.drafts.begin(blankEstimate(client!, lead!, this.company()));
-    const { estimate } = draft;
-    if (known && lead && client) {
-      const { projectContact, projectContactId } = estimate.lead;
-      Object.assign(estimate, { client, lead: withoutClient(lead) });
-      // the user has chosen another one meanwhile
-      if (projectContactId !== contact) {
-        Object.assign(estimate.lead, { projectContact, projectContactId });
+    const ids = known ?? { estimate: { clientId, leadId } };
+    // what the user changes meanwhile is sent after this: the server's draft that is read here lacks it, and would undo it
+    return this.sender.inTurn(ids, async () => {
+      const [{ lead, client }, answer] = await Promise.all([
+        this.readProject(clientId, leadId),
+        this.sender.read(ids),
+      ]);
+      if (!known && answer.failure && !isUnanswered(answer)) {
+        throw new Error(answer.message ?? 'The draft cannot be read');
       }
-    }
+      if (!known && !(lead && client)) return undefined;
+      // a colleague may have made it, or the app has ended before it removed the draft of a saved estimate
+      const saved = lead && (!known || isSent(known)) && (await this.estimateOf(clientId, lead));
+      if (saved) {
+        if (known) await this.drafts.removeEstimateDrafts(known.estimate);
+        return this.readSaved(clientId, leadId, saved);
+      }
+      // another tab may have begun one meanwhile
+      const found = await this.drafts.find(leadId);
+      // the user has left it and deleted it: a late answer doesn't bring it back
+      if (known && !found && !isWanted()) return known.estimate;
+      const draft = found ?? this.drafts.begin(blankEstimate(client!, lead!, this.company()));
+      const { estimate } = draft;
+      if (known && lead && client) {
+        const { projectContact, projectContactId } = estimate.lead;
+        Object.assign(estimate, { client, lead: withoutClient(lead) });
+        // the user has chosen another one meanwhile
+        if (projectContactId !== contact) {
+          Object.assign(estimate.lead, { projectContact, projectContactId });
+        }
+      }
 
-    const raw = answer.data;
-    if (raw) {
-      const server = this.ux.getFormattedEstimateDraft({ draft: raw });
-      takeFromServer(draft, server as Partial<WorkingEstimate>, { ...raw });
-    } else if (!answer.failure) {
-      forgetSent(draft);
-    }
-    completeEstimate(estimate, this.company());
-    if (known || raw) void this.drafts.keep(draft);
-    return estimate;
+      const raw = answer.data;
+      if (raw) {
+        const server = this.ux.getFormattedEstimateDraft({ draft: raw });
+        takeFromServer(draft, server as Partial<WorkingEstimate>, { ...raw });
+      } else if (!answer.failure) {
+        forgetSent(draft);
+      }
+      completeEstimate(estimate, this.company());
+      if (known || raw) void this.drafts.keep(draft);
+      return estimate;
+    });
   }
 
   /** Of a client who was never looked at, the device has only what came with the lead. */

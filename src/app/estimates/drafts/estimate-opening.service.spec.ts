@@ -1,0 +1,86 @@
+import { TestBed } from '@angular/core/testing';
+import { TranslateService } from '@ngx-translate/core';
+import { ClientService } from '../../clients/client.service';
+import { AlertService } from '../../core/alert/alert.service';
+import { HttpService } from '../../core/http.service';
+import { LeadService } from '../../leads/lead.service';
+import { ImageBackupService } from '../../offline/files/image-backup.service';
+import { SyncService } from '../../offline/sync.service';
+import { WaitingWorkService } from '../../offline/waiting-work.service';
+import { AskService } from '../../signin/ask.service';
+import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
+import { ConfigService } from '../../signin/config.service';
+import type { ServiceModel } from '../../signin/models/service.model';
+import { UxService } from '../../signin/ux.service';
+import { EstimateState } from '../estimate-state.service';
+import { EstimateCopies } from '../list/estimate-copies.service';
+import { EstimatePricing } from '../pricing/estimate-pricing.service';
+import { EstimateDrafts } from './estimate-drafts.service';
+import { EstimateOpening } from './estimate-opening.service';
+import { blankEstimate } from './opened-estimate';
+
+const [client, lead] = [{ _id: 5 }, { _id: 7, tags: [], files: [] }] as never[];
+const company = { brandId: 1, tax: null, hasTax: () => true };
+
+/** The server's answer for the lead comes when `answer` is called. */
+function start() {
+  localStorage.clear();
+  const calls: string[] = [];
+  let answer = () => undefined as void;
+  const late = new Promise<void>((resolve) => (answer = resolve));
+  const none = async () => undefined;
+  const config = {
+    ...{ online: () => true, timezone: () => 'Etc/UTC', url: () => '', addSpinner: () => none },
+    ...{ defaultBrand: () => ({}), defaultTax: () => null, getTax: () => ({}) },
+  };
+  const post = async (path: string) => {
+    calls.push(path.split('/').at(-1)!);
+    const estimate = { estimate_office_notes: 'Gate', estimates_service: [] };
+    return { data: { lead: { estimate } } };
+  };
+  const getFormattedEstimateDraft = () => ({ officeNotes: 'Gate', items: [], clientFiles: [] });
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: AlertService, useValue: {} },
+      { provide: AskService, useValue: { post } },
+      { provide: ClientService, useValue: { fetch: async () => client } },
+      { provide: ConfigService, useValue: config },
+      { provide: EstimateCopies, useValue: { get: none } },
+      {
+        provide: EstimatePricing,
+        useValue: { calculateEstimate: none, getTravelTime: none, priceLine: none },
+      },
+      { provide: ImageBackupService, useValue: { getUniversal: none } },
+      { provide: LeadService, useValue: { fetch: () => late.then(() => lead) } },
+      { provide: ServiceCatalogService, useValue: { loaded: () => true, crew: none } },
+      { provide: SyncService, useValue: { waitingSave: none } },
+      { provide: TranslateService, useValue: {} },
+      { provide: UxService, useValue: { getFormattedEstimateDraft } },
+      { provide: WaitingWorkService, useValue: { read: async () => [] } },
+    ],
+  });
+  TestBed.inject(HttpService).set('authorization', 'ann');
+  return { answer, calls, drafts: TestBed.inject(EstimateDrafts) };
+}
+
+beforeEach(() => vi.useFakeTimers());
+afterEach(() => vi.useRealTimers());
+
+it('keeps what the user changes while a draft is open but its lead is still on its way', async () => {
+  const { answer, calls, drafts } = start();
+  drafts.begin(blankEstimate(client, lead, company));
+  const opening = TestBed.inject(EstimateOpening).getDraft(5, 7);
+  await vi.advanceTimersByTimeAsync(100);
+  const estimate = TestBed.inject(EstimateState).estimate()!;
+  const line = { tempId: 1, type: 'service', name: 'Prune', files: [] } as unknown as ServiceModel;
+  estimate.items.push(line);
+  drafts.setDraftItem(line);
+  estimate.officeNotes = 'Gate code 4711';
+  void drafts.setDraftField({ estimate_office_notes: estimate.officeNotes });
+  await vi.advanceTimersByTimeAsync(3000);
+  answer();
+  await opening;
+  expect(estimate).toMatchObject({ officeNotes: 'Gate code 4711', items: [line] });
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(calls).toEqual(['getDraftEstimate', 'setEstimateDraftService', 'setEstimateDraftField']);
+});
