@@ -68,10 +68,13 @@ export class EstimateDraftDocuments {
     this.store.setJsonAtExit(draft.key, storedForm(draft));
   }
 
-  /** With the drawing of its scheme that waits for the server. */
-  async remove(leadId: number): Promise<boolean> {
-    await this.images.removeUniversal(schemeHold(leadId)).catch(console.error);
-    return this.store.remove(this.keyOf(leadId));
+  /** With the drawing of its scheme that waits for the server, and with what was left when the app ended during a move. */
+  async remove(leadId: number): Promise<void> {
+    const former = (await this.settledLeads()).filter(({ id }) => id === leadId);
+    for (const id of [leadId, ...former.map(({ temporary }) => temporary)]) {
+      await this.images.removeUniversal(schemeHold(id)).catch(console.error);
+      await this.store.remove(this.keyOf(id));
+    }
   }
 
   /** A screen may still hold the id that a lead had before the server knew it. */
@@ -80,10 +83,11 @@ export class EstimateDraftDocuments {
     return (await this.settledLeads()).find(({ temporary }) => temporary === leadId)?.id ?? leadId;
   }
 
+  /** The draft itself comes last: until then the next opening moves it all again. */
   private async move(draft: Draft, formerId: number): Promise<void> {
-    await this.put(draft);
     const drawn = await this.images.getUniversal(schemeHold(formerId));
     if (drawn) await this.images.setUniversal(schemeHold(draft.estimate.leadId), drawn);
+    await this.put(draft);
     await this.remove(formerId);
   }
 

@@ -142,4 +142,10 @@ it('goes on once, and whole, under the id that its lead has got meanwhile', asyn
   expect(found?.progress.fields).toMatchObject({ estimate_office_notes: { value: 'Gate' } });
   await vi.advanceTimersByTimeAsync(5000);
   expect((await drafts.all()).map(({ estimate: { leadId } }) => leadId)).toEqual([8]);
+
+  // the app has ended before it removed the former one
+  const [key, text] = Object.entries(localStorage).find(([name]) => name.includes('Draft_8_'))!;
+  localStorage.setItem(key.replace('_8_', `_${former}_`), text as string);
+  await drafts.removeEstimateDrafts({ leadId: 8 });
+  expect(await drafts.all()).toEqual([]);
 });
