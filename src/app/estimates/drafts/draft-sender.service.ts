@@ -6,7 +6,7 @@ import type { RawEstimateDraft } from '../../signin/models/estimate-draft.model'
 import type { ServiceModel } from '../../signin/models/service.model';
 import { itemForBackend } from '../saving/line-payload';
 import type { WorkingEstimate } from '../working-estimate.model';
-import { Draft, isLineSent, isSent, SENT, unsentFields } from './draft';
+import { changeOf, Draft, isLineSent, isSent, unsentFields } from './draft';
 
 interface DraftIds {
   estimate: Pick<WorkingEstimate, 'clientId' | 'leadId'>;
@@ -14,8 +14,8 @@ interface DraftIds {
 
 /**
  * Brings the changes of a draft to the server. The calls of one draft go one after the other, and its lines in their order,
- * because the server places a line by its index. A removed line has nothing but its index, so the server's lines are read
- * first: another device, or a call whose answer was lost, may have changed them.
+ * because the server places a new line by its index. It also removes by the index, so its lines are read before: another
+ * device, or a call whose answer was lost, may have changed them.
  */
 @Service()
 export class DraftSender {
@@ -63,17 +63,15 @@ export class DraftSender {
     const { data, failure } = await this.read(draft);
     if (failure) return false;
     const lines = [...(data?.estimates_service ?? [])];
-    for (const removed of draft.progress.removed) {
-      const known = lines.findIndex(({ tempId }) => Number(tempId) === removed.tempId);
-      const isNameless = lines[removed.serviceIndex] && !lines[removed.serviceIndex].tempId;
-      const serviceIndex = known < 0 && isNameless ? removed.serviceIndex : known;
+    for (const id of draft.progress.removed) {
+      const serviceIndex = lines.findIndex(({ tempId }) => Number(tempId) === id);
       if (serviceIndex >= 0) {
         const criteria = { serviceIndex };
         const answer = await this.post(draft, 'deleteEstimateDraftItem', { criteria });
         if (answer.failure) return false;
         lines.splice(serviceIndex, 1);
       }
-      draft.progress.removed = draft.progress.removed.filter((line) => line !== removed);
+      draft.progress.removed = draft.progress.removed.filter((other) => other !== id);
     }
     return this.sendRemoved(draft);
   }
@@ -83,12 +81,12 @@ export class DraftSender {
     const { clientId, leadId } = draft.estimate;
     const crew = (id: number) => this.catalogue.crew(id);
     const id = line.tempId!;
-    const change = draft.progress.lines[id];
+    const { time } = changeOf(draft.progress, id);
     const { failure } = await this.post(draft, 'setEstimateDraftService', {
       estimates_service: itemForBackend(line, { clientId, leadId, isKnown: false, crew }),
     });
-    const { lines } = draft.progress;
-    if (!failure && lines[id] === change) lines[id] = SENT;
+    const last = changeOf(draft.progress, id);
+    if (!failure && last.time === time) draft.progress.lines[id] = { ...last, isSent: true };
     return !failure || (failure === 'refused' && !isTemporaryId(leadId));
   }
 

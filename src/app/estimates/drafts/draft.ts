@@ -9,33 +9,35 @@ export interface Draft {
   progress: Progress;
 }
 
-/** How much of it the server has. */
+/** What has been changed, and how much of it the server has. */
 export interface Progress {
-  /** When each field was changed last, by the name under which it is sent; its `value` leaves when the server has it. */
+  /** By the names under which they are sent. The `value` leaves when the server has it. */
   fields: Record<string, { time: number; value?: unknown }>;
-  /** By its `tempId`, a mark of each line's last change, `SENT` or `REMOVED`. The lines of a bundle are sent with it. */
-  lines: Record<number, number>;
-  /** Those that the server may still have, in the order in which the user removed them. */
-  removed: { tempId: number; serviceIndex: number }[];
+  /** By the `tempId`. The lines of a bundle are sent with it. */
+  lines: Record<number, LineChange>;
+  /** The removed lines that the server may still have. */
+  removed: number[];
 }
 
-/** The server has the line as it is. */
-export const SENT = 0;
-/** Noted for good: another tab may still have the line. */
-export const REMOVED = -1;
+export interface LineChange {
+  time: number;
+  /** The server has the line as it is. */
+  isSent?: boolean;
+  /** Noted for good: another tab may still have the line. */
+  isRemoved?: boolean;
+}
 
 export const newDraft = (key: string, estimate: WorkingEstimate): Draft => ({
   ...{ key, estimate },
   progress: { fields: {}, lines: {}, removed: [] },
 });
 
-export const isLineSent = ({ progress }: Draft, { tempId }: ServiceModel) =>
-  progress.lines[tempId!] === SENT;
+/** Of a line that is as it was added, its `tempId` tells the time. */
+export const changeOf = ({ lines }: Progress, tempId: number): LineChange =>
+  lines[tempId] ?? { time: tempId };
 
-export const isSent = (draft: Draft) =>
-  draft.estimate.items.every((line) => isLineSent(draft, line)) &&
-  !draft.progress.removed.length &&
-  !Object.keys(unsentFields(draft)).length;
+export const isLineSent = ({ progress }: Draft, { tempId }: ServiceModel) =>
+  !!changeOf(progress, tempId!).isSent;
 
 /** As they are sent. */
 export const unsentFields = ({ progress }: Draft): Record<string, unknown> =>
@@ -45,8 +47,12 @@ export const unsentFields = ({ progress }: Draft): Record<string, unknown> =>
     ),
   );
 
+export const isSent = (draft: Draft) =>
+  draft.estimate.items.every((line) => isLineSent(draft, line)) &&
+  !draft.progress.removed.length &&
+  !Object.keys(unsentFields(draft)).length;
+
 /** The server has no draft, or none any longer. */
 export function forgetSent({ progress }: Draft): void {
-  const marks = Object.entries(progress.lines).filter(([, mark]) => mark !== SENT);
-  progress.lines = Object.fromEntries(marks);
+  for (const change of Object.values(progress.lines)) delete change.isSent;
 }

@@ -58,7 +58,10 @@ function start() {
     items: [lineOf(1, 'Prune'), lineOf(2, 'Fell'), lineOf(3, 'Grind')],
   } as unknown as WorkingEstimate;
   const drafts = TestBed.inject(EstimateDrafts);
-  drafts.begin(estimate).progress.lines = { 2: 0, 3: 0 };
+  drafts.begin(estimate).progress.lines = {
+    2: { time: 2, isSent: true },
+    3: { time: 3, isSent: true },
+  };
   TestBed.inject(EstimateState).open(estimate);
   return { drafts, estimate, server };
 }
@@ -105,7 +108,7 @@ it('goes on later with what the server has not taken, also after a restart', asy
   const [stored] = await drafts.all();
   expect(stored.progress).toMatchObject({
     fields: { estimate_crew_notes: { value: 'Mats' } },
-    lines: { 2: 0 },
+    lines: { 2: { isSent: true } },
   });
   server.answer = {};
   expect(await drafts.flush()).toBe(true);

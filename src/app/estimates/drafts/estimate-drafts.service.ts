@@ -7,7 +7,7 @@ import { EstimateState } from '../estimate-state.service';
 import { isInBundle, setItemIndexes, setItemPositions } from '../lines/line-order';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
 import type { WorkingEstimate } from '../working-estimate.model';
-import { Draft, isSent, newDraft, REMOVED } from './draft';
+import { Draft, isSent, newDraft } from './draft';
 import { DraftSender } from './draft-sender.service';
 import { DraftWriter } from './draft-writer.service';
 import { EstimateDraftDocuments } from './estimate-draft-documents.service';
@@ -31,6 +31,7 @@ export class EstimateDrafts {
   private readonly core = inject(CoreService);
 
   private readonly drafts = new Map<number, Draft>();
+  private readonly writesElsewhere = new Map<number, number>();
 
   constructor() {
     this.core.on('logout').subscribe(() => {
@@ -50,6 +51,11 @@ export class EstimateDrafts {
     const stored = this.drafts.has(leadId) ? undefined : await this.documents.get(leadId);
     if (stored && !this.drafts.has(leadId)) this.drafts.set(leadId, stored);
     return this.drafts.get(leadId);
+  }
+
+  /** How often another tab has written the lead's draft. */
+  countElsewhere(leadId: number): number {
+    return this.writesElsewhere.get(leadId) ?? 0;
   }
 
   begin(estimate: WorkingEstimate): Draft {
@@ -111,19 +117,19 @@ export class EstimateDrafts {
   setDraftItem(line: ServiceModel, estimate?: WorkingEstimate): void {
     const draft = this.draftOf(estimate);
     const own = isInBundle(line) ? draft?.estimate.items[line.parentIndex!] : line;
-    if (draft && own?.tempId) draft.progress.lines[own.tempId] = newTemporaryId();
+    if (draft && own?.tempId) draft.progress.lines[own.tempId] = { time: newTemporaryId() };
     void this.changed(draft);
   }
 
-  /** For a line that still has its place. */
+  /** Call it before the line leaves its list. */
   deleteDraftItem(line: ServiceModel): void {
     if (isInBundle(line)) return this.setDraftItem(line);
     const draft = this.draftOf();
-    const { tempId, serviceIndex = 0 } = line;
+    const { tempId } = line;
     if (!draft || !tempId) return;
     const { lines, removed } = draft.progress;
-    lines[tempId] = REMOVED;
-    draft.progress.removed = [...removed, { tempId, serviceIndex }];
+    lines[tempId] = { time: newTemporaryId(), isRemoved: true };
+    draft.progress.removed = [...removed, tempId];
     void this.changed(draft);
   }
 
@@ -168,19 +174,23 @@ export class EstimateDrafts {
     }
   }
 
-  /** Both tabs send what either of them lacks: the server takes it twice. */
+  /** Takes over what another tab has written. Both send what either of them lacks: the server takes it twice. */
+  async follow(draft: Draft): Promise<void> {
+    const other = await this.documents.get(draft.estimate.leadId);
+    if (other) takeFromTab(draft, other);
+  }
+
   private async followOtherTab(leadId: number): Promise<void> {
+    this.writesElsewhere.set(leadId, this.countElsewhere(leadId) + 1);
     const own = this.drafts.get(leadId);
     if (!own) return;
-    if (!this.state.isOpen(own.estimate)) {
-      if (this.writer.isWritten(own)) this.drafts.delete(leadId);
-      return;
+    if (this.state.isOpen(own.estimate)) {
+      await this.follow(own);
+      setItemIndexes(own.estimate.items);
+      setItemPositions(own.estimate.items);
+      this.pricing.calculateEstimate();
+    } else if (this.writer.isWritten(own)) {
+      this.drafts.delete(leadId);
     }
-    const other = await this.documents.get(leadId);
-    if (!other || !this.state.isOpen(own.estimate)) return;
-    takeFromTab(own, other);
-    setItemIndexes(own.estimate.items);
-    setItemPositions(own.estimate.items);
-    this.pricing.calculateEstimate();
   }
 }

@@ -1,24 +1,21 @@
 import { effect, inject, Service } from '@angular/core';
 import { ClientService } from '../../clients/client.service';
-import { areIdsEqual, isTemporaryId } from '../../core/records';
 import { LeadService } from '../../leads/lead.service';
 import { ImageBackupService } from '../../offline/files/image-backup.service';
-import { SyncService } from '../../offline/sync.service';
-import { AskService, isUnanswered } from '../../signin/ask.service';
+import { isUnanswered } from '../../signin/ask.service';
 import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
 import { ConfigService } from '../../signin/config.service';
+import type { ClientModel } from '../../signin/models/client.model';
 import type { RawEstimateDraft } from '../../signin/models/estimate-draft.model';
-import type { RawEstimate } from '../../signin/models/estimate.model';
 import type { LeadModel } from '../../signin/models/lead.model';
 import { fullAddress } from '../../signin/models/server-image';
 import { UxService } from '../../signin/ux.service';
 import { EstimateState } from '../estimate-state.service';
 import { allLines } from '../lines/line-order';
-import { EstimateCopies } from '../list/estimate-copies.service';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
 import { schemeHold } from '../scheme/scheme-state';
-import type { SchemeState, StoredEstimate, WorkingEstimate } from '../working-estimate.model';
-import { forgetSent, isSent } from './draft';
+import type { SchemeState, WorkingEstimate } from '../working-estimate.model';
+import { Draft, forgetSent, isSent } from './draft';
 import { DraftSender } from './draft-sender.service';
 import { EstimateDraftDocuments } from './estimate-draft-documents.service';
 import { EstimateDrafts } from './estimate-drafts.service';
@@ -27,11 +24,10 @@ import {
   blankEstimate,
   CompanyDefaults,
   completeEstimate,
-  SavedEstimate,
   savedEstimate,
-  storedEstimate,
   withoutClient,
 } from './opened-estimate';
+import { SavedEstimates } from './saved-estimates.service';
 
 /** Opens estimates for editing: new ones, drafts and saved ones. */
 @Service()
@@ -41,14 +37,12 @@ export class EstimateOpening {
   private readonly drafts = inject(EstimateDrafts);
   private readonly documents = inject(EstimateDraftDocuments);
   private readonly sender = inject(DraftSender);
-  private readonly saved = inject(EstimateCopies);
+  private readonly saved = inject(SavedEstimates);
   private readonly leads = inject(LeadService);
   private readonly clients = inject(ClientService);
   private readonly config = inject(ConfigService);
   private readonly catalogue = inject(ServiceCatalogService);
   private readonly images = inject(ImageBackupService);
-  private readonly ask = inject(AskService);
-  private readonly sync = inject(SyncService);
   private readonly ux = inject(UxService);
 
   constructor() {
@@ -107,6 +101,7 @@ export class EstimateOpening {
     isWanted: () => boolean,
   ): Promise<WorkingEstimate | undefined> {
     const leadId = await this.documents.currentId(givenLeadId);
+    const count = this.drafts.countElsewhere(leadId);
     const known = await this.drafts.find(leadId);
     if (known && isWanted()) this.state.open(known.estimate);
     const contact = known?.estimate.lead.projectContactId;
@@ -123,35 +118,23 @@ export class EstimateOpening {
       }
       if (!known && !(lead && client)) return undefined;
       // a colleague may have made it, or the app has ended before it removed the draft of a saved estimate
-      const saved = lead && (!known || isSent(known)) && (await this.estimateOf(clientId, lead));
+      const saved = lead && (!known || isSent(known)) && (await this.saved.idFor(clientId, lead));
       if (saved) {
         if (known) await this.drafts.removeEstimateDrafts(known.estimate);
         return this.readSaved(clientId, leadId, saved);
       }
-      // another tab may have begun one meanwhile
       const found = await this.drafts.find(leadId);
       // the user has left it and deleted it: a late answer doesn't bring it back
       if (known && !found && !isWanted()) return known.estimate;
       const draft = found ?? this.drafts.begin(blankEstimate(client!, lead!, this.company()));
+      // another tab is at work on it: that has the server's changes, and some that the answer lacks
+      const isOutdated = found !== known || count !== this.drafts.countElsewhere(leadId);
       const { estimate } = draft;
-      if (known && lead && client) {
-        const { projectContact, projectContactId } = estimate.lead;
-        Object.assign(estimate, { client, lead: withoutClient(lead) });
-        // the user has chosen another one meanwhile
-        if (projectContactId !== contact) {
-          Object.assign(estimate.lead, { projectContact, projectContactId });
-        }
-      }
-
-      const raw = answer.data;
-      if (raw) {
-        const server = this.ux.getFormattedEstimateDraft({ draft: raw });
-        takeFromServer(draft, server as Partial<WorkingEstimate>, { ...raw });
-      } else if (!answer.failure) {
-        forgetSent(draft);
-      }
+      if (lead && client) this.takeRecords(estimate, lead, client, contact);
+      if (isOutdated) await this.drafts.follow(draft);
+      else if (!answer.failure) this.takeServerDraft(draft, answer.data);
       completeEstimate(estimate, this.company());
-      if (known || raw) void this.drafts.keep(draft);
+      if (found || answer.data) void this.drafts.keep(draft);
       return estimate;
     });
   }
@@ -163,6 +146,25 @@ export class EstimateOpening {
       this.clients.fetch(clientId),
     ]);
     return { lead, client: client ?? lead?.client };
+  }
+
+  /** `contact`: whom the project had when they were asked for. The user may have chosen another one meanwhile. */
+  private takeRecords(
+    estimate: WorkingEstimate,
+    lead: LeadModel,
+    client: ClientModel,
+    contact: LeadModel['projectContactId'],
+  ): void {
+    const { projectContact, projectContactId } = estimate.lead;
+    Object.assign(estimate, { client, lead: withoutClient(lead) });
+    if (projectContactId === contact) return;
+    Object.assign(estimate.lead, { projectContact, projectContactId });
+  }
+
+  private takeServerDraft(draft: Draft, raw: RawEstimateDraft | undefined): void {
+    if (!raw) return forgetSent(draft);
+    const server = this.ux.getFormattedEstimateDraft({ draft: raw });
+    takeFromServer(draft, server as Partial<WorkingEstimate>, { ...raw });
   }
 
   /** A drawing on the property scheme that the server doesn't have yet. */
@@ -183,59 +185,10 @@ export class EstimateOpening {
   ): Promise<WorkingEstimate | undefined> {
     const { lead, client } = await this.readProject(clientId, leadId);
     if (!lead || !client) return undefined;
-    const waiting = await this.waitingCopy(clientId, leadId);
-    const saved =
-      waiting?._id === id ? storedEstimate(waiting) : await this.savedOrStored(id, lead);
+    const saved = await this.saved.read(id, clientId, leadId, lead);
     const estimate = savedEstimate(saved, client, lead, this.company());
     completeEstimate(estimate, this.company());
     return estimate;
-  }
-
-  /** The estimate that a lead has: one whose save waits on this device, or the server's. */
-  private async estimateOf(clientId: number, lead: LeadModel): Promise<number | undefined> {
-    const leadId = lead._id || lead.tmp_lead_id!;
-    const known = (await this.waitingCopy(clientId, leadId))?._id ?? lead.estimate?._id;
-    if (known || this.config.online()) return known;
-    return (await this.saved.all()).find((copy) => areIdsEqual(copy.lead?._id, lead._id))?._id;
-  }
-
-  /** With network too a save may wait, or be refused: then the device knows more than the server. */
-  private async waitingCopy(clientId: number, leadId: number): Promise<StoredEstimate | undefined> {
-    const save = await this.sync.waitingSave(clientId, leadId);
-    const id = Number(save?.estimate_id || save?.tmpEstId);
-    const copy: StoredEstimate | undefined = id ? await this.saved.get(id) : undefined;
-    return copy?.temporaryId === Number(save?.tmpEstId) ? copy : undefined;
-  }
-
-  private async savedOrStored(id: number, { estimate }: LeadModel): Promise<SavedEstimate> {
-    // it was made without network, and the server may have it by now
-    const serverId = isTemporaryId(id) ? estimate?._id : id;
-    const newer = serverId && (await this.saved.newerThanServer(serverId));
-    if (newer) return storedEstimate(newer);
-    if (serverId && this.config.online()) {
-      const answer = await this.ask.get<RawEstimate>(`/estimates/fetch/${serverId}`);
-      if (answer.data) return this.fromServer(answer.data, answer.reply);
-      if (!isUnanswered(answer)) throw new Error(answer.message ?? 'The estimate cannot be read');
-    }
-    const copy = (await this.saved.get(id)) ?? (serverId && (await this.saved.get(serverId)));
-    if (!copy) throw new Error('The device has no copy of the estimate');
-    return storedEstimate(copy);
-  }
-
-  private fromServer(raw: RawEstimate, reply: unknown): SavedEstimate {
-    const draft = raw as RawEstimateDraft;
-    const estimate = this.ux.getFormattedEstimateDraft({
-      ...{ draft, setFiles: true, useLeadContact: true },
-    });
-    const { IsTaxRecomendationWarning: local } = reply as {
-      IsTaxRecomendationWarning?: { name: string; value: number } | null;
-    };
-    const { name, value } = estimate.tax ?? {};
-    return {
-      ...estimate,
-      taxByLocation: !!local && local.name === name && Number(local.value) === value,
-      calculation: this.ux.getFormattedEstimate(raw).calculation,
-    };
   }
 
   /** Once the catalogue is there: the lines' costs depend on the company's crews and machines. */

@@ -1,6 +1,6 @@
 import type { ServiceModel } from '../../signin/models/service.model';
 import type { WorkingEstimate } from '../working-estimate.model';
-import { isLineSent, newDraft, REMOVED, SENT } from './draft';
+import { isLineSent, newDraft } from './draft';
 import { takeFromServer, takeFromTab } from './merge-drafts';
 
 /** "A b C": a capital for a line that the server has as it is, a small letter for one that was changed since. */
@@ -8,10 +8,12 @@ function draftOf(text: string, removed = '') {
   const names = [...text].filter((name) => name !== ' ');
   const items = names.map((name, serviceIndex) => ({ ...lineOf(name), name, serviceIndex }));
   const draft = newDraft('key', { items, clientFiles: [], officeNotes: '' } as never);
-  for (const name of names) if (name < 'a') draft.progress.lines[idOf(name)] = SENT;
+  for (const name of names) {
+    draft.progress.lines[idOf(name)] = name < 'a' ? { time: 100, isSent: true } : { time: 150 };
+  }
   for (const name of removed) {
-    draft.progress.lines[idOf(name)] = REMOVED;
-    draft.progress.removed.push({ tempId: idOf(name), serviceIndex: 0 });
+    draft.progress.lines[idOf(name)] = { time: 100, isRemoved: true };
+    draft.progress.removed.push(idOf(name));
   }
   return draft;
 }
@@ -35,10 +37,11 @@ it.each([
   for (const line of draft.estimate.items) expect(isLineSent(draft, line)).toBe(line.name < 'a');
 });
 
-it('gives a line without an id one, and has it sent', () => {
-  const draft = draftOf('');
-  const line = { name: 'A', files: [] } as unknown as ServiceModel;
-  takeFromServer(draft, { items: [line] }, {});
+it('has a line without an id sent with one, and puts it in the place of none', () => {
+  const draft = draftOf('A b');
+  const line = { name: 'X', files: [] } as unknown as ServiceModel;
+  takeFromServer(draft, { items: [...draftOf('A').estimate.items, line] }, {});
+  expect(textOf(draft.estimate)).toBe('A b X');
   expect([line.tempId, isLineSent(draft, line)]).toEqual([expect.any(Number), false]);
 });
 
@@ -61,11 +64,17 @@ it('joins the changes of two tabs', () => {
     draft.progress.fields['estimate_office_notes'] = { time, value: `${time}` };
   }
   other.estimate.temporaryId = 7;
+  // one has seen an earlier price of a line, and the other has sent the last one since
+  Object.assign(one.estimate.items[0], { price: 180 });
+  Object.assign(other.estimate.items[0], { price: 90 });
+  other.progress.lines[idOf('A')].time = 200;
   takeFromTab(one, other);
   expect(textOf(one.estimate)).toBe('A b d');
   expect(one.estimate.temporaryId).toBe(7);
   delete other.progress.fields['estimate_office_notes'].value; // it has been sent
   takeFromTab(other, one);
   expect(textOf(other.estimate)).toBe('A b d');
-  expect([one, other].map(({ estimate }) => estimate.officeNotes)).toEqual(['2', '2']);
+  for (const { estimate } of [one, other]) {
+    expect(estimate).toMatchObject({ officeNotes: '2', items: [{ price: 90 }, {}, {}] });
+  }
 });

@@ -1,7 +1,8 @@
 import { newTemporaryId } from '../../core/records';
 import type { ServiceModel } from '../../signin/models/service.model';
+import { allLines } from '../lines/line-order';
 import type { WorkingEstimate } from '../working-estimate.model';
-import { Draft, isLineSent, Progress, REMOVED, SENT } from './draft';
+import { changeOf, Draft, isLineSent, Progress } from './draft';
 
 /** The fields that the server's draft has too, by the names under which they are sent. */
 const sentFields = {
@@ -28,14 +29,18 @@ export function takeFromServer(
   server: Partial<WorkingEstimate>,
   raw: Record<string, unknown>,
 ): void {
+  const { estimate, progress } = draft;
   const items = server.items ?? [];
-  const ids = items.flatMap(({ tempId }) => tempId ?? []);
-  const own = draft.estimate.items.filter((line) => isLineSent(draft, line));
-  const lines = Object.fromEntries([
-    // another device has removed these
-    ...own.map(({ tempId }) => [tempId, REMOVED]),
-    ...ids.map((tempId) => [tempId, SENT]),
-  ]);
+  const lines: Progress['lines'] = {};
+  for (const line of estimate.items.filter((line) => isLineSent(draft, line))) {
+    // unless it comes, another device has removed it
+    lines[line.tempId!] = { time: changeOf(progress, line.tempId!).time, isRemoved: true };
+  }
+  for (const line of items) {
+    if (line.tempId) lines[line.tempId] = { time: lines[line.tempId]?.time ?? 0, isSent: true };
+  }
+  // Lines that were made on the web have no id. They are sent with one, as the server finds a line by it.
+  for (const line of allLines(items)) line.tempId ??= newTemporaryId();
   takeOver(
     draft,
     server,
@@ -70,30 +75,28 @@ function takeOver(
   const kept = Object.entries(progress.fields).filter(([name]) => isKept(name));
   progress.fields = { ...progress.fields, ...others.fields, ...Object.fromEntries(kept) };
 
-  const [mine, theirs] = [marksOf(estimate.items, progress), marksOf(other.items ?? [], others)];
-  const lines = (progress.lines = { ...mine });
-  for (const [tempId, mark] of Object.entries(theirs)) {
-    const own = mine[+tempId] ?? mark;
-    lines[+tempId] = [own, mark].includes(REMOVED) ? REMOVED : Math.max(own, mark);
+  const lines = { ...progress.lines };
+  const older = new Set<ServiceModel>();
+  for (const { tempId = 0 } of other.items ?? []) others.lines[tempId] ??= { time: tempId };
+  for (const [id, theirs] of Object.entries(others.lines)) {
+    const line = estimate.items.find(({ tempId }) => tempId === +id);
+    const own = line ? changeOf(progress, +id) : progress.lines[+id];
+    const isOlder = !own?.isRemoved && (!own || theirs.isRemoved || own.time <= theirs.time);
+    // with the same time it is the same change, which the other tab may have sent
+    if (isOlder) lines[+id] = own?.time === theirs.time ? { ...own, ...theirs } : theirs;
+    if (line && isOlder) older.add(line);
   }
-  const isOlder = ({ tempId }: ServiceModel) => mine[tempId!] <= theirs[tempId!];
-  const isLeft = ({ tempId }: ServiceModel) => lines[tempId!] !== REMOVED;
-  const items = joinLines(estimate.items, (other.items ?? []).filter(isLeft), isOlder);
-  for (const line of estimate.items.filter(isLeft)) putLine(items, line);
-  // the server finds a line by its tempId, so each gets one, and is sent with it
-  for (const line of items) line.tempId ??= newTemporaryId();
+  const isLeft = ({ tempId }: ServiceModel) => !lines[tempId!]?.isRemoved;
+  const items = joinLines(estimate.items, (other.items ?? []).filter(isLeft), (line) =>
+    older.has(line),
+  );
+  for (const line of estimate.items.filter(isLeft)) {
+    if (!items.includes(line)) items.splice(line.serviceIndex ?? items.length, 0, line);
+  }
   estimate.items = items;
-
-  const isKnown = ({ tempId }: { tempId: number }) =>
-    progress.removed.some((line) => line.tempId === tempId);
-  progress.removed.unshift(...others.removed.filter((line) => !isKnown(line)));
+  progress.lines = lines;
+  progress.removed = [...new Set([...others.removed, ...progress.removed])];
 }
-
-/** A line that hasn't been changed since it was added has no mark; its `tempId` is the time of that. */
-const marksOf = (items: ServiceModel[], { lines }: Progress): Progress['lines'] => ({
-  ...Object.fromEntries(items.flatMap(({ tempId }) => (tempId ? [[tempId, tempId]] : []))),
-  ...lines,
-});
 
 /** The other list, but with the own records of the lines that both have. `isOlder` tells which of these take the other's content. */
 function joinLines(
@@ -102,7 +105,7 @@ function joinLines(
   isOlder: (line: ServiceModel) => boolean = () => true,
 ): ServiceModel[] {
   return other.map((line) => {
-    const known = own.find(({ tempId }) => tempId && tempId === line.tempId);
+    const known = own.find(({ tempId }) => tempId === line.tempId);
     if (!known || !isOlder(known)) return known ?? line;
     const items = line.items && joinLines(known.items ?? [], line.items);
     const files = joinFiles(known.files, line.files);
@@ -113,11 +116,3 @@ function joinLines(
 /** As `joinLines`: an upload may be on its way. */
 const joinFiles = <T extends { uuid?: string }>(own: T[], other: T[]): T[] =>
   other.map((file) => own.find(({ uuid }) => uuid && uuid === file.uuid) ?? file);
-
-/** As the server does it: in place of a line without a `tempId`, else before the one that stands there. */
-function putLine(lines: ServiceModel[], line: ServiceModel): void {
-  if (lines.some(({ tempId }) => tempId === line.tempId)) return;
-  const place = line.serviceIndex ?? lines.length;
-  const isTaken = !!lines[place]?.tempId;
-  lines.splice(place, isTaken ? 0 : 1, line);
-}

@@ -1,0 +1,77 @@
+import { inject, Service } from '@angular/core';
+import { areIdsEqual, isTemporaryId } from '../../core/records';
+import { SyncService } from '../../offline/sync.service';
+import { AskService, isUnanswered } from '../../signin/ask.service';
+import { ConfigService } from '../../signin/config.service';
+import type { RawEstimateDraft } from '../../signin/models/estimate-draft.model';
+import type { RawEstimate } from '../../signin/models/estimate.model';
+import type { LeadModel } from '../../signin/models/lead.model';
+import { UxService } from '../../signin/ux.service';
+import { EstimateCopies } from '../list/estimate-copies.service';
+import type { StoredEstimate } from '../working-estimate.model';
+import { SavedEstimate, storedEstimate } from './opened-estimate';
+
+/** The estimates that were saved before, for those who change them. */
+@Service()
+export class SavedEstimates {
+  private readonly copies = inject(EstimateCopies);
+  private readonly config = inject(ConfigService);
+  private readonly sync = inject(SyncService);
+  private readonly ask = inject(AskService);
+  private readonly ux = inject(UxService);
+
+  /** The estimate that a lead has: one whose save waits on this device, or the server's. */
+  async idFor(clientId: number, lead: LeadModel): Promise<number | undefined> {
+    const leadId = lead._id || lead.tmp_lead_id!;
+    const known = (await this.waitingCopy(clientId, leadId))?._id ?? lead.estimate?._id;
+    if (known || this.config.online()) return known;
+    return (await this.copies.all()).find((copy) => areIdsEqual(copy.lead?._id, lead._id))?._id;
+  }
+
+  /** As the editor takes it. Fails when neither the server nor the device gives it. */
+  async read(
+    id: number,
+    clientId: number,
+    leadId: number,
+    lead: LeadModel,
+  ): Promise<SavedEstimate> {
+    const waiting = await this.waitingCopy(clientId, leadId);
+    if (waiting?._id === id) return storedEstimate(waiting);
+    // it was made without network, and the server may have it by now
+    const serverId = isTemporaryId(id) ? lead.estimate?._id : id;
+    const newer = serverId && (await this.copies.newerThanServer(serverId));
+    if (newer) return storedEstimate(newer);
+    if (serverId && this.config.online()) {
+      const answer = await this.ask.get<RawEstimate>(`/estimates/fetch/${serverId}`);
+      if (answer.data) return this.fromServer(answer.data, answer.reply);
+      if (!isUnanswered(answer)) throw new Error(answer.message ?? 'The estimate cannot be read');
+    }
+    const copy = (await this.copies.get(id)) ?? (serverId && (await this.copies.get(serverId)));
+    if (!copy) throw new Error('The device has no copy of the estimate');
+    return storedEstimate(copy);
+  }
+
+  /** With network too a save may wait, or be refused: then the device knows more than the server. */
+  private async waitingCopy(clientId: number, leadId: number): Promise<StoredEstimate | undefined> {
+    const save = await this.sync.waitingSave(clientId, leadId);
+    const id = Number(save?.estimate_id || save?.tmpEstId);
+    const copy: StoredEstimate | undefined = id ? await this.copies.get(id) : undefined;
+    return copy?.temporaryId === Number(save?.tmpEstId) ? copy : undefined;
+  }
+
+  private fromServer(raw: RawEstimate, reply: unknown): SavedEstimate {
+    const draft = raw as RawEstimateDraft;
+    const estimate = this.ux.getFormattedEstimateDraft({
+      ...{ draft, setFiles: true, useLeadContact: true },
+    });
+    const { IsTaxRecomendationWarning: local } = reply as {
+      IsTaxRecomendationWarning?: { name: string; value: number } | null;
+    };
+    const { name, value } = estimate.tax ?? {};
+    return {
+      ...estimate,
+      taxByLocation: !!local && local.name === name && Number(local.value) === value,
+      calculation: this.ux.getFormattedEstimate(raw).calculation,
+    };
+  }
+}
