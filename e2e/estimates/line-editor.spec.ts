@@ -107,7 +107,9 @@ test("an expense that is typed while the server's draft arrives stays", async ({
   companyPort,
 }) => {
   await addService(page, 'Crown cleaning');
-  const kept = page.waitForResponse('**/setEstimateDraftService');
+  const kept = page.waitForResponse((response) =>
+    /"service_price":250\b/.test(response.request().postData() ?? ''),
+  );
   await total(page).fill('250');
   await kept;
   const gate = Promise.withResolvers<void>();
@@ -189,10 +191,11 @@ test('a photo reaches its line, also after the user has left it', async ({
 
 test('a photo outlasts an app that ends during its upload', async ({ page, context }) => {
   await addService(page, 'Crown cleaning');
-  await page.route('**/services/preupload', () => undefined);
+  await context.route('**/services/preupload', () => undefined);
   await add(page.locator('line-files'), await photo(page, 'oak.jpg'));
-  const held = () => page.evaluate(() => localStorage.getItem('quorvin_uploadRequests'));
-  await expect.poll(held).toContain('oak.jpg');
+  const held = (tab: Page) =>
+    tab.evaluate(() => localStorage.getItem('quorvin_uploadRequests') ?? '');
+  await expect.poll(() => held(page)).toContain('oak.jpg');
   await page.close();
 
   const tab = await context.newPage();
@@ -200,4 +203,12 @@ test('a photo outlasts an app that ends during its upload', async ({ page, conte
   await lines(tab).getByRole('button', { name: 'Crown cleaning' }).click();
   await expect(tab.getByRole('button', { name: 'oak.jpg', exact: true })).toBeVisible();
   await expectDrawn(tab.locator('line-files img'));
+
+  // it isn't sent for a line that is gone
+  await tab.getByRole('button', { name: 'Save' }).click();
+  expect(await held(tab)).toContain('oak.jpg');
+  await lines(tab).getByRole('button', { name: 'Menu' }).click();
+  await tab.getByRole('button', { name: 'Delete' }).click();
+  await tab.getByRole('button', { name: 'Yes' }).click();
+  await expect.poll(() => held(tab)).not.toContain('oak.jpg');
 });

@@ -1,8 +1,12 @@
 import type { MediaFile } from '../../core/media-file';
 import { pathOnServer } from '../../media/gallery/gallery-item';
 import type { FileModel } from '../../signin/models/file.model';
+import type { ServiceModel } from '../../signin/models/service.model';
 
 // The files of an estimate and of its lines: plain records, because a picked file can't be copied.
+
+/** Under this name the device holds a line's files until the server has them. */
+export const lineDirectory = ({ tempId }: ServiceModel) => `service${tempId}`;
 
 /** `more`: what each new record has besides. */
 export function addFiles(list: FileModel[], picked: MediaFile[], more?: Partial<FileModel>): void {

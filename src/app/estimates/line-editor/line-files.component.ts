@@ -5,7 +5,7 @@ import { pathOnServer } from '../../media/gallery/gallery-item';
 import { PhotosComponent } from '../../media/photos/photos.component';
 import { ImageBackupService } from '../../offline/files/image-backup.service';
 import { ConfigService } from '../../signin/config.service';
-import { addFiles, completeFile, removeFile } from '../drafts/picked-files';
+import { addFiles, completeFile, lineDirectory, removeFile } from '../drafts/picked-files';
 import { sameLine } from '../lines/line-order';
 import { lineUpload } from './line-files';
 import { LinePart } from './line-part.base';
@@ -19,7 +19,7 @@ import { LinePart } from './line-part.base';
     [photos]="files()"
     [upload]="true"
     [uploadRequest]="uploadRequest()"
-    [directory]="'service' + line().tempId"
+    [directory]="directory(line())"
     [audioRecord]="!line().TI"
     [allowedFileTypes]="{ audio: true, doc: true, pdf: true, txt: true, video: true }"
     [galleryActions]="{
@@ -45,6 +45,7 @@ export class LineFilesComponent extends LinePart {
 
   readonly viewPdf = output();
 
+  protected readonly directory = lineDirectory;
   protected backupImagesKey = '';
   private readonly opened = this.estimates.estimate();
   protected readonly estimateId = computed(() => this.estimates.estimate()?._id);

@@ -1,8 +1,10 @@
 import { inject, Service } from '@angular/core';
 import { Router } from '@angular/router';
 import { deepClone, newTemporaryId } from '../../core/records';
+import { FileService } from '../../offline/files/file.service';
 import type { ServiceModel } from '../../signin/models/service.model';
 import { EstimateDrafts } from '../drafts/estimate-drafts.service';
+import { lineDirectory } from '../drafts/picked-files';
 import { EstimateState } from '../estimate-state.service';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
 import type { PriceOptions } from '../pricing/line-price';
@@ -25,6 +27,7 @@ export class EstimateLines {
   private readonly state = inject(EstimateState);
   private readonly drafts = inject(EstimateDrafts);
   private readonly pricing = inject(EstimatePricing);
+  private readonly files = inject(FileService);
   private readonly router = inject(Router);
 
   /** Prices the line, its bundle and the estimate. `isSaved`: the line goes to the draft too. */
@@ -77,6 +80,10 @@ export class EstimateLines {
     if (!items || !line) return;
     const bundle = this.bundleOf(line);
     this.drafts.deleteDraftItem(line);
+    // a saved estimate has the line until it is saved again
+    for (const own of this.state.estimate()?._id ? [] : allLines([line])) {
+      this.files.removeHeldDirectory(lineDirectory(own)).catch(console.error);
+    }
     const list = bundle?.items ?? items;
     list.splice(list.indexOf(line), 1);
     this.renumber();
