@@ -39,8 +39,11 @@ export class DraftSender {
     return turn;
   }
 
-  /** True when the server's draft lacks nothing. What it refuses is tried again the next time. */
-  send(draft: Draft): Promise<boolean> {
+  /**
+   * True when the server's draft lacks nothing. What it refuses is tried again the next time. `noted` is called after each
+   * answer.
+   */
+  send(draft: Draft, noted: () => void): Promise<boolean> {
     return this.inTurn(draft, async () => {
       const tried = new Set<ServiceModel>();
       while (await this.sendRemoved(draft)) {
@@ -48,10 +51,13 @@ export class DraftSender {
         const line = estimate.items.find((line) => !isLineSent(draft, line) && !tried.has(line));
         if (!line) {
           await this.sendFields(draft);
+          noted();
           break;
         }
         tried.add(line);
-        if (!(await this.sendLine(draft, line))) break;
+        const goesOn = await this.sendLine(draft, line);
+        noted();
+        if (!goesOn) break;
       }
       return isSent(draft);
     });

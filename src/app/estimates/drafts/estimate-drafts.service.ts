@@ -149,9 +149,9 @@ export class EstimateDrafts {
 
   private async send(draft: Draft): Promise<boolean> {
     if (isSent(draft) || !this.draftOf(draft.estimate)) return true;
-    const isAll = await this.sender.send(draft);
-    if (this.draftOf(draft.estimate)) void this.writer.write(draft);
-    return isAll;
+    return this.sender.send(draft, () => {
+      if (this.draftOf(draft.estimate)) void this.writer.write(draft);
+    });
   }
 
   private draftOf(estimate = this.state.estimate()): Draft | undefined {
@@ -169,8 +169,8 @@ export class EstimateDrafts {
   private async leaveFormerId(leadId: number): Promise<void> {
     for (const id of this.drafts.keys()) {
       if (id === leadId || (await this.documents.currentId(id)) !== leadId) continue;
-      await this.writer.writeNow();
       this.drafts.delete(id);
+      await this.writer.writeNow();
     }
   }
 
