@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { keptOnDevice } from '../device.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { add, expectDrawn, goOffline, goOnline, pdf, photo, tiles } from '../media/strip.ts';
 
@@ -112,6 +113,12 @@ test("an expense that is typed while the server's draft arrives stays", async ({
   );
   await total(page).fill('250');
   await kept;
+  // the device must have noted it too: what it takes for unsent wins over the server's draft
+  await expect(async () => {
+    const stored = JSON.stringify(await keptOnDevice(page)).replaceAll('\\', '');
+    expect(stored).toMatch(/"price":250\b/);
+    expect(stored).toContain('"isSent":true');
+  }).toPass();
   const gate = Promise.withResolvers<void>();
   await page.route('**/getDraftEstimate', async (route) => {
     const url = `http://127.0.0.1:${companyPort}${new URL(route.request().url()).pathname}`;
