@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, signIn, test } from '../fixtures.ts';
+import { goOffline, goOnline } from '../media/strip.ts';
 
 async function chooseClient(page: Page, name: string): Promise<void> {
   await page.getByRole('combobox', { name: 'Client' }).click();
@@ -11,6 +12,7 @@ async function chooseClient(page: Page, name: string): Promise<void> {
 test('a new lead is made once, also when the user comes back to choose again, and its estimate can be signed without network', async ({
   page,
   context,
+  appUrl,
 }) => {
   let made = 0;
   await page.route('**/leads/create_lead', (route) => (made++, route.continue()));
@@ -29,8 +31,9 @@ test('a new lead is made once, also when the user comes back to choose again, an
   await page.getByRole('button', { name: 'Storm set' }).click();
   await page.locator('#estimateSubmit').click();
   await expect(page.locator('#openSendEmail')).toBeVisible();
-  await context.setOffline(true);
+  await goOffline(context, appUrl);
   await expect(page.locator('#openSendEmail')).toBeHidden();
   await page.locator('#openSign').click();
   await expect(page.locator('estimate-sign-items')).toContainText('Storm set');
+  await goOnline(context);
 });

@@ -41,8 +41,13 @@ test('the side menu keeps the focus until it closes', async ({ page }) => {
   for (const close of ['Escape', 'back']) {
     await opener.press('Enter');
     await expect(menu).toBeFocused();
-    for (let i = 0; i < 8; i++) await page.keyboard.press('Tab');
-    await expect(page.locator('main :focus, nav :focus')).toHaveCount(0);
+    // past the last entry, and round to the first one again
+    await page.keyboard.press('Tab');
+    await expect(async () => {
+      await page.keyboard.press('Tab');
+      await expect(page.locator('main :focus, nav :focus')).toHaveCount(0);
+      expect(await page.locator('#usProfile:focus').count()).toBe(1);
+    }).toPass({ intervals: [0] });
     if (close === 'back') await page.evaluate(() => history.back());
     else await page.keyboard.press(close);
     await expect(menu).toBeHidden();
