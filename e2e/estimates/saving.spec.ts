@@ -144,8 +144,11 @@ for (const [which, address] of [
     await save(page);
     await expect(told(page)).toHaveText(/Estimate\s+\d+-E/);
     const office = await new Office(server.port, 'olivia.hart').signIn();
-    const all = await office.ask<Estimate[]>('/estimates/get_with_filters/1', { filters: {} });
-    expect(all.filter((one) => one.estimate_office_notes === 'Short')).toHaveLength(1);
+    const mended = async () => {
+      const all = await office.ask<Estimate[]>('/estimates/get_with_filters/1', { filters: {} });
+      return all.filter((one) => one.estimate_office_notes === 'Short');
+    };
+    await expect.poll(mended).toHaveLength(1);
   });
 }
 

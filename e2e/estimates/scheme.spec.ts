@@ -152,7 +152,7 @@ test('a saved estimate loses its scheme with the next save', async ({ page }) =>
   await way(page, 'Edit').click();
   await button(page, 'Delete').click();
   await button(page, 'Yes').click();
-  await button(page, 'Close').click();
+  await page.locator('#schemeBack').click();
   await saveEstimate(page);
   await page.goto(WITH_SCHEME);
   await expect(way(page, 'Add')).toBeVisible();

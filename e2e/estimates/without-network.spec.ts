@@ -98,8 +98,8 @@ test('an estimate for a lead of the list is priced, signed and whole on the serv
   });
   const brief = ({ service_name, quantity, service_price, files }: Line) =>
     [service_name, quantity, service_price, ...files.map((it) => it.original_filename)].join(' ');
-  expect(estimate!.estimates_service.map(brief)).toEqual([
-    'Removal with stump 2 800',
-    'Crown cleaning 1 162 crown.jpg',
-  ]);
+  // the photo may follow the save
+  await expect
+    .poll(async () => (await made())[0].estimates_service.map(brief))
+    .toEqual(['Removal with stump 2 800', 'Crown cleaning 1 162 crown.jpg']);
 });
