@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 import { areIdsEqual, deepClone, isTemporaryId } from '../core/records';
 import { LeadService } from '../leads/lead.service';
 import { appendPage } from '../offline/lists/pager';
+import { ProjectCopies } from '../offline/lists/project-copies.service';
 import { RecordCopies } from '../offline/lists/record-copies.store';
 import { RecordListService } from '../offline/lists/record-list.base';
 import { roomFor } from '../offline/lists/room';
@@ -11,7 +12,7 @@ import type { ClientModel, RawClient } from '../signin/models/client.model';
 import { UxService } from '../signin/ux.service';
 import { ClientDocumentsStore } from './client-documents';
 import { clientListFilters, clientPasses } from './client-filters';
-import { ProjectCopy, projectCopy } from './project-copy';
+import { projectCopy } from './project-copy';
 
 const KEPT_CLIENTS = roomFor(300);
 
@@ -25,7 +26,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
   private readonly leads = inject(LeadService);
   private readonly recent = inject(ClientDocumentsStore);
   private readonly details = new RecordCopies<ClientModel>('client', roomFor(10), 'client_details');
-  private readonly projects = new RecordCopies<ProjectCopy>('project', roomFor(20));
+  private readonly projects = inject(ProjectCopies);
   private readonly fetches = new Map<number, Promise<ClientModel | null>>();
 
   readonly types = [
@@ -45,9 +46,8 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     this.setClientsFilters(true);
     this.core.on('logout').subscribe(() => this.forgetDetails());
     this.core.on('leadCreated').subscribe(() => this.forgetDetails());
-    this.leads.patched$.subscribe(async ({ id, patched }) => {
-      const project = await this.projects.get(id);
-      if (project) await this.storeProjects([{ ...project, lead: patched(project.lead) }]);
+    this.leads.patched$.subscribe(({ id, patched }) => {
+      void this.projects.change(id, (project) => ({ ...project, lead: patched(project.lead) }));
     });
   }
 
@@ -87,12 +87,8 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     await Promise.all([
       this.keepDocuments(clients.map(withoutProjects), KEPT_CLIENTS),
       this.details.put(clients, ({ _id }) => _id),
-      this.storeProjects(leads.map((lead) => projectCopy(first, lead))),
+      this.projects.keep(...leads.map((lead) => projectCopy(first, lead))),
     ]);
-  }
-
-  private storeProjects(projects: ProjectCopy[]): Promise<void> {
-    return this.projects.put(projects, ({ lead }) => lead._id);
   }
 
   protected request(filters: ClientFilters, page: number): [string, unknown] {

@@ -1,13 +1,13 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
-import { DataStoreService } from '../../core/data-store.service';
 import { NetworkService } from '../../core/network.service';
 import { isTemporaryId } from '../../core/records';
 import { StoreService } from '../../core/store.service';
 import { contentOf, emailPayload, MailDetails } from '../../messaging/mail';
 import { MessageSenderService } from '../../messaging/message-sender.service';
 import { ChangesService } from '../../offline/changes.service';
+import { ProjectCopies } from '../../offline/lists/project-copies.service';
 import { isProjectSave, pathOf } from '../../offline/offline-request';
 import { refusalMessage } from '../../offline/replay/outcome';
 import { RequestQueueService } from '../../offline/request-queue.service';
@@ -31,8 +31,8 @@ export class EstimateSigning {
   private readonly changes = inject(ChangesService);
   private readonly config = inject(ConfigService);
   private readonly copies = inject(EstimateCopies);
-  private readonly documents = inject(DataStoreService);
   private readonly network = inject(NetworkService);
+  private readonly projects = inject(ProjectCopies);
   private readonly queue = inject(RequestQueueService);
   private readonly sender = inject(MessageSenderService);
   private readonly store = inject(StoreService);
@@ -130,11 +130,10 @@ export class EstimateSigning {
     };
     try {
       await this.copies.put([{ ...estimate, ...confirmed }], ({ _id }) => _id);
-      const key = `project_${estimate.lead?._id}`;
-      const project = await this.documents.getJsonAsync<{ estimate?: object }>(key);
-      if (!project?.estimate) return;
-      const signed = { ...project, estimate: { ...project.estimate, ...confirmed } };
-      await this.documents.setJson(key, signed);
+      await this.projects.change(estimate.lead?._id ?? 0, (project) => ({
+        ...project,
+        estimate: project.estimate && { ...project.estimate, ...confirmed },
+      }));
     } catch (error) {
       console.error(error);
     }

@@ -48,6 +48,14 @@ export class RecordCopies<T> {
     });
   }
 
+  /** Puts a changed copy in the place of the one that is there; without one it does nothing. */
+  change(id: number | string, changed: (record: T) => T): Promise<void> {
+    return this.inTurn(async () => {
+      const record = await this.read(id);
+      if (record) await this.store.setJson(this.prefix + id, changed(record));
+    });
+  }
+
   remove(...ids: number[]): Promise<void> {
     return this.inTurn(async () => {
       const [before, gone] = [await this.ids(), new Set(ids)];

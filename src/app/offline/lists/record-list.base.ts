@@ -144,8 +144,8 @@ export abstract class RecordListService<
     return new Map(settled.map(({ name, id }) => [Number(idOf(name)), id]));
   }
 
-  /** A screen may still hold the temporary id of a record that the server has by now. */
-  protected async serverIdOf(id: number | string): Promise<number | undefined> {
+  /** A screen or an address may still hold the temporary id of a record that the server has by now. */
+  async serverIdOf(id: number | string): Promise<number | undefined> {
     return (await this.settledIds()).get(Number(id));
   }
 

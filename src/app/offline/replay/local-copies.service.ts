@@ -3,6 +3,7 @@ import { DataStoreService } from '../../core/data-store.service';
 import { HttpService } from '../../core/http.service';
 import { isTemporaryId } from '../../core/records';
 import { clearAfterSync } from '../holds';
+import { ProjectCopies } from '../lists/project-copies.service';
 import type { OfflineRequest } from '../offline-request';
 import { docsPrefix, currentOwner, readUserList, writeUserList } from '../own-records';
 import { readStored, writeStored } from '../stored-work';
@@ -28,6 +29,7 @@ interface ClientDetails {
 @Service()
 export class LocalCopiesService {
   private readonly http = inject(HttpService);
+  private readonly projects = inject(ProjectCopies);
   private readonly store = inject(DataStoreService);
   private readonly serverIds = inject(ServerIdsService);
 
@@ -47,13 +49,13 @@ export class LocalCopiesService {
     const hold = note.hold ?? (await readStored<StatusChangeHold>(this.store, key));
     const id = lead?.estimate?.workorder?.id;
     if (hold && id) {
-      const projectKey = `project_${hold.projectId}`;
-      const project = await this.store.getJsonAsync<HasWorkorder>(projectKey);
-      if (project?.workorder && isTemporaryId(project.workorder._id)) {
-        const name = `workorder_${project.workorder._id}`;
-        await this.serverIds.learn(note.owner, [name], { workorder_id: id });
-        project.workorder._id = id;
-        await this.store.setJson(projectKey, project);
+      const temporaryId = (await this.projects.get(hold.projectId))?.workorder?._id;
+      if (isTemporaryId(temporaryId)) {
+        await this.serverIds.learn(note.owner, [`workorder_${temporaryId}`], { workorder_id: id });
+        await this.projects.change(hold.projectId, ({ workorder, ...project }) => ({
+          ...project,
+          workorder: workorder && { ...workorder, _id: id },
+        }));
       }
       if (note.owner === currentOwner(this.http))
         await this.inDetails([lead.lead_id, hold.leadId], id);

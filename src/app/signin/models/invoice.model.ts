@@ -25,6 +25,7 @@ const invoiceNames = {
 } as const;
 
 export interface InvoiceModel extends Renamed<Invoice, typeof invoiceNames> {
+  _id: number;
   statusId: number;
   totalDue: number;
   estimateId: number;
@@ -54,6 +55,7 @@ export function getFormattedInvoice(raw: RawInvoice, models: Formatters): Invoic
   const estimate = models.getFormattedEstimate(raw.estimate);
   return {
     ...renameFields(raw, invoiceNames),
+    _id: Number(raw.id),
     statusId: Number(raw.in_status),
     totalDue: Number(raw.total_due) || 0,
     estimateId: Number(raw.estimate_id),

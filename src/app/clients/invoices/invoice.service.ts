@@ -1,0 +1,91 @@
+import { inject, Service } from '@angular/core';
+import { Router } from '@angular/router';
+import { areIdsEqual, isTemporaryId } from '../../core/records';
+import { ChangesService } from '../../offline/changes.service';
+import { RecordListService } from '../../offline/lists/record-list.base';
+import { isUnanswered } from '../../signin/ask.service';
+import { ConfigService } from '../../signin/config.service';
+import type { EntityFilters } from '../../signin/filters/filters.model';
+import type { InvoiceModel, RawInvoice } from '../../signin/models/invoice.model';
+import { UxService } from '../../signin/ux.service';
+import { InvoiceCopies } from './invoice-copies.service';
+import { invoiceListFilters, invoicePasses } from './invoice-filters';
+
+/** The company's invoices. */
+@Service()
+export class InvoiceService extends RecordListService<InvoiceModel, 'invoice'> {
+  private readonly changes = inject(ChangesService);
+  private readonly config = inject(ConfigService);
+  private readonly router = inject(Router);
+  private readonly saved = inject(InvoiceCopies);
+  private readonly ux = inject(UxService);
+
+  readonly invoices = this.list.rows.asReadonly();
+  readonly currentINVListTotal = this.list.total;
+  readonly filters = this.listFilters;
+
+  constructor() {
+    super('invoices', 'invoice');
+  }
+
+  /** Without an answer, and for an invoice that the server doesn't have yet, the device's copy. */
+  async fetch(id: number | string): Promise<InvoiceModel | undefined> {
+    const serverId = isTemporaryId(id) && (await this.serverIdOf(id));
+    if (serverId) return this.fetch(serverId);
+    if (!this.online() || isTemporaryId(id)) return this.saved.get(id);
+    const answer = await this.ask.get<RawInvoice>(`/invoices/fetch/${id}`);
+    if (isUnanswered(answer)) return this.saved.get(id);
+    const invoice = this.ux.getFormattedInvoice(answer.data);
+    if (invoice) void this.saved.put([invoice], ({ _id }) => _id);
+    return invoice;
+  }
+
+  /** Asks the user first. True once the server has deleted the invoice. */
+  async delete(id: number): Promise<boolean> {
+    const text = (key: string): string => this.translate.instant(key);
+    this.alert.destroy();
+    const yes = { text: text('c.yes'), class: '_danger' };
+    if (!(await this.alert.confirm(text('a.confirmDeletionInvoice'), yes))) return false;
+    if ((await this.changes.send('/invoices/delete', { id })) !== 'taken') return false;
+    const stays = ({ _id }: InvoiceModel) => !areIdsEqual(_id, id);
+    if (!this.list.rows().every(stays)) {
+      this.list.rows.update((rows) => rows.filter(stays));
+      this.list.total.update((total) => Math.max(total - 1, 0));
+    }
+    await this.saved.remove(id);
+    return true;
+  }
+
+  /** The document that the client gets. */
+  async showPdf(id: number): Promise<void> {
+    const url = `${this.config.url()}app/invoices/showpdf/${id}`;
+    await this.router.navigate(['/pdf'], { queryParams: { url } });
+  }
+
+  protected request(filters: EntityFilters, page: number): [string, unknown] {
+    const overpaid = this.config.invoiceStatuses().find(({ overpaid }) => overpaid)?.id;
+    return [`/invoices/get/${page}`, { filters: invoiceListFilters(filters, overpaid) }];
+  }
+
+  protected recordsOf(data: RawInvoice[]): InvoiceModel[] {
+    return data.map((raw) => this.ux.getFormattedInvoice(raw));
+  }
+
+  protected keep(invoices: InvoiceModel[]): Promise<unknown> {
+    return this.saved.put(invoices, ({ _id }) => _id);
+  }
+
+  protected copies(): Promise<InvoiceModel[]> {
+    return this.saved.all();
+  }
+
+  protected dropCopies(ids: number[]): Promise<unknown> {
+    return this.saved.remove(...ids);
+  }
+
+  protected readonly passes = invoicePasses;
+
+  protected texts({ no, client, lead }: InvoiceModel) {
+    return [no, client?.name, lead?.address, lead?.city];
+  }
+}

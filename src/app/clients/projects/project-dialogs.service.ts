@@ -1,0 +1,76 @@
+import { inject, Service } from '@angular/core';
+import { ModalService } from '../../core/modal/modal.service';
+import type { PersonModel } from '../../signin/models/person.model';
+import type { DiscountModel } from '../../signin/models/estimate.model';
+import type { LeadModel } from '../../signin/models/lead.model';
+import type { ServiceModel } from '../../signin/models/service.model';
+import type { ProjectStage } from './project.model';
+
+/** Inputs of the dialog "changeStatus". */
+export interface StatusChangeOptions {
+  type: ProjectStage;
+  entityId: number;
+  statusId: number;
+  /** Why a lead or an estimate was declined. */
+  reasonId?: number | null;
+  /** The rest is told for an invoice, which has to be paid before it is completed. */
+  clientId?: number;
+  estimateId?: number;
+  totalDue?: number;
+  /** Called once the server has taken the change, or the change waits on the device. */
+  onStatusChanged?: (statusId: number, reasonId?: number | null) => unknown;
+  /** In the place of a change: a lead becomes estimated by its estimate. */
+  onChangeToEstimatedStatus?: () => unknown;
+}
+
+/** Inputs of the dialog "payment". */
+export interface PaymentOptions {
+  /** Without one the user chooses. */
+  clientId?: number;
+  /** The estimate or invoice that is paid for. */
+  entityId?: number;
+  onPaymentAdded?: (amount: number) => unknown;
+}
+
+/** Inputs of the dialog "createInvoice". */
+export interface PartialInvoiceOptions {
+  items: ServiceModel[];
+  leadId: number;
+  workorderId: number;
+  discount: DiscountModel;
+  onInvoiceCreated?: (lineIds: number[], invoiceId: number, invoiceNo?: string | null) => unknown;
+}
+
+/** Inputs of the dialog "changeEstimator". */
+export interface EstimatorChangeOptions {
+  type: 'lead' | 'estimate';
+  entityId: number;
+  estimatorId: (number | undefined)[];
+  onEstimatorChange?: (estimator: Partial<PersonModel>) => unknown;
+}
+
+/** Opens the dialogs that change a project, for its tabs and for the menus of its records. */
+@Service()
+export class ProjectDialogsService {
+  private readonly modal = inject(ModalService);
+
+  openChangeStatusModal(options: StatusChangeOptions): void {
+    this.modal.open({ component: 'changeStatus', class: '_popup', ...options });
+  }
+
+  openPaymentModal(options: PaymentOptions): void {
+    this.modal.open({ component: 'payment', ...options });
+  }
+
+  openChangeEstimatorModal(options: EstimatorChangeOptions): void {
+    this.modal.open({ component: 'changeEstimator', class: '_popup', ...options });
+  }
+
+  openChangeRefferedByLeadModal(lead: LeadModel): void {
+    this.modal.open({ component: 'refferedBy', lead });
+  }
+
+  openCreatePartialInvoiceModal(options: PartialInvoiceOptions): void {
+    this.modal.open({ component: 'createInvoice', ...options });
+  }
+}

@@ -1,0 +1,52 @@
+import { computed, Directive, inject } from '@angular/core';
+import { ConfigService } from '../../signin/config.service';
+import { ProjectDialogsService, StatusChangeOptions } from './project-dialogs.service';
+import { ProjectService } from './project.service';
+
+/** What the tabs of a project share. They show the open project; where a record is shown alone, that is its own. */
+@Directive()
+export abstract class ProjectTabBase {
+  protected readonly config = inject(ConfigService);
+  protected readonly dialogs = inject(ProjectDialogsService);
+  protected readonly projects = inject(ProjectService);
+
+  protected readonly client = this.projects.client;
+  protected readonly lead = this.projects.lead;
+  protected readonly estimate = this.projects.estimate;
+  protected readonly workorder = this.projects.workorder;
+  protected readonly invoice = this.projects.invoice;
+
+  protected readonly contactId = computed(
+    () => this.lead()?.projectContactId || this.client()?.primaryContact?._id,
+  );
+
+  /** Loads the open project anew. */
+  readonly refresh = (): Promise<boolean> => this.projects.load();
+
+  /** For the client card, which has saved the contact. */
+  protected readonly onProjectContactChanged = (projectContactId: number): void => {
+    const lead = this.lead();
+    if (!lead) return;
+    this.projects.change('lead', lead._id, { projectContactId });
+    void this.refresh();
+  };
+
+  protected changeStatus(options: StatusChangeOptions): void {
+    const { type, entityId } = options;
+    this.dialogs.openChangeStatusModal({
+      onStatusChanged: (statusId, reasonStatusId) => {
+        this.projects.change(type, entityId, { statusId, reasonStatusId: reasonStatusId ?? 0 });
+        void this.refresh();
+      },
+      ...options,
+    });
+  }
+
+  protected addPayment(entityId: number): void {
+    this.dialogs.openPaymentModal({
+      clientId: this.client()?._id,
+      entityId,
+      onPaymentAdded: this.refresh,
+    });
+  }
+}

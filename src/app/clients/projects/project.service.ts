@@ -1,0 +1,263 @@
+import { computed, inject, Service, signal } from '@angular/core';
+import { Router } from '@angular/router';
+import { TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../core/alert/alert.service';
+import { CoreService } from '../../core/core.service';
+import { areIdsEqual, isTemporaryId } from '../../core/records';
+import { ScreensService } from '../../core/screens.service';
+import { UiService } from '../../core/ui/ui.service';
+import { EstimateService } from '../../estimates/estimate.service';
+import { LeadService } from '../../leads/lead.service';
+import { ProjectCopies, ProjectCopy } from '../../offline/lists/project-copies.service';
+import { AskService, isUnanswered } from '../../signin/ask.service';
+import { ConfigService } from '../../signin/config.service';
+import type { RawClient } from '../../signin/models/client.model';
+import type { RawEstimate } from '../../signin/models/estimate.model';
+import type { RawLead } from '../../signin/models/lead.model';
+import { UxService } from '../../signin/ux.service';
+import { WorkorderService } from '../../workorders/workorder.service';
+import { InvoiceService } from '../invoices/invoice.service';
+import { formatProjectFiles, RawProjectFiles, storedProjectFiles } from './project-files';
+import type { Project, ProjectStage, ProjectTab, StageRecords } from './project.model';
+
+interface ProjectReply {
+  client: RawClient;
+  lead: RawLead;
+  estimate?: RawEstimate;
+}
+
+const PROJECT = '/estimator/client/project';
+
+/** The project that is open: its records, its tab, and the ways to it. Its records are replaced, never changed in place. */
+@Service()
+export class ProjectService {
+  private readonly alert = inject(AlertService);
+  private readonly ask = inject(AskService);
+  private readonly config = inject(ConfigService);
+  private readonly copies = inject(ProjectCopies);
+  private readonly estimates = inject(EstimateService);
+  private readonly invoiceService = inject(InvoiceService);
+  private readonly leads = inject(LeadService);
+  private readonly router = inject(Router);
+  private readonly screens = inject(ScreensService);
+  private readonly translate = inject(TranslateService);
+  private readonly ui = inject(UiService);
+  private readonly ux = inject(UxService);
+  private readonly workorders = inject(WorkorderService);
+
+  /** The id of its lead; 0 when no project is open. */
+  readonly projectId = signal(0);
+  readonly tab = signal<ProjectTab | ''>('');
+  /** The invoice that the tab "invoice" shows. */
+  readonly invoiceId = signal<number | undefined>(undefined);
+
+  private readonly _project = signal<Project | undefined>(undefined);
+  /** Nothing while another one is loaded for the first time, or when it can't be had. */
+  readonly project = this._project.asReadonly();
+  readonly client = computed(() => this.project()?.client);
+  readonly lead = computed(() => this.project()?.lead);
+  readonly estimate = computed(() => this.project()?.estimate);
+  readonly workorder = computed(() => this.project()?.workorder);
+  readonly invoices = computed(() => this.project()?.invoices ?? []);
+  readonly invoice = computed(() =>
+    this.invoices().find(({ _id }) => areIdsEqual(_id, this.invoiceId())),
+  );
+  readonly payments = computed(() => this.project()?.payments ?? []);
+  readonly files = computed(() => this.project()?.files ?? []);
+
+  /** The last load; the answer to an earlier one is dropped. */
+  private last?: object;
+
+  constructor() {
+    inject(CoreService)
+      .on('logout')
+      .subscribe(() => this.close());
+    this.leads.patched$.subscribe(({ id, patched }) => {
+      if (areIdsEqual(id, this.lead()?._id)) this.put({ lead: patched(this.lead()!) });
+    });
+  }
+
+  /**
+   * Loads a project, or the open one anew. Without an answer the device's copy stands in. False when the project isn't
+   * there, as the user has been told, or when another one was asked for meanwhile.
+   */
+  async load(projectId = this.projectId(), withSpinner = false): Promise<boolean> {
+    if (!projectId) return false;
+    return this.open(projectId, withSpinner, async () => {
+      const serverId = isTemporaryId(projectId) && (await this.leads.serverIdOf(projectId));
+      return this.read(serverId || projectId);
+    });
+  }
+
+  /**
+   * Opens the project of one record, for a screen that shows this record alone. Where the project can't be had, it holds
+   * what the device knows of the record.
+   */
+  async loadRecord(stage: ProjectStage, id: number): Promise<boolean> {
+    this.tab.set(stage);
+    this.invoiceId.set(stage === 'invoice' ? id : undefined);
+    return this.open(0, true, async () => {
+      const alone = await this.readRecord(stage, id);
+      const lead = alone?.lead._id;
+      if (!lead || !this.config.online() || isTemporaryId(id)) return alone;
+      return (await this.read(lead)) ?? alone;
+    });
+  }
+
+  /** Ends when its screen is left. */
+  close(): void {
+    this.last = undefined;
+    this.projectId.set(0);
+    this.tab.set('');
+    this.invoiceId.set(undefined);
+    this._project.set(undefined);
+  }
+
+  /** Shows a tab of the open project, and puts it into the address. */
+  setTab(tab: ProjectTab, invoiceId?: number): void {
+    this.tab.set(tab);
+    this.invoiceId.set(invoiceId);
+    if (!this.router.url.startsWith(PROJECT)) return;
+    const path = pathOf(tab, this.projectId(), invoiceId);
+    if (this.router.url !== path) void this.router.navigateByUrl(path, { replaceUrl: true });
+  }
+
+  /**
+   * Opens the screen of a project. `recordId` is an invoice's, or a work order's: without network, and without a copy of
+   * its project, the record is shown alone.
+   */
+  async openProfile(
+    tab: ProjectTab,
+    projectId: number | string | null | undefined,
+    recordId?: number,
+  ): Promise<void> {
+    const id = Number(projectId) || 0;
+    const path = pathOf(tab, id, tab === 'invoice' ? recordId : undefined);
+    const isKnown = async () => this.config.online() || !!(await this.copies.get(id));
+    if (id && (await isKnown())) return void this.router.navigateByUrl(path);
+
+    const stage = tab === 'lead' || tab === 'workorder' || tab === 'invoice' ? tab : undefined;
+    const alone = stage === 'lead' ? id : recordId;
+    const profile = `/estimator/${stage}/profile/${alone}`;
+    const isThere = stage && alone && this.screens.hasScreen(profile);
+    if (isThere && (await this.readRecord(stage, alone)))
+      return void this.router.navigateByUrl(profile);
+    this.alert.error(this.translate.instant('a.projectNotAvailable'));
+  }
+
+  /** Shows what has changed in a record, here and in the device's copy. A change of another project's record is dropped. */
+  change<S extends ProjectStage>(stage: S, id: number, changes: Partial<StageRecords[S]>): void {
+    const changed = <T extends { _id: number }>(record: T) =>
+      areIdsEqual(record._id, id) ? { ...record, ...changes } : record;
+    if (stage === 'invoice') return this.put({ invoices: this.invoices().map(changed) });
+    const record = this.project()?.[stage as 'lead'];
+    if (record) this.put({ [stage]: changed(record) });
+  }
+
+  /** As `change`, for what the rules of `project-files.ts` work out. */
+  update(changed: (project: Project) => Project): void {
+    const project = this.project();
+    if (project) this.put(changed(project));
+  }
+
+  private put(changes: Partial<Project>): void {
+    const project = this.project();
+    if (!project) return;
+    const changed = { ...project, ...changes };
+    this._project.set(changed);
+    void this.copies.change(changed.lead._id, () => changed);
+  }
+
+  private async open(
+    projectId: number,
+    withSpinner: boolean,
+    read: () => Promise<Project | undefined>,
+  ): Promise<boolean> {
+    if (!projectId || !areIdsEqual(projectId, this.projectId())) this._project.set(undefined);
+    this.projectId.set(projectId);
+    const load = (this.last = {});
+    const found = await read().finally(withSpinner ? this.config.addSpinner() : undefined);
+    if (this.last !== load) return false;
+    if (!found) return false;
+    this._project.set(found);
+    this.projectId.set(found.lead._id);
+    this.showTitle();
+    return true;
+  }
+
+  private showTitle(): void {
+    if (!this.router.url.startsWith(PROJECT)) return;
+    const id = this.projectId();
+    const no = isTemporaryId(id) ? this.translate.instant('e.noId') : id;
+    this.ui.pageTitle.set(`${this.translate.instant('cl.project')} ${no}`);
+  }
+
+  private async read(id: number): Promise<Project | undefined> {
+    if (isTemporaryId(id) || !this.config.online()) return this.copyOf(id);
+    const answer = await this.ask.get<ProjectReply>(`/project/details/${id}`);
+    if (isUnanswered(answer)) return this.copyOf(id);
+    if (!answer.data) {
+      if (answer.failure !== 'left') this.ask.tell(answer);
+      return undefined;
+    }
+    const project = this.projectOf(answer.data);
+    void this.copies.keep(project);
+    return project;
+  }
+
+  private projectOf(data: ProjectReply): Project {
+    const estimate = this.ux.getFormattedEstimate(data.estimate);
+    return {
+      client: this.ux.getFormattedClient(data.client),
+      lead: this.ux.getFormattedLead(data.lead)!,
+      estimate,
+      workorder: estimate?.workorder,
+      invoices: estimate?.invoices ?? [],
+      payments: (data.estimate?.payment_projects ?? []).map((it) =>
+        this.ux.getFormattedPayment(it),
+      ),
+      files: formatProjectFiles(data as RawProjectFiles, this.config.url()),
+    };
+  }
+
+  /** Without a copy of the project, what the device knows of its lead. */
+  private async copyOf(id: number): Promise<Project | undefined> {
+    const copy = await this.copies.get(id);
+    return copy ? this.fromCopy(copy) : this.readRecord('lead', id);
+  }
+
+  private fromCopy({ invoices, payments, files, ...copy }: ProjectCopy): Project {
+    return {
+      ...copy,
+      invoices: invoices ?? [],
+      payments: payments ?? [],
+      files: storedProjectFiles(files ?? [], copy.lead._id, this.config.url()),
+    };
+  }
+
+  /** A project that holds one record, and those that came with it. */
+  private async readRecord(stage: ProjectStage, id: number): Promise<Project | undefined> {
+    if (stage === 'lead') {
+      const lead = await this.leads.fetch(id);
+      return lead && this.fromCopy({ client: lead.client, lead, files: lead.files });
+    }
+    if (stage === 'estimate') {
+      const estimate = await this.estimates.fetch(id);
+      const { client, lead, workorder, invoices, files } = estimate ?? {};
+      return lead && this.fromCopy({ client, lead, estimate, workorder, invoices, files });
+    }
+    const record = await (stage === 'workorder' ? this.workorders : this.invoiceService).fetch(id);
+    const estimate = record?.estimate;
+    const lead = record?.lead ?? estimate?.lead;
+    if (!record || !lead) return undefined;
+    const client = estimate?.client ?? (record.client as Project['client']);
+    const own =
+      stage === 'workorder'
+        ? { workorder: record }
+        : { invoices: [record as StageRecords['invoice']] };
+    return this.fromCopy({ client, lead, estimate, files: estimate?.files, ...own } as ProjectCopy);
+  }
+}
+
+const pathOf = (tab: ProjectTab, projectId: number, invoiceId?: number) =>
+  [PROJECT, tab, projectId, ...(invoiceId ? [invoiceId] : [])].join('/');

@@ -1,0 +1,34 @@
+import { Service } from '@angular/core';
+import type { FileModel } from '../../signin/models/file.model';
+import type { ClientModel } from '../../signin/models/client.model';
+import type { EstimateModel } from '../../signin/models/estimate.model';
+import type { InvoiceModel } from '../../signin/models/invoice.model';
+import type { LeadModel } from '../../signin/models/lead.model';
+import type { PaymentModel } from '../../signin/models/payment.model';
+import type { WorkorderModel } from '../../signin/models/workorder.model';
+import { RecordCopies } from './record-copies.store';
+import { roomFor } from './room';
+
+/** What the device keeps of a project. */
+export interface ProjectCopy {
+  client?: ClientModel;
+  lead: LeadModel;
+  estimate?: EstimateModel;
+  workorder?: WorkorderModel;
+  invoices?: InvoiceModel[];
+  payments?: PaymentModel[];
+  /** Of the whole project; of the lead alone where only its client was loaded. */
+  files?: LeadModel['files'] | FileModel[];
+}
+
+/** The projects that were opened last, by the ids of their leads. Whoever changes a copy does it here. */
+@Service()
+export class ProjectCopies extends RecordCopies<ProjectCopy> {
+  constructor() {
+    super('project', roomFor(20));
+  }
+
+  keep(...projects: ProjectCopy[]): Promise<void> {
+    return this.put(projects, ({ lead }) => lead._id);
+  }
+}
