@@ -6,6 +6,7 @@ import { streets } from '../maps/town.ts';
 import { daysAgo, placeAt } from '../seeding.ts';
 import { tagsFor } from '../signin/company/tags.ts';
 import { tax } from '../signin/company/taxes.ts';
+import { addCard, type InventedCardName } from './cards.ts';
 import { addClient, type ClientDetails } from './clients.changes.ts';
 import { addContact } from './contacts.ts';
 
@@ -17,6 +18,7 @@ interface Special extends Pick<ClientDetails, 'type' | 'brand' | 'tax'> {
   email?: string;
   extension?: string;
   noPosition?: boolean;
+  cards?: InventedCardName[];
 }
 
 const commercial = (...people: string[]): Special => ({ type: 2, tags: ['Commercial'], people });
@@ -25,8 +27,8 @@ const commercial = (...people: string[]): Special => ({ type: 2, tags: ['Commerc
 const book: [name: string, address: string, special?: Special][] = [
   ['Town of Fernhollow', '600 Main Street', { type: 3, brand: 2, tags: ['Permit', 'Repeat client'], extension: '204',
     people: ['Priya Raman, Parks supervisor', 'Gordon Teale, Roads foreman', 'Mei Tanaka, Accounts payable', 'Luc Fortier, Town forester', 'Abena Osei, Clerk'] }],
-  ['Margaret Whitlock', '61 Larkspur Crescent', { tags: ['Repeat client', 'Heritage tree'], info: 'Side gate, code 1952' }],
-  ['Daniel Okonkwo', '214 Maple Avenue'],
+  ['Margaret Whitlock', '61 Larkspur Crescent', { tags: ['Repeat client', 'Heritage tree'], info: 'Side gate, code 1952', cards: ['credit', 'debit'] }],
+  ['Daniel Okonkwo', '214 Maple Avenue', { cards: ['declining'] }],
   ["O'Neill & Daughters <Garden Centre>", '22 Nursery Lane', commercial("Siobhan O'Neill, Owner", "Maeve O'Neill, Yard manager")],
   ['Hélène Bélanger', '88 Willow Bend', { tags: ['Hedge'] }],
   ['ليلى حداد', '305 Elm Street', { email: 'layla.haddad@example.com' }],
@@ -82,7 +84,16 @@ const emailOf = (name: string) =>
 export function seedClients(store: Store): void {
   let others = 0;
   book.forEach(([name, address, special = {}], index) => {
-    const { tags, info, people = [name], email, extension, noPosition, ...details } = special;
+    const {
+      tags,
+      info,
+      people = [name],
+      email,
+      extension,
+      noPosition,
+      cards,
+      ...details
+    } = special;
     const place = { ...placeAt(address, info), ...(noPosition && { lat: 0, lng: 0 }) };
     // each has come before his first lead
     const client = at(daysAgo(200 - index * 4, index), () =>
@@ -98,6 +109,7 @@ export function seedClients(store: Store): void {
         phone: extension && !rank ? `${phone}#${extension}` : phone,
       });
     });
+    for (const card of cards ?? []) addCard(store, client, card);
   });
 }
 

@@ -72,3 +72,13 @@ export interface ClientAddress {
   longitude: number;
   leads: { lead_id: number; lead_no: string }[];
 }
+
+export interface Card {
+  card_id: number;
+  card_type: string; // in lower case: "visa", "mastercard", "amex", "discover", "jcb", "diners" or another
+  card_species: 'DEBIT' | 'CREDIT';
+  expiry_month: string; // "09"
+  expiry_year: string; // "2028"
+  name: string;
+  number: string; // the last four digits only
+}

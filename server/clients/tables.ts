@@ -28,5 +28,17 @@ export interface StoredContact extends Row {
   primary: boolean;
 }
 
+/** A payment card. Only the last four digits of its number are known. */
+export interface StoredCard extends Row {
+  client: number;
+  type: 'visa' | 'mastercard';
+  species: 'DEBIT' | 'CREDIT';
+  /** Its last day is that of this month: "2026-09". */
+  expires: string;
+  name: string;
+  number: string;
+}
+
 export const clients = table<StoredClient>('clients', { firstId: 10001 });
 export const contacts = table<StoredContact>('contacts', { firstId: 15001, indexes: ['client'] });
+export const cards = table<StoredCard>('cards', { indexes: ['client'] });
