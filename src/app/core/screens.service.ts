@@ -40,6 +40,6 @@ function matches(routes: Routes, segments: string[]): boolean {
     const fits = own.every((part, i) => part === segments[i] || (part[0] === ':' && segments[i]));
     if (!fits) return false;
     const rest = segments.slice(own.length);
-    return children ? matches(children, rest) : !!loadChildren || !rest.length;
+    return children?.length ? matches(children, rest) : !!loadChildren || !rest.length;
   });
 }

@@ -5,7 +5,6 @@ import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { areIdsEqual, isTemporaryId } from '../../core/records';
 import { ScreensService } from '../../core/screens.service';
-import { UiService } from '../../core/ui/ui.service';
 import { EstimateService } from '../../estimates/estimate.service';
 import { LeadService } from '../../leads/lead.service';
 import { ProjectCopies, ProjectCopy } from '../../offline/lists/project-copies.service';
@@ -41,7 +40,6 @@ export class ProjectService {
   private readonly router = inject(Router);
   private readonly screens = inject(ScreensService);
   private readonly translate = inject(TranslateService);
-  private readonly ui = inject(UiService);
   private readonly ux = inject(UxService);
   private readonly workorders = inject(WorkorderService);
 
@@ -52,8 +50,10 @@ export class ProjectService {
   readonly invoiceId = signal<number | undefined>(undefined);
 
   private readonly _project = signal<Project | undefined>(undefined);
-  /** Nothing while another one is loaded for the first time, or when it can't be had. */
+  /** Nothing while another one is loaded for the first time, or when it can't be had: then `isMissing` says so. */
   readonly project = this._project.asReadonly();
+  private readonly _isMissing = signal(false);
+  readonly isMissing = this._isMissing.asReadonly();
   readonly client = computed(() => this.project()?.client);
   readonly lead = computed(() => this.project()?.lead);
   readonly estimate = computed(() => this.project()?.estimate);
@@ -113,13 +113,15 @@ export class ProjectService {
     this._project.set(undefined);
   }
 
-  /** Shows a tab of the open project, and puts it into the address. */
+  /**
+   * Shows a tab of the open project, and puts it into the address, without a step in the history. Where a record is shown
+   * alone, its project opens.
+   */
   setTab(tab: ProjectTab, invoiceId?: number): void {
+    if (!this.isOnScreen()) return void this.openProfile(tab, this.projectId(), invoiceId);
     this.tab.set(tab);
     this.invoiceId.set(invoiceId);
-    if (!this.router.url.startsWith(PROJECT)) return;
-    const path = pathOf(tab, this.projectId(), invoiceId);
-    if (this.router.url !== path) void this.router.navigateByUrl(path, { replaceUrl: true });
+    this.showAddress();
   }
 
   /**
@@ -168,6 +170,15 @@ export class ProjectService {
     void this.copies.change(changed.lead._id, () => changed);
   }
 
+  private isOnScreen(): boolean {
+    return this.router.url.startsWith(PROJECT);
+  }
+
+  private showAddress(): void {
+    const path = pathOf(this.tab(), this.projectId(), this.invoiceId());
+    if (this.router.url !== path) void this.router.navigateByUrl(path, { replaceUrl: true });
+  }
+
   private async open(
     projectId: number,
     withSpinner: boolean,
@@ -175,21 +186,18 @@ export class ProjectService {
   ): Promise<boolean> {
     if (!projectId || !areIdsEqual(projectId, this.projectId())) this._project.set(undefined);
     this.projectId.set(projectId);
+    this._isMissing.set(false);
     const load = (this.last = {});
     const found = await read().finally(withSpinner ? this.config.addSpinner() : undefined);
     if (this.last !== load) return false;
+    this._isMissing.set(!found);
     if (!found) return false;
     this._project.set(found);
     this.projectId.set(found.lead._id);
-    this.showTitle();
+    // a lead that was made offline has got the server's id
+    const isRenamed = !!projectId && !areIdsEqual(projectId, found.lead._id);
+    if (isRenamed && this.isOnScreen() && !this.router.currentNavigation()) this.showAddress();
     return true;
-  }
-
-  private showTitle(): void {
-    if (!this.router.url.startsWith(PROJECT)) return;
-    const id = this.projectId();
-    const no = isTemporaryId(id) ? this.translate.instant('e.noId') : id;
-    this.ui.pageTitle.set(`${this.translate.instant('cl.project')} ${no}`);
   }
 
   private async read(id: number): Promise<Project | undefined> {
@@ -259,5 +267,5 @@ export class ProjectService {
   }
 }
 
-const pathOf = (tab: ProjectTab, projectId: number, invoiceId?: number) =>
+const pathOf = (tab: ProjectTab | '', projectId: number, invoiceId?: number) =>
   [PROJECT, tab, projectId, ...(invoiceId ? [invoiceId] : [])].join('/');

@@ -1,4 +1,5 @@
 import { Routes } from '@angular/router';
+import type { ProjectStage } from '../../clients/projects/project.model';
 import { areaStart, loadLineEditor, screen } from './route-helpers';
 
 const loadLeadCreate = async () =>
@@ -15,6 +16,14 @@ const loadScheme = async () =>
 
 const loadEstimateSign = async () =>
   (await import('../../estimates/sign/sign.screen')).EstimateSignComponent;
+
+const profile = (stage: ProjectStage, title: string) =>
+  screen(`${stage}/profile/:id`, title, {
+    data: { meta: { title }, stage },
+    loadComponent: async () =>
+      (await import('../../clients/projects/record-profile/record-profile.screen'))
+        .RecordProfileComponent,
+  });
 
 /** The estimator's screens, below /estimator. Add each one with `screen()`. */
 export const estimatorRoutes: Routes = [
@@ -51,4 +60,18 @@ export const estimatorRoutes: Routes = [
     ],
   }),
   screen('estimate/sign/:id', 'Sign Estimate', { loadComponent: loadEstimateSign }),
+  screen('client/project', 'Project Profile', {
+    loadComponent: async () =>
+      (await import('../../clients/projects/project-screen/project.screen')).ClientProjectComponent,
+    // The screen reads the address itself, so that it stays while the address changes.
+    children: [
+      areaStart,
+      { path: ':tab/:projectId', children: [] },
+      { path: ':tab/:projectId/:invoiceId', children: [] },
+    ],
+  }),
+  profile('lead', 'Lead Profile'),
+  profile('estimate', 'Estimate Profile'),
+  profile('workorder', 'Workorder profile'),
+  profile('invoice', 'Invoice Profile'),
 ];

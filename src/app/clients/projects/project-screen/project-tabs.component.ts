@@ -1,0 +1,73 @@
+import { Component, computed, inject } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { IconComponent } from '../../../core/ui/icon.component';
+import { ClientProjectEstimateComponent } from '../estimate-tab/estimate-tab.component';
+import { ClientProjectInvoiceComponent } from '../invoice-tab/invoice-tab.component';
+import { ClientProjectInvoicesComponent } from '../invoices-tab/invoices-tab.component';
+import { ClientProjectLeadComponent } from '../lead-tab/lead-tab.component';
+import { ClientProjectPaymentComponent } from '../payments-tab/payments-tab.component';
+import { ProjectService } from '../project.service';
+import { ClientProjectWorkorderComponent } from '../workorder-tab/workorder-tab.component';
+
+/** The chosen tab of the open project, or a word that what it would show isn't there. */
+@Component({
+  selector: 'project-tabs',
+  imports: [
+    ClientProjectEstimateComponent,
+    ClientProjectInvoiceComponent,
+    ClientProjectInvoicesComponent,
+    ClientProjectLeadComponent,
+    ClientProjectPaymentComponent,
+    ClientProjectWorkorderComponent,
+    IconComponent,
+    TranslatePipe,
+  ],
+  template: `
+    @switch (shown()) {
+      @case ('lead') {
+        <app-client-project-lead />
+      }
+      @case ('estimate') {
+        <app-client-project-estimate />
+      }
+      @case ('workorder') {
+        <app-client-project-workorder />
+      }
+      @case ('invoice') {
+        <app-client-project-invoice />
+      }
+      @case ('invoices') {
+        <app-client-project-invoices />
+      }
+      @case ('payments') {
+        <app-client-project-payment />
+      }
+      @case ('none') {
+        <p class="empty" role="status">
+          <app-icon name="search-off" />{{
+            (projects.project() ? 'c.notFound' : 'a.projectNotAvailable') | translate
+          }}
+        </p>
+      }
+    }
+  `,
+})
+export class ProjectTabsComponent {
+  protected readonly projects = inject(ProjectService);
+
+  protected readonly shown = computed(() => {
+    const { project, tab, estimate, workorder, invoice, isMissing } = this.projects;
+    if (!project()) return isMissing() ? 'none' : undefined;
+    const records = {
+      lead: true,
+      estimate: estimate(),
+      workorder: workorder(),
+      invoice: invoice(),
+      invoices: estimate(),
+      payments: true,
+      notes: false,
+    };
+    const wanted = tab();
+    return wanted && records[wanted] ? wanted : 'none';
+  });
+}

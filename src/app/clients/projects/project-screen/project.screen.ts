@@ -1,0 +1,123 @@
+import {
+  afterRenderEffect,
+  Component,
+  computed,
+  DestroyRef,
+  effect,
+  ElementRef,
+  inject,
+  viewChild,
+} from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { ActivatedRoute, NavigationEnd, Router } from '@angular/router';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { filter, startWith } from 'rxjs';
+import { CoreService } from '../../../core/core.service';
+import { isTemporaryId } from '../../../core/records';
+import { IconComponent } from '../../../core/ui/icon.component';
+import { UiService } from '../../../core/ui/ui.service';
+import { ConfigService } from '../../../signin/config.service';
+import type { ProjectTab } from '../project.model';
+import { ProjectService } from '../project.service';
+import { ProjectTabsComponent } from './project-tabs.component';
+
+interface Step {
+  id: string;
+  icon: string;
+  label: string;
+  count?: number;
+  /** Nothing for a step that the project has yet to take. */
+  tab?: ProjectTab;
+  isActive?: boolean;
+  /** It stands beside the way from lead to invoice. */
+  isAside?: boolean;
+}
+
+/** A project, from its lead to its payments. It stays while its tab, or the project in the address, changes. */
+@Component({
+  selector: 'client-project',
+  imports: [IconComponent, ProjectTabsComponent, TranslatePipe],
+  templateUrl: './project.screen.html',
+})
+export class ClientProjectComponent {
+  private readonly route = inject(ActivatedRoute);
+  protected readonly projects = inject(ProjectService);
+  protected readonly tab = this.projects.tab;
+
+  protected readonly steps = computed((): Step[] => {
+    const { estimate, workorder, invoices, payments } = this.projects;
+    const count = invoices().length;
+    const steps: (Step | false)[] = [
+      { id: 'prTabLead', icon: 'phone-incoming', label: 'c.lead', tab: 'lead' },
+      {
+        ...{ id: 'prTabEstimate', icon: 'clipboard', label: 'c.estimate' },
+        tab: estimate() && 'estimate',
+      },
+      {
+        ...{ id: 'prTabWorkorder', icon: 'briefcase', label: 'c.workorder' },
+        tab: workorder() && 'workorder',
+      },
+      {
+        ...{ id: 'prTabInvoice', icon: 'dollar-sign', label: count ? 'c.invoices' : 'c.invoice' },
+        ...{ count, tab: count ? 'invoices' : undefined },
+      },
+      !!payments().length && {
+        ...{ id: 'prTabPayments', icon: 'credit-card', label: 'c.payments' },
+        ...{ tab: 'payments', isAside: true },
+      },
+    ];
+    const active = this.tab() === 'invoice' ? 'invoices' : this.tab();
+    return steps
+      .flatMap((step) => step || [])
+      .map((step) => ({
+        ...step,
+        isActive: !!step.tab && step.tab === active,
+      }));
+  });
+
+  private readonly stem = viewChild<ElementRef<HTMLElement>>('stem');
+
+  constructor() {
+    const ui = inject(UiService);
+    const translate = inject(TranslateService);
+    effect(() => {
+      const id = this.projects.projectId();
+      const no = isTemporaryId(id) ? translate.instant('e.noId') : id;
+      ui.pageTitle.set(`${translate.instant('cl.project')} ${no}`);
+    });
+
+    const isEnd = (event: unknown) => event instanceof NavigationEnd;
+    inject(Router)
+      .events.pipe(filter(isEnd), startWith(undefined), takeUntilDestroyed())
+      .subscribe((event) => this.showAddress(!event));
+    inject(CoreService)
+      .on('sync')
+      .pipe(takeUntilDestroyed())
+      .subscribe(() => void this.projects.load());
+
+    afterRenderEffect(() => {
+      this.tab();
+      const active = this.stem()?.nativeElement.querySelector('._active');
+      active?.scrollIntoView({ inline: 'center', block: 'nearest' });
+    });
+
+    const { workorderStatuses } = inject(ConfigService);
+    inject(DestroyRef).onDestroy(() => {
+      this.projects.close();
+      // those that were added for the records of this project alone
+      workorderStatuses.update((all) => all.filter(({ id }) => id >= 0));
+    });
+  }
+
+  protected choose({ tab }: Step): void {
+    if (tab) this.projects.setTab(tab);
+  }
+
+  private showAddress(isFirst: boolean): void {
+    const { tab, projectId, invoiceId } = this.route.snapshot.firstChild?.params ?? {};
+    const id = Number(projectId) || 0;
+    this.projects.tab.set(tab as ProjectTab);
+    this.projects.invoiceId.set(Number(invoiceId) || undefined);
+    if (isFirst || id !== this.projects.projectId()) void this.projects.load(id, true);
+  }
+}

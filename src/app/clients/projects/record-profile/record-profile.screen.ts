@@ -1,0 +1,34 @@
+import { Component, DestroyRef, inject } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { ActivatedRoute } from '@angular/router';
+import { TranslateService } from '@ngx-translate/core';
+import { UiService } from '../../../core/ui/ui.service';
+import type { ProjectStage } from '../project.model';
+import { ProjectTabsComponent } from '../project-screen/project-tabs.component';
+import { ProjectService } from '../project.service';
+
+const TITLES: Record<ProjectStage, string> = {
+  lead: 'c.leadProfile',
+  estimate: 'b.estProfile',
+  workorder: 'b.woProfile',
+  invoice: 'c.invoiceProfile',
+};
+
+/** One record of a project, alone: for when the project itself can't be had. The route's data name the stage. */
+@Component({
+  selector: 'record-profile',
+  imports: [ProjectTabsComponent],
+  template: '<project-tabs />',
+})
+export class RecordProfileComponent {
+  constructor() {
+    const projects = inject(ProjectService);
+    const route = inject(ActivatedRoute);
+    const stage = route.snapshot.data['stage'] as ProjectStage;
+    inject(UiService).pageTitle.set(inject(TranslateService).instant(TITLES[stage]));
+    route.paramMap
+      .pipe(takeUntilDestroyed())
+      .subscribe((path) => void projects.loadRecord(stage, Number(path.get('id')) || 0));
+    inject(DestroyRef).onDestroy(() => projects.close());
+  }
+}
