@@ -1,6 +1,7 @@
 import type { Path } from '../../../../server/core/records';
 import type { FileRow } from '../../../../server/media/records';
 import { extensionOfName, newFileKey } from '../../core/files';
+import { areIdsEqual } from '../../core/records';
 import { withProjectFiles } from '../../media/photos/photo-list';
 import type { FileModel } from '../../signin/models/file.model';
 import type { Raw } from '../../signin/models/raw';
@@ -83,13 +84,6 @@ export function storedProjectFiles(
   });
 }
 
-/** Each goes behind the last file of its stage. */
-export const addFiles = (
-  files: ProjectFile[],
-  stage: ProjectStage,
-  added: ProjectFile[],
-): ProjectFile[] => withProjectFiles(files, stage, added) as ProjectFile[];
-
 /** The files that the client's documents show, by the document. */
 const PDF_LISTS = {
   estimate: 'estimatePdfFiles',
@@ -97,31 +91,85 @@ const PDF_LISTS = {
   invoice: 'invoicePdfFiles',
 } as const;
 
-type Documents = Exclude<ProjectStage, 'lead'>;
+type Documents = keyof typeof PDF_LISTS;
 
-/** Puts a file into a record's document, or takes it out. `id` counts for invoices, of which there may be several. */
-export function showInDocument(
+/** The documents that show the files of a stage. A work order's also has the estimate's. */
+const DOCUMENTS: Record<ProjectStage, Documents[]> = {
+  lead: [],
+  estimate: ['estimate', 'workorder'],
+  workorder: ['workorder'],
+  invoice: ['invoice'],
+};
+
+/** The paths in the document of a record. `id` names the invoice, of which there may be several. */
+export function shownPaths(project: Project, stage: ProjectStage, id?: number): Path[] {
+  const { estimate, workorder, invoices } = project;
+  const invoice = invoices.find(({ _id }) => areIdsEqual(_id, id));
+  const lists = {
+    lead: undefined,
+    estimate: estimate?.estimatePdfFiles,
+    workorder: workorder?.workorderPdfFiles,
+    invoice: invoice?.invoicePdfFiles,
+  };
+  return lists[stage] ?? NONE;
+}
+
+const NONE: Path[] = [];
+
+/** Puts a file into the documents of a stage, or takes it out. */
+export function showToClient(
   project: Project,
-  stage: Documents,
+  stage: ProjectStage,
+  path: Path,
+  isShown: boolean,
+  id?: number,
+): Project {
+  return DOCUMENTS[stage].reduce(
+    (changed, document) => showInDocument(changed, document, path, isShown, id),
+    project,
+  );
+}
+
+function showInDocument(
+  project: Project,
+  document: Documents,
   path: Path,
   isShown: boolean,
   id?: number,
 ): Project {
   const changed = <T extends object>(record: T): T => {
-    const name = PDF_LISTS[stage] as keyof T;
+    const name = PDF_LISTS[document] as keyof T;
     const paths = ((record[name] as Path[] | undefined) ?? []).filter((other) => other !== path);
     return { ...record, [name]: isShown ? [...paths, path] : paths };
   };
   const { estimate, workorder, invoices } = project;
-  if (stage === 'estimate') return { ...project, estimate: estimate && changed(estimate) };
-  if (stage === 'workorder') return { ...project, workorder: workorder && changed(workorder) };
+  if (document === 'estimate') return { ...project, estimate: estimate && changed(estimate) };
+  if (document === 'workorder') return { ...project, workorder: workorder && changed(workorder) };
   return {
     ...project,
-    invoices: invoices.map((one) => (id === undefined || one._id === id ? changed(one) : one)),
+    invoices: invoices.map((one) =>
+      id === undefined || areIdsEqual(one._id, id) ? changed(one) : one,
+    ),
   };
 }
 
-export function removeFileFromPdfFiles(project: Project, path: Path): Project {
+/** A file that the server has now. It goes behind the last one of its stage, and takes its own place when it is there. */
+export function addFile(project: Project, file: ProjectFile): Project {
+  const { entityType } = file.projectFileData;
+  const isSame = ({ uuid, filepath }: ProjectFile) =>
+    uuid === file.uuid || filepath === file.filepath;
+  const files = project.files.some(isSame)
+    ? project.files.map((other) => (isSame(other) ? file : other))
+    : (withProjectFiles(project.files, entityType, [file]) as ProjectFile[]);
+  return { ...project, files };
+}
+
+/** With its places in all documents. */
+export function removeFile(project: Project, { uuid, filepath }: ProjectFile): Project {
+  const files = project.files.filter((other) => other.uuid !== uuid);
   const documents = Object.keys(PDF_LISTS) as Documents[];
-  return documents.reduce((left, stage) => showInDocument(left, stage, path, false), project);
+  return documents.reduce(
+    (left, document) => (filepath ? showInDocument(left, document, filepath, false) : left),
+    { ...project, files },
+  );
 }

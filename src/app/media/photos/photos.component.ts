@@ -108,6 +108,8 @@ export class PhotosComponent {
   readonly fileDeletedCallback = input<(key: string) => void>();
   /** How an upload ends, also after the screen was left: whether the server has taken the file. */
   readonly uploadEnded = input<(file: MediaFile, isTaken: boolean) => void>();
+  /** The user shows a file to the client or hides it, and the change is taken or waits; also after the screen was left. */
+  readonly visibilityChanged = input<(file: MediaFile, isShown: boolean) => void>();
 
   /** A file that is added, uploaded or held; a held one comes again when the server has it. */
   readonly wChangePhotos = output<MediaFile[]>();
@@ -274,7 +276,9 @@ export class PhotosComponent {
       onViewPdf: () => this.destroyRef.destroyed || this.onViewPdf.emit(),
       onItemDeleted: (_: number, { uuid }: Tile['item']) => this.removePhoto(uuid),
       onItemHide: (_: number, state: boolean, item: GalleryItem) => {
+        const file = this.find(item.uuid);
         const index = this.setShown(item, state);
+        if (file) this.visibilityChanged()?.(file, state);
         if (index >= 0 && !this.destroyRef.destroyed) this.onItemHide.emit({ index, state });
       },
       // its tile may have been deleted
@@ -421,9 +425,11 @@ export class PhotosComponent {
   }
 
   protected async flip(item: GalleryItem): Promise<void> {
-    const show = !item.show_client;
+    const [file, show] = [this.find(item.uuid), !item.show_client];
     this.setShown(item, show);
-    if (!(await this.changes.showClient(item, show, this.info()))) this.setShown(item, !show);
+    const isTaken = await this.changes.showClient(item, show, this.info());
+    if (!isTaken) this.setShown(item, !show);
+    else if (file) this.visibilityChanged()?.(file, show);
   }
 
   /** A held file is heard of again, when the strip may have gone on to another record. */

@@ -1,0 +1,138 @@
+import { Component, computed, inject, input, viewChild } from '@angular/core';
+import type { MediaFile } from '../../../core/media-file';
+import { areIdsEqual, deepEqual } from '../../../core/records';
+import { pathOnServer } from '../../../media/gallery/gallery-item';
+import { PhotosComponent } from '../../../media/photos/photos.component';
+import { ConfigService } from '../../../signin/config.service';
+import {
+  addFile,
+  formatSingleProjectFile,
+  removeFile,
+  shownPaths,
+  showToClient,
+} from '../project-files';
+import type { Project, ProjectStage } from '../project.model';
+import { ProjectService } from '../project.service';
+import { filesTarget, FilesTarget } from './stage-files';
+
+/**
+ * All files of the open project, as the tab of one of its records shows them: new ones join that record, and the client
+ * sees in its document those that are marked. What is on its way, or held on the device, the strip shows by itself.
+ */
+@Component({
+  selector: 'project-files',
+  imports: [PhotosComponent],
+  template: `
+    @for (target of targets(); track target.stage + target.id) {
+      <photos
+        [photos]="photos()"
+        [upload]="target.canAdd"
+        [uploadAlert]="true"
+        [uploadRequest]="target.request"
+        [directory]="target.stage + target.id"
+        [fileLibraryConfig]="{ entityType: target.stage, entityId: target.id }"
+        [allowedFileTypes]="target.allowed"
+        [galleryActions]="{
+          allowDelete: true,
+          allowDownload: true,
+          allowEditing: true,
+          allowHide: stage() !== 'lead',
+        }"
+        [deleteRequest]="{ method: 'post', url: '/files/:id/delete', urlParams: ['id'], body: {} }"
+        [info]="{ entityType: target.stage, entityId: target.id }"
+        [showProjectEntity]="true"
+        [fileUploadedCallback]="target.uploaded"
+        [uploadEnded]="target.ended"
+        [visibilityChanged]="target.shown"
+        (deletePhoto)="remove($event)"
+      />
+    }
+  `,
+})
+export class ProjectFilesComponent {
+  private readonly config = inject(ConfigService);
+  private readonly projects = inject(ProjectService);
+  private readonly strip = viewChild(PhotosComponent);
+
+  readonly stage = input.required<ProjectStage>();
+
+  private readonly target = computed(
+    () => {
+      const project = this.projects.project();
+      const invoice = this.projects.invoiceId();
+      return project && filesTarget(project, this.stage(), this.config.online(), invoice);
+    },
+    { equal: deepEqual },
+  );
+  /**
+   * Each record gets a strip of its own. Its callbacks know the record, as an answer may come when the user has gone on to
+   * another one.
+   */
+  protected readonly targets = computed(() => {
+    const target = this.target();
+    if (!target) return [];
+    const uploaded = (file: MediaFile) => this.add(file, target);
+    const ended = (file: MediaFile, isTaken: boolean) => isTaken && uploaded(file);
+    const shown = (file: MediaFile, isShown: boolean) => this.show(file, isShown, target);
+    return [{ ...target, uploaded, ended, shown }];
+  });
+
+  private readonly shownPaths = computed(() => {
+    const project = this.projects.project();
+    return project && shownPaths(project, this.stage(), this.projects.invoiceId());
+  });
+  /** Copies, as the strip completes its records in place. */
+  protected readonly photos = computed(() => {
+    const shown = new Set(this.shownPaths());
+    const isLead = this.stage() === 'lead';
+    return this.projects.files().map((file) => ({
+      ...file,
+      show_client: shown.has(file.filepath ?? ''),
+      galleryActions: { ...file.galleryActions, ...(isLead && { allowHide: false }) },
+    }));
+  });
+
+  private add(file: MediaFile, target: FilesTarget): void {
+    const filepath = pathOf(file);
+    if (!filepath) return;
+    const { id, uuid, name, fileName, show_client } = file;
+    const { stage, id: entityId } = target;
+    const raw = { id, name, filename: fileName, filepath };
+    const data = { entityType: stage, entityId };
+    const added = { ...formatSingleProjectFile(data, raw, this.config.url()), uuid };
+    this.change(target, (project) => {
+      const changed = addFile(project, added);
+      return show_client ? showToClient(changed, stage, filepath, true, entityId) : changed;
+    });
+  }
+
+  private show(file: MediaFile, isShown: boolean, target: FilesTarget): void {
+    const path = pathOf(file);
+    if (!path) return;
+    this.change(target, (project) => showToClient(project, target.stage, path, isShown, target.id));
+  }
+
+  /** `key` is a file's `uuid`, but without network its name, which others may have too. */
+  protected remove(key: string): void {
+    const left = new Set(
+      this.strip()
+        ?.files()
+        .map(({ uuid }) => uuid),
+    );
+    const isGone = ({ uuid, fileName, name }: MediaFile) =>
+      [uuid, fileName || name].includes(key) && !left.has(uuid);
+    const gone = this.projects.files().filter(isGone);
+    if (gone.length) this.projects.update((project) => gone.reduce(removeFile, project));
+  }
+
+  /** Only while that project is open: the next load brings what has happened since. */
+  private change({ projectId }: FilesTarget, change: (project: Project) => Project): void {
+    this.projects.update((project) =>
+      areIdsEqual(project.lead._id, projectId) ? change(project) : project,
+    );
+  }
+}
+
+/** "" while only the device has the file. A copy from the library is shown under the library's address. */
+const pathOf = (file: MediaFile) =>
+  file.libraryFileData ? (file.filepath ?? '') : pathOnServer(file);
