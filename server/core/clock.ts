@@ -15,6 +15,15 @@ let pretended: DateTime | undefined;
 /** What the company's clock shows at an instant, given in milliseconds since the epoch. */
 export const companyTime = (instant: number): DateTime => format.format(instant);
 
+/** The instant at which the company's clock shows this, in milliseconds since the epoch. */
+export function instantOf(time: DateTime): number {
+  const asUtc = (clock: DateTime) => Date.parse(`${clock.replace(' ', 'T')}Z`);
+  const behind = (instant: number) => instant - asUtc(companyTime(instant));
+  // the clock may have been changed between the first guess and the instant
+  const guess = asUtc(time) + behind(asUtc(time));
+  return asUtc(time) + behind(guess);
+}
+
 export function now(): DateTime {
   return pretended ?? companyTime(Date.now());
 }

@@ -4,6 +4,7 @@ import { seedDrafts } from './drafts.seed.ts';
 import { draftsDomain } from './drafts.ts';
 import { seedEstimates } from './estimates.seed.ts';
 import { estimatesDomain } from './estimates.ts';
+import { paymentsDomain } from './invoices/payments.ts';
 import { schemeDomain } from './scheme.ts';
 
 export const estimatesDomains: Domain[] = [
@@ -11,4 +12,5 @@ export const estimatesDomains: Domain[] = [
   documentsDomain,
   { ...draftsDomain, seed: seedDrafts },
   schemeDomain,
+  paymentsDomain,
 ];

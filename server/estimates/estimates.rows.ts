@@ -9,6 +9,7 @@ import { estimateStatuses } from '../signin/company/statuses.ts';
 import { taxTitle } from '../signin/company/taxes.ts';
 import { personRow } from '../signin/users.ts';
 import { workorders } from '../workorders/tables.ts';
+import { paymentRows } from './invoices/payments.rows.ts';
 import { invoices } from './invoices/tables.ts';
 import { flatLines, lineRows, shownPaths } from './lines.rows.ts';
 import type { Discount, Estimate } from './records.ts';
@@ -56,6 +57,7 @@ export function estimateRow(reader: Reader, estimate: StoredEstimate): Estimate 
   const all = flatLines(tree);
   const crews = new Map(all.flatMap((line) => line.crews).map((crew) => [crew.crew_id, crew]));
   const files = fileRows(store, { kind: 'estimate', id }, web);
+  const paid = paymentRows(reader, id);
 
   return {
     ...briefEstimate(store, estimate),
@@ -96,8 +98,8 @@ export function estimateRow(reader: Reader, estimate: StoredEstimate): Estimate 
     phones: contact?.phone ? [contact.phone] : [],
     lastemail: emailRows(store, { estimate: id }),
     portal_link: `${web}portal/estimates/${estimate.portalCode}`,
-    client_payments: [],
-    payment_projects: [],
+    client_payments: paid,
+    payment_projects: paid,
     invoices: [],
     invoice: null,
   };

@@ -1,6 +1,6 @@
 /** What lines add up to, for estimates and invoices alike. */
 import type { Store } from '../core/store.ts';
-import { invoices, type StoredInvoice } from './invoices/tables.ts';
+import { invoices, shares, type StoredInvoice, type StoredShare } from './invoices/tables.ts';
 import type { Calculate } from './records.ts';
 import {
   lines,
@@ -45,15 +45,20 @@ export function calculate(
     tax_value: tax.value,
     total_tax: totalTax,
     total_with_tax: total,
-    payments_total: 0, // the server takes no payments
+    payments_total: 0,
     interests_total: 0,
     total_due: total,
   };
 }
 
-export function estimateSums(store: Store, estimate: StoredEstimate): Calculate {
-  return calculate(store.list(lines, { estimate: estimate.id }), estimate.discount, estimate);
-}
+const paidOff = (sums: Calculate, paid: StoredShare[]): Calculate => {
+  const payments = sumOf(paid.map(({ amount }) => amount));
+  return {
+    ...sums,
+    payments_total: payments,
+    total_due: cents(sums.total_with_tax - payments),
+  };
+};
 
 export function invoiceSums(
   store: Store,
@@ -61,12 +66,38 @@ export function invoiceSums(
   estimate: StoredEstimate,
 ): Calculate {
   const billed = store.list(lines, { estimate: estimate.id, invoice: invoice.id });
-  return calculate(billed, invoice.discount, estimate);
+  const paid = store.list(shares, { estimate: estimate.id, invoice: invoice.id });
+  return paidOff(calculate(billed, invoice.discount, estimate), paid);
 }
 
-/** What the invoices have left of a discount in money. */
-export function freeDiscount(store: Store, estimate: StoredEstimate): number {
-  if (estimate.discount.percent) return 0;
-  const used = store.list(invoices, { estimate: estimate.id }).map((one) => one.discount.amount);
-  return Math.max(0, cents(estimateSums(store, estimate).discount_total - sumOf(used)));
+/** What is still to be invoiced, with what the invoices have left of a discount in money. */
+function openSums(store: Store, estimate: StoredEstimate): Calculate {
+  const { id, discount } = estimate;
+  const used = store.list(invoices, { estimate: id }).map((one) => one.discount.amount);
+  const left = discount.percent ? discount : { ...discount, amount: discount.amount - sumOf(used) };
+  return calculate(store.list(lines, { estimate: id, invoice: null }), left, estimate);
 }
+
+const added = [
+  ...(['sum_taxable', 'sum_non_taxable', 'discount_total', 'sum_for_services'] as const),
+  ...(['total_tax', 'total_with_tax'] as const),
+];
+
+/**
+ * The invoices and what is still to be invoiced, added up: worked out over all lines at once, tax and
+ * discount could differ from what the client was billed, and a project that is paid would show a rest.
+ */
+export function estimateSums(store: Store, estimate: StoredEstimate): Calculate {
+  const open = openSums(store, estimate);
+  const parts = store
+    .list(invoices, { estimate: estimate.id })
+    .map((invoice) => invoiceSums(store, invoice, estimate))
+    .concat(open);
+  const sums = added.map((name) => [name, sumOf(parts.map((part) => part[name]))]);
+  const paid = store.list(shares, { estimate: estimate.id });
+  return paidOff({ ...open, ...Object.fromEntries(sums) }, paid);
+}
+
+/** What the invoices have left of a discount in money, as far as there is something to invoice. */
+export const freeDiscount = (store: Store, estimate: StoredEstimate): number =>
+  estimate.discount.percent ? 0 : openSums(store, estimate).discount_total;

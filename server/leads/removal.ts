@@ -1,7 +1,12 @@
 /** A record of a project is deleted with all that hangs on it. */
-import type { Actor } from '../core/domain.ts';
+import { type Actor, Refusal } from '../core/domain.ts';
 import type { Store } from '../core/store.ts';
-import { invoices } from '../estimates/invoices/tables.ts';
+import {
+  invoices,
+  shares,
+  type StoredInvoice,
+  type StoredShare,
+} from '../estimates/invoices/tables.ts';
 import { drafts, estimates, lines, schemes } from '../estimates/tables.ts';
 import { tasks } from '../estimatorhome/tables.ts';
 import { removeFilesOf } from '../media/files.ts';
@@ -15,19 +20,28 @@ export function removeLine(store: Store, id: number): void {
   store.remove(lines, id);
 }
 
-/** With its invoices, whose lines are free again. */
+/** What money was paid on stays, and all above it. */
+function checkUnpaid(store: Store, on: Partial<StoredShare>): void {
+  if (store.find(shares, on)) throw new Refusal(200, 'This has payments, so it cannot be deleted');
+}
+
+/** Its lines are free again, still completed. */
+export function removeInvoice(store: Store, { id, estimate }: StoredInvoice): void {
+  checkUnpaid(store, { estimate, invoice: id });
+  for (const line of store.list(lines, { estimate, invoice: id })) {
+    store.change(lines, line.id, { invoice: null });
+  }
+  removeFilesOf(store, { kind: 'invoice', id });
+  store.remove(invoices, id);
+}
+
+/** With its invoices. */
 export function removeWorkorderOf(actor: Actor, lead: StoredLead): void {
   const { store } = actor;
   const estimate = store.find(estimates, { lead: lead.id })?.id ?? 0;
   const workorder = store.find(workorders, { estimate });
   if (!workorder) return;
-  for (const { id } of store.list(invoices, { estimate })) {
-    for (const line of store.list(lines, { estimate, invoice: id })) {
-      store.change(lines, line.id, { invoice: null });
-    }
-    removeFilesOf(store, { kind: 'invoice', id });
-    store.remove(invoices, id);
-  }
+  for (const invoice of store.list(invoices, { estimate })) removeInvoice(store, invoice);
   removeFilesOf(store, { kind: 'workorder', id: workorder.id });
   store.remove(workorders, workorder.id);
   noteOnProject(actor, lead, `Work order ${workorderNo(lead.id)} was deleted`);
@@ -38,6 +52,7 @@ export function removeEstimateOf(actor: Actor, lead: StoredLead): void {
   const { store } = actor;
   const estimate = store.find(estimates, { lead: lead.id });
   if (!estimate) return;
+  checkUnpaid(store, { estimate: estimate.id });
   removeWorkorderOf(actor, lead);
   for (const { id } of store.list(lines, { estimate: estimate.id })) removeLine(store, id);
   removeFilesOf(store, { kind: 'estimate', id: estimate.id });

@@ -11,7 +11,16 @@ import type { FileRow } from './records.ts';
 
 /** The record that a file belongs to: `{ kind: 'lead', id: 20001 }`. */
 export interface Owner {
-  kind: 'lead' | 'estimate' | 'line' | 'workorder' | 'invoice' | 'scheme' | 'library' | 'chat';
+  kind:
+    | 'lead'
+    | 'estimate'
+    | 'line'
+    | 'workorder'
+    | 'invoice'
+    | 'payment'
+    | 'scheme'
+    | 'library'
+    | 'chat';
   /** Of a scheme: its lead. Of a chat's file: the user whom it is for. */
   id: number;
 }

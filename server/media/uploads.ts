@@ -134,6 +134,7 @@ function deleteFile(request: CallRequest): void {
   const file = store.get(files, idOf(params.id));
   if (!file) return;
   if (file.ownerKind === 'library') throw new Refusal(403, 'A library file cannot be deleted');
+  if (file.ownerKind === 'payment') throw new Refusal(403, 'A receipt cannot be deleted');
   removeFile(store, file);
   if (file.ownerKind !== 'line') return;
   noteOnLine(request, store.need(lines, file.ownerId!), 'were removed from');

@@ -3,7 +3,7 @@ import { now } from '../core/clock.ts';
 import { type Actor, Refusal } from '../core/domain.ts';
 import { addInvoice, billableLines } from '../estimates/invoices/invoices.changes.ts';
 import type { StoredInvoice } from '../estimates/invoices/tables.ts';
-import { freeDiscount, sumOf } from '../estimates/sums.ts';
+import { freeDiscount } from '../estimates/sums.ts';
 import { estimates, type StoredEstimate } from '../estimates/tables.ts';
 import { workorderNo } from '../leads/project.ts';
 import { leads } from '../leads/tables.ts';
@@ -52,6 +52,5 @@ export function setWorkorderStatus(
   const estimate = store.need(estimates, workorder.estimate);
   const left = billableLines(store, estimate.id);
   if (!statuses.is(status, 'finished') || !left.length) return undefined;
-  const discount = Math.min(freeDiscount(store, estimate), sumOf(left.map(({ price }) => price)));
-  return addInvoice(actor, estimate, left, Math.max(0, discount));
+  return addInvoice(actor, estimate, left, freeDiscount(store, estimate));
 }

@@ -8,9 +8,9 @@ import { leads } from '../../leads/tables.ts';
 import { noteOnProject } from '../../messaging/notes.ts';
 import { invoiceStatuses } from '../../signin/company/statuses.ts';
 import { followContents } from '../lines.changes.ts';
-import { counts } from '../sums.ts';
+import { cents, counts, invoiceSums } from '../sums.ts';
 import { estimates, lines, lineStatus, type StoredEstimate, type StoredLine } from '../tables.ts';
-import { invoices, type StoredInvoice } from './tables.ts';
+import { invoices, shares, type StoredInvoice } from './tables.ts';
 
 /** Neither declined nor invoiced. */
 export const billableLines = (store: Store, estimate: number): StoredLine[] =>
@@ -54,17 +54,50 @@ export function addInvoice(
     type: 'Invoice',
     id: invoice.id,
   });
-  return invoice;
+  return passDeposits(actor, estimate, invoice);
 }
 
-export function setInvoiceStatus(actor: Actor, invoice: StoredInvoice, status: number): void {
+/** What was paid ahead is used for the new invoice, the oldest first; the rest waits for the next one. */
+function passDeposits(
+  actor: Actor,
+  estimate: StoredEstimate,
+  invoice: StoredInvoice,
+): StoredInvoice {
   const { store } = actor;
-  if (status === invoice.status) return;
-  store.change(invoices, invoice.id, { status });
+  const deposits = store.list(shares, { estimate: estimate.id, invoice: null });
+  let due = invoiceSums(store, invoice, estimate).total_due;
+  for (const { id, ...deposit } of deposits) {
+    const amount = Math.min(deposit.amount, due);
+    if (amount <= 0) break;
+    due = cents(due - amount);
+    store.add(shares, { ...deposit, invoice: invoice.id, amount });
+    if (amount === deposit.amount) store.remove(shares, id);
+    else store.change(shares, id, { amount: cents(deposit.amount - amount) });
+  }
+  return deposits.length ? settleInvoice(actor, invoice) : invoice;
+}
+
+/** To be called when money has come in for it: one that is paid says so. */
+export function settleInvoice(actor: Actor, invoice: StoredInvoice): StoredInvoice {
+  const { store } = actor;
+  const due = invoiceSums(store, invoice, store.need(estimates, invoice.estimate)).total_due;
+  if (due > 0) return invoice;
+  const status = invoiceStatuses(store).first(due < 0 ? 'overpaid' : 'paid');
+  return setInvoiceStatus(actor, invoice, status);
+}
+
+export function setInvoiceStatus(
+  actor: Actor,
+  invoice: StoredInvoice,
+  status: number,
+): StoredInvoice {
+  const { store } = actor;
+  if (status === invoice.status) return invoice;
   const lead = store.need(leads, store.need(estimates, invoice.estimate).lead);
   const name = invoiceStatuses(store).nameOf(status);
   noteOnProject(actor, lead, `Invoice ${invoiceNo(lead.id, invoice.part)} is now "${name}"`, {
     type: 'Invoice',
     id: invoice.id,
   });
+  return store.change(invoices, invoice.id, { status });
 }

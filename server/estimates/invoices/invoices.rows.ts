@@ -1,9 +1,11 @@
 /** Invoices as they go out. */
+import { today } from '../../core/clock.ts';
 import type { Reader } from '../../core/domain.ts';
+import type { Store } from '../../core/store.ts';
 import { invoiceNo } from '../../leads/project.ts';
 import { fileRows } from '../../media/files.ts';
 import { emailRows } from '../../messaging/emails.ts';
-import { invoiceStatuses, invoiceStatusOf } from '../../signin/company/statuses.ts';
+import { invoiceStatuses } from '../../signin/company/statuses.ts';
 import { discountRow } from '../estimates.rows.ts';
 import { flatLines, shownPaths, someLines } from '../lines.rows.ts';
 import type { Estimate } from '../records.ts';
@@ -12,6 +14,15 @@ import { estimates } from '../tables.ts';
 import type { Invoice } from './records.ts';
 import type { StoredInvoice } from './tables.ts';
 
+/** What isn't paid after its day shows as overdue, whatever was set. */
+export function shownStatus(store: Store, invoice: StoredInvoice): number {
+  const { status, due } = invoice;
+  const isOverdue =
+    due < today() &&
+    invoiceSums(store, invoice, store.need(estimates, invoice.estimate)).total_due > 0;
+  return isOverdue ? invoiceStatuses(store).first('overdue') : status;
+}
+
 /** With its lines; without lead and estimate. `estimate` is the row of the one that it follows from. */
 export function invoiceRow(
   { store, web }: Reader,
@@ -19,7 +30,7 @@ export function invoiceRow(
   estimate: Estimate,
 ): Invoice {
   const { id } = one;
-  const status = invoiceStatusOf(store, one);
+  const status = shownStatus(store, one);
   const calculate = invoiceSums(store, one, store.need(estimates, one.estimate));
   const services = someLines(estimate.estimates_service, (line) => line.invoice_id === id);
   return {

@@ -4,6 +4,9 @@ import type { Lead } from '../../leads/records.ts';
 import type { Email } from '../../messaging/records.ts';
 import type { Calculate, Discount, Estimate, Line } from '../records.ts';
 
+/** Cash, credit card, cheque, debit card, ACH. */
+export type PaymentMethod = 1 | 2 | 3 | 4 | 6;
+
 export interface Payment {
   payment_id: number;
   amount: number; // part that fell to this estimate or invoice
@@ -13,7 +16,7 @@ export interface Payment {
     payment_notes: string;
     payment_tips: number;
     payment_date: number; // seconds since 1970
-    payment_type: string;
+    payment_type: string; // "deposit" when it was paid before the invoice, else "invoice"
     pay_method_string: string;
     file_path: Url | '';
     file: { name: string; extension: string } | null;
@@ -49,7 +52,7 @@ export interface Invoice {
 
 export interface Card {
   card_id: number;
-  card_type: string;
+  card_type: string; // lower case: "visa", "mastercard", "amex", "discover", "jcb", "diners" or another
   card_species: 'DEBIT' | 'CREDIT';
   expiry_month: string;
   expiry_year: string;

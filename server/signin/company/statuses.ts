@@ -1,7 +1,5 @@
 /** The company names its statuses as it likes; what they mean is told by their flags. */
-import { today } from '../../core/clock.ts';
 import type { Store } from '../../core/store.ts';
-import type { StoredInvoice } from '../../estimates/invoices/tables.ts';
 import { company } from './company.ts';
 
 interface Status<Meaning> {
@@ -90,10 +88,3 @@ export const invoiceStatuses = (store: Store) =>
       },
     ]),
   );
-
-/** An invoice that is still unpaid after its day shows as overdue, whatever was set. */
-export function invoiceStatusOf(store: Store, { status, due }: StoredInvoice): number {
-  const statuses = invoiceStatuses(store);
-  const isPaid = statuses.is(status, 'paid') || statuses.is(status, 'overpaid');
-  return !isPaid && due < today() ? statuses.first('overdue') : status;
-}
