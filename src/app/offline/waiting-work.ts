@@ -42,6 +42,8 @@ export interface StatusChangeHold {
   clientId: number;
   leadId: number;
   projectId: number;
+  /** The temporary id of the work order that stands in for it. */
+  workorderId?: number;
   updateStatusPayload: { estimate_id: number; status_id: number };
 }
 

@@ -1,14 +1,20 @@
-import { inject, Service } from '@angular/core';
-import { isTemporaryId } from '../core/records';
+import { inject, injectAsync, Service } from '@angular/core';
+import { Router } from '@angular/router';
+import { areIdsEqual, isTemporaryId } from '../core/records';
+import { ChangeOutcome, ChangesService } from '../offline/changes.service';
 import { Pager } from '../offline/lists/pager';
 import { RecordCopies } from '../offline/lists/record-copies.store';
 import { RecordListService } from '../offline/lists/record-list.base';
 import { roomFor } from '../offline/lists/room';
+import { refusalMessage } from '../offline/replay/outcome';
 import { isUnanswered } from '../signin/ask.service';
+import { ConfigService } from '../signin/config.service';
 import type { EntityFilters } from '../signin/filters/filters.model';
+import type { LeadModel } from '../signin/models/lead.model';
 import type { RawWorkorder, WorkorderModel } from '../signin/models/workorder.model';
 import { UserService } from '../signin/user.service';
 import { UxService } from '../signin/ux.service';
+import { OfflineConfirmation } from './offline-confirmation.service';
 import { workorderListBody, workorderPasses } from './workorder-filters';
 
 /** The longest page that the server gives. */
@@ -17,8 +23,15 @@ const ALL = 9999;
 /** The company's work orders. */
 @Service()
 export class WorkorderService extends RecordListService<WorkorderModel, 'workorder'> {
+  private readonly changes = inject(ChangesService);
+  private readonly config = inject(ConfigService);
+  private readonly confirmation = inject(OfflineConfirmation);
+  private readonly router = inject(Router);
   private readonly ux = inject(UxService);
   private readonly users = inject(UserService);
+  private readonly projects = injectAsync(
+    async () => (await import('../clients/projects/project.service')).ProjectService,
+  );
   private readonly kept = new RecordCopies<WorkorderModel>('workorder', roomFor(30));
 
   private readonly all = new Pager<WorkorderModel, EntityFilters>({
@@ -52,14 +65,74 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
     return isUnanswered(answer) ? this.kept.get(id) : this.ux.getFormattedWorkorder(answer.data);
   }
 
+  /** Asks the user first. True once the server has deleted the work order. */
+  async delete(id: number): Promise<boolean> {
+    const text = (key: string): string => this.translate.instant(key);
+    this.alert.destroy();
+    const yes = { text: text('c.yes'), class: '_danger' };
+    if (!(await this.alert.confirm(text('a.confirmDeletionWo'), yes))) return false;
+    if ((await this.changes.send('/workorders/delete', { id })) !== 'taken') return false;
+    const stays = ({ _id }: WorkorderModel) => !areIdsEqual(_id, id);
+    if (!this.list.rows().every(stays)) {
+      this.list.rows.update((rows) => rows.filter(stays));
+      this.list.total.update((total) => Math.max(total - 1, 0));
+    }
+    await this.kept.remove(id);
+    return true;
+  }
+
   /** Status 0 is the company's first for finished work. False, and the user is told, when it wasn't changed. */
   async changeStatus(id: number | string, statusId: number | string): Promise<boolean> {
     const body = { workorder_id: id, workorder_status_id: statusId };
-    const { failure, message } = await this.ask.post('/workorders/update_status', body);
-    if (failure && failure !== 'left') {
-      this.ask.tell({ message: message || this.translate.instant('a.statusWasNotChanged') });
-    }
-    return !failure;
+    const refuse = (reply: unknown) => {
+      const text = refusalMessage(reply) || this.translate.instant('a.statusWasNotChanged');
+      this.alert.error(text);
+      return true;
+    };
+    return (
+      (await this.changes.send('/workorders/update_status', body, undefined, refuse)) !== 'failed'
+    );
+  }
+
+  /** A note that is left out stays as it is. */
+  updateNote(
+    id: number,
+    { crewNotes, officeNotes }: { crewNotes?: string; officeNotes?: string },
+  ): Promise<ChangeOutcome> {
+    return this.changes.send('/workorders/update_notes', {
+      ...{ id, estimate_crew_notes: crewNotes, estimate_office_notes: officeNotes },
+    });
+  }
+
+  /** Whether the crew fills a form before it starts, or when it is done. */
+  changeRequireForm(id: number, kind: 'start' | 'finish', isOn: boolean): Promise<ChangeOutcome> {
+    return this.changes.send('/workorders/change_require_forms', {
+      ...{ workorder_id: id, require_form: isOn, form_type: kind },
+    });
+  }
+
+  /** `eventId`: of the job that it is printed for. */
+  async showPdf(id: number, eventId?: number): Promise<void> {
+    const url = `${this.config.url()}app/workorders/showpdf/${id}/${eventId ?? ''}`;
+    await this.router.navigate(['/pdf'], { queryParams: { url } });
+  }
+
+  /** Its project, or what the device has of it. */
+  async navigateToProfile(id?: number, leadId?: number): Promise<void> {
+    if (id || leadId) await (await this.projects()).openProfile('workorder', leadId, id);
+  }
+
+  /**
+   * Confirms an estimate without network, and gives the id of the work order that stands in for the server's. Nothing when
+   * it couldn't be kept, as the user has been told.
+   */
+  async offlineWorkOrderToConfirmed(
+    lead: LeadModel,
+    projectId = lead._id,
+  ): Promise<number | undefined> {
+    const workorder = await this.confirmation.confirm(lead, projectId);
+    if (workorder) await this.storeWorkorders([workorder]);
+    return workorder?._id;
   }
 
   storeWorkorders(workorders: WorkorderModel[]): Promise<void> {

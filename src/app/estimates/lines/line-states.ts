@@ -24,6 +24,10 @@ export function stateOf({ isOptional, optionalType }: ServiceModel): LineState {
   return optionalType === 'unselected' ? 'optUnselected' : 'optSelected';
 }
 
+/** Still to be invoiced: it is neither on an invoice nor declined. */
+export const isOpenLine = ({ invoiceId, statusId }: Pick<ServiceModel, 'invoiceId' | 'statusId'>) =>
+  !invoiceId && statusId !== 1;
+
 /** Keys of the remarks below a line's name. */
 export function remarksOn(line: ServiceModel): string[] {
   if (isInBundle(line)) return [line.nonTaxable ? 'e.nonTaxable' : 'e.taxable'];

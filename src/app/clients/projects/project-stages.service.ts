@@ -1,0 +1,176 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../core/alert/alert.service';
+import { DataStoreService } from '../../core/data-store.service';
+import { areIdsEqual } from '../../core/records';
+import { EstimateService } from '../../estimates/estimate.service';
+import { isOpenLine } from '../../estimates/lines/line-states';
+import { NAVIGATION_INFO, NavigationInfo } from '../../estimates/saving/navigation-info';
+import { ChangeOutcome, ChangesService } from '../../offline/changes.service';
+import { ConfigService } from '../../signin/config.service';
+import type { LeadModel, RawLead } from '../../signin/models/lead.model';
+import { UxService } from '../../signin/ux.service';
+import { WorkorderService } from '../../workorders/workorder.service';
+import { ClientService } from '../client.service';
+import { ProjectService } from './project.service';
+
+/** How a step has ended, and the id of what the server has made by it. */
+interface Made {
+  outcome: ChangeOutcome;
+  id?: number;
+}
+
+/**
+ * Moves a project on: from its lead to the estimate, the work order and the invoice. Each `create…` asks the user first,
+ * takes the open project when it is given no lead, and shows there what was made. A lead from elsewhere comes with its
+ * estimate, and that with its work order. True once the project has changed: then a list that shows it is out of date.
+ */
+@Service()
+export class ProjectStagesService {
+  private readonly alert = inject(AlertService);
+  private readonly changes = inject(ChangesService);
+  private readonly clients = inject(ClientService);
+  private readonly config = inject(ConfigService);
+  private readonly estimates = inject(EstimateService);
+  private readonly projects = inject(ProjectService);
+  private readonly store = inject(DataStoreService);
+  private readonly translate = inject(TranslateService);
+  private readonly ux = inject(UxService);
+  private readonly workorders = inject(WorkorderService);
+
+  /** The leads whose next stage is being made: a second tap makes no second one. */
+  private readonly underWay = new Set<number>();
+
+  /** Opens the editor. */
+  async createEstimate(lead = this.openedLead()): Promise<void> {
+    if (!lead || !(await this.asks('a.confirmCreatingEstimate'))) return;
+    const clientId = lead.clientId || lead.client?._id;
+    if (clientId) await this.estimates.navigateToEstimateCreating(lead._id, clientId);
+    else await this.estimates.prepareEstimateToCreating(lead._id);
+  }
+
+  /** Without an estimate it opens the editor, which saves both. */
+  async createWorkorder(lead = this.openedLead()): Promise<boolean> {
+    if (!lead || !(await this.asks('a.confirmCreatingWo'))) return false;
+    if (!lead.estimate?._id) return this.openEditor(lead, 'workorder');
+    return this.once(lead, async () => {
+      const { outcome } = await this.estimateToConfirmed(lead);
+      if (outcome === 'failed') return false;
+      await this.show(lead, () => this.projects.setTab('workorder'));
+      return true;
+    });
+  }
+
+  /** Completes the work order, which invoices all that is open. Without an estimate it opens the editor, which saves all. */
+  async createInvoice(lead = this.openedLead()): Promise<boolean> {
+    const { estimate } = lead ?? {};
+    const hasNoOrder = !!estimate?._id && !estimate.workorder;
+    if (hasNoOrder && !this.config.online()) {
+      this.alert.error(this.text('a.youOffline'));
+      return false;
+    }
+    if (!lead || !(await this.asks('a.confirmCreatingInv'))) return false;
+    if (!estimate?._id) return this.openEditor(lead, 'invoice');
+    if (!estimate.items?.some(isOpenLine)) {
+      this.alert.warning(this.text('a.invoiceCanNotCreatedForDeclined'));
+      return false;
+    }
+    if (!hasNoOrder && !(await this.asks('a.changeStatusAllServices'))) return false;
+    return this.once(lead, () => this.finish(lead));
+  }
+
+  /** Gives the id of the new work order. Without an answer from the server the device makes one that stands in for it. */
+  async estimateToConfirmed(lead: LeadModel): Promise<Made> {
+    const status = this.config.estimateStatuses().find(({ confirmed }) => confirmed);
+    if (!status) return this.cannot();
+    let id: number | undefined;
+    if (this.config.online()) {
+      const body = { estimate_id: lead.estimate?._id, status_id: status.id };
+      const outcome = await this.changes.send('/estimates/update_status', body, (reply) => {
+        const confirmed = this.ux.getFormattedLead((reply as { lead?: RawLead }).lead);
+        id = confirmed?.estimate?.workorder?._id;
+      });
+      if (outcome !== 'waiting') return { outcome, id };
+    }
+    id = await this.workorders.offlineWorkOrderToConfirmed(lead);
+    return { outcome: id ? 'waiting' : 'failed', id };
+  }
+
+  /** Gives the id of the invoice, when the server has made one. */
+  async workorderToFinished(workorderId: number, force = false): Promise<Made> {
+    const status = this.config.workorderStatuses().find(({ finished }) => finished);
+    if (!status) return this.cannot();
+    const body = { workorder_id: workorderId, workorder_status_id: status.id, force };
+    let id: number | undefined;
+    const outcome = await this.changes.send('/workorders/update_status', body, (reply) => {
+      id = Number((reply as { invoice_id?: number }).invoice_id) || undefined;
+    });
+    return { outcome, id };
+  }
+
+  private async finish(lead: LeadModel): Promise<boolean> {
+    const { workorder } = lead.estimate!;
+    const made = workorder ? undefined : await this.estimateToConfirmed(lead);
+    const workorderId = workorder?._id ?? made?.id;
+    if (made?.outcome === 'failed' || !workorderId) return false;
+
+    // the server invoices when a work order becomes finished
+    const first = this.config.workorderStatuses().find((status) => status.default);
+    const isFinished = this.config.workorderStatus(workorder?.statusId).finished;
+    if (isFinished && first && !(await this.workorders.changeStatus(workorderId, first.id)))
+      return false;
+
+    const { outcome, id } = await this.workorderToFinished(workorderId, true);
+    if (id) await this.noteInvoice(workorderId, id);
+    await this.show(lead, () => id && this.projects.setTab('invoice', id));
+    return outcome !== 'failed';
+  }
+
+  /** The screen that follows a save says what came of it. */
+  private async noteInvoice(workorderId: number, invoice_id: number): Promise<void> {
+    const info = await this.store.getJson<NavigationInfo>(NAVIGATION_INFO);
+    if (areIdsEqual(info?.workorder_id, workorderId))
+      await this.store.setJson(NAVIGATION_INFO, { ...info, invoice_id });
+  }
+
+  /** Loads the project anew, if it is the open one. */
+  private async show(lead: LeadModel, then: () => unknown): Promise<void> {
+    this.clients.forgetDetails();
+    const isOpen = areIdsEqual(this.projects.projectId(), lead._id);
+    if (isOpen && (await this.projects.load())) then();
+  }
+
+  private async openEditor(lead: LeadModel, type: 'workorder' | 'invoice'): Promise<false> {
+    await this.estimates.prepareEstimateToCreating(lead._id, type);
+    return false;
+  }
+
+  private async once(lead: LeadModel, make: () => Promise<boolean>): Promise<boolean> {
+    if (this.underWay.has(lead._id)) return false;
+    this.underWay.add(lead._id);
+    const end = this.config.addSpinner();
+    return make().finally(() => {
+      end();
+      this.underWay.delete(lead._id);
+    });
+  }
+
+  private openedLead(): LeadModel | undefined {
+    const { lead, estimate, workorder } = this.projects.project() ?? {};
+    return lead && { ...lead, estimate: estimate && { ...estimate, workorder } };
+  }
+
+  private asks(question: string): Promise<boolean> {
+    this.alert.destroy();
+    return this.alert.confirm(this.text(question));
+  }
+
+  private cannot(): Made {
+    this.alert.error(this.text('a.weCanNotProcess'));
+    return { outcome: 'failed' };
+  }
+
+  private text(key: string): string {
+    return this.translate.instant(key);
+  }
+}
