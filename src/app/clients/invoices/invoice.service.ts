@@ -1,13 +1,16 @@
 import { inject, Service } from '@angular/core';
 import { Router } from '@angular/router';
-import { areIdsEqual, isTemporaryId } from '../../core/records';
+import { areIdsEqual, deepEqual, isTemporaryId } from '../../core/records';
 import { ChangesService } from '../../offline/changes.service';
+import { ProjectCopies } from '../../offline/lists/project-copies.service';
 import { RecordListService } from '../../offline/lists/record-list.base';
+import { MARK } from '../../offline/replay/outcome';
 import { isUnanswered } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import type { EntityFilters } from '../../signin/filters/filters.model';
 import type { InvoiceModel, RawInvoice } from '../../signin/models/invoice.model';
 import { UxService } from '../../signin/ux.service';
+import { ClientService } from '../client.service';
 import { InvoiceCopies } from './invoice-copies.service';
 import { invoiceListFilters, invoicePasses } from './invoice-filters';
 
@@ -15,7 +18,9 @@ import { invoiceListFilters, invoicePasses } from './invoice-filters';
 @Service()
 export class InvoiceService extends RecordListService<InvoiceModel, 'invoice'> {
   private readonly changes = inject(ChangesService);
+  private readonly clients = inject(ClientService);
   private readonly config = inject(ConfigService);
+  private readonly projects = inject(ProjectCopies);
   private readonly router = inject(Router);
   private readonly saved = inject(InvoiceCopies);
   private readonly ux = inject(UxService);
@@ -23,6 +28,10 @@ export class InvoiceService extends RecordListService<InvoiceModel, 'invoice'> {
   readonly invoices = this.list.rows.asReadonly();
   readonly currentINVListTotal = this.list.total;
   readonly filters = this.listFilters;
+
+  private isCreating = false;
+  /** An invoice that the server may have made without the answer getting here. */
+  private unanswered?: { body: object; mark: string };
 
   constructor() {
     super('invoices', 'invoice');
@@ -40,6 +49,34 @@ export class InvoiceService extends RecordListService<InvoiceModel, 'invoice'> {
     return invoice;
   }
 
+  /**
+   * Makes an invoice over some lines of a work order. Nothing when it wasn't made, as the user has been told, or when
+   * another one is being made.
+   */
+  async create(
+    lineIds: number[],
+    workorderId: number,
+    discount?: number | null,
+  ): Promise<InvoiceModel | undefined> {
+    if (this.isCreating) return undefined;
+    const body = { items: lineIds, workorder_id: workorderId, discount: discount || 0 };
+    // by its mark the server knows a repeat
+    const isRepeat = deepEqual(this.unanswered?.body, body);
+    const mark = isRepeat ? this.unanswered!.mark : this.core.UUID();
+    this.isCreating = true;
+    const path = '/workorder/create_invoice';
+    const answer = await this.ask.post(path, { ...body, [MARK]: mark });
+    this.isCreating = false;
+    this.unanswered = answer.failure === 'silence' ? { body, mark } : undefined;
+
+    const { invoice: raw } = (answer.reply ?? {}) as { invoice?: RawInvoice };
+    const invoice = answer.failure ? undefined : this.ux.getFormattedInvoice(raw);
+    if (!invoice) return answer.failure === 'left' ? undefined : void this.ask.tell(answer);
+    this.clients.forgetDetails();
+    void this.saved.put([invoice], ({ _id }) => _id);
+    return invoice;
+  }
+
   /** Asks the user first. True once the server has deleted the invoice. */
   async delete(id: number): Promise<boolean> {
     const text = (key: string): string => this.translate.instant(key);
@@ -47,12 +84,20 @@ export class InvoiceService extends RecordListService<InvoiceModel, 'invoice'> {
     const yes = { text: text('c.yes'), class: '_danger' };
     if (!(await this.alert.confirm(text('a.confirmDeletionInvoice'), yes))) return false;
     if ((await this.changes.send('/invoices/delete', { id })) !== 'taken') return false;
+    this.clients.forgetDetails();
     const stays = ({ _id }: InvoiceModel) => !areIdsEqual(_id, id);
     if (!this.list.rows().every(stays)) {
       this.list.rows.update((rows) => rows.filter(stays));
       this.list.total.update((total) => Math.max(total - 1, 0));
     }
+    const project = (await this.saved.get(id))?.lead?._id;
     await this.saved.remove(id);
+    if (project) {
+      await this.projects.change(project, ({ invoices, ...others }) => ({
+        ...others,
+        invoices: invoices?.filter(stays),
+      }));
+    }
     return true;
   }
 

@@ -1,0 +1,72 @@
+import { TestBed } from '@angular/core/testing';
+import { ProjectCopies } from '../../offline/lists/project-copies.service';
+import { idsOf, startLists } from '../../offline/lists/lists.testing';
+import type { InvoiceModel } from '../../signin/models/invoice.model';
+import type { LeadModel } from '../../signin/models/lead.model';
+import { InvoiceService } from './invoice.service';
+
+beforeEach(() => localStorage.clear());
+
+const raw = (id: number) => ({ id, invoice_no: `${id}-I`, lead: { lead_id: 20001 } });
+
+function start() {
+  const app = startLists();
+  return { ...app, invoices: TestBed.inject(InvoiceService) };
+}
+
+it('makes one invoice, however often it is asked to', async () => {
+  const { invoices, answer, told } = start();
+  const create = () => invoices.create([40001, 40002], 60001);
+  const path = '/workorder/create_invoice';
+
+  const lost = create();
+  expect(await create()).toBeUndefined();
+  const first = await answer(path, {}, 0);
+  expect(first).toMatchObject({ items: [40001, 40002], workorder_id: 60001, discount: 0 });
+  expect(await lost).toBeUndefined();
+  expect(told).toEqual(['a.somethingWrongNoInternet']);
+
+  const repeat = create();
+  expect(await answer(path, { status: true, invoice: raw(50001) })).toEqual(first);
+  expect((await repeat)?._id).toBe(50001);
+
+  // what was answered is over: the same lines again are another wish
+  const refused = create();
+  const third = await answer(path, { status: false, message: 'Already invoiced' });
+  expect(third).not.toEqual(first);
+  expect(await refused).toBeUndefined();
+  expect(told.at(-1)).toBe('Already invoiced');
+
+  const unclear = create();
+  await answer(path, { status: true });
+  expect(await unclear).toBeUndefined();
+  expect(told.at(-1)).toBe('a.somethingWrong');
+});
+
+it('forgets an invoice everywhere once the server has deleted it, and not before', async () => {
+  const { invoices, answer, online, told } = start();
+  const projects = TestBed.inject(ProjectCopies);
+  void invoices.load(true);
+  await answer('/invoices/get/1', { status: true, data: [raw(50002), raw(50001)], total: 2 });
+  const [two, one] = invoices.invoices();
+  await projects.keep({ lead: { _id: 20001 } as LeadModel, invoices: [two, one] });
+
+  const state = async () => [
+    idsOf(invoices.invoices()),
+    invoices.currentINVListTotal(),
+    idsOf((await projects.get(20001))?.invoices as InvoiceModel[]),
+  ];
+  const refused = invoices.delete(50002);
+  await answer('/invoices/delete', { status: false, message: 'It was paid' });
+  expect(await refused).toBe(false);
+  expect(told).toEqual(['It was paid']);
+  expect(await state()).toEqual([[50002, 50001], 2, [50002, 50001]]);
+
+  const deleted = invoices.delete(50002);
+  await answer('/invoices/delete', { status: 'ok' });
+  expect(await deleted).toBe(true);
+  expect(await state()).toEqual([[50001], 1, [50001]]);
+  online.set(false);
+  expect(await invoices.fetch(50002)).toBeUndefined();
+  expect((await invoices.fetch(50001))?.no).toBe('50001-I');
+});
