@@ -1,0 +1,95 @@
+import { NgTemplateOutlet } from '@angular/common';
+import {
+  Component,
+  computed,
+  contentChild,
+  inject,
+  input,
+  linkedSignal,
+  TemplateRef,
+  ViewEncapsulation,
+} from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { IconComponent } from '../../../core/ui/icon.component';
+import { lookOf } from '../../../fieldwork/job-items/job-line';
+import { ConfigService } from '../../../signin/config.service';
+import { MoneyPipe } from '../../../signin/format/money.pipe';
+import type { ServiceModel } from '../../../signin/models/service.model';
+import { iconOf, remarksOn, writeQuantity } from './line-texts';
+
+/** The unfolded lines: going to another tab and back leaves them so. */
+const opened = new WeakSet<ServiceModel>();
+
+/**
+ * A line of a project: its name and its price, in a row that unfolds. What it unfolds to is the caller's `ng-template`,
+ * which is made only then. Other content stands before the line's icon, such as a check box.
+ */
+@Component({
+  selector: 'line-row',
+  imports: [IconComponent, MoneyPipe, NgTemplateOutlet, TranslatePipe],
+  template: `
+    @let line = this.line();
+    <div class="row">
+      <ng-content />
+      <button type="button" [id]="rowId()" [attr.aria-expanded]="isOpen()" (click)="toggle()">
+        <app-icon [name]="iconOf(line)" [class]="look()?.colour" />
+        <span class="row-text">
+          <span>
+            @if (line.TI?.title) {
+              <bdi>{{ line.TI?.title }}</bdi>, {{ 'c.priority' | translate }}:
+              {{ line.TI?.priority }}
+            } @else {
+              <bdi>{{ line.name }}</bdi>
+            }
+          </span>
+          @if (line.type === 'product') {
+            <span>
+              {{ 'e.quantity' | translate }} {{ quantity() }}, {{ 'e.costInline' | translate }}
+              <bdi>{{ line.cost | money }}</bdi>
+            </span>
+          }
+          @if (remarks().length) {
+            <span>
+              @for (remark of remarks(); track remark) {
+                {{ remark | translate }}{{ $last ? '' : ', ' }}
+              }
+            </span>
+          }
+        </span>
+        <b class="num" dir="ltr">{{ line.price | money }}</b>
+        <app-icon [name]="isOpen() ? 'chevron-up' : 'chevron-down'" />
+      </button>
+    </div>
+    @if (isOpen()) {
+      <div class="line-in"><ng-container [ngTemplateOutlet]="details()" /></div>
+    }
+  `,
+  styleUrl: './line-row.component.css',
+  encapsulation: ViewEncapsulation.None,
+  host: { class: 'line' },
+})
+export class LineRowComponent {
+  private readonly config = inject(ConfigService);
+
+  readonly line = input.required<ServiceModel>();
+  /** The id of the element that folds the line. */
+  readonly rowId = input('');
+
+  protected readonly details = contentChild.required(TemplateRef);
+  protected readonly isOpen = linkedSignal<ServiceModel, boolean>({
+    source: this.line,
+    computation: (line, before) => before?.value ?? opened.has(line),
+  });
+  protected readonly iconOf = iconOf;
+  protected readonly look = computed(() => lookOf(this.line().statusId ?? 0));
+  protected readonly remarks = computed(() => remarksOn(this.line()));
+  protected readonly quantity = computed(() =>
+    writeQuantity(this.line().quantity, this.config.currency().separator),
+  );
+
+  protected toggle(): void {
+    this.isOpen.update((isOpen) => !isOpen);
+    if (this.isOpen()) opened.add(this.line());
+    else opened.delete(this.line());
+  }
+}
