@@ -1,11 +1,13 @@
 /** What can happen to an estimate after it is saved, by whichever call. */
 import { type Actor, digestOf, Refusal, text } from '../core/domain.ts';
+import { idOf } from '../core/fields.ts';
 import { estimateNo } from '../leads/project.ts';
 import { removeWorkorderOf } from '../leads/removal.ts';
 import { leads } from '../leads/tables.ts';
 import { bytesOf, kindOf } from '../media/file-kinds.ts';
 import { addFile } from '../media/files.ts';
 import { noteOnProject } from '../messaging/notes.ts';
+import { company } from '../signin/company/company.ts';
 import { estimateStatuses } from '../signin/company/statuses.ts';
 import { workorderFor } from '../workorders/workorders.changes.ts';
 import { invoices } from './invoices/tables.ts';
@@ -16,6 +18,16 @@ export function noteOnEstimate(actor: Actor, { id, lead }: StoredEstimate, words
     type: 'Estimate',
     id,
   });
+}
+
+/** The kind of work whose wages are reported; 0 is none. */
+export function setCertifiedJob(actor: Actor, estimate: StoredEstimate, sent: unknown): void {
+  const { store } = actor;
+  const job = company(store).pw_certified_jobs.find(({ id }) => id === idOf(sent));
+  if (!job && text(sent) !== '0') throw new Refusal(400, 'There is no such classification');
+  if ((job?.id ?? 0) === estimate.certifiedJob) return;
+  store.change(estimates, estimate.id, { certifiedJob: job?.id ?? 0 });
+  noteOnEstimate(actor, estimate, `is classified as "${job?.name ?? 'not certified'}"`);
 }
 
 /** A confirmed estimate has a work order, and no other has. */

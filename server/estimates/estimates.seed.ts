@@ -96,10 +96,10 @@ function extras(store: Store): Record<number, Body & { lines?: Body[] }> {
     1: discount(10, 1, 'Repeat client'),
     9: discount(150, 0, 'Neighbour has work done the same day'),
     11: { estimate_hst_disabled: 2 },
-    14: { estimate_crew_notes: '<p>The lane is soft after rain: <b>bring the mats</b>.</p>' },
+    14: { estimate_crew_notes: 'The lane is soft after rain: bring the mats.' },
     16: {
-      estimate_crew_notes: '<p>Leave the chips on the vegetable bed.</p>',
-      estimate_office_notes: '<p>Wants a call the evening before.</p>',
+      estimate_crew_notes: 'Leave the chips on the vegetable bed.',
+      estimate_office_notes: 'Wants a call the evening before.',
       estimate_portal_client_notes: '<p>Please move the car before 8 on the day.</p>',
       ...discount(100, 0, 'Winter price'),
     },

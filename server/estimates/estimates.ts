@@ -26,7 +26,12 @@ import { company } from '../signin/company/company.ts';
 import type { Tax } from '../signin/company/records.ts';
 import { leadStatuses } from '../signin/company/statuses.ts';
 import { localTax, tax, taxTitle } from '../signin/company/taxes.ts';
-import { noteOnEstimate, setEstimateStatus, signEstimate } from './estimates.changes.ts';
+import {
+  noteOnEstimate,
+  setCertifiedJob,
+  setEstimateStatus,
+  signEstimate,
+} from './estimates.changes.ts';
 import { copyEstimate } from './estimates.copy.ts';
 import { wholeEstimate } from './estimates.nesting.ts';
 import { type Goal, saveEstimate, sentDiscount } from './estimates.save.ts';
@@ -171,6 +176,12 @@ export const estimatesDomain: Domain = {
       if (estimator === estimate.estimator) return;
       store.change(estimates, estimate.id, { estimator });
       noteOnEstimate(request, estimate, `was assigned to ${nameOfEstimator(store, estimator)}`);
+    },
+
+    'POST /estimates/change_pw_certified_job': (request) => {
+      const { store, body } = request;
+      const estimate = existing(store.get(estimates, idOf(body.estimate_id)), 'estimate');
+      setCertifiedJob(request, estimate, body.pw_certified_job_id);
     },
 
     'POST /estimatesservices/add_additional_services': forFieldWorkers((request) => {

@@ -27,7 +27,11 @@ export function workorderFor(actor: Actor, estimate: StoredEstimate): StoredWork
   return workorder;
 }
 
-function noteOnWorkorder(actor: Actor, { id, estimate }: StoredWorkorder, words: string): void {
+export function noteOnWorkorder(
+  actor: Actor,
+  { id, estimate }: StoredWorkorder,
+  words: string,
+): void {
   const lead = actor.store.need(leads, actor.store.need(estimates, estimate).lead);
   noteOnProject(actor, lead, `Work order ${workorderNo(lead.id)} ${words}`, {
     type: 'Workorder',

@@ -41,3 +41,37 @@ test('work orders are listed by filters and in pages of any size', async () => {
   const { invoice } = await fetch(30001);
   assert.equal(invoice?.status.invoice_status_name, 'Overdue');
 });
+
+test("a work order's notes, forms and classification change, and its deletion frees the project", async () => {
+  const olivia = await (await start()).as('olivia.hart');
+  const fetch = (id: number): Promise<Workorder> => olivia.data(`/workorders/fetch/${id}`);
+  const [before]: Workorder[] = await olivia.data('/workorders/get/1', { search_input: '20018-w' });
+  const { id, estimate_id } = before!;
+
+  const notes = { id, estimate_crew_notes: 'Bring the mats' };
+  const { message } = (await olivia.post('/workorders/update_notes', notes)).body;
+  assert.equal(message, 'Saved successfully');
+  for (const form_type of ['start', 'finish']) {
+    const form = { workorder_id: id, require_form: form_type === 'start', form_type };
+    await olivia.data('/workorders/change_require_forms', form);
+  }
+  const job = { workorder_id: id, estimate_id, pw_certified_job_id: 2 };
+  await olivia.data('/workorders/change_pw_certified_job', job);
+  const after = await fetch(id);
+  assert.deepEqual(
+    [after.estimate_crew_notes, after.estimate_office_notes, after.estimate?.estimate_crew_notes],
+    ['Bring the mats', before?.estimate_office_notes, 'Bring the mats'],
+  );
+  assert.deepEqual([after.require_start_form, after.require_finish_form], [true, false]);
+  assert.equal(after.estimate?.pw_certified_job_id, 2);
+  await olivia.data('/estimates/change_pw_certified_job', { ...job, pw_certified_job_id: 0 });
+  const unknown = { ...job, pw_certified_job_id: 99 };
+  assert.equal((await olivia.post('/estimates/change_pw_certified_job', unknown)).status, 400);
+  assert.equal((await fetch(id)).estimate?.pw_certified_job_id, 0);
+
+  for (let tap = 0; tap < 2; tap++) {
+    assert.equal((await olivia.post('/workorders/delete', { id })).body.status, 'ok');
+  }
+  const estimate: Estimate = await olivia.data(`/estimates/fetch/${estimate_id}`);
+  assert.deepEqual([estimate.workorder_id, estimate.status], [null, 6]);
+});

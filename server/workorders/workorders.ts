@@ -1,16 +1,19 @@
 /** Work orders: the estimates that the client has accepted, until the work is done. */
 import { forFieldWorkers } from '../core/access.ts';
-import { type CallRequest, type Domain, existing, reading, Reply } from '../core/domain.ts';
-import { idOf, idsOf, isGiven, objectOf } from '../core/fields.ts';
+import { type CallRequest, type Domain, existing, reading, Reply, text } from '../core/domain.ts';
+import { idOf, idsOf, ifSent, isGiven, isOn, objectOf } from '../core/fields.ts';
 import { anyOf, folded, inDays, inRange, narrow, paged, saying } from '../core/listing.ts';
+import { setCertifiedJob } from '../estimates/estimates.changes.ts';
 import { estimateSums } from '../estimates/sums.ts';
 import { estimates, lines, lineStatus } from '../estimates/tables.ts';
 import { leadTexts } from '../leads/leads.ts';
 import { workorderNo } from '../leads/project.ts';
+import { removeWorkorderOf } from '../leads/removal.ts';
 import { leads } from '../leads/tables.ts';
+import { realId } from '../offline/temporary-ids.ts';
 import { workorderStatuses } from '../signin/company/statuses.ts';
-import { workorders } from './tables.ts';
-import { setWorkorderStatus } from './workorders.changes.ts';
+import { type StoredWorkorder, workorders } from './tables.ts';
+import { noteOnWorkorder, setWorkorderStatus } from './workorders.changes.ts';
 import { wholeWorkorder } from './workorders.nesting.ts';
 
 /** How a filter says that nobody is the estimator. */
@@ -56,6 +59,9 @@ function list(request: CallRequest) {
   return paged(request, found, (page) => page.map((one) => wholeWorkorder(request, one.workorder)));
 }
 
+const namedWorkorder = (request: CallRequest, id: unknown): StoredWorkorder =>
+  existing(request.store.get(workorders, realId(request, 'workorder', id)), 'work order');
+
 export const workordersDomain: Domain = {
   calls: {
     'POST /workorders/get/:page': reading(list),
@@ -76,5 +82,43 @@ export const workordersDomain: Domain = {
       const invoice = setWorkorderStatus(request, workorder, status);
       return new Reply({ status: true, invoice_id: invoice?.id });
     }),
+
+    'POST /workorders/update_notes': forFieldWorkers((request) => {
+      const { store, body } = request;
+      const workorder = namedWorkorder(request, body.id);
+      store.change(estimates, workorder.estimate, {
+        crewNotes: ifSent(body.estimate_crew_notes, text),
+        officeNotes: ifSent(body.estimate_office_notes, text),
+      });
+      noteOnWorkorder(request, workorder, 'has other notes');
+      return new Reply({ status: true, message: 'Saved successfully' });
+    }),
+
+    'POST /workorders/change_require_forms': (request) => {
+      const { store, body } = request;
+      const workorder = namedWorkorder(request, body.workorder_id);
+      const isNeeded = isOn(body.require_form);
+      const forms: Record<string, Partial<StoredWorkorder>> = {
+        start: { needsStartForm: isNeeded },
+        finish: { needsFinishForm: isNeeded },
+      };
+      store.change(workorders, workorder.id, existing(forms[text(body.form_type)], 'form', 400));
+    },
+
+    'POST /workorders/change_pw_certified_job': (request) => {
+      const { store, body } = request;
+      const { estimate } = namedWorkorder(request, body.workorder_id);
+      setCertifiedJob(request, store.need(estimates, estimate), body.pw_certified_job_id);
+    },
+
+    'POST /workorders/delete': (request) => {
+      const { store, body } = request;
+      const workorder = store.get(workorders, realId(request, 'workorder', body.id));
+      if (workorder) {
+        const { lead } = store.need(estimates, workorder.estimate);
+        removeWorkorderOf(request, store.need(leads, lead));
+      }
+      return new Reply({ status: 'ok' });
+    },
   },
 };

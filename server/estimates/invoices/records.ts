@@ -1,4 +1,4 @@
-/** Invoices, payments and cards, as the server sends them. Types only: see core/records.ts. */
+/** Invoices and payments, as the server sends them. Types only: see core/records.ts. */
 import type { DateTime, Day, Path, Url } from '../../core/records.ts';
 import type { Lead } from '../../leads/records.ts';
 import type { Email } from '../../messaging/records.ts';
@@ -49,13 +49,3 @@ export interface Invoice {
   lead?: Lead;
   estimate?: Estimate;
 }
-
-export interface Card {
-  card_id: number;
-  card_type: string; // lower case: "visa", "mastercard", "amex", "discover", "jcb", "diners" or another
-  card_species: 'DEBIT' | 'CREDIT';
-  expiry_month: string;
-  expiry_year: string;
-  name: string;
-  number: string;
-} // number: last four digits only
