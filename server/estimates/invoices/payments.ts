@@ -1,5 +1,6 @@
 /** Payments that the app takes from clients. */
-import { clients } from '../../clients/tables.ts';
+import { DECLINING_NUMBER } from '../../clients/cards.ts';
+import { cards, clients } from '../../clients/tables.ts';
 import { forFieldWorkers } from '../../core/access.ts';
 import { instantOf, now } from '../../core/clock.ts';
 import {
@@ -13,7 +14,7 @@ import {
 } from '../../core/domain.ts';
 import { idOf, isGiven, listOf, numberOf, objectOf } from '../../core/fields.ts';
 import type { DateTime } from '../../core/records.ts';
-import { type Row, type Store, table } from '../../core/store.ts';
+import { type Row, table } from '../../core/store.ts';
 import { leads } from '../../leads/tables.ts';
 import { addFile } from '../../media/files.ts';
 import { checkSize } from '../../media/sent-files.ts';
@@ -23,7 +24,7 @@ import type { Configuration } from '../../signin/company/records.ts';
 import { cents } from '../sums.ts';
 import { estimates } from '../tables.ts';
 import { addPayment, type Share } from './payments.changes.ts';
-import type { Card, PaymentMethod } from './records.ts';
+import type { PaymentMethod } from './records.ts';
 import { invoices, type StoredPayment } from './tables.ts';
 
 const byCard = 2;
@@ -56,11 +57,6 @@ function timeOf({ date_format }: Pick<Configuration, 'date_format'>, written: st
   const time = new Date(`${english} UTC`);
   if (isNaN(+time)) throw new Refusal(400, 'The date of the payment cannot be read');
   return time.toISOString().slice(0, 19).replace('T', ' ');
-}
-
-/** Of one client: the card that a payment names. */
-function cardOf(_store: Store, _client: number, _id: number): Card | undefined {
-  return undefined;
 }
 
 function sentShares(request: CallRequest, client: number): Share[] {
@@ -107,14 +103,14 @@ function checkedMethod(
     throw new Refusal(400, 'There is no such method of payment');
   }
   if (method === byCard) {
-    const card = cardOf(store, client, idOf(body.cc_id));
-    if (!card) throw new Refusal(200, 'The client has no such card');
-    if (card.number.endsWith('0002')) throw new Refusal(200, 'The card was declined');
+    const card = store.get(cards, idOf(body.cc_id));
+    if (card?.client !== client) throw new Refusal(200, 'The client has no such card');
+    if (card.number === DECLINING_NUMBER) throw new Refusal(200, 'The card was declined');
     const isFree =
       amount < settings.cc_fee_applies_on_above ||
-      (card.card_species === 'DEBIT' && settings.cc_fee_not_charge_debit_cards);
+      (card.species === 'DEBIT' && settings.cc_fee_not_charge_debit_cards);
     const fee = isFree ? 0 : cents((amount * settings.cc_extra_fee) / 100);
-    return { method, digits: card.number.slice(-4), fee };
+    return { method, digits: card.number, fee };
   }
   if (method === byBank) {
     const { aba_routing_number, account_number, bank_account_name, bank_name } = body;
