@@ -1,8 +1,12 @@
 import { TestBed } from '@angular/core/testing';
+import { InvoiceService } from '../../clients/invoices/invoice.service';
 import { DataStoreService } from '../../core/data-store.service';
+import { HttpService } from '../../core/http.service';
 import { TaskCopies } from '../../estimatorhome/task-copies.service';
 import { LeadService } from '../../leads/lead.service';
 import { startLists, settled } from '../../offline/lists/lists.testing';
+import { currentOwner } from '../../offline/own-records';
+import { ServerIdsService } from '../../offline/replay/server-ids.service';
 import { RequestQueueService } from '../../offline/request-queue.service';
 import type { ClientModel } from '../../signin/models/client.model';
 import type { EstimateModel } from '../../signin/models/estimate.model';
@@ -94,6 +98,21 @@ describe('a save', () => {
     app.online.set(true);
     await estimates.storeEstimates([before as EstimateModel]);
     expect(await estimates.fetch(3)).toMatchObject(changed);
+  });
+
+  it('as an invoice is listed with its total until the server has made one', async () => {
+    open({ _id: 3 });
+    app.online.set(false);
+    await estimates.createEstimate('invoice');
+    const invoices = TestBed.inject(InvoiceService);
+    await invoices.load(true);
+    const id = estimate.temporaryId!;
+    expect(invoices.invoices()).toMatchObject([{ _id: id, totalForList: 113, totalDue: 113 }]);
+
+    const owner = currentOwner(TestBed.inject(HttpService));
+    await TestBed.inject(ServerIdsService).learn(owner, [`invoice_${id}`], { invoice_id: 50001 });
+    await invoices.load(true);
+    expect(invoices.invoices()).toEqual([]);
   });
 
   it('waits with network too while the device holds one of its files', async () => {

@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 import type { Task } from '../../../../server/estimatorhome/records';
+import { InvoiceCopies } from '../../clients/invoices/invoice-copies.service';
 import { DateTz } from '../../core/dates';
 import { areIdsEqual } from '../../core/records';
 import { TaskCopies } from '../../estimatorhome/task-copies.service';
@@ -13,13 +14,14 @@ import { WorkorderService } from '../../workorders/workorder.service';
 import { EstimateCopies } from '../list/estimate-copies.service';
 import type { SaveType, WorkingEstimate } from '../working-estimate.model';
 import { isKnown } from './estimate-payload';
-import { waitingEstimate, waitingWorkorder } from './waiting-copy';
+import { waitingEstimate, waitingInvoice, waitingWorkorder } from './waiting-copy';
 
 /** Shows on the device what a save that waits for the network will make. The replay removes the copies that it replaces. */
 @Service()
 export class WaitingCopies {
   private readonly estimates = inject(EstimateCopies);
   private readonly workorders = inject(WorkorderService);
+  private readonly invoices = inject(InvoiceCopies);
   private readonly leads = inject(LeadService);
   private readonly tasks = inject(TaskCopies);
   private readonly catalogue = inject(ServiceCatalogService);
@@ -42,6 +44,11 @@ export class WaitingCopies {
       const first = this.config.workorderStatuses().find((one) => one.default);
       const workorder = waitingWorkorder(copy, { id: temporaryId!, status: first, now });
       await this.workorders.storeWorkorders([workorder]);
+    }
+    if (type === 'invoice') {
+      const statusId = this.config.invoiceStatuses().find((one) => one.default)?.id ?? 1;
+      const invoice = waitingInvoice(copy, { id: temporaryId!, statusId, now });
+      await this.invoices.put([invoice], ({ _id }) => _id);
     }
     this.leads.estimatedLeadsIds.update((ids) => [...new Set([...ids, leadId])]);
     await this.markTasks(leadId, id);

@@ -1,5 +1,6 @@
 import { snapshot } from '../../offline/offline-request';
 import type { EstimateModel } from '../../signin/models/estimate.model';
+import type { InvoiceModel } from '../../signin/models/invoice.model';
 import type { PersonModel } from '../../signin/models/person.model';
 import type { ServiceModel } from '../../signin/models/service.model';
 import { getTeamRequirement, WorkorderModel } from '../../signin/models/workorder.model';
@@ -76,5 +77,20 @@ export function waitingWorkorder(
     ...{ files: [], workorderPdfFiles: estimatePdfFiles, schedules: [] },
     ...{ estimator, client, lead, estimate, totalDue: calculation.totalDue },
     teamRequirements: getTeamRequirement({ estimate }),
+  };
+}
+
+/** The invoice that the save will make. Its id is temporary, also when the server has the estimate. */
+export function waitingInvoice(
+  estimate: StoredEstimate,
+  { id, statusId, now }: { id: number; statusId: number; now: string },
+): InvoiceModel {
+  const { lead, client, calculation, estimator, discount, tax, items } = estimate;
+  return {
+    ...{ _id: id, no: String(id), estimateId: estimate._id, dateCreated: now, statusId },
+    ...{ lead, client, estimate, estimator, items, discount, tax, calculation },
+    ...{ totalForList: calculation.total, totalDue: calculation.totalDue },
+    phoneForList: client?.primaryContact?.phone ?? undefined,
+    ...{ lastEmail: [], invoicePdfFiles: estimate.estimatePdfFiles },
   };
 }
