@@ -1,5 +1,35 @@
-import { Component } from '@angular/core';
+import { Component, computed, ViewEncapsulation } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { round } from '../../../estimates/pricing/line-price';
+import { PullToRefreshDirective } from '../../../formengine/controls/list/pull-to-refresh.directive';
+import { DateFormatPipe } from '../../../signin/format/date-format.pipe';
+import { MoneyPipe } from '../../../signin/format/money.pipe';
+import type { CalculationModel } from '../../../signin/models/estimate.model';
+import { ClientInfoComponent } from '../../client-card/client-info.component';
+import { InvoiceStatusComponent } from '../invoice-tab/invoice-status.component';
 import { ProjectTabBase } from '../project-tab.base';
 
-@Component({ selector: 'app-client-project-invoices', template: '' })
-export class ClientProjectInvoicesComponent extends ProjectTabBase {}
+/** All invoices of a project. */
+@Component({
+  selector: 'app-client-project-invoices',
+  imports: [
+    ClientInfoComponent,
+    DateFormatPipe,
+    InvoiceStatusComponent,
+    MoneyPipe,
+    PullToRefreshDirective,
+    TranslatePipe,
+  ],
+  templateUrl: './invoices-tab.component.html',
+  styleUrl: './invoices-tab.component.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class ClientProjectInvoicesComponent extends ProjectTabBase {
+  protected readonly total = computed(() => this.sumOf('total'));
+  protected readonly totalDue = computed(() => this.sumOf('totalDue'));
+
+  private sumOf(name: keyof CalculationModel): number {
+    const amounts = this.projects.invoices().map(({ calculation }) => calculation?.[name] || 0);
+    return round(amounts.reduce((sum, amount) => sum + amount, 0));
+  }
+}

@@ -1,0 +1,12 @@
+import type { InvoiceStatus } from '../../signin/configuration.model';
+
+/** The class that colours the state of an invoice. */
+export function invoiceTone({
+  completed,
+  overdue,
+  default: isNew,
+}: Partial<InvoiceStatus>): string {
+  if (overdue) return '_danger';
+  if (completed) return '_ok';
+  return isNew ? '' : '_warning';
+}

@@ -1,0 +1,61 @@
+import { Component, computed, inject, input, output } from '@angular/core';
+import { areIdsEqual } from '../../../core/records';
+import { IconComponent } from '../../../core/ui/icon.component';
+import { ConfigService } from '../../../signin/config.service';
+import type { InvoiceModel } from '../../../signin/models/invoice.model';
+import { invoiceTone } from '../../invoices/invoice-tone';
+import type { StatusChangeOptions } from '../project-dialogs.service';
+import { ProjectService } from '../project.service';
+
+/** The status of an invoice; a button for whoever may change it now. */
+@Component({
+  selector: 'invoice-status',
+  imports: [IconComponent],
+  template: `
+    @let status = this.status();
+    @if (canChange()) {
+      <button
+        type="button"
+        class="link-btn"
+        [id]="elementId()"
+        (click)="changeStatus.emit(options())"
+      >
+        <span class="state {{ tone() }}">{{ status.name }}</span>
+        <app-icon name="chevron-down" />
+      </button>
+    } @else {
+      <span class="state {{ tone() }}" [id]="elementId()">{{ status.name }}</span>
+    }
+  `,
+})
+export class InvoiceStatusComponent {
+  private readonly config = inject(ConfigService);
+  private readonly projects = inject(ProjectService);
+
+  readonly invoice = input.required<InvoiceModel>();
+  readonly elementId = input.required<string>();
+  readonly changeStatus = output<StatusChangeOptions>();
+
+  protected readonly status = computed(() => this.config.invoiceStatus(this.invoice().statusId));
+  protected readonly tone = computed(() => invoiceTone(this.status()));
+
+  protected readonly canChange = computed(() => {
+    const { statusId, dateCreated } = this.invoice();
+    const isLocked =
+      this.status().completed && !!dateCreated && this.config.financialLocked(dateCreated);
+    const isDone = areIdsEqual(statusId, this.config.invoice_status_done());
+    return this.config.online() && !isLocked && (!!this.config.permissions().isADPC || !isDone);
+  });
+
+  protected readonly options = computed((): StatusChangeOptions => {
+    const { _id, statusId, estimateId, calculation, totalDue } = this.invoice();
+    return {
+      type: 'invoice',
+      entityId: _id,
+      statusId,
+      estimateId,
+      clientId: this.projects.client()?._id,
+      totalDue: calculation?.totalDue ?? totalDue,
+    };
+  });
+}
