@@ -23,6 +23,7 @@ const pages: Record<string, () => Promise<{ default: Type<unknown> }>> = {
   people: () => import('./people.screen'),
   photos: () => import('./photos.screen'),
   pins: () => import('./pins.screen'),
+  'project-dialogs': () => import('./project-dialogs.screen'),
   records: () => import('./records.screen'),
   richtext: () => import('./rich-text.screen'),
   select: () => import('./select.screen'),

@@ -13,6 +13,8 @@ export const dialogRegistry: ModalConfig['modals'] = {
   changeServiceStatus: async () =>
     (await import('../estimates/dialogs/change-service-status.dialog'))
       .ChangeServiceStatusModalComponent,
+  changeStatus: async () =>
+    (await import('../clients/projects/status/change-status.dialog')).ChangeStatusModalComponent,
   copy: async () => (await import('../estimates/copy/copy.dialog')).CopyModalComponent,
   coreLeadCreate: async () =>
     (await import('../leads/lead-form/lead-form.component')).CoreLeadCreateComponent,

@@ -1,0 +1,108 @@
+import { Component, computed, inject, Injector, input, linkedSignal, signal } from '@angular/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../../core/alert/alert.service';
+import { WSelectComponent } from '../../../formengine/controls/select/wselect.component';
+import { LeadMapService } from '../../../leads/lead-map/lead-map.service';
+import { ChangesService } from '../../../offline/changes.service';
+import { refusalMessage } from '../../../offline/replay/outcome';
+import { ConfigService } from '../../../signin/config.service';
+import type { StatusChangeOptions } from '../project-dialogs.service';
+import type { ProjectStage } from '../project.model';
+import {
+  needsReason,
+  reasonIn,
+  type Status,
+  statusesFor,
+  statusRequest,
+  warningBefore,
+} from './status-change';
+
+/** Moves a lead, an estimate, a work order or an invoice to another status of the company's. */
+@Component({
+  selector: 'app-change-status',
+  imports: [TranslatePipe, WSelectComponent],
+  templateUrl: './change-status.dialog.html',
+})
+export class ChangeStatusModalComponent {
+  private readonly alert = inject(AlertService);
+  private readonly changes = inject(ChangesService);
+  private readonly config = inject(ConfigService);
+  private readonly injector = inject(Injector);
+  private readonly translate = inject(TranslateService);
+
+  readonly type = input<ProjectStage>('lead');
+  readonly entityId = input.required<number>();
+  readonly statusId = input.required<number>();
+  readonly reasonId = input<number | null>();
+  readonly onStatusChanged = input<StatusChangeOptions['onStatusChanged']>();
+  readonly onChangeToEstimatedStatus = input<StatusChangeOptions['onChangeToEstimatedStatus']>();
+  readonly close = input.required<() => void>();
+
+  private readonly all = computed<Status[]>(() =>
+    ({
+      lead: this.config.leadStatuses,
+      estimate: this.config.estimateStatuses,
+      workorder: this.config.workorderStatuses,
+      invoice: this.config.invoiceStatuses,
+    })[this.type()](),
+  );
+  protected readonly statuses = computed(() => statusesFor(this.all(), this.statusId()));
+  protected readonly chosenId = linkedSignal(() => Number(this.statusId()));
+  /** Nothing for a status that the company doesn't list: a record can keep it, but not get it. */
+  private readonly chosen = computed(() => this.statusOf(this.chosenId()));
+
+  protected readonly showReasons = computed(() => needsReason(this.type(), this.chosen()));
+  protected readonly reasons = computed(() =>
+    this.type() === 'lead'
+      ? this.config.leadDeclinedReasons()
+      : this.config.estimateDeclinedReasons(),
+  );
+  protected readonly pickedReason = linkedSignal(() => this.reasonId());
+  protected readonly reason = computed(() => reasonIn(this.reasons(), this.pickedReason()));
+
+  protected readonly isBusy = signal(false);
+  protected readonly canApply = computed(
+    () => !!this.chosen() && (!this.showReasons() || !!this.reason()),
+  );
+
+  protected async apply(): Promise<void> {
+    if (this.isBusy() || !this.canApply()) return;
+    if (this.type() === 'lead' && this.chosen()?.estimated) {
+      this.close()();
+      this.onChangeToEstimatedStatus()?.();
+      return;
+    }
+    this.isBusy.set(true);
+    if (await this.isSure()) await this.send();
+    this.isBusy.set(false);
+  }
+
+  private statusOf(id: number): Status | undefined {
+    return this.all().find((status) => status.id === id);
+  }
+
+  /** The warning goes by the status that the record had when the dialog was opened. */
+  private async isSure(): Promise<boolean> {
+    const question = warningBefore(this.type(), this.statusOf(this.statusId()), this.chosen());
+    if (!question) return true;
+    const yes = { text: this.translate.instant('c.yes'), class: '_danger' };
+    return this.alert.confirm(this.translate.instant(question), yes);
+  }
+
+  private async send(): Promise<void> {
+    const [type, status] = [this.type(), this.chosenId()];
+    const reason = this.showReasons() ? this.reason()!.id : null;
+    const [path, body] = statusRequest(type, this.entityId(), status, reason);
+    const outcome = await this.changes.send(path, body, undefined, (refusal) => this.tell(refusal));
+    if (outcome !== 'failed') {
+      this.onStatusChanged()?.(status, reason);
+      if (type === 'lead') void this.injector.get(LeadMapService).loadLeadsTasks(true);
+    }
+    this.close()();
+  }
+
+  private tell(refusal: unknown): boolean {
+    this.alert.error(refusalMessage(refusal) || this.translate.instant('a.statusWasNotChanged'));
+    return true;
+  }
+}

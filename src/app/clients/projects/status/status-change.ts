@@ -1,0 +1,55 @@
+import type {
+  EstimateStatus,
+  InvoiceStatus,
+  LeadStatus,
+  Named,
+  WorkorderStatus,
+} from '../../../signin/configuration.model';
+import type { ProjectStage } from '../project.model';
+
+/** A status of any kind of record, with the flags that count for a change. */
+export type Status = Named &
+  Partial<
+    Pick<LeadStatus, 'estimated' | 'declined'> &
+      Pick<EstimateStatus, 'confirmed'> &
+      Pick<WorkorderStatus, 'finished'> &
+      Pick<InvoiceStatus, 'completed'>
+  >;
+
+/** A status that a record has but the company no longer lists stands under its negated id, for such records alone. */
+export const statusesFor = (statuses: Status[], current: number): Status[] =>
+  statuses.filter(({ id }) => id >= 0 || -id === current);
+
+export const needsReason = (type: ProjectStage, status?: Status): boolean =>
+  (type === 'lead' || type === 'estimate') && !!status?.declined;
+
+/** The chosen reason; the company's first stands in for one that it doesn't list. */
+export const reasonIn = (reasons: Named[], chosen?: number | null): Named | undefined =>
+  reasons.find(({ id }) => id === chosen) ?? reasons.find(({ id }) => id === 1);
+
+/** The key of what the user is asked before records are deleted or completed along with the change. */
+export function warningBefore(type: ProjectStage, from?: Status, to?: Status): string {
+  if (type === 'lead' && from?.estimated && !to?.estimated) return 'a.changeLeadStatusWarning';
+  if (type === 'estimate' && from?.confirmed && !to?.confirmed) {
+    return 'a.changeEstimateStatusWarning';
+  }
+  if (type !== 'workorder') return '';
+  if (to?.finished) return 'a.completeServicesMakeWorkorderFinished';
+  return from?.finished ? 'a.changeWorkorderStatusWarning' : '';
+}
+
+/** The path and the body of a change. */
+export function statusRequest(
+  type: ProjectStage,
+  id: number,
+  status: number,
+  reason: number | null,
+): [path: string, body: Record<string, number | null>] {
+  const bodies = {
+    lead: { lead_id: id, status_id: status, lead_reason_status_id: reason },
+    estimate: { estimate_id: id, status_id: status, reason_id: reason },
+    workorder: { workorder_id: id, workorder_status_id: status },
+    invoice: { id, status_id: status },
+  };
+  return [`/${type}s/update_status`, bodies[type]];
+}

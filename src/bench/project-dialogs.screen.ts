@@ -1,0 +1,87 @@
+import { Component, inject, signal, viewChild } from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
+import { ProjectDialogsService } from '../app/clients/projects/project-dialogs.service';
+import type { ProjectStage } from '../app/clients/projects/project.model';
+import { ProjectService } from '../app/clients/projects/project.service';
+import { ReportsComponent } from './reports.component';
+
+/** The dialogs that change the status of a record and take a payment for it: `?type=invoice&id=50001`. */
+@Component({
+  selector: 'bench-project-dialogs',
+  imports: [ReportsComponent],
+  template: `<div class="scroll-box">
+    <div class="pad">
+      @if (record(); as record) {
+        <p>
+          {{ record.type }} {{ record.id }}: <b id="status">{{ record.statusId }}</b>,
+          <b id="due">{{ record.totalDue }}</b>
+        </p>
+        <button type="button" class="btn _light" (click)="changeStatus()">Status</button>
+        <button type="button" class="btn _light" (click)="pay()">Pay</button>
+      }
+      <bench-reports #reports />
+    </div>
+  </div>`,
+})
+export default class ProjectDialogsScreen {
+  private readonly dialogs = inject(ProjectDialogsService);
+  private readonly projects = inject(ProjectService);
+  private readonly reports = viewChild.required(ReportsComponent);
+
+  protected readonly record = signal<
+    | {
+        type: ProjectStage;
+        id: number;
+        statusId: number;
+        reasonId?: number | null;
+        clientId?: number;
+        estimateId?: number;
+        totalDue?: number;
+      }
+    | undefined
+  >(undefined);
+
+  constructor() {
+    void this.load();
+  }
+
+  protected changeStatus(): void {
+    const { id: entityId, ...record } = this.record()!;
+    this.dialogs.openChangeStatusModal({
+      ...record,
+      entityId,
+      onStatusChanged: (statusId, reasonId) =>
+        this.reports().add('status', [statusId, reasonId ?? null]),
+      onChangeToEstimatedStatus: () => this.reports().add('estimate'),
+    });
+  }
+
+  protected pay(): void {
+    const { id: entityId, clientId } = this.record()!;
+    this.dialogs.openPaymentModal({
+      clientId,
+      entityId,
+      onPaymentAdded: (amount) => this.reports().add('paid', amount),
+    });
+  }
+
+  private async load(): Promise<void> {
+    const query = inject(ActivatedRoute).snapshot.queryParamMap;
+    const type = (query.get('type') ?? 'lead') as ProjectStage;
+    const id = Number(query.get('id'));
+    await this.projects.loadRecord(type, id);
+    const { lead, estimate, workorder, invoices = [] } = this.projects.project() ?? {};
+    const invoice = invoices.find(({ _id }) => _id === id);
+    const record = { lead, estimate, workorder, invoice }[type];
+    if (!record) return;
+    this.record.set({
+      type,
+      id,
+      statusId: record.statusId,
+      reasonId: (type === 'lead' ? lead : estimate)?.reasonStatusId,
+      clientId: lead?.clientId ?? undefined,
+      estimateId: estimate?._id,
+      totalDue: invoice?.totalDue ?? estimate?.calculation.totalDue,
+    });
+  }
+}
