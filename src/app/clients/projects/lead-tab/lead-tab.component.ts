@@ -1,5 +1,162 @@
-import { Component } from '@angular/core';
+import { Component, computed, inject } from '@angular/core';
+import { RouterLink } from '@angular/router';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { ModalService } from '../../../core/modal/modal.service';
+import { isTemporaryId } from '../../../core/records';
+import { AvatarComponent } from '../../../core/ui/avatar.component';
+import { CleanHtmlPipe } from '../../../core/ui/clean-html.pipe';
+import { IconComponent } from '../../../core/ui/icon.component';
+import { ViewAddressComponent } from '../../../formengine/controls/address/view-address.component';
+import { PullToRefreshDirective } from '../../../formengine/controls/list/pull-to-refresh.directive';
+import { LeadMenuService } from '../../../leads/lead-menu.service';
+import { LeadService } from '../../../leads/lead.service';
+import { DateFormatPipe } from '../../../signin/format/date-format.pipe';
+import type { LeadModel } from '../../../signin/models/lead.model';
+import type { TaxModel } from '../../../signin/configuration.model';
+import { ClientInfoComponent } from '../../client-card/client-info.component';
 import { ProjectTabBase } from '../project-tab.base';
 
-@Component({ selector: 'app-client-project-lead', template: '' })
-export class ClientProjectLeadComponent extends ProjectTabBase {}
+const PRIORITIES: Record<string, { tone: string; text: string }> = {
+  Emergency: { tone: '_danger', text: 'x.emergency' },
+  Priority: { tone: '_info', text: 'x.urgent' },
+  Regular: { tone: '_ok', text: 'x.regular' },
+};
+
+/** By the value of the company's option. */
+const CHANNELS: Record<number, string> = { 0: 'c.email', 1: 'x.phoneCall' };
+
+/** What the client has asked for, which is where the project began. */
+@Component({
+  selector: 'app-client-project-lead',
+  imports: [
+    AvatarComponent,
+    CleanHtmlPipe,
+    ClientInfoComponent,
+    DateFormatPipe,
+    IconComponent,
+    PullToRefreshDirective,
+    RouterLink,
+    TranslatePipe,
+    ViewAddressComponent,
+  ],
+  templateUrl: './lead-tab.component.html',
+})
+export class ClientProjectLeadComponent extends ProjectTabBase {
+  private readonly leads = inject(LeadService);
+  private readonly menus = inject(LeadMenuService);
+  private readonly modal = inject(ModalService);
+  private readonly translate = inject(TranslateService);
+
+  protected readonly isNumbered = computed(() => {
+    const no = this.lead()?.no;
+    return !!no && !isTemporaryId(no);
+  });
+  protected readonly priority = computed(() => PRIORITIES[this.lead()?.priority ?? '']);
+
+  protected readonly isEstimated = computed(() => {
+    const lead = this.lead();
+    return (
+      !!this.config.leadStatus(lead?.statusId).estimated ||
+      !!lead?.status?.lead_status_estimated ||
+      (!!lead && this.leads.leadEstimated(lead))
+    );
+  });
+  protected readonly state = computed(() => {
+    const { statusId, statusName, reasonStatusId } = this.lead() ?? {};
+    const { id, name, declined } = this.config.leadStatus(statusId);
+    return {
+      name: (id > 0 && name) || statusName || name,
+      tone: declined ? '_danger' : this.isEstimated() ? '_ok' : '_warning',
+      reason: declined ? this.config.leadDeclinedReason(reasonStatusId).name : '',
+    };
+  });
+  protected readonly canChangeStatus = computed(
+    () =>
+      this.config.online() &&
+      !this.isEstimated() &&
+      !!this.config.permissions().isADPC &&
+      this.modal.has('changeStatus'),
+  );
+  protected readonly canChangeEstimator = computed(
+    () => this.config.online() && !!this.config.permissions().CHNGESTS,
+  );
+
+  protected readonly wishes = computed(() => {
+    const { bundles = [], services = [], products = [] } = this.lead() ?? {};
+    return [
+      { label: 'c.bundles', items: bundles },
+      { label: 'c.services', items: services },
+      { label: 'c.products', items: products },
+    ].filter(({ items }) => items.length);
+  });
+  protected readonly channels = computed(() =>
+    this.config.callOptions().map(({ name, value }) => ({
+      name: CHANNELS[value] ? this.translate.instant(CHANNELS[value]) : name,
+      value: value as LeadModel['isCallClient'],
+    })),
+  );
+
+  protected menu(): void {
+    const lead = this.lead();
+    if (!lead) return;
+    this.menus.leadMenu(
+      { ...lead, client: this.client() ?? lead.client },
+      {
+        ...{ leadProfile: { hidden: true }, clientProfile: { hidden: true } },
+        ...{ delete: { navigateToClientProfile: true }, refresh: { refresh: this.refresh } },
+      },
+    );
+  }
+
+  protected async onChangeTax(tax: TaxModel): Promise<void> {
+    if (await this.save('tax', tax)) await this.refresh();
+  }
+
+  protected updateLead(isCallClient: LeadModel['isCallClient']): void {
+    if (isCallClient !== this.lead()!.isCallClient) void this.save('isCallClient', isCallClient);
+  }
+
+  /** Shows the value at once; when it isn't taken, the one before comes back. */
+  private async save<K extends 'tax' | 'isCallClient'>(
+    key: K,
+    value: LeadModel[K],
+  ): Promise<boolean> {
+    const { _id, [key]: before } = this.lead()!;
+    this.projects.change('lead', _id, { [key]: value });
+    const isTaken = (await this.leads.update({ _id, [key]: value }, false)) !== 'failed';
+    // unless the user has chosen another meanwhile
+    if (!isTaken && this.lead()?.[key] === value)
+      this.projects.change('lead', _id, { [key]: before });
+    return isTaken;
+  }
+
+  protected openChangeStatusModal(): void {
+    const { _id, statusId, reasonStatusId } = this.lead()!;
+    this.changeStatus({
+      ...{ type: 'lead', entityId: _id, statusId, reasonId: reasonStatusId },
+      onChangeToEstimatedStatus: () => this.createEstimate(),
+    });
+  }
+
+  protected openChangeEstimatorModal(): void {
+    const [lead, estimate] = [this.lead()!, this.estimate()];
+    const isEstimate = this.isEstimated() && !!estimate;
+    this.dialogs.openChangeEstimatorModal({
+      type: isEstimate ? 'estimate' : 'lead',
+      entityId: isEstimate ? estimate._id : lead._id,
+      estimatorId: [lead.estimator._id ?? undefined],
+      onEstimatorChange: this.refresh,
+    });
+  }
+
+  protected openChangeRefferedByModal(): void {
+    this.dialogs.openChangeRefferedByLeadModal({ ...this.lead()! });
+  }
+
+  protected createEstimate(): void {}
+
+  protected openAddress(): void {
+    const { address, city, state, zip, latitude, longitude } = this.lead()!;
+    this.config.contactAddress(address ?? '', city, state, zip, latitude, longitude);
+  }
+}
