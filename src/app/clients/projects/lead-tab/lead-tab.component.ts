@@ -14,6 +14,7 @@ import { DateFormatPipe } from '../../../signin/format/date-format.pipe';
 import type { LeadModel } from '../../../signin/models/lead.model';
 import type { TaxModel } from '../../../signin/configuration.model';
 import { ClientInfoComponent } from '../../client-card/client-info.component';
+import { ProjectFilesComponent } from '../files/project-files.component';
 import { ProjectTabBase } from '../project-tab.base';
 
 const PRIORITIES: Record<string, { tone: string; text: string }> = {
@@ -34,6 +35,7 @@ const CHANNELS: Record<number, string> = { 0: 'c.email', 1: 'x.phoneCall' };
     ClientInfoComponent,
     DateFormatPipe,
     IconComponent,
+    ProjectFilesComponent,
     PullToRefreshDirective,
     RouterLink,
     TranslatePipe,
