@@ -1,4 +1,4 @@
-import { Component, computed, inject } from '@angular/core';
+import { Component, computed, inject, ViewEncapsulation } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { ModalService } from '../../../core/modal/modal.service';
@@ -15,6 +15,7 @@ import type { LeadModel } from '../../../signin/models/lead.model';
 import type { TaxModel } from '../../../signin/configuration.model';
 import { ClientInfoComponent } from '../../client-card/client-info.component';
 import { ProjectFilesComponent } from '../files/project-files.component';
+import { ProjectStagesService } from '../project-stages.service';
 import { ProjectTabBase } from '../project-tab.base';
 
 const PRIORITIES: Record<string, { tone: string; text: string }> = {
@@ -42,11 +43,14 @@ const CHANNELS: Record<number, string> = { 0: 'c.email', 1: 'x.phoneCall' };
     ViewAddressComponent,
   ],
   templateUrl: './lead-tab.component.html',
+  styleUrl: './lead-tab.component.css',
+  encapsulation: ViewEncapsulation.None,
 })
 export class ClientProjectLeadComponent extends ProjectTabBase {
   private readonly leads = inject(LeadService);
   private readonly menus = inject(LeadMenuService);
   private readonly modal = inject(ModalService);
+  private readonly stages = inject(ProjectStagesService);
   private readonly translate = inject(TranslateService);
 
   protected readonly isNumbered = computed(() => {
@@ -155,7 +159,9 @@ export class ClientProjectLeadComponent extends ProjectTabBase {
     this.dialogs.openChangeRefferedByLeadModal({ ...this.lead()! });
   }
 
-  protected createEstimate(): void {}
+  protected createEstimate(): void {
+    void this.stages.createEstimate();
+  }
 
   protected openAddress(): void {
     const { address, city, state, zip, latitude, longitude } = this.lead()!;

@@ -18,6 +18,7 @@ import { IconComponent } from '../../../core/ui/icon.component';
 import { UiService } from '../../../core/ui/ui.service';
 import { ConfigService } from '../../../signin/config.service';
 import type { ProjectTab } from '../project.model';
+import { ProjectStagesService } from '../project-stages.service';
 import { ProjectService } from '../project.service';
 import { ProjectTabsComponent } from './project-tabs.component';
 
@@ -26,8 +27,9 @@ interface Step {
   icon: string;
   label: string;
   count?: number;
-  /** Nothing for a step that the project has yet to take. */
+  /** Nothing for a step that the project has yet to take: a tap takes it. */
   tab?: ProjectTab;
+  create?: () => unknown;
   isActive?: boolean;
   /** It stands beside the way from lead to invoice. */
   isAside?: boolean;
@@ -41,6 +43,7 @@ interface Step {
 })
 export class ClientProjectComponent {
   private readonly route = inject(ActivatedRoute);
+  private readonly stages = inject(ProjectStagesService);
   protected readonly projects = inject(ProjectService);
   protected readonly tab = this.projects.tab;
 
@@ -52,14 +55,17 @@ export class ClientProjectComponent {
       {
         ...{ id: 'prTabEstimate', icon: 'clipboard', label: 'c.estimate' },
         tab: estimate() && 'estimate',
+        create: () => this.stages.createEstimate(),
       },
       {
         ...{ id: 'prTabWorkorder', icon: 'briefcase', label: 'c.workorder' },
         tab: workorder() && 'workorder',
+        create: () => this.stages.createWorkorder(),
       },
       {
         ...{ id: 'prTabInvoice', icon: 'dollar-sign', label: count ? 'c.invoices' : 'c.invoice' },
         ...{ count, tab: count ? 'invoices' : undefined },
+        create: () => this.stages.createInvoice(),
       },
       !!payments().length && {
         ...{ id: 'prTabPayments', icon: 'credit-card', label: 'c.payments' },
@@ -109,8 +115,9 @@ export class ClientProjectComponent {
     });
   }
 
-  protected choose({ tab }: Step): void {
+  protected choose({ tab, create }: Step): void {
     if (tab) this.projects.setTab(tab);
+    else create?.();
   }
 
   private showAddress(isFirst: boolean): void {
