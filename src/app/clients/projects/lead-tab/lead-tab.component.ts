@@ -115,25 +115,11 @@ export class ClientProjectLeadComponent extends ProjectTabBase {
   }
 
   protected async onChangeTax(tax: TaxModel): Promise<void> {
-    if (await this.save('tax', tax)) await this.refresh();
+    if ((await this.saveLead({ tax })) !== 'failed') await this.refresh();
   }
 
   protected updateLead(isCallClient: LeadModel['isCallClient']): void {
-    if (isCallClient !== this.lead()!.isCallClient) void this.save('isCallClient', isCallClient);
-  }
-
-  /** Shows the value at once; when it isn't taken, the one before comes back. */
-  private async save<K extends 'tax' | 'isCallClient'>(
-    key: K,
-    value: LeadModel[K],
-  ): Promise<boolean> {
-    const { _id, [key]: before } = this.lead()!;
-    this.projects.change('lead', _id, { [key]: value });
-    const isTaken = (await this.leads.update({ _id, [key]: value }, false)) !== 'failed';
-    // unless the user has chosen another meanwhile
-    if (!isTaken && this.lead()?.[key] === value)
-      this.projects.change('lead', _id, { [key]: before });
-    return isTaken;
+    if (isCallClient !== this.lead()!.isCallClient) void this.saveLead({ isCallClient });
   }
 
   protected openChangeStatusModal(): void {
@@ -166,5 +152,11 @@ export class ClientProjectLeadComponent extends ProjectTabBase {
   protected openAddress(): void {
     const { address, city, state, zip, latitude, longitude } = this.lead()!;
     this.config.contactAddress(address ?? '', city, state, zip, latitude, longitude);
+  }
+
+  private saveLead(changes: Partial<Pick<LeadModel, 'tax' | 'isCallClient'>>) {
+    const lead = this.lead()!;
+    const send = () => this.leads.update({ _id: lead._id, ...changes }, false);
+    return this.save('lead', lead, changes, send);
   }
 }
