@@ -1,0 +1,74 @@
+import { inject, Service, signal } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import type { Card } from '../../../../server/clients/records';
+import { AlertService } from '../../core/alert/alert.service';
+import { CoreService } from '../../core/core.service';
+import { Raw, toArray } from '../../signin/models/raw';
+import { Answer, AskService } from '../../signin/ask.service';
+import { CreditCard, getFormattedCard } from './credit-card';
+
+/** The payment cards of clients. They aren't kept on the device. */
+@Service()
+export class CreditCardService {
+  private readonly alert = inject(AlertService);
+  private readonly ask = inject(AskService);
+  private readonly translate = inject(TranslateService);
+
+  private readonly _cards = signal<Record<number, CreditCard[] | undefined>>({});
+  /** By the client's id, the oldest card first; nothing for a client whose cards were never loaded. */
+  readonly cards = this._cards.asReadonly();
+
+  /** The last request for each client's cards; the answer to an earlier one is dropped. */
+  private readonly last = new Map<number, object>();
+
+  constructor() {
+    inject(CoreService)
+      .on('logout')
+      .subscribe(() => {
+        this.last.clear();
+        this._cards.set({});
+      });
+  }
+
+  /** Always ends. When the cards can't be had, the user is told and gets those that were loaded before. */
+  async load(clientId: number): Promise<CreditCard[]> {
+    this.tell(await this.read(clientId));
+    return this.cards()[clientId] ?? [];
+  }
+
+  /** Asks first. False when the card stays. */
+  async delete(clientId: number, cardId: number): Promise<boolean> {
+    const question = this.translate.instant('a.confirmDeletionCredit');
+    const yes = { text: this.translate.instant('c.yes'), class: '_danger' };
+    if (!(await this.alert.confirm(question, yes))) return false;
+
+    const card = { client_id: clientId, card_id: cardId };
+    const answer = await this.ask.post('/creditcards/delete_card', card);
+    this.tell(answer);
+    if (answer.failure) return false;
+    this.put(
+      clientId,
+      (this.cards()[clientId] ?? []).filter(({ _id }) => _id !== cardId),
+    );
+    await this.read(clientId);
+    return true;
+  }
+
+  private async read(clientId: number): Promise<Answer<unknown>> {
+    const read = {};
+    this.last.set(clientId, read);
+    const body = { client_id: clientId };
+    const answer = await this.ask.post<Raw<Card>[]>('/creditcards/get_cards', body);
+    if (this.last.get(clientId) !== read) return {};
+    if (!answer.failure) this.put(clientId, toArray(answer.data).map(getFormattedCard));
+    return answer;
+  }
+
+  private tell(answer: Answer<unknown>): void {
+    if (answer.failure && answer.failure !== 'left') this.ask.tell(answer);
+  }
+
+  private put(clientId: number, cards: CreditCard[]): void {
+    this._cards.update((all) => ({ ...all, [clientId]: cards }));
+  }
+}
