@@ -8,14 +8,15 @@ import { showFile } from '../media/files.ts';
 import { acting, addPhoto, daysAgo, itemNamed, olivia, png } from '../seeding.ts';
 import { drawnScheme, schemeOfWeb } from './scheme.seed.ts';
 import { catalogueItem, crewTypes, type Item, items } from '../signin/company/catalogue.ts';
-import { leadStatuses } from '../signin/company/statuses.ts';
+import { invoiceStatuses, leadStatuses } from '../signin/company/statuses.ts';
 import { workorders } from '../workorders/tables.ts';
 import { setWorkorderStatus, workorderFor } from '../workorders/workorders.changes.ts';
 import { setEstimateStatus, signEstimate } from './estimates.changes.ts';
 import { saveEstimate } from './estimates.save.ts';
 import { addInvoice, billableLines } from './invoices/invoices.changes.ts';
+import { seedDeposit, seedPayments } from './invoices/payments.seed.ts';
 import { invoices } from './invoices/tables.ts';
-import { cents, sumOf } from './sums.ts';
+import { cents, freeDiscount, sumOf } from './sums.ts';
 import { estimates, lines } from './tables.ts';
 
 const confirmed = 6;
@@ -82,6 +83,12 @@ export function lineOf(store: Store, item: Item, more: Body = {}, quantity = 1):
     ...more,
   };
 }
+
+/** How many lines of an estimate were done and invoiced ahead of the rest, each for itself. */
+const invoicedAhead: Record<number, number> = {
+  ...{ 1: 1, 2: 2, 4: 1, 5: 2, 7: 1, 8: 1, 9: 1, 11: 1, 13: 1 },
+  ...{ 14: 1, 16: 1, 21: 1 },
+};
 
 /** The latest were made on these days before today, whenever their lead came. */
 const lateDays: Record<number, number> = { 41: 31, 42: 25, 43: 7, 44: 0, 45: 0 };
@@ -174,16 +181,22 @@ export function seedEstimates(store: Store): void {
       store.change(workorders, workorder.id, { needsStartForm: true, needsFinishForm: true });
     }
 
-    // the first line of these was done and invoiced ahead of the rest
     const doneAgo = Math.max(2, 75 - index * 6);
-    if ([9, 16].includes(index)) {
+    seedDeposit(actor, estimate(), index);
+    const ahead = invoicedAhead[index] ?? 0;
+    for (let part = ahead; part > 0; part--) {
       const first = billableLines(store, id).slice(0, 1);
-      at(daysAgo(doneAgo + 8, index), () => addInvoice(actor, estimate(), first, 50));
+      const discount = Math.min(50, freeDiscount(store, estimate()));
+      at(daysAgo(doneAgo + part * 8, index), () => addInvoice(actor, estimate(), first, discount));
     }
-    const invoice = at(daysAgo(isToCome ? age - 8 : doneAgo, index), () =>
+    at(daysAgo(isToCome ? age - 8 : doneAgo, index), () =>
       setWorkorderStatus(actor, workorder, workStatus),
     );
-    if (invoice && doneAgo > 5) store.change(invoices, invoice.id, { status: 2 }); // sent
+    seedPayments(actor, estimate(), index);
+    const isNew = { estimate: id, status: invoiceStatuses(store).first('default') };
+    for (const { id, created } of store.list(invoices, isNew)) {
+      if (daysSince(created) > 5) store.change(invoices, id, { status: 2 }); // sent
+    }
   });
 }
 

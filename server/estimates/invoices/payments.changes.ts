@@ -1,5 +1,7 @@
 /** How money comes in, by whichever call. */
+import type { StoredCard } from '../../clients/tables.ts';
 import { type Actor, Refusal } from '../../core/domain.ts';
+import type { Store } from '../../core/store.ts';
 import { estimateNo, invoiceNo } from '../../leads/project.ts';
 import { leads } from '../../leads/tables.ts';
 import { noteOnProject } from '../../messaging/notes.ts';
@@ -8,6 +10,14 @@ import { cents, sumOf } from '../sums.ts';
 import { estimates } from '../tables.ts';
 import { settleInvoice } from './invoices.changes.ts';
 import { invoices, payments, shares, type StoredPayment, type StoredShare } from './tables.ts';
+
+/** What a payment by card costs on top. */
+export function cardFee(store: Store, amount: number, species: StoredCard['species']): number {
+  const { cc_extra_fee, cc_fee_applies_on_above, cc_fee_not_charge_debit_cards } = company(store);
+  const isFree =
+    amount < cc_fee_applies_on_above || (species === 'DEBIT' && cc_fee_not_charge_debit_cards);
+  return isFree ? 0 : cents((amount * cc_extra_fee) / 100);
+}
 
 export type Share = Pick<StoredShare, 'estimate' | 'invoice' | 'amount'>;
 

@@ -23,7 +23,7 @@ import { company } from '../../signin/company/company.ts';
 import type { Configuration } from '../../signin/company/records.ts';
 import { cents } from '../sums.ts';
 import { estimates } from '../tables.ts';
-import { addPayment, type Share } from './payments.changes.ts';
+import { addPayment, cardFee, type Share } from './payments.changes.ts';
 import type { PaymentMethod } from './records.ts';
 import { invoices, type StoredPayment } from './tables.ts';
 
@@ -106,11 +106,7 @@ function checkedMethod(
     const card = store.get(cards, idOf(body.cc_id));
     if (card?.client !== client) throw new Refusal(200, 'The client has no such card');
     if (card.number === DECLINING_NUMBER) throw new Refusal(200, 'The card was declined');
-    const isFree =
-      amount < settings.cc_fee_applies_on_above ||
-      (card.species === 'DEBIT' && settings.cc_fee_not_charge_debit_cards);
-    const fee = isFree ? 0 : cents((amount * settings.cc_extra_fee) / 100);
-    return { method, digits: card.number, fee };
+    return { method, digits: card.number, fee: cardFee(store, amount, card.species) };
   }
   if (method === byBank) {
     const { aba_routing_number, account_number, bank_account_name, bank_name } = body;
