@@ -4,6 +4,7 @@ import { seedDrafts } from './drafts.seed.ts';
 import { draftsDomain } from './drafts.ts';
 import { seedEstimates } from './estimates.seed.ts';
 import { estimatesDomain } from './estimates.ts';
+import { invoicesDomain } from './invoices/invoices.ts';
 import { paymentsDomain } from './invoices/payments.ts';
 import { schemeDomain } from './scheme.ts';
 
@@ -12,5 +13,6 @@ export const estimatesDomains: Domain[] = [
   documentsDomain,
   { ...draftsDomain, seed: seedDrafts },
   schemeDomain,
+  invoicesDomain,
   paymentsDomain,
 ];

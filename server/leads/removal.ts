@@ -30,6 +30,8 @@ export function removeInvoice(store: Store, { id, estimate }: StoredInvoice): vo
   checkUnpaid(store, { estimate, invoice: id });
   for (const line of store.list(lines, { estimate, invoice: id })) {
     store.change(lines, line.id, { invoice: null });
+    // a bundle is invoiced only when all of its lines are
+    if (line.bundle) store.change(lines, line.bundle, { invoice: null });
   }
   removeFilesOf(store, { kind: 'invoice', id });
   store.remove(invoices, id);
