@@ -2,8 +2,8 @@ import { inject, Service } from '@angular/core';
 import { areIdsEqual, deepClone, isTemporaryId } from '../core/records';
 import { LeadService } from '../leads/lead.service';
 import { appendPage } from '../offline/lists/pager';
+import { ClientDetailsCopies } from '../offline/lists/client-details-copies.service';
 import { ProjectCopies } from '../offline/lists/project-copies.service';
-import { RecordCopies } from '../offline/lists/record-copies.store';
 import { RecordListService } from '../offline/lists/record-list.base';
 import { roomFor } from '../offline/lists/room';
 import { isUnanswered } from '../signin/ask.service';
@@ -25,7 +25,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
   private readonly ux = inject(UxService);
   private readonly leads = inject(LeadService);
   private readonly recent = inject(ClientDocumentsStore);
-  private readonly details = new RecordCopies<ClientModel>('client', roomFor(10), 'client_details');
+  private readonly details = inject(ClientDetailsCopies);
   private readonly projects = inject(ProjectCopies);
   private readonly fetches = new Map<number, Promise<ClientModel | null>>();
 

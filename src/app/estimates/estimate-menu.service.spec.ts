@@ -28,8 +28,10 @@ async function start(screens = ['create', 'sign/:id'], dialogs = ['copy']) {
     client: { _id: 10001, primaryContact: { phone: '7055550131' } },
     lead: { _id: 20001, address: '1 Elm Street' },
   } as EstimateModel;
-  const open = (changed?: () => unknown) => {
-    TestBed.inject(EstimateMenuService).estimateMenu(estimate, changed);
+  const open = (refresh: () => unknown = vi.fn()) => {
+    const { client, lead } = estimate;
+    const options = { refresh: { refresh } };
+    TestBed.inject(EstimateMenuService).estimateMenu(client, lead, estimate, options);
     return config.menu().filter(({ hidden }) => !hidden);
   };
   return { ...app, router, config, estimate, open };

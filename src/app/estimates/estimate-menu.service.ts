@@ -1,81 +1,121 @@
 import { inject, Service } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslateService } from '@ngx-translate/core';
+import { MenuProject, ProjectMenuEntries } from '../clients/projects/project-menu-entries.service';
+import { ProjectService } from '../clients/projects/project.service';
 import { ModalService } from '../core/modal/modal.service';
-import { areIdsEqual } from '../core/records';
-import { ScreensService } from '../core/screens.service';
-import type { MenuItem } from '../core/ui/menu-actions';
+import { areIdsEqual, isTemporaryId } from '../core/records';
+import { EntryOptions, MenuEntry, MenuOptions, withOptions } from '../core/ui/menu-options';
 import { LeadService } from '../leads/lead.service';
 import { ConfigService } from '../signin/config.service';
+import type { ClientModel } from '../signin/models/client.model';
 import type { EstimateModel } from '../signin/models/estimate.model';
+import type { LeadModel } from '../signin/models/lead.model';
 import { EstimateService } from './estimate.service';
+
+type Entry =
+  | 'estimateProfile'
+  | 'clientProfile'
+  | 'edit'
+  | 'signEstimate'
+  | 'copy'
+  | 'call'
+  | 'changeStatus'
+  | 'sendEmail'
+  | 'addPayment'
+  | 'estimatePDF'
+  | 'ride'
+  | 'estimatePortal'
+  | 'delete'
+  | 'communicationNotes';
+
+export type EstimateMenuOptions = MenuOptions<Entry> & {
+  /** Only there when `hidden` is given. */
+  communicationNotes?: EntryOptions & {
+    clickParam_notes?: unknown[];
+    clickParam_onNoteCreated?: () => unknown;
+  };
+};
 
 const PROJECT = '/estimator/client/project/estimate';
 const PROFILE = '/estimator/estimate/profile';
 const EDITOR = '/estimator/estimate/create';
 const SIGN = '/estimator/estimate/sign';
 
-/** What can be done with a saved estimate, and the ways to it. */
+/** What can be done with a saved estimate. */
 @Service()
 export class EstimateMenuService {
   private readonly config = inject(ConfigService);
+  private readonly entries = inject(ProjectMenuEntries);
   private readonly estimates = inject(EstimateService);
   private readonly leads = inject(LeadService);
   private readonly modal = inject(ModalService);
+  private readonly projects = inject(ProjectService);
   private readonly router = inject(Router);
-  private readonly screens = inject(ScreensService);
   private readonly translate = inject(TranslateService);
 
-  /** Opens its project, or without network its copy; until they have a screen, its menu. */
-  openEstimate(estimate: EstimateModel, changed?: () => unknown): void {
-    const { _id, lead } = estimate;
-    const path = this.config.online() ? `${PROJECT}/${lead?._id}` : `${PROFILE}/${_id}`;
-    if (this.screens.hasScreen(path)) void this.router.navigateByUrl(path);
-    else this.estimateMenu(estimate, changed);
+  /** Opens the project of an estimate; without network, or before the server has it, the device's copy. */
+  openEstimate(estimate: EstimateModel, options?: EstimateMenuOptions): void {
+    const { _id, client, lead } = estimate;
+    const isOnServer = this.config.online() && !isTemporaryId(_id);
+    const path = isOnServer ? `${PROJECT}/${lead?._id}` : `${PROFILE}/${_id}`;
+    if (this.entries.lacks(path)) this.estimateMenu(client, lead, estimate, options);
+    else void this.router.navigateByUrl(path);
   }
 
-  /** An entry whose screen or dialog doesn't exist yet is left out. `changed` is called after each change from the menu. */
-  estimateMenu(estimate: EstimateModel, changed?: () => unknown): void {
-    this.config.menu.set(this.entries(estimate, changed));
+  /** Opens the menu. An entry whose screen or dialog doesn't exist yet is left out. */
+  estimateMenu(
+    client: ClientModel | undefined,
+    lead: LeadModel | undefined,
+    estimate: EstimateModel,
+    options: EstimateMenuOptions = {},
+  ): void {
+    const project = { client, lead, estimate, options };
+    this.config.menu.set(withOptions(this.entriesOf(project, estimate), options));
   }
 
-  private entries(estimate: EstimateModel, changed?: () => unknown): MenuItem[] {
-    const { _id, client, lead, dateCreated, portalUrl } = estimate;
-    const { declined, confirmed } = this.config.estimateStatus(estimate.statusId);
-    const phone = lead?.projectContact?.phone || client?.primaryContact?.phone;
+  private entriesOf(
+    project: MenuProject & { options: EstimateMenuOptions },
+    estimate: EstimateModel,
+  ): MenuEntry<Entry>[] {
+    const { client, lead, options } = project;
+    const { _id, statusId, reasonStatusId, calculation, dateCreated, portalUrl } = estimate;
+    const { declined, confirmed } = this.config.estimateStatus(statusId);
     const isOffline = !this.config.online();
-    const lacks = (path: string) => !this.screens.hasScreen(path);
+    const mayChange = !!this.config.permissions().isADPC;
+    const isLocked = this.config.financialLocked(dateCreated);
+    const isConfirmed = estimate.statuses?.confirmed === '1';
+    const { lacks } = this.entries;
+    const notes = options.communicationNotes;
 
     return [
-      { name: 'edit', hidden: lacks(EDITOR), click: () => this.edit(estimate) },
+      {
+        name: 'estimateProfile',
+        hidden: !lead || lacks(`${PROJECT}/${lead._id}`),
+        click: () => this.projects.openProfile('estimate', lead!._id),
+      },
+      { ...this.entries.clientProfile(project), ...(isOffline && { hidden: true }) },
+      { name: 'edit', hidden: lacks(EDITOR), click: () => this.edit(project) },
       {
         name: 'signEstimate',
         hidden: declined || confirmed || lacks(`${SIGN}/${_id}`),
         click: () => this.estimates.navigateToSign(_id),
       },
-      {
-        name: 'copy',
-        hidden: isOffline || !this.modal.has('copy'),
-        click: () =>
-          this.modal.show({
-            component: 'copy',
-            type: 'estimate',
-            estimateId: _id,
-            clientId: client?._id,
-            onChange: changed,
-          }),
-      },
-      { name: 'call', hidden: !phone, click: () => this.config.contactPhone(phone!) },
+      this.entries.copy(project, 'estimate'),
+      this.entries.call(project),
+      this.entries.changeStatus(
+        project,
+        { type: 'estimate', entityId: _id, statusId, reasonId: reasonStatusId },
+        isConfirmed && (!mayChange || isLocked),
+      ),
+      this.entries.sendEmail(project, { email: ['new_estimate_for'], sms: ['new_estimate_sms'] }),
+      this.entries.addPayment(project, _id, calculation?.totalDue),
       {
         name: 'estimatePDF',
         hidden: isOffline || !lead || !client,
         click: () => this.estimates.showPdf({ leadId: lead!._id, clientId: client!._id }),
       },
-      {
-        name: 'ride',
-        hidden: isOffline || !lead?.address,
-        click: () => this.showAddress(estimate),
-      },
+      this.entries.ride(project),
       {
         name: 'estimatePortal',
         hidden: !portalUrl,
@@ -84,31 +124,38 @@ export class EstimateMenuService {
       },
       {
         name: 'delete',
-        hidden:
-          isOffline ||
-          !this.config.permissions().isADPC ||
-          this.config.financialLocked(dateCreated),
-        click: () => this.delete(estimate, changed),
+        hidden: isOffline || !mayChange || isLocked,
+        click: () => this.delete(project, _id),
+      },
+      {
+        name: 'communicationNotes',
+        hidden: notes?.hidden === undefined || !this.modal.has('communicationNotes'),
+        click: () =>
+          this.modal.open({
+            ...{ component: 'communicationNotes', leadId: lead?._id, clientId: client?._id },
+            ...{ notes: notes?.clickParam_notes, onNoteCreated: notes?.clickParam_onNoteCreated },
+          }),
       },
     ];
   }
 
-  private edit({ _id, client, lead }: EstimateModel): void {
+  private edit({ client, lead, estimate }: MenuProject): void {
     this.estimates.close();
-    const ids = { client_id: client?._id, lead_id: lead?._id, estimate_id: _id };
+    const ids = { client_id: client?._id, lead_id: lead?._id, estimate_id: estimate?._id };
     void this.router.navigate([EDITOR], { queryParams: { type: 'estimate', ...ids } });
   }
 
-  private async delete({ _id, lead }: EstimateModel, changed?: () => unknown): Promise<void> {
-    if (!(await this.estimates.delete(_id))) return;
-    const isOther = (id: number) =>
-      ![lead?._id, lead?.tmp_lead_id].some((own) => areIdsEqual(own, id));
+  private async delete(project: MenuProject, id: number): Promise<void> {
+    if (!(await this.estimates.delete(id))) return;
+    const { lead } = project;
+    const isOther = (one: number) =>
+      ![lead?._id, lead?.tmp_lead_id].some((own) => areIdsEqual(own, one));
     this.leads.estimatedLeadsIds.update((ids) => ids.filter(isOther));
-    changed?.();
-  }
-
-  private showAddress({ lead }: EstimateModel): void {
-    const { address, city, state, zip, latitude, longitude } = lead!;
-    this.config.contactAddress(address ?? '', city, state, zip, latitude, longitude);
+    if (this.entries.isOpen(lead)) this.projects.setTab('lead');
+    await this.entries.drop(project, (all) => ({
+      ...all,
+      ...{ estimate: undefined, workorder: undefined, invoices: [], payments: [] },
+    }));
+    await this.entries.showChange(project);
   }
 }

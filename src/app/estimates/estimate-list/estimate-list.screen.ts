@@ -75,7 +75,7 @@ export class EstimateListComponent {
     return rows.filter(({ lead }) => lead);
   });
 
-  protected readonly changed = () => this.estimates.refresh();
+  protected readonly menuOptions = { refresh: { refresh: () => this.estimates.refresh() } };
   protected readonly idOf = ({ _id }: EstimateModel) => _id;
   protected readonly isTemporaryId = isTemporaryId;
 

@@ -1,0 +1,47 @@
+import { inject, Service } from '@angular/core';
+import { Router } from '@angular/router';
+import { TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../core/alert/alert.service';
+import { areIdsEqual } from '../core/records';
+import { ClientDetailsCopies } from '../offline/lists/client-details-copies.service';
+import { ConfigService } from '../signin/config.service';
+import type { ClientModel } from '../signin/models/client.model';
+import type { LeadModel } from '../signin/models/lead.model';
+import { ClientService } from './client.service';
+
+/** One client with contacts and projects, and the way to the client's profile. The records are those of `ClientService`. */
+@Service()
+export class ClientDetailsService {
+  private readonly alert = inject(AlertService);
+  private readonly clients = inject(ClientService);
+  private readonly config = inject(ConfigService);
+  private readonly copies = inject(ClientDetailsCopies);
+  private readonly router = inject(Router);
+  private readonly translate = inject(TranslateService);
+
+  /** Without network, the device's copy. */
+  fetch(clientId: number): Promise<ClientModel | null> {
+    return this.clients.fetch(clientId);
+  }
+
+  /** Without network only for a client that the device knows. */
+  async navigateToProfile(clientId?: number | null): Promise<void> {
+    if (!clientId) return;
+    if (this.config.online() || (await this.fetch(clientId))) {
+      const path = `/estimator/client/profile/${clientId}`;
+      await this.router.navigate([path], { queryParams: { tab: 1 } });
+    } else this.alert.error(this.translate.instant('a.clientInfoNotAvailable'));
+  }
+
+  /** Puts a lead that was changed without network into the copy of its client. */
+  async updateClientLeadOffline(lead: LeadModel): Promise<void> {
+    const { client: _, ...own } = lead;
+    const isIt = ({ _id }: LeadModel) => areIdsEqual(_id, lead._id);
+    await this.copies.change(lead.clientId ?? 0, ({ leads, ...client }) => {
+      const all = leads?.some(isIt)
+        ? leads.map((other) => (isIt(other) ? own : other))
+        : leads && [...leads, own];
+      return { ...client, leads: all };
+    });
+  }
+}

@@ -1,0 +1,131 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { areIdsEqual } from '../../core/records';
+import { EntryOptions, MenuEntry, MenuOptions, withOptions } from '../../core/ui/menu-options';
+import { ConfigService } from '../../signin/config.service';
+import type { ClientModel } from '../../signin/models/client.model';
+import type { EstimateModel } from '../../signin/models/estimate.model';
+import type { InvoiceModel } from '../../signin/models/invoice.model';
+import type { LeadModel } from '../../signin/models/lead.model';
+import { MenuProject, ProjectMenuEntries } from '../projects/project-menu-entries.service';
+import { ProjectService } from '../projects/project.service';
+import { InvoiceService } from './invoice.service';
+
+type Entry =
+  | 'invoiceProfile'
+  | 'clientProfile'
+  | 'copy'
+  | 'changeStatus'
+  | 'call'
+  | 'sendEmail'
+  | 'addPayment'
+  | 'invoicePDF'
+  | 'editNotes'
+  | 'ride'
+  | 'invoicePortal'
+  | 'delete'
+  | 'invoiceDates';
+
+export type InvoiceMenuOptions = MenuOptions<Entry> & {
+  /** `onSend` is called once the message is on its way. */
+  sendEmail?: EntryOptions & { onSend?: () => unknown };
+};
+
+const PROJECT = '/estimator/client/project/invoice';
+
+/** What can be done with an invoice. */
+@Service()
+export class InvoiceMenuService {
+  private readonly config = inject(ConfigService);
+  private readonly entries = inject(ProjectMenuEntries);
+  private readonly invoices = inject(InvoiceService);
+  private readonly projects = inject(ProjectService);
+  private readonly translate = inject(TranslateService);
+
+  /** Opens the menu. An entry whose screen or dialog doesn't exist yet is left out. */
+  invoiceMenu(
+    client: ClientModel | undefined,
+    lead: LeadModel | undefined,
+    estimate: EstimateModel | undefined,
+    invoice: InvoiceModel,
+    options: InvoiceMenuOptions = {},
+  ): void {
+    const project = { client, lead, estimate, options };
+    this.config.menu.set(withOptions(this.entriesOf(project, invoice), options));
+  }
+
+  private entriesOf(
+    project: MenuProject & { options: InvoiceMenuOptions },
+    invoice: InvoiceModel,
+  ): MenuEntry<Entry>[] {
+    const { client, lead, estimate, options } = project;
+    const { _id, statusId, dateCreated, overdueDate, portalUrl } = invoice;
+    const isOffline = !this.config.online();
+    const mayChange = !!this.config.permissions().isADPC;
+    const isLocked = !!dateCreated && this.config.financialLocked(dateCreated);
+    const done = this.config.invoiceStatuses().find(({ completed }) => completed);
+    const isCompleted = !!this.config.invoiceStatus(statusId).completed;
+    const isPaid = statusId === done?.id;
+    const totalDue = invoice.calculation?.totalDue ?? invoice.totalDue;
+
+    return [
+      {
+        name: 'invoiceProfile',
+        hidden: !lead || this.entries.lacks(`${PROJECT}/${lead._id}/${_id}`),
+        click: () => this.projects.openProfile('invoice', lead!._id, _id),
+      },
+      this.entries.clientProfile(project),
+      this.entries.copy(project, 'invoice', _id),
+      this.entries.changeStatus(
+        project,
+        {
+          ...{ type: 'invoice', entityId: _id, statusId, totalDue },
+          ...{ clientId: client?._id, estimateId: estimate?._id },
+        },
+        (isPaid && !mayChange) || (isCompleted && isLocked),
+      ),
+      this.entries.call(project),
+      this.entries.sendEmail(
+        project,
+        isPaid
+          ? { email: ['invoice_paid_thanks'], sms: [] }
+          : { email: ['invoice_for_tree_services'], sms: ['new_invoice_sms'] },
+        { id: _id, onSend: options.sendEmail?.onSend },
+      ),
+      this.entries.addPayment(project, _id, totalDue),
+      { name: 'invoicePDF', hidden: isOffline, click: () => this.invoices.showPdf(_id) },
+      this.entries.editNotes(project, estimate?.workorder?._id ?? invoice.estimate?.workorder?._id),
+      this.entries.ride(project),
+      {
+        name: 'invoicePortal',
+        hidden: !portalUrl,
+        click: () =>
+          this.config.contactLink(portalUrl!, this.translate.instant('e.invoicePortalPage')),
+      },
+      {
+        name: 'delete',
+        hidden: isOffline || !mayChange || isLocked,
+        click: () => this.delete(project, _id),
+      },
+      {
+        name: 'invoiceDates',
+        ...{ hidden: isOffline, dueDate: overdueDate, createdDate: dateCreated },
+        click: () => undefined,
+      },
+    ];
+  }
+
+  private async delete(project: MenuProject, id: number): Promise<void> {
+    if (!(await this.invoices.delete(id))) return;
+    const stays = ({ _id }: InvoiceModel) => !areIdsEqual(_id, id);
+    if (this.entries.isOpen(project.lead)) {
+      const hasOthers = this.projects.invoices().some(stays);
+      this.projects.setTab(hasOthers ? 'invoices' : 'workorder');
+    }
+    await this.entries.drop(project, (all) => ({
+      ...all,
+      invoices: all.invoices?.filter(stays),
+    }));
+    await this.entries.showChange(project);
+  }
+}

@@ -1,0 +1,175 @@
+import { inject, Service } from '@angular/core';
+import { ModalService } from '../../core/modal/modal.service';
+import { areIdsEqual } from '../../core/records';
+import { ScreensService } from '../../core/screens.service';
+import type { MenuEntry, MenuOptions } from '../../core/ui/menu-options';
+import { ProjectCopies, ProjectCopy } from '../../offline/lists/project-copies.service';
+import { ConfigService } from '../../signin/config.service';
+import type { ClientModel } from '../../signin/models/client.model';
+import type { EstimateModel } from '../../signin/models/estimate.model';
+import type { LeadModel } from '../../signin/models/lead.model';
+import { shownContact } from '../client-card/shown-contact';
+import { ClientDetailsService } from '../client-details.service';
+import { ClientService } from '../client.service';
+import {
+  PaymentOptions,
+  ProjectDialogsService,
+  StatusChangeOptions,
+} from './project-dialogs.service';
+import type { ProjectStage } from './project.model';
+import { ProjectService } from './project.service';
+
+/** The project that a menu's record belongs to, and what the caller has asked of the menu. */
+export interface MenuProject {
+  client?: ClientModel;
+  lead?: LeadModel;
+  estimate?: EstimateModel;
+  options: MenuOptions<never>;
+}
+
+/** What the menus of estimates, work orders and invoices have in common. */
+@Service()
+export class ProjectMenuEntries {
+  private readonly clientDetails = inject(ClientDetailsService);
+  private readonly clients = inject(ClientService);
+  private readonly config = inject(ConfigService);
+  private readonly copies = inject(ProjectCopies);
+  private readonly dialogs = inject(ProjectDialogsService);
+  private readonly modal = inject(ModalService);
+  private readonly projects = inject(ProjectService);
+  private readonly screens = inject(ScreensService);
+
+  /** Shows a change in the open project, if it is this one, and in the list that the menu was opened from. */
+  async showChange({ lead, options }: MenuProject): Promise<void> {
+    this.clients.forgetDetails();
+    if (this.isOpen(lead)) await this.projects.load();
+    options.refresh?.refresh();
+  }
+
+  /** Takes what was deleted out of the project and of the device's copy. */
+  async drop(
+    { lead }: MenuProject,
+    without: <P extends ProjectCopy>(project: P) => P,
+  ): Promise<void> {
+    if (this.isOpen(lead)) this.projects.update(without);
+    else if (lead) await this.copies.change(lead._id, without);
+  }
+
+  isOpen(lead?: LeadModel): boolean {
+    return areIdsEqual(this.projects.projectId(), lead?._id);
+  }
+
+  readonly lacks = (path: string): boolean => !this.screens.hasScreen(path);
+
+  clientProfile({ client }: MenuProject): MenuEntry<'clientProfile'> {
+    return {
+      name: 'clientProfile',
+      hidden: !client || this.lacks(`/estimator/client/profile/${client._id}`),
+      click: () => this.clientDetails.navigateToProfile(client?._id),
+    };
+  }
+
+  copy(
+    { client, estimate }: MenuProject,
+    type: Exclude<ProjectStage, 'lead'>,
+    invoiceId?: number,
+  ): MenuEntry<'copy'> {
+    const ids = { estimateId: estimate?._id, clientId: client?._id, invoiceId };
+    return {
+      name: 'copy',
+      hidden: !this.config.online() || !estimate || !client || !this.modal.has('copy'),
+      click: () => this.modal.open({ component: 'copy', type, ...ids }),
+    };
+  }
+
+  call(project: MenuProject): MenuEntry<'call'> {
+    const { phone } = contactOf(project);
+    return { name: 'call', hidden: !phone, click: () => this.config.contactPhone(phone!) };
+  }
+
+  ride({ lead }: MenuProject): MenuEntry<'ride'> {
+    const { address, city = '', state = '', zip = '', latitude, longitude } = lead ?? {};
+    return {
+      name: 'ride',
+      hidden: !this.config.online() || !address,
+      click: () => this.config.contactAddress(address ?? '', city, state, zip, latitude, longitude),
+    };
+  }
+
+  changeStatus(
+    project: MenuProject,
+    options: StatusChangeOptions,
+    isLocked: boolean,
+  ): MenuEntry<'changeStatus'> {
+    const { type, entityId } = options;
+    const onStatusChanged = (statusId: number, reasonStatusId?: number | null) => {
+      const reason = type === 'estimate' && { reasonStatusId: reasonStatusId ?? 0 };
+      this.projects.change(type, entityId, { statusId, ...reason });
+      void this.showChange(project);
+    };
+    return {
+      name: 'changeStatus',
+      hidden: !this.config.online() || isLocked || !this.modal.has('changeStatus'),
+      click: () => this.dialogs.openChangeStatusModal({ onStatusChanged, ...options }),
+    };
+  }
+
+  addPayment(project: MenuProject, entityId?: number, totalDue = 0): MenuEntry<'addPayment'> {
+    const options: PaymentOptions = {
+      ...{ clientId: project.client?._id, entityId },
+      onPaymentAdded: () => this.showChange(project),
+    };
+    return {
+      name: 'addPayment',
+      hidden: !this.config.online() || !(totalDue > 0) || !this.modal.has('payment'),
+      click: () => this.dialogs.openPaymentModal(options),
+    };
+  }
+
+  editNotes(project: MenuProject, workorderId?: number): MenuEntry<'editNotes'> {
+    const { _id = 0, crewNotes, officeNotes } = project.estimate ?? {};
+    const onChange = (crew: string, office: string) => {
+      const notes = { crewNotes: crew, officeNotes: office };
+      this.projects.change('estimate', _id, notes);
+      this.projects.change('workorder', workorderId!, notes);
+      void this.showChange(project);
+    };
+    return {
+      name: 'editNotes',
+      hidden: !this.config.online() || !workorderId || !this.modal.has('editNotes'),
+      click: () =>
+        this.modal.open({
+          ...{ component: 'editNotes', workorderId, crewNotes, officeNotes, onChange },
+        }),
+    };
+  }
+
+  sendEmail(
+    project: MenuProject,
+    templates: { email: string[]; sms: string[] },
+    invoice?: { id: number; onSend?: () => unknown },
+  ): MenuEntry<'sendEmail'> {
+    const { client, lead, estimate } = project;
+    const { email, phone } = contactOf(project);
+    return {
+      name: 'sendEmail',
+      hidden: !this.config.online() || !client || !this.modal.has('email'),
+      click: () =>
+        this.modal.open({
+          ...{ component: 'email', templates, isInvoice: !!invoice, onChange: invoice?.onSend },
+          mail: {
+            ...{ entityType: invoice ? 'invoice' : 'estimate', entityId: estimate?._id },
+            ...{ clientId: client?._id, leadId: lead?._id, invoiceId: invoice?.id },
+            ...{ emails: [email].filter(Boolean), phones: [phone].filter(Boolean) },
+          },
+        }),
+    };
+  }
+}
+
+/** Who speaks for the client in this project. */
+function contactOf({ client, lead }: MenuProject) {
+  const contact = shownContact(client, lead?.projectContact, lead?.projectContactId);
+  const { phone, email } = client?.primaryContact ?? {};
+  return { phone: contact?.phone || phone, email: contact?.email || email };
+}

@@ -1,0 +1,119 @@
+import { inject, Service } from '@angular/core';
+import { Router } from '@angular/router';
+import { ProjectDialogsService } from '../clients/projects/project-dialogs.service';
+import { MenuProject, ProjectMenuEntries } from '../clients/projects/project-menu-entries.service';
+import { ProjectService } from '../clients/projects/project.service';
+import { ModalService } from '../core/modal/modal.service';
+import { areIdsEqual } from '../core/records';
+import { MenuEntry, MenuOptions, withOptions } from '../core/ui/menu-options';
+import { isOpenLine } from '../estimates/lines/line-states';
+import { ConfigService } from '../signin/config.service';
+import type { ClientModel } from '../signin/models/client.model';
+import type { EstimateModel } from '../signin/models/estimate.model';
+import type { LeadModel } from '../signin/models/lead.model';
+import type { WorkorderModel } from '../signin/models/workorder.model';
+import { WorkorderService } from './workorder.service';
+
+type Entry =
+  | 'workorderProfile'
+  | 'clientProfile'
+  | 'createPartialInvoice'
+  | 'copy'
+  | 'call'
+  | 'changeStatus'
+  | 'addPayment'
+  | 'workorderPDF'
+  | 'ride'
+  | 'editNotes'
+  | 'scheduleWorkorder'
+  | 'delete';
+
+export type WorkorderMenuOptions = MenuOptions<Entry>;
+
+const PROJECT = '/estimator/client/project/workorder';
+const SCHEDULE = '/estimator/schedule';
+
+/** What can be done with a work order. */
+@Service()
+export class WorkorderMenuService {
+  private readonly config = inject(ConfigService);
+  private readonly dialogs = inject(ProjectDialogsService);
+  private readonly entries = inject(ProjectMenuEntries);
+  private readonly modal = inject(ModalService);
+  private readonly projects = inject(ProjectService);
+  private readonly router = inject(Router);
+  private readonly workorders = inject(WorkorderService);
+
+  /** Opens the menu. An entry whose screen or dialog doesn't exist yet is left out. */
+  workorderMenu(
+    client: ClientModel | undefined,
+    lead: LeadModel | undefined,
+    estimate: EstimateModel | undefined,
+    workorder: WorkorderModel,
+    options: WorkorderMenuOptions = {},
+  ): void {
+    const project = { client, lead, estimate, options };
+    this.config.menu.set(withOptions(this.entriesOf(project, workorder), options));
+  }
+
+  private entriesOf(project: MenuProject, workorder: WorkorderModel): MenuEntry<Entry>[] {
+    const { lead, estimate } = project;
+    const { _id, no, statusId, dateCreated } = workorder;
+    const isOffline = !this.config.online();
+    const isLocked = !!dateCreated && this.config.financialLocked(dateCreated);
+    const { finished } = this.config.workorderStatus(statusId);
+    const { items = [], discount } = estimate ?? {};
+    const { lacks } = this.entries;
+
+    return [
+      {
+        name: 'workorderProfile',
+        hidden: !lead || lacks(`${PROJECT}/${lead._id}`),
+        click: () => this.workorders.navigateToProfile(_id, lead!._id),
+      },
+      this.entries.clientProfile(project),
+      {
+        name: 'createPartialInvoice',
+        hidden: isOffline || !lead || !items.some(isOpenLine) || !this.modal.has('createInvoice'),
+        click: () =>
+          this.dialogs.openCreatePartialInvoiceModal({
+            ...{ items, leadId: lead!._id, workorderId: _id, discount: discount! },
+          }),
+      },
+      this.entries.copy(project, 'workorder'),
+      this.entries.call(project),
+      this.entries.changeStatus(
+        project,
+        { type: 'workorder', entityId: _id, statusId },
+        !!finished && isLocked,
+      ),
+      this.entries.addPayment(project, estimate?._id, estimate?.calculation?.totalDue),
+      {
+        name: 'workorderPDF',
+        hidden: isOffline,
+        click: () => this.workorders.showPdf(_id),
+      },
+      this.entries.ride(project),
+      this.entries.editNotes(project, _id),
+      {
+        name: 'scheduleWorkorder',
+        hidden: isOffline || lacks(SCHEDULE) || !items.some(({ invoiceId }) => !invoiceId),
+        click: () => this.router.navigate([SCHEDULE], { queryParams: { id: _id, no } }),
+      },
+      {
+        name: 'delete',
+        hidden: isOffline || !this.config.permissions().isADPC || isLocked,
+        click: () => this.delete(project, _id),
+      },
+    ];
+  }
+
+  private async delete(project: MenuProject, id: number): Promise<void> {
+    if (!(await this.workorders.delete(id))) return;
+    if (this.entries.isOpen(project.lead)) this.projects.setTab('estimate');
+    await this.entries.drop(project, (all) =>
+      areIdsEqual(all.workorder?._id, id) ? { ...all, workorder: undefined } : all,
+    );
+    await this.entries.showChange(project);
+  }
+}
