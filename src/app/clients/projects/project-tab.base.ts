@@ -1,6 +1,7 @@
 import { computed, Directive, inject, signal } from '@angular/core';
 import type { ChangeOutcome } from '../../offline/changes.service';
 import { ConfigService } from '../../signin/config.service';
+import { withPayment } from './payment-change';
 import { ProjectDialogsService, StatusChangeOptions } from './project-dialogs.service';
 import type { ProjectStage, StageRecords } from './project.model';
 import { ProjectService } from './project.service';
@@ -65,11 +66,15 @@ export abstract class ProjectTabBase {
     });
   }
 
+  /** `entityId`: the estimate or the invoice that is paid for. What is due changes at once, before the load. */
   protected addPayment(entityId: number): void {
     this.dialogs.openPaymentModal({
       clientId: this.client()?._id,
       entityId,
-      onPaymentAdded: this.refresh,
+      onPaymentAdded: (amount) => {
+        this.projects.update((project) => withPayment(project, entityId, amount));
+        void this.refresh();
+      },
     });
   }
 }

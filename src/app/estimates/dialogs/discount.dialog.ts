@@ -39,7 +39,7 @@ export class EstimateCreateDiscountComponent {
     comment: this.comment(),
   }));
   protected readonly totals = computed(() => {
-    const items = this.items()?.length ? this.items()! : (this.estimates.estimate()?.items ?? []);
+    const items = this.items() ?? this.estimates.estimate()?.items ?? [];
     const estimate = {
       items,
       tax: { ...this.tax() } as EstimateTax,

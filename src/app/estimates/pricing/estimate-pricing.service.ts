@@ -88,15 +88,14 @@ export class EstimatePricing {
     return { ...tax };
   }
 
-  /** Of a saved estimate. False when the server didn't take it. */
+  /** Of a saved estimate. False when the server didn't take it; the user has been told. */
   async updateDiscount(estimateId: number, discount: EstimateDiscount): Promise<boolean> {
-    const { failure } = await this.ask.post('/estimates/updateDiscount', {
+    return this.isTaken('/estimates/updateDiscount', {
       estimate_id: estimateId,
       discount_amount: discount.amount,
       discount_percents: discount.isPercent ? 1 : 0,
       discount_comment: discount.comment || '',
     });
-    return !failure;
   }
 
   /** As `updateDiscount`. `isLocal`: the company doesn't list the tax. */
@@ -106,13 +105,18 @@ export class EstimatePricing {
     tax: EstimateTax,
     isLocal = false,
   ): Promise<boolean> {
-    const { failure } = await this.ask.post('/estimates/updateTax', {
+    return this.isTaken('/estimates/updateTax', {
       estimate_id: estimateId,
       estimate_no: estimateNo,
       inclTax: tax.isInclude ? 1 : 0,
       disabled: tax.title,
       ...(isLocal && { recommendationValue: tax.value }),
     });
-    return !failure;
+  }
+
+  private async isTaken(path: string, body: object): Promise<boolean> {
+    const answer = await this.ask.post(path, body);
+    if (answer.failure && answer.failure !== 'left') this.ask.tell(answer);
+    return !answer.failure;
   }
 }

@@ -1,0 +1,17 @@
+import type { CalculationModel } from '../../signin/models/estimate.model';
+import type { Project } from './project.model';
+
+/** Less is due of the record that was paid for. The server knows what else a payment changes. */
+export function withPayment(project: Project, paidFor: number, amount: number): Project {
+  const paid = <T extends { _id: number; calculation?: CalculationModel }>(record: T): T => {
+    const { calculation } = record;
+    if (record._id !== paidFor || !calculation) return record;
+    const totalPaid = cents(calculation.totalPaid + Number(amount));
+    const totalDue = cents(calculation.totalDue - Number(amount));
+    return { ...record, calculation: { ...calculation, totalPaid, totalDue } };
+  };
+  const { estimate, invoices } = project;
+  return { ...project, estimate: estimate && paid(estimate), invoices: invoices.map(paid) };
+}
+
+const cents = (amount: number) => Math.round(amount * 100) / 100;

@@ -1,0 +1,41 @@
+import { Component, computed, inject, input } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { emailStates } from '../../../messaging/email-states';
+import { DateFormatPipe } from '../../../signin/format/date-format.pipe';
+import type { EstimateModel } from '../../../signin/models/estimate.model';
+import { UxService } from '../../../signin/ux.service';
+
+/** What became of the last e-mail about a record: a row of a tab's facts. */
+@Component({
+  selector: 'email-fact',
+  imports: [DateFormatPipe, TranslatePipe],
+  template: `
+    @if (email(); as email) {
+      <dt>{{ 'e.lastEmail' | translate }}</dt>
+      <dd>
+        <button type="button" class="link-btn" [id]="rowId()" (click)="ux.openLastEmail()">
+          <time class="num">{{ email.date | dateFormat: 'date' }}</time>
+          <span class="badge {{ email.tone }}">{{ email.name }}</span>
+        </button>
+      </dd>
+    }
+  `,
+})
+export class EmailFactComponent {
+  protected readonly ux = inject(UxService);
+
+  /** All that were sent, the newest first. */
+  readonly emails = input<EstimateModel['lastEmail']>();
+  readonly rowId = input.required<string>();
+
+  protected readonly email = computed(() => {
+    const [last] = this.emails() ?? [];
+    if (!last) return undefined;
+    const state = emailStates.find(({ name }) => name.toLowerCase() === last.email_status);
+    return {
+      date: last.email_created_at,
+      name: state?.name ?? last.email_status,
+      tone: state?.tone ?? '',
+    };
+  });
+}

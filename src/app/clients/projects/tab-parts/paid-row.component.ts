@@ -1,0 +1,36 @@
+import { Component, computed, inject, input, output } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { ModalService } from '../../../core/modal/modal.service';
+import { ConfigService } from '../../../signin/config.service';
+import { MoneyPipe } from '../../../signin/format/money.pipe';
+import type { CalculationModel } from '../../../signin/models/estimate.model';
+
+/** What is paid of a record, with the way to the next payment while something is due. */
+@Component({
+  selector: 'paid-row',
+  imports: [MoneyPipe, TranslatePipe],
+  template: `
+    <p class="paid">
+      <span class="muted">{{ 'c.paid' | translate }}</span>
+      <b class="num">{{ calculation()?.totalPaid | money }}</b>
+      @if (canPay()) {
+        <button type="button" class="link-btn end" [id]="buttonId()" (click)="addPayment.emit()">
+          {{ 'c.addPayment' | translate }}
+        </button>
+      }
+    </p>
+  `,
+})
+export class PaidRowComponent {
+  private readonly config = inject(ConfigService);
+  private readonly modal = inject(ModalService);
+
+  readonly calculation = input<CalculationModel>();
+  readonly buttonId = input.required<string>();
+  readonly addPayment = output();
+
+  protected readonly canPay = computed(
+    () =>
+      Number(this.calculation()?.totalDue) > 0 && this.config.online() && this.modal.has('payment'),
+  );
+}

@@ -1,0 +1,38 @@
+import { Component, inject, input } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { ViewAddressComponent } from '../../../formengine/controls/address/view-address.component';
+import { ConfigService } from '../../../signin/config.service';
+import type { LeadModel } from '../../../signin/models/lead.model';
+
+/** Where the work is, and the project's tags: rows of a tab's facts. */
+@Component({
+  selector: 'place-facts',
+  imports: [TranslatePipe, ViewAddressComponent],
+  template: `
+    <dt>{{ 'c.address' | translate }}</dt>
+    <dd>
+      <button type="button" class="link-btn" [id]="addressId()" (click)="openAddress()">
+        <view-address [address]="lead()" />
+      </button>
+    </dd>
+    @if (lead().tags.length) {
+      <dt>{{ 'c.tags' | translate }}</dt>
+      <dd class="tags">
+        @for (tag of lead().tags; track $index) {
+          <span class="tag">{{ tag.name }}</span>
+        }
+      </dd>
+    }
+  `,
+})
+export class PlaceFactsComponent {
+  private readonly config = inject(ConfigService);
+
+  readonly lead = input.required<LeadModel>();
+  readonly addressId = input.required<string>();
+
+  protected openAddress(): void {
+    const { address, city, state, zip, latitude, longitude } = this.lead();
+    this.config.contactAddress(address ?? '', city, state, zip, latitude, longitude);
+  }
+}

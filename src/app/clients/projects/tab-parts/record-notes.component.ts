@@ -1,0 +1,41 @@
+import { Component, input } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { EditFontPipe } from '../../../formengine/controls/textarea/edit-font.pipe';
+import type { EstimateModel } from '../../../signin/models/estimate.model';
+
+/** The notes of an estimate, in a card of their own. */
+@Component({
+  selector: 'record-notes',
+  imports: [EditFontPipe, TranslatePipe],
+  template: `
+    @let notes = estimate();
+    @let ofClient = withClient() && notes.estimateClientNotes;
+    @if (ofClient || notes.crewNotes || notes.officeNotes) {
+      <section class="card card-in">
+        @if (ofClient) {
+          <div dir="auto">
+            <span class="muted">{{ 'e.notesFromClientInline' | translate }}</span>
+            <span [innerHTML]="ofClient | editFont"></span>
+          </div>
+        }
+        @if (notes.crewNotes) {
+          <div dir="auto">
+            <span class="muted">{{ 'e.crewNotes' | translate }}</span>
+            <span [innerHTML]="notes.crewNotes | editFont"></span>
+          </div>
+        }
+        @if (notes.officeNotes) {
+          <div dir="auto">
+            <span class="muted">{{ 'e.officeNotes' | translate }}</span>
+            <span [innerHTML]="notes.officeNotes | editFont"></span>
+          </div>
+        }
+      </section>
+    }
+  `,
+})
+export class RecordNotesComponent {
+  readonly estimate = input.required<EstimateModel>();
+  /** Also what the client has written on the portal. */
+  readonly withClient = input(false);
+}

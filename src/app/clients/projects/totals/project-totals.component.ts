@@ -1,0 +1,136 @@
+import { Component, computed, DestroyRef, inject, input, output } from '@angular/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { ModalService } from '../../../core/modal/modal.service';
+import { EstimateService } from '../../../estimates/estimate.service';
+import type { EstimateDiscount, EstimateTax } from '../../../estimates/working-estimate.model';
+import { ConfigService } from '../../../signin/config.service';
+import { MoneyPipe } from '../../../signin/format/money.pipe';
+import type {
+  CalculationModel,
+  DiscountModel,
+  EstimateModel,
+} from '../../../signin/models/estimate.model';
+import type { LeadModel } from '../../../signin/models/lead.model';
+import type { ServiceModel } from '../../../signin/models/service.model';
+import { countedLines } from './counted-lines';
+
+/** What an estimate or an invoice comes to, and what is paid. An estimate's discount and tax are changed here. */
+@Component({
+  selector: 'client-project-calculation',
+  imports: [MoneyPipe, TranslatePipe],
+  template: `
+    @if (calculation(); as sums) {
+      <section class="card card-in sums">
+        <b>{{ 'e.totalForServices' | translate }}</b>
+        <b>{{ sums.totalClearServices | money }}</b>
+        @if (discount(); as discount) {
+          @let name =
+            ('c.discount' | translate) +
+            (discount.isPercent && discount.amount ? percent(discount.amount) : '');
+          @if (isChangesDisabled()) {
+            <span>{{ name }}</span>
+          } @else {
+            <button type="button" class="link-btn" (click)="showDiscountModal(discount)">
+              {{ name }}
+            </button>
+          }
+          <span>{{ -moneyOf(discount) | money }}</span>
+        }
+        <b>{{ 'cl.totalFor' | translate }} {{ recordName() }}</b>
+        <b>{{ sums.totalServices | money }}</b>
+        @let taxName = ('c.tax' | translate) + percent(tax()?.value);
+        @if (isChangesDisabled()) {
+          <span>{{ taxName }}</span>
+        } @else {
+          <button type="button" class="link-btn" (click)="showTaxModal()">{{ taxName }}</button>
+        }
+        <span>{{ tax()?.total || 0 | money }}</span>
+        <b>{{ 'e.totalWithTax' | translate }}</b>
+        <b>{{ sums.total | money }}</b>
+        @if (canPay()) {
+          <button type="button" class="link-btn" (click)="addPayment.emit()">
+            {{ 'c.depositAmount' | translate }}
+          </button>
+        } @else {
+          <span>{{ 'c.depositAmount' | translate }}</span>
+        }
+        <span>{{ -sums.totalPaid | money }}</span>
+        <span class="_sum">{{ 'c.totalDue' | translate }}</span>
+        <span class="_sum">{{ sums.totalDue | money }}</span>
+      </section>
+    }
+  `,
+})
+export class ClientProjectCalculationComponent {
+  private readonly config = inject(ConfigService);
+  private readonly estimates = inject(EstimateService);
+  private readonly modal = inject(ModalService);
+
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly translate = inject(TranslateService);
+
+  readonly type = input<'estimate' | 'invoice'>('estimate');
+  readonly calculation = input<CalculationModel>();
+  readonly discount = input<DiscountModel>();
+  readonly tax = input<Partial<EstimateModel['tax']>>();
+  readonly items = input<ServiceModel[]>();
+  /** The estimate whose discount and tax are changed. */
+  readonly estimateId = input<number>();
+  readonly estimateNo = input<string | null>();
+  /** Its address tells the local tax. */
+  readonly lead = input<LeadModel>();
+
+  /** The server has answered a change of the discount or the tax. */
+  readonly refresh = output();
+  readonly addPayment = output();
+
+  protected readonly canPay = computed(() => this.config.online() && this.modal.has('payment'));
+  /** What is invoiced stays as it was billed. */
+  readonly isChangesDisabled = computed(
+    () =>
+      !this.config.online() ||
+      this.type() === 'invoice' ||
+      !!this.items()?.some(({ invoiceId }) => invoiceId),
+  );
+
+  protected readonly recordName = computed(() =>
+    this.translate.instant(`c.${this.type()}`).toLocaleLowerCase(),
+  );
+
+  protected percent(value = 0): string {
+    return ` (${Number(value.toFixed(3))}%)`;
+  }
+
+  protected moneyOf({ isPercent, total, amount }: DiscountModel): number {
+    return Number(isPercent ? total : amount) || 0;
+  }
+
+  protected showDiscountModal(discount: DiscountModel): void {
+    this.modal.show({
+      component: 'discount',
+      discount: { ...discount },
+      tax: { ...this.tax() },
+      items: countedLines(this.items()),
+      onChange: (changed: EstimateDiscount) =>
+        this.send((id) => this.estimates.updateDiscount(id, changed)),
+    });
+  }
+
+  protected showTaxModal(): void {
+    const { address, city, zip, country, state } = this.lead() ?? {};
+    const no = this.estimateNo() ?? '';
+    this.modal.show({
+      component: 'tax',
+      tax: { ...this.tax() },
+      address: { address, city, zip, country, state },
+      onChange: (tax: EstimateTax, isLocal: boolean) =>
+        this.send((id) => this.estimates.updateTax(id, no, tax, isLocal)),
+    });
+  }
+
+  /** The sums come anew from the server, also after a refusal. */
+  private async send(change: (estimateId: number) => Promise<boolean>): Promise<void> {
+    await change(this.estimateId()!).finally(this.config.addSpinner());
+    if (!this.destroyRef.destroyed) this.refresh.emit();
+  }
+}
