@@ -168,6 +168,13 @@ export class ClientProjectEstimateComponent extends ProjectTabBase {
   }
 
   protected menu(): void {
-    this.menus.estimateMenu(this.estimate()!, this.refresh);
+    this.menus.estimateMenu(this.client(), this.lead(), this.estimate()!, {
+      ...{ estimateProfile: { hidden: true }, clientProfile: { hidden: true } },
+      communicationNotes: {
+        hidden: !this.config.online(),
+        clickParam_notes: this.communicationNotes(),
+        clickParam_onNoteCreated: this.getCommunicationNotes,
+      },
+    });
   }
 }
