@@ -29,6 +29,26 @@ export function page(c: Context, title: string, content: ReturnType<typeof html>
               border-top: 1px solid #8886;
               white-space: pre-line;
             }
+            dl {
+              display: grid;
+              grid-template-columns: 1fr auto;
+              gap: 0 1rem;
+              margin: 0;
+              padding-block: 0.5rem;
+              border-top: 1px solid #8886;
+            }
+            dd {
+              margin: 0;
+              font-weight: 600;
+            }
+            dd + dd {
+              grid-column: 1 / -1;
+              font-weight: 400;
+              white-space: pre-line;
+            }
+            img {
+              max-width: 100%;
+            }
             input,
             button {
               display: block;

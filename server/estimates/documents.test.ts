@@ -3,6 +3,7 @@ import { createHash } from 'node:crypto';
 import { test } from 'node:test';
 import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs';
 import { start } from '../testing.ts';
+import type { Estimate } from './records.ts';
 
 async function wordsOf(url: string): Promise<string> {
   const reply = await fetch(url);
@@ -58,4 +59,32 @@ test('an estimate and a draft can be read as PDF, with a token only', async () =
   const draft = await wordsOf(preview);
   assert.match(draft, /^Millrace Plant Health.*2 × Shape the yew.*Total\|\$ 210.00/);
   assert.doesNotMatch(draft, /Mulch|Chips/);
+});
+
+test('an invoice and a work order can be read as PDF, and the client reads without signing in', async () => {
+  const server = await start();
+  const olivia = await server.as('olivia.hart');
+  const pdf = async (path: string, username = 'olivia.hart') =>
+    wordsOf(`${server.url}app${path}?authorization=${await server.tokenOf(username)}`);
+  const estimate: Estimate = await olivia.data('/estimates/fetch/30017');
+  const [first] = estimate.invoices;
+
+  const invoice = await pdf(`/invoices/showpdf/${first?.id}`);
+  assert.match(invoice, /Invoice 20017-I-1\|.*Due on\|.*Total\|\$ /);
+  assert.equal(await pdf('/invoices/showpdf/59999'), '404');
+
+  const address = `/workorders/showpdf/${estimate.workorder_id}/`;
+  assert.match(await pdf(address), /Work order 20017-W.*Total\|\$ .*Leave the chips/);
+  const forCrew = await pdf(address, 'diego.ramos');
+  assert.match(forCrew, /Work order 20017-W.*Leave the chips/);
+  assert.doesNotMatch(forCrew, /\$/);
+
+  for (const [link = '', title] of [
+    [estimate.portal_link, 'Estimate 20017-E'],
+    [first?.portal_link, 'Invoice 20017-I-1'],
+  ]) {
+    const page = await server.get(new URL(link).pathname.slice(1));
+    assert.match(page.body, new RegExp(`<h1>${title}</h1>[^]*Total`));
+  }
+  assert.equal((await server.get('portal/estimates/guessed')).status, 404);
 });

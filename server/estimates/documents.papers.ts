@@ -1,0 +1,236 @@
+/** What the documents of a project say, on paper and on the portal alike. */
+import { clients } from '../clients/tables.ts';
+import { longDay } from '../core/clock.ts';
+import { type Actor, existing, type Reader, text } from '../core/domain.ts';
+import { idOf, isGiven, listOf, numberOf, objectOf } from '../core/fields.ts';
+import type { Html, Path } from '../core/records.ts';
+import type { Store } from '../core/store.ts';
+import { contactOf, estimateNo } from '../leads/project.ts';
+import { leads, type StoredLead } from '../leads/tables.ts';
+import { fullAddress } from '../maps/places.ts';
+import { pathOf } from '../media/files.ts';
+import type { PdfLook } from '../media/pdf.ts';
+import { plainText } from '../messaging/mail.ts';
+import { company, moneyText } from '../signin/company/company.ts';
+import type { Brand } from '../signin/company/records.ts';
+import { tax, taxTitle } from '../signin/company/taxes.ts';
+import { type User, users } from '../signin/users.ts';
+import type { StoredWorkorder } from '../workorders/tables.ts';
+import { workorderRow } from '../workorders/workorders.rows.ts';
+import { draftLines, storedLinesOf } from './drafts.ts';
+import { estimateRow } from './estimates.rows.ts';
+import { sentDiscount } from './estimates.save.ts';
+import { invoiceRow } from './invoices/invoices.rows.ts';
+import type { StoredInvoice } from './invoices/tables.ts';
+import { allSentLines } from './lines.changes.ts';
+import type { Calculate, Line } from './records.ts';
+import { calculate } from './sums.ts';
+import { drafts, estimates, lineStatus, type StoredEstimate } from './tables.ts';
+
+/** What they have in common. */
+export interface Paper {
+  title: string;
+  lead: StoredLead;
+  brand: number;
+  estimator: number | null;
+  /** An empty value leaves out its row. */
+  dates: Row[];
+  lines: Line[];
+  /** Without them no amount is shown. */
+  sums?: Calculate;
+  taxLabel: string;
+  notes: Html;
+  /** Only those that the reader may see. */
+  pictures: Path[];
+  hasTerms?: boolean;
+}
+
+type Row = [label: string, value: string | undefined];
+type Block = string | [label: string, value: string, detail?: string] | { pictures: Path[] };
+
+const dayOf = (time: string) => longDay(time.slice(0, 10));
+
+const taxLabelOf = ({ tax, taxIncluded }: Pick<StoredEstimate, 'tax' | 'taxIncluded'>) =>
+  taxIncluded ? `${taxTitle(tax)}, included` : taxTitle(tax);
+
+function paperOf(reader: Reader, estimate: StoredEstimate) {
+  const { lead, brand, estimator } = estimate;
+  const row = estimateRow(reader, estimate);
+  const common = { brand, estimator, taxLabel: taxLabelOf(estimate) };
+  return { row, common: { ...common, lead: reader.store.need(leads, lead) } };
+}
+
+export function estimatePaper(reader: Reader, estimate: StoredEstimate): Paper {
+  const { row, common } = paperOf(reader, estimate);
+  return {
+    ...common,
+    title: `Estimate ${row.estimate_no}`,
+    dates: [['Date', dayOf(row.date_created)]],
+    lines: row.estimates_service,
+    sums: row.calculate,
+    notes: row.estimate_portal_client_notes,
+    pictures: row.estimate_pdf_files,
+    hasTerms: true,
+  };
+}
+
+export function invoicePaper(reader: Reader, invoice: StoredInvoice): Paper {
+  const { row, common } = paperOf(reader, reader.store.need(estimates, invoice.estimate));
+  const { invoice_no, date_created, due_date, services, calculate, invoice_pdf_files } = invoiceRow(
+    reader,
+    invoice,
+    row,
+  );
+  return {
+    ...common,
+    title: `Invoice ${invoice_no}`,
+    dates: [
+      ['Date', dayOf(date_created)],
+      ['Due on', dayOf(due_date)],
+    ],
+    lines: services,
+    sums: calculate,
+    notes: row.estimate_portal_client_notes,
+    pictures: invoice_pdf_files,
+  };
+}
+
+/** For the crew, who may not be meant to know the amounts. */
+export function workorderPaper(reader: Reader & Actor, workorder: StoredWorkorder): Paper {
+  const { store, user } = reader;
+  const { row, common } = paperOf(reader, store.need(estimates, workorder.estimate));
+  const { workorder_no, date_created, wo_pdf_files } = workorderRow(store, workorder, row);
+  return {
+    ...common,
+    title: `Work order ${workorder_no}`,
+    dates: [['Date', dayOf(date_created)]],
+    lines: row.estimates_service,
+    sums: seesAmounts(store, user) ? row.calculate : undefined,
+    notes: row.estimate_crew_notes,
+    pictures: JSON.parse(wo_pdf_files),
+  };
+}
+
+/** The server plans no work, so no field worker leads a crew. */
+function seesAmounts(store: Store, { estimator }: User): boolean {
+  const { show_workorder_pdf_amounts: who } = company(store);
+  return who === '2' || (who === '1' && estimator);
+}
+
+/** Priced as its save would price it. */
+export function draftPaper(reader: Reader & Actor, lead: StoredLead, brand: number): Paper {
+  const { store, user } = reader;
+  const draft = existing(store.find(drafts, { lead: lead.id }), 'draft');
+  const { fields } = draft;
+  const client = store.need(clients, lead.client);
+  const terms = {
+    taxIncluded: numberOf(fields.estimate_hst_disabled) === 2,
+    tax: isGiven(fields.estimate_tax_value)
+      ? tax(text(fields.estimate_tax_name), numberOf(fields.estimate_tax_value))
+      : (lead.tax ?? client.tax ?? company(store).default_tax),
+  };
+  const photos = allSentLines(draft.lines)
+    .flatMap((line) => listOf(line.serviceimages))
+    .filter((photo) => objectOf(photo).show_client !== false);
+  return {
+    lead,
+    title: `Estimate ${estimateNo(lead.id)}`,
+    dates: [['Date', dayOf(draft.created)]],
+    estimator: user.estimator ? user.id : lead.estimator,
+    brand: brand || idOf(fields.estimate_brand_id) || client.brand,
+    lines: draftLines(reader, draft),
+    sums: calculate(storedLinesOf(draft), sentDiscount(fields.discount), terms),
+    taxLabel: taxLabelOf(terms),
+    notes: '',
+    pictures: [...listOf(fields.estimate_pdf_files), ...photos].map(pathOf),
+    hasTerms: true,
+  };
+}
+
+const brandOf = (store: Store, { brand }: Paper): Brand => {
+  const { brands } = company(store);
+  return brands.find(({ b_id }) => b_id === brand) ?? brands[0]!;
+};
+
+export function lookOf(store: Store, paper: Paper): PdfLook {
+  const settings = company(store);
+  const brand = brandOf(store, paper);
+  return {
+    heading: brand.b_name,
+    contact: [
+      `${brand.b_company_address}, ${brand.b_company_city}`,
+      brand.contact.bc_email,
+      brand.contact.bc_phone,
+    ].join('\n'),
+    logo: store.contents(brand.main_logo || settings.logo),
+    size: ['CA', 'US'].includes(settings.country_code) ? 'LETTER' : 'A4',
+  };
+}
+
+/** The document itself, then its terms. */
+export function partsOf(store: Store, paper: Paper): { title: string; blocks: Block[] }[] {
+  const { lead, sums } = paper;
+  const settings = company(store);
+  const client = store.need(clients, lead.client);
+  const contact = contactOf(store, lead);
+  const estimator = store.get(users, paper.estimator ?? 0);
+  const money = (amount: number) => (sums ? moneyText(settings, amount) : '');
+  const rows = (...all: Row[]): Block[] =>
+    all.flatMap(([label, value]) => (value ? [[label, value]] : []));
+  const pictures = [...new Set(paper.pictures)];
+
+  const main = {
+    title: paper.title,
+    blocks: [
+      ...rows(
+        ['Client', client.name],
+        ['Contact', [contact?.name, contact?.phone].filter(Boolean).join(', ')],
+        ['Work address', fullAddress(lead.place)],
+        ...paper.dates,
+        ['Estimator', estimator && `${estimator.firstname} ${estimator.lastname}`],
+      ),
+      ...paper.lines.flatMap((line) => lineBlocks(line, money)),
+      ...(sums ? rows(...sumRows(sums, paper.taxLabel, money)) : []),
+      ...(paper.notes ? [plainText(paper.notes)] : []),
+      ...(pictures.length ? [{ pictures }] : []),
+    ],
+  };
+  return [main, ...(paper.hasTerms ? termsOf(brandOf(store, paper), client.type) : [])];
+}
+
+function sumRows(sums: Calculate, taxLabel: string, money: (amount: number) => string): Row[] {
+  const { discount_total: discount, payments_total: paid } = sums;
+  return [
+    ['Subtotal', money(sums.sum_taxable + sums.sum_non_taxable)],
+    ['Discount', discount ? `-${money(discount)}` : ''],
+    [taxLabel, money(sums.total_tax)],
+    ['Total', money(sums.total_with_tax)],
+    ['Paid', paid ? money(paid) : ''],
+    ['Balance due', paid ? money(sums.total_due) : ''],
+  ];
+}
+
+function termsOf(brand: Brand, clientType: number): { title: string; blocks: Block[] }[] {
+  const terms = brand.b_estimate_terms_by_type
+    ? brand.estimate_terms.find(({ client_type }) => client_type === clientType)?.terms
+    : brand.b_estimate_ters;
+  return (terms ?? '').split('<pagebreak>').flatMap((page, index) => {
+    const words = plainText(page);
+    const title = index ? 'Terms, continued' : 'Terms';
+    return words ? [{ title, blocks: words.split(/\n+/) }] : [];
+  });
+}
+
+/** A bundle shows its own lines only if it is set so. What the client doesn't take is left out. */
+function lineBlocks(line: Line, money: (amount: number) => string): Block[] {
+  if (line.service_status === lineStatus.declined) return [];
+  const count = line.quantity === 1 ? '' : `${line.quantity} × `;
+  const name = line.estimate_service_ti_title || line.service_name;
+  const block: Block = [
+    count + name,
+    money(line.service_price),
+    plainText(line.service_description),
+  ];
+  const contents = line.is_view_in_pdf ? (line.items ?? []) : [];
+  return [block, ...contents.flatMap((one) => lineBlocks(one, money))];
+}
