@@ -12,6 +12,9 @@ export interface Currency {
 /** No field takes more, and no price is computed beyond it: more can't be counted to the cent. */
 export const LARGEST_AMOUNT = 999_999_999_999.99;
 
+/** Half a cent goes up, also where the binary fraction lies just below it (1.005). */
+export const cents = (amount: number) => Math.round(Number((amount * 100).toPrecision(15))) / 100;
+
 /**
  * An amount as the company writes it. Only numbers are rounded down by `floor`, not texts. What rounds to zero has no
  * sign, and what can't be read is a plain 0.

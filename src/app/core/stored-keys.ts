@@ -38,6 +38,8 @@ const DATA_KEYS: Table = [
 
 /** The other keys of the web view's storage, without "quorv_". One that isn't listed belongs to the session. */
 const WEB_VIEW_KEYS: Table = [
+  // Without it, a payment whose answer was lost might be paid again.
+  ['work', 'sent_payments'],
   ['setting', 'deviceID', 'mode', 'css_variables', 'app_insets', 'buildInfo', 'lastTimeUsed'],
   ['setting', 'network_status', 'language', 'translates', 'words'],
   // Sign-out takes the token out of the headers and leaves the app's version.

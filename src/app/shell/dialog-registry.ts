@@ -31,6 +31,7 @@ export const dialogRegistry: ModalConfig['modals'] = {
   listFilters: async () =>
     (await import('../formengine/filters/list-filters.dialog')).ListFiltersModalComponent,
   mapPicker: async () => (await import('../maps/picker/map-picker.dialog')).MapPickerModalComponent,
+  payment: async () => (await import('../clients/payments/payment.dialog')).PaymentModalComponent,
   pdf: async () => (await import('../media/pdf/pdf.screen')).PdfViewerComponent,
   refferedBy: async () =>
     (await import('../leads/referral/referral.dialog')).ReferredByModalComponent,

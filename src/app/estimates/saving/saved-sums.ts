@@ -1,11 +1,9 @@
+import { cents } from '../../core/money';
 import type { CalculationModel } from '../../signin/models/estimate.model';
 import type { ServiceModel } from '../../signin/models/service.model';
 import { sum } from '../pricing/line-price';
 import { pricedLines } from '../pricing/totals';
 import type { WorkingEstimate } from '../working-estimate.model';
-
-/** Half a cent goes up, also where the binary fraction lies just below it (1.005). */
-const cents = (amount: number) => Math.round(Number((amount * 100).toPrecision(15))) / 100;
 
 /** The client has declined the line, or hasn't chosen it. */
 export const isDeclined = ({ statusId, isOptional, optionalType }: ServiceModel) =>

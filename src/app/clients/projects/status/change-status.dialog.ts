@@ -1,4 +1,13 @@
-import { Component, computed, inject, Injector, input, linkedSignal, signal } from '@angular/core';
+import {
+  Component,
+  computed,
+  inject,
+  Injector,
+  input,
+  linkedSignal,
+  signal,
+  viewChild,
+} from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../../core/alert/alert.service';
 import { WSelectComponent } from '../../../formengine/controls/select/wselect.component';
@@ -6,6 +15,8 @@ import { LeadMapService } from '../../../leads/lead-map/lead-map.service';
 import { ChangesService } from '../../../offline/changes.service';
 import { refusalMessage } from '../../../offline/replay/outcome';
 import { ConfigService } from '../../../signin/config.service';
+import { InvoicePaymentComponent } from '../../payments/invoice-payment.component';
+import { PaymentDraft } from '../../payments/payment-draft';
 import type { StatusChangeOptions } from '../project-dialogs.service';
 import type { ProjectStage } from '../project.model';
 import {
@@ -20,7 +31,8 @@ import {
 /** Moves a lead, an estimate, a work order or an invoice to another status of the company's. */
 @Component({
   selector: 'app-change-status',
-  imports: [TranslatePipe, WSelectComponent],
+  imports: [InvoicePaymentComponent, TranslatePipe, WSelectComponent],
+  providers: [PaymentDraft],
   templateUrl: './change-status.dialog.html',
 })
 export class ChangeStatusModalComponent {
@@ -34,6 +46,9 @@ export class ChangeStatusModalComponent {
   readonly entityId = input.required<number>();
   readonly statusId = input.required<number>();
   readonly reasonId = input<number | null>();
+  readonly clientId = input<number>();
+  readonly estimateId = input<number>();
+  readonly totalDue = input(0);
   readonly onStatusChanged = input<StatusChangeOptions['onStatusChanged']>();
   readonly onChangeToEstimatedStatus = input<StatusChangeOptions['onChangeToEstimatedStatus']>();
   readonly close = input.required<() => void>();
@@ -60,9 +75,19 @@ export class ChangeStatusModalComponent {
   protected readonly pickedReason = linkedSignal(() => this.reasonId());
   protected readonly reason = computed(() => reasonIn(this.reasons(), this.pickedReason()));
 
+  /** An invoice is completed by its payment. */
+  protected readonly due = linkedSignal(() => this.totalDue());
+  protected readonly needsPayment = computed(
+    () => this.type() === 'invoice' && !!this.chosen()?.completed && this.due() > 0,
+  );
+  private readonly payment = viewChild(InvoicePaymentComponent);
+
   protected readonly isBusy = signal(false);
   protected readonly canApply = computed(
-    () => !!this.chosen() && (!this.showReasons() || !!this.reason()),
+    () =>
+      !!this.chosen() &&
+      (!this.showReasons() || !!this.reason()) &&
+      (!this.needsPayment() || !!this.payment()?.canPay()),
   );
 
   protected async apply(): Promise<void> {
@@ -73,7 +98,8 @@ export class ChangeStatusModalComponent {
       return;
     }
     this.isBusy.set(true);
-    if (await this.isSure()) await this.send();
+    const isPaid = !this.needsPayment() || (await this.payment()!.pay());
+    if (isPaid && (await this.isSure())) await this.send();
     this.isBusy.set(false);
   }
 

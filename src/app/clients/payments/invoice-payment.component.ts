@@ -1,0 +1,86 @@
+import { Component, computed, inject, input, model, OnInit } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../core/alert/alert.service';
+import { FormComponent } from '../../formengine/form.component';
+import { WFormService } from '../../formengine/form.service';
+import { ConfigService } from '../../signin/config.service';
+import { MoneyPipe } from '../../signin/format/money.pipe';
+import { InvoiceService } from '../invoices/invoice.service';
+import { PaymentDraft } from './payment-draft';
+import { PaymentService } from './payment.service';
+
+/**
+ * Asks for the payment without which an invoice can't be completed. Its dialog provides the `PaymentDraft`, so that what
+ * is entered outlasts this component.
+ */
+@Component({
+  selector: 'app-invoice-payment',
+  imports: [FormComponent],
+  providers: [MoneyPipe],
+  template: `<wnform
+    [config]="form"
+    [submition]="draft.entry"
+    (wSubmit)="form.clearSubmition()"
+  />`,
+})
+export class InvoicePaymentComponent implements OnInit {
+  private readonly alert = inject(AlertService);
+  private readonly config = inject(ConfigService);
+  private readonly invoices = inject(InvoiceService);
+  private readonly money = inject(MoneyPipe);
+  private readonly payments = inject(PaymentService);
+  private readonly translate = inject(TranslateService);
+  protected readonly draft = inject(PaymentDraft);
+
+  readonly invoiceId = input.required<number>();
+  readonly estimateId = input.required<number>();
+  readonly clientId = input.required<number>();
+  /** Follows the server's, and is 0 once it was paid. */
+  readonly due = model.required<number>();
+
+  /** When `due` was asked for; 0 for the opener's, which may be old. */
+  private dueFrom = 0;
+  /** The last load of `due`. What was asked for before a payment is dropped: it would ask for that payment again. */
+  private last?: object;
+
+  readonly canPay = computed(() => this.draft.isComplete());
+  protected readonly form = inject(WFormService).getForm('invoicePayment', {
+    components: this.draft.fields(),
+  });
+
+  ngOnInit(): void {
+    const { entry } = this.draft;
+    if (!entry.clientId) {
+      Object.assign(entry, { clientId: this.clientId(), amount: this.due() });
+      void this.draft.loadCards();
+    }
+    void this.loadDue();
+  }
+
+  /** True once the server has taken a payment of at least what is due. */
+  async pay(): Promise<boolean> {
+    const [{ entry }, due] = [this.draft, this.due()];
+    const amount = entry.amount ?? 0;
+    if (amount < due) {
+      const text = this.translate.instant('a.minimumPaymentAmountIs');
+      this.alert.warning(`${text} ${this.money.transform(due)}`);
+      return false;
+    }
+    const [invoiceId, estimateId] = [this.invoiceId(), this.estimateId()];
+    const shares = [{ type: 'invoice' as const, estimateId, invoiceId, amount }];
+    this.last = undefined;
+    const outcome = await this.payments.send({ ...entry }, shares, this.dueFrom);
+    if (outcome === 'taken') this.due.set(0);
+    if (outcome === 'unanswered') await this.loadDue();
+    return outcome === 'taken';
+  }
+
+  private async loadDue(): Promise<void> {
+    const [load, time, { entry }] = [(this.last = {}), Date.now(), this.draft];
+    const invoice = await this.invoices.fetch(this.invoiceId());
+    if (load !== this.last || !invoice || !this.config.online()) return;
+    if (entry.amount === this.due()) entry.amount = invoice.totalDue;
+    this.due.set(invoice.totalDue);
+    this.dueFrom = time;
+  }
+}

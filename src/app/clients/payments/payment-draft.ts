@@ -1,0 +1,59 @@
+import { computed, DestroyRef, inject, Injectable } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import type { FormComponentSpec, Submission } from '../../formengine/form.model';
+import { makeReactive } from '../../formengine/reactive';
+import { EditorImageService } from '../../media/editor/editor-image.service';
+import { FileService } from '../../offline/files/file.service';
+import { ConfigService } from '../../signin/config.service';
+import { CreditCardService } from '../cards/credit-card.service';
+import { isComplete, newPayment, type PaymentEntry } from './payment';
+import { paymentForm, type PaymentHooks } from './payment-form';
+
+/** The payment that the user is entering. Each dialog has its own. */
+@Injectable()
+export class PaymentDraft {
+  private readonly cardService = inject(CreditCardService);
+  private readonly config = inject(ConfigService);
+  private readonly translate = inject(TranslateService);
+
+  /** The form writes into it. */
+  readonly entry = reactive(newPayment());
+  readonly isComplete = computed(() => isComplete(this.entry, this.config));
+  /** The client's, the oldest first. */
+  readonly cards = computed(() => this.cardService.cards()[this.entry.clientId ?? 0] ?? []);
+
+  constructor() {
+    const [files, images] = [inject(FileService), inject(EditorImageService)];
+    inject(DestroyRef).onDestroy(() => {
+      // what was drawn on this receipt isn't for the next one
+      for (const { uuid } of this.entry.file) void images.dropDrawing(uuid);
+      files.paymentFile$.next([]);
+    });
+  }
+
+  fields(hooks: PaymentHooks = {}): FormComponentSpec[] {
+    return paymentForm({
+      ...hooks,
+      entry: this.entry,
+      config: this.config,
+      cards: this.cards,
+      text: (key) => this.translate.instant(key),
+    });
+  }
+
+  /** Chooses the newest card, unless the user has chosen another meanwhile. */
+  async loadCards(): Promise<void> {
+    const { clientId, cardId } = this.entry;
+    if (!clientId) return;
+    await this.cardService.load(clientId);
+    if (this.entry.clientId === clientId && this.entry.cardId === cardId) this.chooseCard();
+  }
+
+  chooseCard(): void {
+    this.entry.cardId = this.cards().at(-1)?._id ?? null;
+  }
+}
+
+/** A form makes only the members reactive that it has fields for. */
+const reactive = (entry: PaymentEntry): PaymentEntry & Submission =>
+  makeReactive({ ...entry }, Object.keys(entry) as (keyof PaymentEntry)[]);

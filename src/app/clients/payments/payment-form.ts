@@ -1,0 +1,141 @@
+import type { FormComponentSpec, FormFieldSetting } from '../../formengine/form.model';
+import { reactiveSetting } from '../../formengine/reactive';
+import type { ConfigService } from '../../signin/config.service';
+import type { CreditCard } from '../cards/credit-card';
+import { hasCardFee, hasReceipt, isByBank, isByCard, type PaymentEntry } from './payment';
+
+/** What a dialog adds to the fields of a payment. */
+export interface PaymentHooks {
+  addCard?(): void;
+  onMethod?(): void;
+  onAmount?(amount: number | null): void;
+  /** What the payment is for, where the user chooses that. */
+  projects?: FormComponentSpec;
+}
+
+/** The functions are asked again when a signal in them changes. */
+interface PaymentParts extends PaymentHooks {
+  entry: PaymentEntry;
+  config: ConfigService;
+  cards(): CreditCard[];
+  text(key: string): string;
+}
+
+export const settings = (
+  fixed: Record<string, unknown>,
+  live: Record<string, () => unknown> = {},
+): FormFieldSetting[] => [
+  ...Object.entries(fixed).map(([name, value]) => ({ name, value })),
+  ...Object.entries(live).map(([name, read]) => reactiveSetting(name, read)),
+];
+
+/** The marks on the fields are for the eye: whether a payment can be sent is for `isComplete` alone. */
+export function paymentForm(parts: PaymentParts): FormComponentSpec[] {
+  const { entry, config, text } = parts;
+  const label = (key: string) => ({ Label: () => text(key) });
+  const choice = (key: string) => ({ ...label(key), Placeholder: () => text('c.notSelected') });
+  const isCardHidden = () => !isByCard(entry, config);
+  const isBankHidden = () => !isByBank(entry);
+  const bankText = (key: keyof PaymentEntry, name: string): FormComponentSpec => ({
+    name: 'Text',
+    key,
+    required: true,
+    hidden: isBankHidden,
+    fields: settings({}, { ...label(name), Placeholder: () => text(name) }),
+  });
+
+  return [
+    {
+      name: 'Select',
+      key: 'paymentMethod',
+      fields: settings(
+        { required: true, onChange: () => parts.onMethod?.() },
+        { ...choice('md.paymentMethod'), items: () => methodsOf(config.paymentMethods()) },
+      ),
+    },
+    {
+      name: 'Select',
+      key: 'cardId',
+      hidden: isCardHidden,
+      fields: settings(
+        { required: true, name: 'number', value: '_id' },
+        { ...choice('md.creditCard'), items: parts.cards },
+      ),
+    },
+    {
+      name: 'Button',
+      key: 'addCreditCardBtn',
+      hidden: () => isCardHidden() || !parts.addCard,
+      fields: settings(
+        { InnerClass: '_light', defaultButton: true, onClick: parts.addCard },
+        label('e.addCreditCard'),
+      ),
+    },
+    {
+      class: 'form-row',
+      hidden: isBankHidden,
+      components: [
+        bankText('bankName', 'cl.bankName'),
+        bankText('routingNumber', 'cl.routingNumber'),
+        bankText('accountNumber', 'cl.accountNumber'),
+        {
+          name: 'Select',
+          key: 'accountType',
+          fields: settings(
+            { required: true, value: 'value' },
+            { ...choice('cl.accountType'), items: config.ACH_AccountTypes },
+          ),
+        },
+      ],
+    },
+    bankText('accountName', 'cl.accountHolderName'),
+    {
+      name: 'Currency',
+      key: 'amount',
+      fields: settings({ required: true, onChange: parts.onAmount }, label('md.amount')),
+    },
+    {
+      name: 'Fee',
+      hidden: () => !hasCardFee(entry, config, chosen(parts)),
+    },
+    {
+      name: 'Select',
+      key: 'paymentAccountId',
+      hidden: () => !config.accounts().length,
+      fields: settings(
+        { required: true, name: 'text', clearable: true },
+        { ...choice('md.paymentAccount'), items: config.accounts },
+      ),
+    },
+    ...(parts.projects ? [parts.projects] : []),
+    {
+      name: 'Currency',
+      key: 'tips',
+      hidden: () => !config.allowTips(),
+      fields: settings({}, label('c.tips')),
+    },
+    {
+      name: 'TextArea',
+      key: 'note',
+      fields: settings(
+        { MaxLength: 255 },
+        { ...label('c.note'), Placeholder: () => text('c.typeHere') },
+      ),
+    },
+    {
+      name: 'Photos',
+      key: 'file',
+      hidden: () => !hasReceipt(entry, config),
+      fields: settings({
+        ...{ upload: false, addInput: true, multiple: false },
+        hostComponent: 'payment',
+      }),
+    },
+  ];
+}
+
+const chosen = ({ entry, cards }: PaymentParts) => cards().find(({ _id }) => _id === entry.cardId);
+
+/** In the order of their numbers. */
+const methodsOf = (methods: Record<string, string>) =>
+  Object.entries(methods).map(([id, name]) => ({ id: Number(id), name }));

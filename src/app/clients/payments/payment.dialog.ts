@@ -1,0 +1,194 @@
+import { Component, computed, inject, input, OnInit, signal } from '@angular/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../core/alert/alert.service';
+import { ModalService } from '../../core/modal/modal.service';
+import { FormComponent } from '../../formengine/form.component';
+import type { FormComponentSpec } from '../../formengine/form.model';
+import { WFormService } from '../../formengine/form.service';
+import { ConfigService } from '../../signin/config.service';
+import { ClientService } from '../client.service';
+import type { PaymentOptions } from '../projects/project-dialogs.service';
+import {
+  type Payable,
+  payablesOf,
+  preselect,
+  sharesOf,
+  spread,
+  tick,
+  totalOf,
+} from './payable-projects';
+import { isByCard } from './payment';
+import { PaymentDraft } from './payment-draft';
+import { settings } from './payment-form';
+import { PaymentService } from './payment.service';
+
+/** What a client can pay for, and how old that is: 0 for a copy that the device had kept. */
+interface Dues {
+  from: number;
+  projects: Payable[];
+}
+
+/** Takes one payment of a client, for any of their estimates and invoices. */
+@Component({
+  selector: 'app-payment',
+  imports: [FormComponent, TranslatePipe],
+  providers: [PaymentDraft],
+  template: `
+    <h2 class="modal-head">{{ 'c.addPayment' | translate }}</h2>
+    <!-- What is entered while the payment is being sent wouldn't go with it. -->
+    <div class="modal-scroll" [inert]="isSending()">
+      <wnform [config]="form" [submition]="draft.entry" (wSubmit)="pay()" />
+      @if (isLoading()) {
+        <p class="loading" role="status">{{ 'c.loading' | translate }}</p>
+      }
+    </div>
+    <div class="modal-footer">
+      <button type="button" id="closeBtn" class="btn _light" (click)="close()()">
+        {{ 'c.cancel' | translate }}
+      </button>
+      <button
+        type="button"
+        id="addPaymentBtn"
+        class="btn"
+        [class._busy]="isSending()"
+        [disabled]="!canPay()"
+        (click)="pay()"
+      >
+        {{ 'c.addPayment' | translate }}
+      </button>
+    </div>
+  `,
+})
+export class PaymentModalComponent implements OnInit {
+  private readonly alert = inject(AlertService);
+  private readonly clients = inject(ClientService);
+  private readonly config = inject(ConfigService);
+  private readonly modal = inject(ModalService);
+  private readonly payments = inject(PaymentService);
+  private readonly translate = inject(TranslateService);
+  protected readonly draft = inject(PaymentDraft);
+
+  readonly clientId = input<number>();
+  readonly entityId = input<number>();
+  readonly onPaymentAdded = input<PaymentOptions['onPaymentAdded']>();
+  readonly close = input.required<() => void>();
+
+  private readonly dues = signal<Dues | undefined>(undefined);
+  private readonly projects = computed(() => this.dues()?.projects ?? []);
+  /** The last load of dues; the answer to an earlier one is dropped. */
+  private last?: object;
+
+  protected readonly isLoading = signal(false);
+  protected readonly isSending = signal(false);
+  protected readonly canPay = computed(() => this.projects().length > 0 && this.draft.isComplete());
+  protected readonly form = inject(WFormService).getForm('payment', {
+    components: this.components(),
+    submitDisabled: () => !this.canPay(),
+  });
+
+  ngOnInit(): void {
+    if (this.clientId()) void this.choose(this.clientId());
+  }
+
+  protected async pay(): Promise<void> {
+    this.form.clearSubmition();
+    if (this.isSending() || !this.canPay()) return;
+    const [{ entry }, { from, projects }] = [this.draft, this.dues()!];
+    this.isSending.set(true);
+    const outcome = await this.payments.send({ ...entry }, sharesOf(projects), from);
+    this.isSending.set(false);
+    // also when the user has closed the dialog meanwhile: the payment has been made
+    if (outcome === 'taken') this.onPaymentAdded()?.(entry.amount ?? 0);
+    if (outcome === 'taken') this.close()();
+    else if (outcome === 'unanswered') await this.loadDues(projects);
+  }
+
+  /** Nothing of a client whom the user has chosen before stays. */
+  private async choose(clientId?: number): Promise<void> {
+    const { entry } = this.draft;
+    Object.assign(entry, { clientId, cardId: null, amount: 0 });
+    this.dues.set(undefined);
+    void this.draft.loadCards();
+    await this.loadDues();
+  }
+
+  /** With what the user has entered for the projects of `before`. */
+  private async loadDues(before?: Payable[]): Promise<void> {
+    const [load, time, { entry }] = [(this.last = {}), Date.now(), this.draft];
+    this.isLoading.set(!before && !!entry.clientId);
+    if (!entry.clientId) return;
+    this.clients.forgetDetails();
+    const client = await this.clients.fetch(entry.clientId);
+    if (load !== this.last) return;
+    this.isLoading.set(false);
+    if (!client) return this.alert.error(this.translate.instant('a.clientInfoNotAvailable'));
+
+    const projects = payablesOf(client.leads, before);
+    if (!before) {
+      preselect(projects, this.entityId());
+      entry.amount = totalOf(projects);
+    }
+    this.dues.set({ from: this.config.online() ? time : 0, projects });
+  }
+
+  private components(): FormComponentSpec[] {
+    const text = (key: string) => (): string => this.translate.instant(key);
+    const { entry } = this.draft;
+    const sumUp = () => (entry.amount = totalOf(this.projects()));
+    return [
+      {
+        name: 'Client',
+        key: 'clientSelect',
+        hidden: () => !!this.clientId(),
+        fields: settings(
+          { returnType: 'id', onChange: (id?: number) => void this.choose(id) },
+          { Placeholder: text('c.notSelected') },
+        ),
+      },
+      {
+        name: 'TextBlock',
+        class: 'fault',
+        hidden: () => this.dues()?.projects.length !== 0,
+        fields: settings({ innerText: 'md.clientHasNoPayableProjects' }),
+      },
+      {
+        hidden: () => !this.projects().length,
+        components: this.draft.fields({
+          addCard: this.modal.has('addCreditCard') ? () => this.addCard() : undefined,
+          onMethod: () => {
+            if (isByCard(entry, this.config)) this.draft.chooseCard();
+            else entry.cardId = null;
+          },
+          onAmount: (amount) => spread(this.projects(), amount ?? 0),
+          projects: {
+            name: 'Projects',
+            key: 'projectsList',
+            fields: settings(
+              {
+                required: true,
+                handleModelChange: (project: Payable) => {
+                  tick(project, project.selected);
+                  sumUp();
+                },
+                onChangeProjectAmount: (project: Payable, amount: number | null) => {
+                  project.selected = !!amount;
+                  sumUp();
+                },
+              },
+              { Label: text('cl.projects'), projects: this.projects },
+            ),
+          },
+        }),
+      },
+    ];
+  }
+
+  private addCard(): void {
+    const { clientId } = this.draft.entry;
+    this.modal.open({
+      component: 'addCreditCard',
+      clientId,
+      onChange: () => this.draft.loadCards(),
+    });
+  }
+}

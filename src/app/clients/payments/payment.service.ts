@@ -1,0 +1,114 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../core/alert/alert.service';
+import { asyncUrlToBlob } from '../../core/bytes';
+import { CoreService } from '../../core/core.service';
+import { HttpService } from '../../core/http.service';
+import { LocalStorageService } from '../../core/local-storage.service';
+import { digest } from '../../offline/digest';
+import { createMutex } from '../../offline/mutex';
+import { currentOwner } from '../../offline/own-records';
+import { MARK } from '../../offline/replay/outcome';
+import { type Answer, AskService } from '../../signin/ask.service';
+import { ConfigService } from '../../signin/config.service';
+import { ClientService } from '../client.service';
+import { InvoiceService } from '../invoices/invoice.service';
+import { ProjectService } from '../projects/project.service';
+import { hasReceipt, type PaymentEntry, paymentFields, type PaymentShare } from './payment';
+import { identityOf, repeated, type SentPayment, stillKnown } from './sent-payments';
+
+/** "unanswered": the server may have taken the payment all the same. The user has been told of each. */
+export type PaymentOutcome = 'taken' | 'unanswered' | 'failed';
+
+const SENT = 'sent_payments';
+
+/** Sends payments, and sees to it that nobody pays twice. */
+@Service()
+export class PaymentService {
+  private readonly alert = inject(AlertService);
+  private readonly ask = inject(AskService);
+  private readonly clients = inject(ClientService);
+  private readonly config = inject(ConfigService);
+  private readonly core = inject(CoreService);
+  private readonly http = inject(HttpService);
+  private readonly invoices = inject(InvoiceService);
+  private readonly projects = inject(ProjectService);
+  private readonly storage = inject(LocalStorageService);
+  private readonly translate = inject(TranslateService);
+
+  /** One payment at a time in all tabs, so that each knows of those before it. */
+  private readonly inTurn = createMutex();
+  private sent: SentPayment[] = [];
+
+  /**
+   * Sends a payment once and never by itself again. `duesFrom` is the time of the dues that the user has seen, 0 for
+   * unknown: the same payment as one that was taken later is that one, and isn't charged a second time.
+   */
+  async send(
+    entry: PaymentEntry,
+    shares: PaymentShare[],
+    duesFrom: number,
+  ): Promise<PaymentOutcome> {
+    const text = (key: string): string => this.translate.instant(key);
+    this.alert.destroy();
+    this.alert.loading({ text: text('a.paymentSending'), timeout: 0 });
+    const payment = digest(currentOwner(this.http) + identityOf(entry, shares));
+    const answer = await this.inTurn('payment', async () => {
+      const form = await this.formOf(entry, shares);
+      form.set(MARK, this.markFor(payment, duesFrom));
+      const answer = await this.ask.post('/projects/process-payment', form);
+      if (!answer.failure) this.note(payment, { takenAt: Date.now() });
+      return answer;
+    }).catch((error): Answer<unknown> => {
+      console.error(error); // the receipt can't be read
+      return { failure: 'refused' };
+    });
+    this.alert.destroyLoading();
+
+    const { failure, message } = answer;
+    if (failure === 'left') return 'failed';
+    if (failure === 'refused') this.alert.error(message || text('a.paymentNotAdded'));
+    else if (failure) this.ask.tell(answer);
+    else this.alert.success(text('a.paymentAdded'));
+    if (failure === 'refused' || failure === 'offline') return 'failed';
+    this.loadDues();
+    return failure ? 'unanswered' : 'taken';
+  }
+
+  /** Whatever shows dues gets those of now. */
+  private loadDues(): void {
+    this.clients.forgetDetails();
+    if (this.projects.projectId()) void this.projects.load();
+    if (this.invoices.invoices().length) void this.invoices.refresh();
+  }
+
+  private async formOf(entry: PaymentEntry, shares: PaymentShare[]): Promise<FormData> {
+    const form = new FormData();
+    for (const [name, value] of paymentFields(entry, shares, this.config)) form.set(name, value);
+    const [file] = hasReceipt(entry, this.config) ? entry.file : [];
+    const address = file?.editedUrl || file?.url;
+    if (address) form.set('payment_file', await asyncUrlToBlob(address), file.name);
+    return form;
+  }
+
+  private markFor(payment: string, duesFrom: number): string {
+    const known = repeated(this.remembered(), payment, duesFrom);
+    if (known) return known.mark;
+    const mark = this.core.UUID();
+    this.note(payment, { mark, sentAt: Date.now(), takenAt: undefined });
+    return mark;
+  }
+
+  private remembered(): SentPayment[] {
+    // a full device can still send: then this tab alone remembers
+    return stillKnown(this.storage.get<SentPayment[]>(SENT) ?? this.sent, Date.now());
+  }
+
+  private note(payment: string, changes: Partial<SentPayment>): void {
+    const all = this.remembered();
+    const before = all.find((one) => one.payment === payment);
+    const others = all.filter((one) => one !== before);
+    this.sent = [...others, { ...before, ...changes, payment } as SentPayment];
+    this.storage.set(SENT, this.sent);
+  }
+}

@@ -1,0 +1,135 @@
+import { type DateSettings, formatDate } from '../../core/dates';
+import type { MediaFile } from '../../core/media-file';
+import { cents } from '../../core/money';
+import { PaymentMethod } from '../../signin/configuration.model';
+import type { CreditCard } from '../cards/credit-card';
+
+/** What the user enters, by the names of the form's fields. */
+export interface PaymentEntry {
+  clientId?: number;
+  paymentMethod?: number | null;
+  cardId?: number | null;
+  bankName: string;
+  routingNumber: string;
+  accountNumber: string;
+  accountType: string;
+  accountName: string;
+  amount: number | null;
+  paymentAccountId?: number | null;
+  tips: number | null;
+  note: string;
+  /** The receipt: at most one. */
+  file: MediaFile[];
+}
+
+/** What of a payment falls to an invoice, or to an estimate as its deposit. */
+export interface PaymentShare {
+  type: 'estimate' | 'invoice';
+  estimateId: number;
+  invoiceId?: number;
+  amount: number;
+}
+
+/** What the company sets for payments; its configuration has it. */
+export interface PaymentSettings {
+  accounts(): readonly unknown[];
+  /** The one by card. */
+  defaultPaymentMethod(): number;
+  /** In percent; 0 without one. */
+  cc_extra_fee(): number;
+  cc_fee_applies_on_above(): number;
+  cc_fee_not_charge_debit_cards(): boolean;
+}
+
+const BANK_FIELDS = [
+  'bankName',
+  'routingNumber',
+  'accountNumber',
+  'accountType',
+  'accountName',
+] as const;
+
+export const newPayment = (clientId?: number): PaymentEntry => ({
+  clientId,
+  paymentMethod: null,
+  cardId: null,
+  bankName: '',
+  routingNumber: '',
+  accountNumber: '',
+  accountType: '',
+  accountName: '',
+  amount: 0,
+  paymentAccountId: null,
+  tips: null,
+  note: '',
+  file: [],
+});
+
+export const isByCard = ({ paymentMethod }: PaymentEntry, settings: PaymentSettings) =>
+  paymentMethod === settings.defaultPaymentMethod();
+
+export const isByBank = ({ paymentMethod }: PaymentEntry) => paymentMethod === PaymentMethod.ACH;
+
+/** What the company's server collects by itself has no receipt. */
+export const hasReceipt = (entry: PaymentEntry, settings: PaymentSettings) =>
+  !!entry.paymentMethod && !isByCard(entry, settings) && !isByBank(entry);
+
+/** Whether the payment can be sent. */
+export function isComplete(entry: PaymentEntry, settings: PaymentSettings): boolean {
+  return (
+    !!entry.paymentMethod &&
+    !!entry.amount &&
+    (!settings.accounts().length || !!entry.paymentAccountId) &&
+    (!isByCard(entry, settings) || !!entry.cardId) &&
+    (!isByBank(entry) || BANK_FIELDS.every((name) => !!entry[name].trim()))
+  );
+}
+
+/** The server charges the card's fee on top of the amount. */
+export function hasCardFee(
+  entry: PaymentEntry,
+  settings: PaymentSettings,
+  card?: Pick<CreditCard, 'isDebit'>,
+): boolean {
+  return (
+    isByCard(entry, settings) &&
+    !!settings.cc_extra_fee() &&
+    !!entry.amount &&
+    entry.amount >= settings.cc_fee_applies_on_above() &&
+    !(settings.cc_fee_not_charge_debit_cards() && card?.isDebit)
+  );
+}
+
+/** The fields of the request. Those that are empty stay out. */
+export function paymentFields(
+  entry: PaymentEntry,
+  shares: PaymentShare[],
+  dates: DateSettings,
+): [name: string, value: string][] {
+  const bank = isByBank(entry) ? entry : undefined;
+  const projects = shares.map(({ type, estimateId, invoiceId, amount }) => ({
+    estimate_id: estimateId,
+    ...(type === 'invoice' && { invoice_id: invoiceId }),
+    amount: cents(amount),
+    type,
+  }));
+  const fields = {
+    amount: cents(entry.amount ?? 0),
+    payment_account: entry.paymentAccountId,
+    payment_method_int: entry.paymentMethod,
+    payment_date: formatDate(dates, new Date(), 'all'),
+    payment_notes: entry.note.trim(),
+    client_id: entry.clientId,
+    aba_routing_number: bank?.routingNumber.trim(),
+    account_number: bank?.accountNumber.trim(),
+    bank_account_name: bank?.accountName.trim(),
+    bank_account_type: bank?.accountType,
+    bank_name: bank?.bankName.trim(),
+    projects: JSON.stringify(projects),
+    tips: cents(entry.tips ?? 0),
+    cc_id: entry.cardId,
+  };
+  return Object.entries(fields).flatMap(([name, value]) =>
+    value ? [[name, String(value)] satisfies [string, string]] : [],
+  );
+}
