@@ -1,0 +1,89 @@
+import { hasCardFee, isComplete, newPayment, type PaymentEntry, paymentFields } from './payment';
+import { identityOf, repeated, type SentPayment } from './sent-payments';
+
+const company = {
+  accounts: () => [{}],
+  defaultPaymentMethod: () => 2,
+  cc_extra_fee: () => 3,
+  cc_fee_applies_on_above: () => 100,
+  cc_fee_not_charge_debit_cards: () => true,
+};
+const cash = { paymentMethod: 1, amount: 150, paymentAccountId: 4, clientId: 10002 };
+const card = { ...cash, paymentMethod: 2, cardId: 7 };
+const bank = {
+  ...{ ...cash, paymentMethod: 6, bankName: 'Fern Bank', routingNumber: '123' },
+  ...{ accountNumber: '998877', accountType: 'savings', accountName: 'M. Whitlock' },
+};
+const entry = (values: Partial<PaymentEntry>): PaymentEntry => ({ ...newPayment(), ...values });
+const shares = [
+  { type: 'invoice' as const, estimateId: 30002, invoiceId: 50002, amount: 100.1 },
+  { type: 'estimate' as const, estimateId: 30010, amount: 49.9 },
+];
+
+it.each<[boolean, Partial<PaymentEntry>]>([
+  [true, cash],
+  [false, { ...cash, paymentMethod: null }],
+  [false, { ...cash, amount: 0 }],
+  [false, { ...cash, paymentAccountId: null }],
+  [true, card],
+  [false, { ...card, cardId: null }],
+  [true, bank],
+  [false, { ...bank, accountName: ' ' }],
+])('can be sent: %s, for %j', (can, values) => {
+  expect(isComplete(entry(values), company)).toBe(can);
+});
+
+it.each<[boolean, Partial<PaymentEntry>, boolean]>([
+  [true, card, false],
+  [false, card, true],
+  [true, { ...card, amount: 100 }, false],
+  [false, { ...card, amount: 99.99 }, false],
+  [false, cash, false],
+])('a fee is charged: %s, for %j (debit card: %s)', (is, values, isDebit) => {
+  expect(hasCardFee(entry(values), company, { isDebit })).toBe(is);
+});
+
+it('sends what is filled in, and bank fields only of a bank payment', () => {
+  const dates = {
+    dateFormat: () => 'MM/DD/YYYY',
+    timeFormat: () => 'HH:mm',
+    timezone: () => 'UTC',
+  };
+  const fieldsOf = (values: Partial<PaymentEntry>) =>
+    Object.fromEntries(paymentFields(entry(values), shares, dates));
+  const { projects, payment_date, ...fields } = fieldsOf({ ...bank, paymentMethod: 1, tips: 0 });
+  expect(fields).toEqual({
+    ...{ amount: '150', payment_account: '4', payment_method_int: '1', client_id: '10002' },
+  });
+  expect(payment_date).toMatch(/^\d\d\/\d\d\/\d{4} \d\d:\d\d$/);
+  expect(JSON.parse(projects)).toEqual([
+    { estimate_id: 30002, invoice_id: 50002, amount: 100.1, type: 'invoice' },
+    { estimate_id: 30010, amount: 49.9, type: 'estimate' },
+  ]);
+  expect(fieldsOf(bank)).toMatchObject({
+    ...{ aba_routing_number: '123', account_number: '998877', bank_account_type: 'savings' },
+    ...{ bank_account_name: 'M. Whitlock', bank_name: 'Fern Bank' },
+  });
+  expect(fieldsOf({ ...card, amount: 0.1 + 0.2 })).toMatchObject({ amount: '0.3', cc_id: '7' });
+});
+
+it('knows the same payment again until the user has seen that it was taken', () => {
+  const identity = (values: Partial<PaymentEntry>) => identityOf(entry(values), shares);
+  const isSame = (values: Partial<PaymentEntry>) => identity(values) === identity(card);
+  expect(
+    [{ note: 'By phone' }, { amount: 151 }, { cardId: 8 }, { paymentMethod: 1 }].map((change) =>
+      isSame({ ...card, ...change }),
+    ),
+  ).toEqual([true, false, false, false]);
+
+  const sent = (takenAt?: number): SentPayment[] => [
+    { payment: 'a', mark: 'm', sentAt: 100, takenAt },
+  ];
+  const isRepeated = (takenAt: number | undefined, duesFrom: number) =>
+    !!repeated(sent(takenAt), 'a', duesFrom);
+  expect(isRepeated(undefined, 500)).toBe(true); // no answer yet
+  expect(isRepeated(200, 150)).toBe(true); // the user of another tab sees the old dues
+  expect(isRepeated(200, 0)).toBe(true);
+  expect(isRepeated(200, 300)).toBe(false);
+  expect(repeated(sent(), 'b', 0)).toBeUndefined();
+});
