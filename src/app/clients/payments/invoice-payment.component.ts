@@ -6,7 +6,7 @@ import { WFormService } from '../../formengine/form.service';
 import { ConfigService } from '../../signin/config.service';
 import { MoneyPipe } from '../../signin/format/money.pipe';
 import { InvoiceService } from '../invoices/invoice.service';
-import { PaymentDraft } from './payment-draft';
+import { PaymentDraft } from './payment-draft.service';
 import { PaymentService } from './payment.service';
 
 /**

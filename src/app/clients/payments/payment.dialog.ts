@@ -18,7 +18,7 @@ import {
   totalOf,
 } from './payable-projects';
 import { isByCard } from './payment';
-import { PaymentDraft } from './payment-draft';
+import { PaymentDraft } from './payment-draft.service';
 import { settings } from './payment-form';
 import { PaymentService } from './payment.service';
 

@@ -16,7 +16,7 @@ import { ChangesService } from '../../../offline/changes.service';
 import { refusalMessage } from '../../../offline/replay/outcome';
 import { ConfigService } from '../../../signin/config.service';
 import { InvoicePaymentComponent } from '../../payments/invoice-payment.component';
-import { PaymentDraft } from '../../payments/payment-draft';
+import { PaymentDraft } from '../../payments/payment-draft.service';
 import type { StatusChangeOptions } from '../project-dialogs.service';
 import type { ProjectStage } from '../project.model';
 import {
