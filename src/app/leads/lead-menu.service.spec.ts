@@ -139,6 +139,7 @@ it('keeps the form open when its changes are refused', async () => {
   for (const status of [false, true]) {
     const sent = onSubmit({ ...lead, description: 'Oak' });
     await answer('/leads/update_lead', { status, message: 'No' });
-    expect([await sent, refresh.mock.calls.length]).toEqual([status, Number(status)]);
+    expect(await sent).toBe(status);
+    await vi.waitFor(() => expect(refresh).toHaveBeenCalledTimes(Number(status)));
   }
 });

@@ -6,7 +6,7 @@ import { AlertService } from '../core/alert/alert.service';
 import { ModalService } from '../core/modal/modal.service';
 import { isTemporaryId } from '../core/records';
 import { ScreensService } from '../core/screens.service';
-import type { MenuItem } from '../core/ui/menu-actions';
+import { EntryOptions, MenuEntry, MenuOptions, withOptions } from '../core/ui/menu-options';
 import { ConfigService } from '../signin/config.service';
 import type { LeadModel } from '../signin/models/lead.model';
 import type { LeadFormRecord } from './lead-form.model';
@@ -25,19 +25,10 @@ type Entry =
   | 'ride'
   | 'delete';
 
-interface EntryOptions {
-  /** Hides the entry, whatever its own conditions say. */
-  hidden?: boolean;
-  /** Takes the place of what the entry does. */
-  click?: () => unknown;
-}
-
-export type LeadMenuOptions = Partial<Record<Entry, EntryOptions>> & {
+export type LeadMenuOptions = MenuOptions<Entry> & {
   /** All else goes to the lead's form, in the place of what it gets otherwise. */
   edit?: EntryOptions & Record<string, unknown>;
   delete?: EntryOptions & { navigateToClientProfile?: boolean };
-  /** `refresh` is called after each change that was made from the menu. */
-  refresh?: { refresh: () => unknown };
 };
 
 const PROJECT = '/estimator/client/project/lead';
@@ -55,6 +46,16 @@ export class LeadMenuService {
   private readonly estimates = injectAsync(
     async () => (await import('../estimates/estimate.service')).EstimateService,
   );
+  private readonly projects = injectAsync(
+    async () => (await import('../clients/projects/project.service')).ProjectService,
+  );
+  private readonly menuEntries = injectAsync(
+    async () =>
+      (await import('../clients/projects/project-menu-entries.service')).ProjectMenuEntries,
+  );
+  private readonly stages = injectAsync(
+    async () => (await import('../clients/projects/project-stages.service')).ProjectStagesService,
+  );
   private readonly leads = inject(LeadService);
   private readonly modal = inject(ModalService);
   private readonly router = inject(Router);
@@ -67,7 +68,7 @@ export class LeadMenuService {
   /** Opens a lead from anywhere. `lead` saves asking for it; `options` are for the menu. */
   async openLead(id: number | string, lead?: LeadModel, options?: LeadMenuOptions): Promise<void> {
     const project = `${PROJECT}/${id}`;
-    if (this.screens.hasScreen(project)) return void this.router.navigateByUrl(project);
+    if (this.screens.hasScreen(project)) return (await this.projects()).openProfile('lead', id);
     if (lead) return this.leadMenu(lead, options);
     await this.whenThere(this.leads.fetch(id), (found) => {
       if (found) this.leadMenu(found, options);
@@ -84,15 +85,11 @@ export class LeadMenuService {
 
   /** Opens the menu. An entry whose screen or dialog doesn't exist yet is left out. */
   leadMenu(lead: LeadModel, options: LeadMenuOptions = {}): void {
-    const items = this.entries(lead, options).map((item) => {
-      const { hidden, click } = options[item.name] ?? {};
-      return { ...item, hidden: item.hidden || hidden, click: click ?? item.click };
-    });
     this.wanted = undefined;
-    this.config.menu.set(items);
+    this.config.menu.set(withOptions(this.entries(lead, options), options));
   }
 
-  private entries(lead: LeadModel, options: LeadMenuOptions): (MenuItem & { name: Entry })[] {
+  private entries(lead: LeadModel, options: LeadMenuOptions): MenuEntry<Entry>[] {
     const { _id, client, status, dateCreated } = lead;
     const clientId = lead.clientId || client?._id;
     const { phone, email } = client?.primaryContact ?? {};
@@ -107,7 +104,7 @@ export class LeadMenuService {
       void this.router.navigate([path], { queryParams });
     const addEstimate = async () =>
       (await this.estimates()).navigateToEstimateCreating(_id, Number(clientId));
-    const changed = () => options.refresh?.refresh();
+    const changed = async () => (await this.menuEntries()).showChange({ lead, options });
 
     return [
       {
@@ -143,7 +140,7 @@ export class LeadMenuService {
       {
         name: 'changeStatus',
         hidden: isOffline || isEstimated || !this.modal.has('changeStatus'),
-        click: () => this.changeStatus(lead, changed, addEstimate),
+        click: () => this.changeStatus(lead, changed),
       },
       { name: 'call', hidden: !phone, click: () => this.config.contactPhone(phone!) },
       {
@@ -156,13 +153,7 @@ export class LeadMenuService {
         name: 'delete',
         hidden:
           isOffline || !mayChange || (!!dateCreated && this.config.financialLocked(dateCreated)),
-        click: () =>
-          this.leads.delete(_id, () => {
-            const profile = `${CLIENT}/${clientId}`;
-            const leaves = options.delete?.navigateToClientProfile && !lacks(profile);
-            if (leaves) go(profile, { tab: 2 });
-            changed();
-          }),
+        click: () => this.delete(lead, options),
       },
     ];
   }
@@ -205,7 +196,7 @@ export class LeadMenuService {
     });
   }
 
-  private changeStatus(lead: LeadModel, changed: () => unknown, addEstimate: () => void): void {
+  private changeStatus(lead: LeadModel, changed: () => unknown): void {
     this.modal.show({
       component: 'changeStatus',
       class: '_popup',
@@ -215,11 +206,20 @@ export class LeadMenuService {
       reasonId: lead.reasonStatusId,
       onStatusChanged: changed,
       // a lead becomes estimated by its estimate
-      onChangeToEstimatedStatus: async () => {
-        const question = this.translate.instant('a.confirmCreatingEstimate');
-        if (await this.alert.confirm(question)) addEstimate();
-      },
+      onChangeToEstimatedStatus: async () => (await this.stages()).createEstimate(lead),
     });
+  }
+
+  private async delete(lead: LeadModel, options: LeadMenuOptions): Promise<void> {
+    if (!(await this.leads.delete(lead._id))) return;
+    const entries = await this.menuEntries();
+    await entries.forget(lead);
+    const profile = `${CLIENT}/${lead.clientId || lead.client?._id}`;
+    const leaves = options.delete?.navigateToClientProfile;
+    if (leaves && this.screens.hasScreen(profile))
+      await this.router.navigate([profile], { queryParams: { tab: 2 } });
+    else if (leaves || entries.isOpen(lead)) await this.router.navigateByUrl(LIST);
+    options.refresh?.refresh();
   }
 
   private showAddress({ address, city, state, zip, latitude, longitude }: LeadModel): void {

@@ -20,6 +20,7 @@ export const dialogRegistry: ModalConfig['modals'] = {
     (await import('../leads/lead-form/lead-form.component')).CoreLeadCreateComponent,
   discount: async () =>
     (await import('../estimates/dialogs/discount.dialog')).EstimateCreateDiscountComponent,
+  editNotes: async () => (await import('../workorders/edit-notes.dialog')).EditNotesComponent,
   email: async () => (await import('../messaging/email/email.dialog')).EmailSmsModalComponent,
   gallery: async () => (await import('../media/gallery/gallery.dialog')).GalleryComponent,
   imageEditor: async () =>

@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
+import { ClientDetailsService } from '../clients/client-details.service';
 import { AlertService } from '../core/alert/alert.service';
 import { DateTz } from '../core/dates';
 import { newTemporaryId } from '../core/records';
@@ -17,6 +18,7 @@ import type { WorkorderModel } from '../signin/models/workorder.model';
 @Service()
 export class OfflineConfirmation {
   private readonly alert = inject(AlertService);
+  private readonly clients = inject(ClientDetailsService);
   private readonly config = inject(ConfigService);
   private readonly estimates = inject(EstimateCopies);
   private readonly projects = inject(ProjectCopies);
@@ -48,6 +50,10 @@ export class OfflineConfirmation {
       ...copy,
       estimate: { ...(copy.estimate ?? estimate), ...confirmed },
       workorder,
+    });
+    await this.clients.updateClientLeadOffline({
+      ...lead,
+      estimate: { ...estimate, ...confirmed, workorder },
     });
     await this.estimates.change(estimate._id, (known) => ({ ...known, ...confirmed }));
     return workorder;

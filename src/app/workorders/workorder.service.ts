@@ -95,13 +95,19 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
   }
 
   /** A note that is left out stays as it is. */
-  updateNote(
+  async updateNote(
     id: number,
     { crewNotes, officeNotes }: { crewNotes?: string; officeNotes?: string },
   ): Promise<ChangeOutcome> {
-    return this.changes.send('/workorders/update_notes', {
-      ...{ id, estimate_crew_notes: crewNotes, estimate_office_notes: officeNotes },
+    const body = { id, estimate_crew_notes: crewNotes, estimate_office_notes: officeNotes };
+    // the reply has no other word for a failure than a missing "Saved successfully"
+    let isSaved = true;
+    const outcome = await this.changes.send('/workorders/update_notes', body, (reply) => {
+      isSaved = (reply as { message?: string }).message === 'Saved successfully';
     });
+    if (isSaved) return outcome;
+    this.ask.tell({});
+    return 'failed';
   }
 
   /** Whether the crew fills a form before it starts, or when it is done. */

@@ -3,6 +3,7 @@ import { ModalService } from '../../core/modal/modal.service';
 import { areIdsEqual } from '../../core/records';
 import { ScreensService } from '../../core/screens.service';
 import type { MenuEntry, MenuOptions } from '../../core/ui/menu-options';
+import { ClientDetailsCopies } from '../../offline/lists/client-details-copies.service';
 import { ProjectCopies, ProjectCopy } from '../../offline/lists/project-copies.service';
 import { ConfigService } from '../../signin/config.service';
 import type { ClientModel } from '../../signin/models/client.model';
@@ -31,6 +32,7 @@ export interface MenuProject {
 @Service()
 export class ProjectMenuEntries {
   private readonly clientDetails = inject(ClientDetailsService);
+  private readonly clientCopies = inject(ClientDetailsCopies);
   private readonly clients = inject(ClientService);
   private readonly config = inject(ConfigService);
   private readonly copies = inject(ProjectCopies);
@@ -46,13 +48,44 @@ export class ProjectMenuEntries {
     options.refresh?.refresh();
   }
 
-  /** Takes what was deleted out of the project and of the device's copy. */
+  /** Takes what was deleted out of the project, here and in the device's copies. */
   async drop(
-    { lead }: MenuProject,
+    { client, lead }: MenuProject,
     without: <P extends ProjectCopy>(project: P) => P,
   ): Promise<void> {
+    if (!lead) return;
     if (this.isOpen(lead)) this.projects.update(without);
-    else if (lead) await this.copies.change(lead._id, without);
+    else await this.copies.change(lead._id, without);
+    await this.changeClient({ client, lead }, (own) => {
+      const { workorder, invoices } = own.estimate ?? {};
+      const left = without({ lead: own, estimate: own.estimate, workorder, invoices });
+      const { estimate } = left;
+      return {
+        ...own,
+        estimate: estimate && {
+          ...estimate,
+          ...{ workorder: left.workorder, invoices: left.invoices },
+        },
+      };
+    });
+  }
+
+  /** The project is gone with its lead. */
+  async forget(lead: LeadModel): Promise<void> {
+    this.clients.forgetDetails();
+    await this.copies.remove(lead._id);
+    await this.changeClient({ client: lead.client, lead }, () => []);
+  }
+
+  private changeClient(
+    { client, lead }: Pick<MenuProject, 'client' | 'lead'>,
+    changed: (lead: LeadModel) => LeadModel | [],
+  ): Promise<void> {
+    const isIt = ({ _id }: LeadModel) => areIdsEqual(_id, lead?._id);
+    return this.clientCopies.change(lead?.clientId || client?._id || 0, (copy) => ({
+      ...copy,
+      leads: copy.leads?.flatMap((own) => (isIt(own) ? changed(own) : own)),
+    }));
   }
 
   isOpen(lead?: LeadModel): boolean {

@@ -7,12 +7,15 @@ import { EstimateService } from '../../estimates/estimate.service';
 import { isOpenLine } from '../../estimates/lines/line-states';
 import { NAVIGATION_INFO, NavigationInfo } from '../../estimates/saving/navigation-info';
 import { ChangeOutcome, ChangesService } from '../../offline/changes.service';
+import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { ConfigService } from '../../signin/config.service';
 import type { LeadModel, RawLead } from '../../signin/models/lead.model';
 import { UxService } from '../../signin/ux.service';
 import { WorkorderService } from '../../workorders/workorder.service';
 import { ClientService } from '../client.service';
 import { ProjectService } from './project.service';
+
+const CONFIRM = '/estimates/update_status';
 
 /** How a step has ended, and the id of what the server has made by it. */
 interface Made {
@@ -36,6 +39,7 @@ export class ProjectStagesService {
   private readonly store = inject(DataStoreService);
   private readonly translate = inject(TranslateService);
   private readonly ux = inject(UxService);
+  private readonly work = inject(WaitingWorkService);
   private readonly workorders = inject(WorkorderService);
 
   /** The leads whose next stage is being made: a second tap makes no second one. */
@@ -83,10 +87,10 @@ export class ProjectStagesService {
   async estimateToConfirmed(lead: LeadModel): Promise<Made> {
     const status = this.config.estimateStatuses().find(({ confirmed }) => confirmed);
     if (!status) return this.cannot();
+    const body = { estimate_id: lead.estimate?._id, status_id: status.id };
     let id: number | undefined;
-    if (this.config.online()) {
-      const body = { estimate_id: lead.estimate?._id, status_id: status.id };
-      const outcome = await this.changes.send('/estimates/update_status', body, (reply) => {
+    if (this.config.online() && (await this.work.callForNow(CONFIRM, body))) {
+      const outcome = await this.changes.send(CONFIRM, body, (reply) => {
         const confirmed = this.ux.getFormattedLead((reply as { lead?: RawLead }).lead);
         id = confirmed?.estimate?.workorder?._id;
       });
@@ -122,6 +126,10 @@ export class ProjectStagesService {
 
     const { outcome, id } = await this.workorderToFinished(workorderId, true);
     if (id) await this.noteInvoice(workorderId, id);
+    if (outcome === 'waiting') {
+      const statusId = this.config.workorderStatuses().find(({ finished }) => finished)!.id;
+      this.projects.change('workorder', workorderId, { statusId });
+    }
     await this.show(lead, () => id && this.projects.setTab('invoice', id));
     return outcome !== 'failed';
   }

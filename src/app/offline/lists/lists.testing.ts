@@ -20,7 +20,7 @@ export function startLists(kept: Record<string, string> = signedIn()) {
     {
       provide: AlertService,
       useValue: {
-        ...{ error: tell, info: tell, success: tell },
+        ...{ error: tell, info: tell, success: tell, warning: tell },
         destroy: () => undefined,
         confirm: () => Promise.resolve(true),
       },

@@ -1,11 +1,11 @@
 import { inject, Service } from '@angular/core';
 import { DataStoreService } from '../../core/data-store.service';
-import { HttpService } from '../../core/http.service';
-import { isTemporaryId } from '../../core/records';
+import { areIdsEqual, isTemporaryId } from '../../core/records';
 import { clearAfterSync } from '../holds';
+import { ClientDetailsCopies } from '../lists/client-details-copies.service';
 import { ProjectCopies } from '../lists/project-copies.service';
 import type { OfflineRequest } from '../offline-request';
-import { docsPrefix, currentOwner, readUserList, writeUserList } from '../own-records';
+import type { WorkorderModel } from '../../signin/models/workorder.model';
 import { readStored, writeStored } from '../stored-work';
 import { namesMadeBy } from '../temporary-ids';
 import type { Entry, StatusChangeHold } from '../waiting-work';
@@ -17,18 +17,10 @@ export interface ConfirmedLead {
   estimate?: { workorder?: { id: number } | null } | null;
 }
 
-interface HasWorkorder {
-  workorder?: { _id: number };
-}
-
-interface ClientDetails {
-  leads?: { _id: number; estimate?: HasWorkorder }[];
-}
-
 /** Brings the records that screens have made on the device into line with what the server has taken. */
 @Service()
 export class LocalCopiesService {
-  private readonly http = inject(HttpService);
+  private readonly clients = inject(ClientDetailsCopies);
   private readonly projects = inject(ProjectCopies);
   private readonly store = inject(DataStoreService);
   private readonly serverIds = inject(ServerIdsService);
@@ -41,37 +33,39 @@ export class LocalCopiesService {
     await this.serverIds.giveUp(note.owner, names).catch(console.error);
   }
 
-  /** A work order that was confirmed without network gets the server's id. */
+  /** A work order that was confirmed without network gets the server's id. When the user has given it up, it goes. */
   async afterStatus(
     { item: key, note }: Entry<'wo_update_status_payload_holds'>,
     lead?: ConfirmedLead,
   ): Promise<void> {
     const hold = note.hold ?? (await readStored<StatusChangeHold>(this.store, key));
-    const id = lead?.estimate?.workorder?.id;
-    if (hold && id) {
-      const temporaryId = (await this.projects.get(hold.projectId))?.workorder?._id;
-      if (isTemporaryId(temporaryId)) {
-        await this.serverIds.learn(note.owner, [`workorder_${temporaryId}`], { workorder_id: id });
-        await this.projects.change(hold.projectId, ({ workorder, ...project }) => ({
-          ...project,
-          workorder: workorder && { ...workorder, _id: id },
-        }));
-      }
-      if (note.owner === currentOwner(this.http))
-        await this.inDetails([lead.lead_id, hold.leadId], id);
-    }
+    if (hold) await this.replaceWorkorder(hold, note.owner, lead?.estimate?.workorder?.id);
     // another user of the device may have confirmed the same estimate
     const keys = (await readStored<string[]>(this.store, 'wo_update_status_payload_holds')) ?? [];
     if (keys.filter((other) => other === key).length < 2) await writeStored(this.store, key, null);
   }
 
-  private async inDetails(leadIds: unknown[], id: number): Promise<void> {
-    const name = `${docsPrefix(this.http)}clientDetails`;
-    const clients = await readUserList<ClientDetails>(this.store, this.http, name);
-    const leads = clients.flatMap(({ leads = [] }) => leads);
-    const workorder = leads.find(({ _id }) => leadIds.includes(_id))?.estimate?.workorder;
-    if (!workorder) return;
-    workorder._id = id;
-    await writeUserList(this.store, this.http, clients, name);
+  private async replaceWorkorder(
+    { projectId, clientId, leadId, ...hold }: StatusChangeHold,
+    owner: string,
+    id?: number,
+  ): Promise<void> {
+    const temporaryId = hold.workorderId ?? (await this.projects.get(projectId))?.workorder?._id;
+    if (!isTemporaryId(temporaryId)) return;
+    const name = `workorder_${temporaryId}`;
+    if (id) await this.serverIds.learn(owner, [name], { workorder_id: id });
+    else await this.serverIds.giveUp(owner, [name]);
+
+    const changed = <T extends { workorder?: WorkorderModel }>(record: T): T =>
+      areIdsEqual(record.workorder?._id, temporaryId)
+        ? { ...record, workorder: id && { ...record.workorder, _id: id } }
+        : record;
+    await this.projects.change(projectId, changed);
+    await this.clients.change(clientId, (client) => ({
+      ...client,
+      leads: client.leads?.map((lead) =>
+        lead._id === leadId && lead.estimate ? { ...lead, estimate: changed(lead.estimate) } : lead,
+      ),
+    }));
   }
 }

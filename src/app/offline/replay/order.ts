@@ -50,6 +50,11 @@ export function plan({ entries, ids }: Waiting): Step[] {
     }
   }
 
+  for (const entry of oldestFirst) {
+    const name = `workorder_${entry.note.hold?.workorderId}`;
+    if (entry.note.hold?.workorderId && !ids[name]) makers.set(name, entry);
+  }
+
   // a form's file counts from its save on: it must not take that past an earlier save of the project
   const savesOf = new Map<Entry, Entry | undefined>(
     entries.map((entry) => [

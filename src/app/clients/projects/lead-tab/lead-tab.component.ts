@@ -109,7 +109,7 @@ export class ClientProjectLeadComponent extends ProjectTabBase {
       { ...lead, client: this.client() ?? lead.client },
       {
         ...{ leadProfile: { hidden: true }, clientProfile: { hidden: true } },
-        ...{ delete: { navigateToClientProfile: true }, refresh: { refresh: this.refresh } },
+        delete: { navigateToClientProfile: true },
       },
     );
   }

@@ -1,0 +1,39 @@
+import { Component, inject, input, linkedSignal, signal } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { WTextareaComponent } from '../formengine/controls/textarea/textarea.component';
+import type { WorkorderModel } from '../signin/models/workorder.model';
+import { WorkorderService } from './workorder.service';
+
+/** What the crew and the office should know about a work order. */
+@Component({
+  selector: 'app-edit-notes',
+  imports: [TranslatePipe, WTextareaComponent],
+  templateUrl: './edit-notes.dialog.html',
+})
+export class EditNotesComponent {
+  private readonly workorders = inject(WorkorderService);
+
+  readonly workorderId = input.required<number>();
+  readonly crewNotes = input<WorkorderModel['crewNotes']>();
+  readonly officeNotes = input<WorkorderModel['officeNotes']>();
+  /** Crews don't see the office's. */
+  readonly showOfficeNotes = input(true);
+  readonly onChange = input<(crewNotes: string, officeNotes: string) => unknown>();
+  readonly close = input.required<() => void>();
+
+  protected readonly crew = linkedSignal(() => this.crewNotes() ?? '');
+  protected readonly office = linkedSignal(() => this.officeNotes() ?? '');
+  protected readonly isSaving = signal(false);
+
+  protected async save(): Promise<void> {
+    if (this.isSaving()) return;
+    this.isSaving.set(true);
+    const [crewNotes, officeNotes] = [this.crew(), this.office()];
+    const notes = this.showOfficeNotes() ? { crewNotes, officeNotes } : { crewNotes };
+    const outcome = await this.workorders.updateNote(this.workorderId(), notes);
+    this.isSaving.set(false);
+    if (outcome === 'failed') return;
+    this.close()();
+    this.onChange()?.(crewNotes, officeNotes);
+  }
+}
