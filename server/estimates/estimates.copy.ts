@@ -107,5 +107,7 @@ function setSentStatus(request: CallRequest, estimate: StoredEstimate, goal: Goa
   const own = { estimate: estimate.id };
   if (goal === 'estimate') setEstimateStatus(request, estimate, status);
   if (goal === 'workorder') setWorkorderStatus(request, store.find(workorders, own)!, status);
-  if (goal === 'invoice') setInvoiceStatus(request, store.find(invoices, own)!, status);
+  if (goal === 'invoice') {
+    setInvoiceStatus(request, store.find(invoices, own)!, status, { refusedWith: 409 });
+  }
 }

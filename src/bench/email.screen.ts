@@ -70,7 +70,7 @@ export default class EmailScreen {
       mail: {
         entityType: 'invoice',
         entityId: 30017,
-        invoiceId: 50013,
+        invoiceId: 50024,
         leadId: 20017,
         clientId: 10017,
         emails: ['colin.macrae@example.com'],

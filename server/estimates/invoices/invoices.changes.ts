@@ -86,16 +86,25 @@ export function settleInvoice(actor: Actor, invoice: StoredInvoice): StoredInvoi
   return setInvoiceStatus(actor, invoice, status);
 }
 
+/** An invoice is paid only by money. `refusedWith` is the HTTP status of a no. */
 export function setInvoiceStatus(
   actor: Actor,
   invoice: StoredInvoice,
   status: number,
+  { refusedWith = 200 } = {},
 ): StoredInvoice {
   const { store } = actor;
+  const statuses = invoiceStatuses(store);
+  if (!statuses.has(status)) throw new Refusal(refusedWith, 'There is no such status');
+  const isPaid = statuses.is(status, 'paid') || statuses.is(status, 'overpaid');
+  const estimate = store.need(estimates, invoice.estimate);
+  if (isPaid && invoiceSums(store, invoice, estimate).total_due > 0) {
+    throw new Refusal(refusedWith, 'This invoice is not paid yet');
+  }
   if (status === invoice.status) return invoice;
-  const lead = store.need(leads, store.need(estimates, invoice.estimate).lead);
-  const name = invoiceStatuses(store).nameOf(status);
-  noteOnProject(actor, lead, `Invoice ${invoiceNo(lead.id, invoice.part)} is now "${name}"`, {
+  const lead = store.need(leads, estimate.lead);
+  const words = `is now "${statuses.nameOf(status)}"`;
+  noteOnProject(actor, lead, `Invoice ${invoiceNo(lead.id, invoice.part)} ${words}`, {
     type: 'Invoice',
     id: invoice.id,
   });

@@ -27,7 +27,6 @@ import { leads } from '../../leads/tables.ts';
 import { noteOnProject } from '../../messaging/notes.ts';
 import { realId } from '../../offline/temporary-ids.ts';
 import { company } from '../../signin/company/company.ts';
-import { invoiceStatuses } from '../../signin/company/statuses.ts';
 import { tagsNamed } from '../../signin/company/tags.ts';
 import { workorders } from '../../workorders/tables.ts';
 import { cents, freeDiscount, invoiceSums, sumOf } from '../sums.ts';
@@ -123,17 +122,8 @@ function saveDates(request: CallRequest): void {
 
 function updateStatus(request: CallRequest): void {
   const { store, body } = request;
-  const id = realId(request, 'invoice', body.id);
-  const invoice = existing(store.get(invoices, id), 'invoice', 200);
-  const status = idOf(body.status_id);
-  const statuses = invoiceStatuses(store);
-  if (!statuses.has(status)) throw new Refusal(200, 'There is no such status');
-  const isPaid = statuses.is(status, 'paid') || statuses.is(status, 'overpaid');
-  const estimate = store.need(estimates, invoice.estimate);
-  if (isPaid && invoiceSums(store, invoice, estimate).total_due > 0) {
-    throw new Refusal(200, 'This invoice is not paid yet');
-  }
-  setInvoiceStatus(request, invoice, status);
+  const invoice = store.get(invoices, realId(request, 'invoice', body.id));
+  setInvoiceStatus(request, existing(invoice, 'invoice', 200), idOf(body.status_id));
 }
 
 export const invoicesDomain: Domain = {

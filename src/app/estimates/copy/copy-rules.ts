@@ -51,13 +51,14 @@ interface Status extends Named {
   confirmed?: boolean;
   finished?: boolean;
   completed?: boolean;
+  overpaid?: boolean;
 }
 
 /** Those with which a copy may begin. The default is one of them: a new work order is often confirmed from the start. */
 export function firstStatuses(company: Statuses, type: SaveType) {
   const all: Status[] = company[`${type}Statuses`]();
-  const isFurther = ({ confirmed, finished, completed }: Status) =>
-    confirmed || finished || completed;
+  const isFurther = ({ confirmed, finished, completed, overpaid }: Status) =>
+    confirmed || finished || completed || overpaid;
   return all.filter((status) => status.default || !isFurther(status));
 }
 
