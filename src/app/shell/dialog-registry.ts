@@ -18,6 +18,9 @@ export const dialogRegistry: ModalConfig['modals'] = {
   copy: async () => (await import('../estimates/copy/copy.dialog')).CopyModalComponent,
   coreLeadCreate: async () =>
     (await import('../leads/lead-form/lead-form.component')).CoreLeadCreateComponent,
+  createInvoice: async () =>
+    (await import('../clients/invoices/partial-invoice/partial-invoice.dialog'))
+      .CreateInvoiceModalComponent,
   discount: async () =>
     (await import('../estimates/dialogs/discount.dialog')).EstimateCreateDiscountComponent,
   editNotes: async () => (await import('../workorders/edit-notes.dialog')).EditNotesComponent,

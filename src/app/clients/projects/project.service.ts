@@ -125,8 +125,8 @@ export class ProjectService {
   }
 
   /**
-   * Opens the screen of a project. `recordId` is an invoice's, or a work order's: without network, and without a copy of
-   * its project, the record is shown alone.
+   * Opens the screen of a project. `recordId` is an invoice's, or a work order's: it is shown alone where the project
+   * can't be had without network, or lacks it because it waits to be made.
    */
   async openProfile(
     tab: ProjectTab,
@@ -135,7 +135,13 @@ export class ProjectService {
   ): Promise<void> {
     const id = Number(projectId) || 0;
     const path = pathOf(tab, id, tab === 'invoice' ? recordId : undefined);
-    const isKnown = async () => this.config.online() || !!(await this.copies.get(id));
+    const isKnown = async () => {
+      const isWaiting = isTemporaryId(recordId);
+      if (this.config.online() && !isWaiting) return true;
+      const copy = await this.copies.get(id);
+      const records = [copy?.workorder, ...(copy?.invoices ?? [])];
+      return isWaiting ? records.some((one) => areIdsEqual(one?._id, recordId)) : !!copy;
+    };
     if (id && (await isKnown())) return void this.router.navigateByUrl(path);
 
     const stage = tab === 'lead' || tab === 'workorder' || tab === 'invoice' ? tab : undefined;

@@ -1,0 +1,20 @@
+import type { DiscountModel } from '../../../signin/models/estimate.model';
+import type { ServiceModel } from '../../../signin/models/service.model';
+import { afterDiscount, discountFault, sumOfLines } from './invoice-sums';
+
+it('sums the lines to cents, and of a bundle what is still open', () => {
+  const items = [{ price: 20 }, { price: 30, invoiceId: 50001 }, { price: 40, statusId: 1 }];
+  const lines = [{ price: 0.1 }, { price: 0.2 }, { price: 90, items }, { price: 7, items: [] }];
+  expect(sumOfLines(lines as ServiceModel[])).toBe(27.3);
+});
+
+it.each<[typed: number, DiscountModel, total: number, fault?: string]>([
+  [0, { isPercent: true, amount: 10 }, 29.97],
+  [12.35, { isPercent: false, amount: 50, free: 50 }, 20.95],
+  [33.3, { isPercent: false, amount: 50, free: 50 }, 0],
+  [40, { isPercent: false, amount: 50, free: 50 }, -6.7, 'a.discountMustBeLessEqualTotal'],
+  [20, { isPercent: false, amount: 50, free: 15 }, 13.3, 'a.discountAmountBiggerThanAllowed'],
+])('an invoice over 33.30 that takes %d of %o costs %d', (typed, discount, total, fault) => {
+  expect(afterDiscount(33.3, discount, typed)).toBe(total);
+  expect(discountFault(typed, 33.3, discount)).toBe(fault);
+});

@@ -1,0 +1,104 @@
+import {
+  Component,
+  computed,
+  DestroyRef,
+  inject,
+  input,
+  signal,
+  ViewEncapsulation,
+} from '@angular/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../../core/alert/alert.service';
+import { areIdsEqual } from '../../../core/records';
+import { IconComponent } from '../../../core/ui/icon.component';
+import { isOpenLine } from '../../../estimates/lines/line-states';
+import { LineStatusComponent } from '../../../fieldwork/job-items/line-status.component';
+import { MoneyMaskDirective } from '../../../formengine/controls/money/money-mask.directive';
+import { EditFontPipe } from '../../../formengine/controls/textarea/edit-font.pipe';
+import { MoneyPipe } from '../../../signin/format/money.pipe';
+import type { ServiceModel } from '../../../signin/models/service.model';
+import { LineRowComponent } from '../../projects/lines/line-row.component';
+import type { PartialInvoiceOptions } from '../../projects/project-dialogs.service';
+import { ProjectService } from '../../projects/project.service';
+import { InvoiceService } from '../invoice.service';
+import { afterDiscount, discountFault, sumOfLines } from './invoice-sums';
+
+/** Makes an invoice over some of the lines of a work order. */
+@Component({
+  selector: 'app-create-invoice',
+  imports: [
+    EditFontPipe,
+    IconComponent,
+    LineRowComponent,
+    LineStatusComponent,
+    MoneyMaskDirective,
+    MoneyPipe,
+    TranslatePipe,
+  ],
+  templateUrl: './partial-invoice.dialog.html',
+  styleUrl: './partial-invoice.dialog.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class CreateInvoiceModalComponent {
+  private readonly alert = inject(AlertService);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly invoices = inject(InvoiceService);
+  private readonly projects = inject(ProjectService);
+  private readonly translate = inject(TranslateService);
+
+  readonly items = input.required<ServiceModel[]>();
+  readonly leadId = input.required<number>();
+  readonly workorderId = input.required<number>();
+  /** The estimate's. */
+  readonly discount = input<PartialInvoiceOptions['discount']>({ amount: 0, isPercent: false });
+  /** By default the new invoice is shown in its project. */
+  readonly onInvoiceCreated = input<PartialInvoiceOptions['onInvoiceCreated']>();
+  readonly close = input.required<() => void>();
+
+  private readonly checked = signal<ReadonlySet<number>>(new Set());
+  protected readonly chosen = computed(() =>
+    this.items().filter(({ _id }) => this.checked().has(_id!)),
+  );
+  /** What this invoice takes of a discount in money. */
+  protected readonly amount = signal<number | null>(null);
+  private readonly sum = computed(() => sumOfLines(this.chosen()));
+  protected readonly total = computed(() =>
+    afterDiscount(this.sum(), this.discount(), this.amount() ?? 0),
+  );
+  protected readonly isCreating = signal(false);
+
+  protected isChecked({ _id }: ServiceModel): boolean {
+    return this.checked().has(_id!);
+  }
+
+  protected check({ _id }: ServiceModel, isChecked: boolean): void {
+    const others = [...this.checked()].filter((id) => id !== _id);
+    this.checked.set(new Set(isChecked ? [...others, _id!] : others));
+  }
+
+  /** Of the others, those that are completed already may be chosen one by one. */
+  protected checkNew(): void {
+    const open = this.items().filter((line) => isOpenLine(line) && !line.statusId);
+    this.checked.update((ids) => new Set([...ids, ...open.map(({ _id }) => _id!)]));
+  }
+
+  protected async create(): Promise<void> {
+    if (this.isCreating() || !this.chosen().length) return;
+    const amount = this.amount() ?? 0;
+    const fault = discountFault(amount, this.sum(), this.discount());
+    if (fault) return this.alert.warning(this.translate.instant(fault));
+
+    const ids = this.chosen().map(({ _id }) => _id!);
+    this.isCreating.set(true);
+    const invoice = await this.invoices.create(ids, this.workorderId(), amount);
+    this.isCreating.set(false);
+    if (!invoice) return;
+    // the user may have closed the dialog, and gone on with something else
+    const isWanted = !this.destroyRef.destroyed;
+    this.close()();
+    const onCreated = this.onInvoiceCreated();
+    if (onCreated) return void onCreated(ids, invoice._id, invoice.no);
+    if (areIdsEqual(this.projects.projectId(), this.leadId())) await this.projects.load();
+    if (isWanted) await this.projects.openProfile('invoice', this.leadId(), invoice._id);
+  }
+}
