@@ -1,3 +1,6 @@
+import type { Email } from '../../../server/messaging/records';
+import type { Raw } from '../signin/models/raw';
+
 /** What can become of an e-mail to a client. The server's `email_status` is the name in lower case. */
 export const emailStates = [
   { name: 'Accepted', tone: '_info', description: 'e.lastEmailAccepted' },
@@ -10,3 +13,11 @@ export const emailStates = [
   { name: 'Unsubscribed', tone: '_danger', description: 'e.lastEmailUnsubscribed' },
   { name: 'Error', tone: '_danger', description: 'e.lastEmailError' },
 ] as const;
+
+/** What became of the last e-mail to a client, and when. `emails` has the newest first. */
+export function lastEmailOf(emails: Raw<Email>[] | null | undefined) {
+  const email = emails?.[0];
+  if (!email) return undefined;
+  const state = emailStates.find(({ name }) => name.toLowerCase() === email.email_status);
+  return { state, date: email.email_created_at };
+}

@@ -1,8 +1,5 @@
 import { TestBed } from '@angular/core/testing';
-import { ProjectCopies } from '../../offline/lists/project-copies.service';
 import { idsOf, startLists } from '../../offline/lists/lists.testing';
-import type { InvoiceModel } from '../../signin/models/invoice.model';
-import type { LeadModel } from '../../signin/models/lead.model';
 import { InvoiceService } from './invoice.service';
 
 beforeEach(() => localStorage.clear());
@@ -43,29 +40,21 @@ it('makes one invoice, however often it is asked to', async () => {
   expect(told.at(-1)).toBe('a.somethingWrong');
 });
 
-it('forgets an invoice everywhere once the server has deleted it, and not before', async () => {
+it('forgets an invoice once the server has deleted it, and not before', async () => {
   const { invoices, answer, online, told } = start();
-  const projects = TestBed.inject(ProjectCopies);
   void invoices.load(true);
   await answer('/invoices/get/1', { status: true, data: [raw(50002), raw(50001)], total: 2 });
-  const [two, one] = invoices.invoices();
-  await projects.keep({ lead: { _id: 20001 } as LeadModel, invoices: [two, one] });
-
-  const state = async () => [
-    idsOf(invoices.invoices()),
-    invoices.currentINVListTotal(),
-    idsOf((await projects.get(20001))?.invoices as InvoiceModel[]),
-  ];
+  const state = () => [idsOf(invoices.invoices()), invoices.currentINVListTotal()];
   const refused = invoices.delete(50002);
   await answer('/invoices/delete', { status: false, message: 'It was paid' });
   expect(await refused).toBe(false);
   expect(told).toEqual(['It was paid']);
-  expect(await state()).toEqual([[50002, 50001], 2, [50002, 50001]]);
+  expect(state()).toEqual([[50002, 50001], 2]);
 
   const deleted = invoices.delete(50002);
   await answer('/invoices/delete', { status: 'ok' });
   expect(await deleted).toBe(true);
-  expect(await state()).toEqual([[50001], 1, [50001]]);
+  expect(state()).toEqual([[50001], 1]);
   online.set(false);
   expect(await invoices.fetch(50002)).toBeUndefined();
   expect((await invoices.fetch(50001))?.no).toBe('50001-I');

@@ -2,7 +2,6 @@ import { inject, Service } from '@angular/core';
 import { Router } from '@angular/router';
 import { areIdsEqual, deepEqual, isTemporaryId } from '../../core/records';
 import { ChangesService } from '../../offline/changes.service';
-import { ProjectCopies } from '../../offline/lists/project-copies.service';
 import { RecordListService } from '../../offline/lists/record-list.base';
 import { MARK } from '../../offline/replay/outcome';
 import { isUnanswered } from '../../signin/ask.service';
@@ -20,7 +19,6 @@ export class InvoiceService extends RecordListService<InvoiceModel, 'invoice'> {
   private readonly changes = inject(ChangesService);
   private readonly clients = inject(ClientService);
   private readonly config = inject(ConfigService);
-  private readonly projects = inject(ProjectCopies);
   private readonly router = inject(Router);
   private readonly saved = inject(InvoiceCopies);
   private readonly ux = inject(UxService);
@@ -90,15 +88,13 @@ export class InvoiceService extends RecordListService<InvoiceModel, 'invoice'> {
       this.list.rows.update((rows) => rows.filter(stays));
       this.list.total.update((total) => Math.max(total - 1, 0));
     }
-    const project = (await this.saved.get(id))?.lead?._id;
     await this.saved.remove(id);
-    if (project) {
-      await this.projects.change(project, ({ invoices, ...others }) => ({
-        ...others,
-        invoices: invoices?.filter(stays),
-      }));
-    }
     return true;
+  }
+
+  /** What the device has of the list, for as long as the server hasn't answered. */
+  storedList(): Promise<InvoiceModel[]> {
+    return this.stored(this.filters());
   }
 
   /** The document that the client gets. */

@@ -24,7 +24,7 @@ import { ViewAddressComponent } from '../../formengine/controls/address/view-add
 import { ItemDirective } from '../../formengine/controls/list/item.directive';
 import { ListComponent } from '../../formengine/controls/list/list.component';
 import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
-import { emailStates } from '../../messaging/email-states';
+import { lastEmailOf } from '../../messaging/email-states';
 import { ConfigService } from '../../signin/config.service';
 import { DateFormatPipe } from '../../signin/format/date-format.pipe';
 import { MoneyPipe } from '../../signin/format/money.pipe';
@@ -78,6 +78,7 @@ export class EstimateListComponent {
   protected readonly menuOptions = { refresh: { refresh: () => this.estimates.refresh() } };
   protected readonly idOf = ({ _id }: EstimateModel) => _id;
   protected readonly isTemporaryId = isTemporaryId;
+  protected readonly lastEmailOf = lastEmailOf;
 
   constructor() {
     inject(UiService).pageTitle.set(inject(TranslateService).instant('c.estimates'));
@@ -109,13 +110,5 @@ export class EstimateListComponent {
 
   protected colorOf({ estimator }: EstimateModel): string {
     return this.users.getUser(estimator?._id ?? undefined).color ?? '';
-  }
-
-  /** What became of the last e-mail to the client. */
-  protected emailOf({ lastEmail }: EstimateModel) {
-    const email = lastEmail?.[0];
-    if (!email) return undefined;
-    const state = emailStates.find(({ name }) => name.toLowerCase() === email.email_status);
-    return { state, date: email.email_created_at };
   }
 }

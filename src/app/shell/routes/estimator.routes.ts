@@ -47,6 +47,11 @@ export const estimatorRoutes: Routes = [
   }),
   screen('lead/create', 'Create Lead', { loadComponent: loadLeadCreate }),
   screen('lead/create/:leadId', 'Create Lead', { loadComponent: loadLeadCreate }),
+  screen('invoice/list', 'Invoices', {
+    loadComponent: async () =>
+      (await import('../../clients/invoices/invoice-list/invoice-list.screen'))
+        .InvoiceListComponent,
+  }),
   screen('fill/:type', '', { loadComponent: loadEstimateFill }),
   screen('fill/:type/:client_id', '', { loadComponent: loadEstimateFill }),
   screen('navigation/:entity/:type', 'Navigation', {
