@@ -23,6 +23,12 @@ export abstract class ProjectTabBase {
     () => this.lead()?.projectContactId || this.client()?.primaryContact?._id,
   );
 
+  /** Nothing in a company that has only one. */
+  protected readonly brand = computed(() => {
+    const brandId = this.estimate()?.brandId;
+    return brandId && this.config.brands().length > 1 ? this.config.brand(brandId).name : '';
+  });
+
   /** Loads the open project anew. */
   readonly refresh = (): Promise<boolean> => this.projects.load();
 

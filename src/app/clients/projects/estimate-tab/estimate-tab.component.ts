@@ -1,4 +1,3 @@
-import { NgTemplateOutlet } from '@angular/common';
 import {
   Component,
   computed,
@@ -11,7 +10,6 @@ import {
 import { TranslatePipe } from '@ngx-translate/core';
 import { ModalService } from '../../../core/modal/modal.service';
 import { deepEqual, isTemporaryId } from '../../../core/records';
-import { AvatarComponent } from '../../../core/ui/avatar.component';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { SafeUrlPipe } from '../../../core/ui/safe-url.pipe';
 import { EstimateMenuService } from '../../../estimates/estimate-menu.service';
@@ -26,7 +24,6 @@ import type { Raw } from '../../../signin/models/raw';
 import type { NoteModel } from '../../../signin/models/note.model';
 import { fullAddress } from '../../../signin/models/server-image';
 import { AskService } from '../../../signin/ask.service';
-import { UserService } from '../../../signin/user.service';
 import { UxService } from '../../../signin/ux.service';
 import { ClientInfoComponent } from '../../client-card/client-info.component';
 import { ProjectFilesComponent } from '../files/project-files.component';
@@ -34,6 +31,7 @@ import { ClientProjectEstimateItemsComponent } from '../lines/project-lines.comp
 import { ProjectTabBase } from '../project-tab.base';
 import { ClassificationFactComponent } from '../tab-parts/classification-fact.component';
 import { EmailFactComponent } from '../tab-parts/email-fact.component';
+import { EstimatorNameComponent } from '../tab-parts/estimator-name.component';
 import { PaidRowComponent } from '../tab-parts/paid-row.component';
 import { PlaceFactsComponent } from '../tab-parts/place-facts.component';
 import { RecordNotesComponent } from '../tab-parts/record-notes.component';
@@ -43,16 +41,15 @@ import { ClientProjectCalculationComponent } from '../totals/project-totals.comp
 @Component({
   selector: 'app-client-project-estimate',
   imports: [
-    AvatarComponent,
     ClassificationFactComponent,
     ClientInfoComponent,
     ClientProjectCalculationComponent,
     ClientProjectEstimateItemsComponent,
     DateFormatPipe,
     EmailFactComponent,
+    EstimatorNameComponent,
     IconComponent,
     MoneyPipe,
-    NgTemplateOutlet,
     PaidRowComponent,
     PlaceFactsComponent,
     ProjectFilesComponent,
@@ -68,7 +65,6 @@ import { ClientProjectCalculationComponent } from '../totals/project-totals.comp
 })
 export class ClientProjectEstimateComponent extends ProjectTabBase {
   private readonly menus = inject(EstimateMenuService);
-  private readonly users = inject(UserService);
   private readonly ask = inject(AskService);
   private readonly modal = inject(ModalService);
   private readonly ux = inject(UxService);
@@ -111,13 +107,6 @@ export class ClientProjectEstimateComponent extends ProjectTabBase {
   );
   protected readonly canSign = computed(() => !this.status().confirmed && !this.isDeclined());
 
-  protected readonly estimatorColor = computed(
-    () => this.users.getUser(this.estimate()?.estimator?._id ?? undefined).color ?? '',
-  );
-  protected readonly brand = computed(() => {
-    const { brandId } = this.estimate()!;
-    return brandId && this.config.brands().length > 1 ? this.config.brand(brandId).name : '';
-  });
   protected readonly scheme = computed(() =>
     fullAddress(this.estimate()?.scheme, this.config.url()),
   );

@@ -1,5 +1,75 @@
-import { Component } from '@angular/core';
+import { Component, computed, inject } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { IconComponent } from '../../../core/ui/icon.component';
+import { DatePickerComponent } from '../../../formengine/controls/date/date-picker.component';
+import { PullToRefreshDirective } from '../../../formengine/controls/list/pull-to-refresh.directive';
+import { ChangesService } from '../../../offline/changes.service';
+import type { InvoiceModel } from '../../../signin/models/invoice.model';
+import { ClientInfoComponent } from '../../client-card/client-info.component';
+import { InvoiceMenuService } from '../../invoices/invoice-menu.service';
+import { ProjectFilesComponent } from '../files/project-files.component';
+import { ClientProjectEstimateItemsComponent } from '../lines/project-lines.component';
 import { ProjectTabBase } from '../project-tab.base';
+import { EmailFactComponent } from '../tab-parts/email-fact.component';
+import { EstimatorNameComponent } from '../tab-parts/estimator-name.component';
+import { PaidRowComponent } from '../tab-parts/paid-row.component';
+import { PlaceFactsComponent } from '../tab-parts/place-facts.component';
+import { RecordNotesComponent } from '../tab-parts/record-notes.component';
+import { ClientProjectCalculationComponent } from '../totals/project-totals.component';
+import { InvoiceStatusComponent } from './invoice-status.component';
 
-@Component({ selector: 'app-client-project-invoice', template: '' })
-export class ClientProjectInvoiceComponent extends ProjectTabBase {}
+/** What the client is billed, and what is still due of it. */
+@Component({
+  selector: 'app-client-project-invoice',
+  imports: [
+    ClientInfoComponent,
+    ClientProjectCalculationComponent,
+    ClientProjectEstimateItemsComponent,
+    DatePickerComponent,
+    EmailFactComponent,
+    EstimatorNameComponent,
+    IconComponent,
+    InvoiceStatusComponent,
+    PaidRowComponent,
+    PlaceFactsComponent,
+    ProjectFilesComponent,
+    PullToRefreshDirective,
+    RecordNotesComponent,
+    TranslatePipe,
+  ],
+  templateUrl: './invoice-tab.component.html',
+})
+export class ClientProjectInvoiceComponent extends ProjectTabBase {
+  private readonly changes = inject(ChangesService);
+  private readonly menus = inject(InvoiceMenuService);
+
+  protected readonly isFinancialLocked = computed(() => {
+    const { dateCreated } = this.invoice()!;
+    return !!dateCreated && this.config.financialLocked(dateCreated);
+  });
+
+  /** Days: the server tells the one with its time, and takes them without. */
+  protected readonly dates = computed(() => {
+    const { dateCreated, overdueDate } = this.invoice()!;
+    return { dateCreated: dateCreated?.slice(0, 10), overdueDate: overdueDate?.slice(0, 10) };
+  });
+
+  protected async changeDate(
+    change: Partial<Pick<InvoiceModel, 'dateCreated' | 'overdueDate'>>,
+  ): Promise<void> {
+    const invoice = this.invoice()!;
+    const { dateCreated: date_created, overdueDate: due_date } = { ...this.dates(), ...change };
+    const outcome = await this.save('invoice', invoice, change, () =>
+      this.changes.send('/invoices/saveDate', { id: invoice._id, date_created, due_date }),
+    );
+    // it may be overdue now, or no longer
+    if (outcome === 'taken') void this.refresh();
+  }
+
+  protected menu(): void {
+    this.menus.invoiceMenu(this.client(), this.lead(), this.estimate(), this.invoice()!, {
+      invoiceProfile: { hidden: true },
+      invoiceDates: { hidden: true },
+    });
+  }
+}

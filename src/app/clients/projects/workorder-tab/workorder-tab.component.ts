@@ -1,5 +1,109 @@
-import { Component } from '@angular/core';
+import { Component, computed, inject, resource, ResourceRef, untracked } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { ModalService } from '../../../core/modal/modal.service';
+import { IconComponent } from '../../../core/ui/icon.component';
+import { PullToRefreshDirective } from '../../../formengine/controls/list/pull-to-refresh.directive';
+import { DateFormatPipe } from '../../../signin/format/date-format.pipe';
+import type { WorkorderScheduleModel } from '../../../signin/models/workorder.model';
+import { WorkorderMenuService } from '../../../workorders/workorder-menu.service';
+import { WorkorderService } from '../../../workorders/workorder.service';
+import { ClientInfoComponent } from '../../client-card/client-info.component';
+import { ProjectFilesComponent } from '../files/project-files.component';
+import { ClientProjectEstimateItemsComponent } from '../lines/project-lines.component';
 import { ProjectTabBase } from '../project-tab.base';
+import { ClassificationFactComponent } from '../tab-parts/classification-fact.component';
+import { EstimatorNameComponent } from '../tab-parts/estimator-name.component';
+import { PaidRowComponent } from '../tab-parts/paid-row.component';
+import { PlaceFactsComponent } from '../tab-parts/place-facts.component';
+import { RecordNotesComponent } from '../tab-parts/record-notes.component';
+import { ClientProjectCalculationComponent } from '../totals/project-totals.component';
+import { addons, equipments, teamRequirements, tools } from './work-needs';
+import { WorkorderJobsComponent } from './workorder-jobs.component';
 
-@Component({ selector: 'app-client-project-workorder', template: '' })
-export class ClientProjectWorkorderComponent extends ProjectTabBase {}
+/** The sold work: what it needs, and when it is done. */
+@Component({
+  selector: 'app-client-project-workorder',
+  imports: [
+    ClassificationFactComponent,
+    ClientInfoComponent,
+    ClientProjectCalculationComponent,
+    ClientProjectEstimateItemsComponent,
+    DateFormatPipe,
+    EstimatorNameComponent,
+    IconComponent,
+    PaidRowComponent,
+    PlaceFactsComponent,
+    ProjectFilesComponent,
+    PullToRefreshDirective,
+    RecordNotesComponent,
+    TranslatePipe,
+    WorkorderJobsComponent,
+  ],
+  templateUrl: './workorder-tab.component.html',
+})
+export class ClientProjectWorkorderComponent extends ProjectTabBase {
+  private readonly menus = inject(WorkorderMenuService);
+  private readonly modal = inject(ModalService);
+  private readonly workorders = inject(WorkorderService);
+
+  // ── the status ──
+
+  private readonly status = computed(() => {
+    const { statusId, status } = this.workorder()!;
+    return this.config.workorderStatus(statusId, status?.woStatusName ?? '');
+  });
+  protected readonly state = computed(() => {
+    const { name, finished, default: isNew } = this.status();
+    return { name, tone: finished ? '_ok' : isNew ? '' : '_warning' };
+  });
+  protected readonly isFinancialLocked = computed(() => {
+    const { dateCreated } = this.workorder()!;
+    return !!dateCreated && this.config.financialLocked(dateCreated);
+  });
+  protected readonly canChangeStatus = computed(
+    () =>
+      this.config.online() &&
+      this.modal.has('changeStatus') &&
+      !!this.config.permissions().CHNGESTS &&
+      !(this.status().finished && this.isFinancialLocked()),
+  );
+
+  // ── what the work needs ──
+
+  protected readonly needs = { teamRequirements, equipments, tools, addons };
+
+  /** A project comes without them. A reload that fails leaves those that are shown. */
+  private readonly fetched: ResourceRef<WorkorderScheduleModel[] | undefined> = resource({
+    params: () => this.workorder()?._id,
+    loader: async ({ params }) =>
+      (await this.workorders.fetch(params))?.schedules ?? untracked(this.fetched.value),
+  });
+  protected readonly schedules = computed(
+    () => this.fetched.value() ?? this.workorder()?.schedules ?? [],
+  );
+
+  protected refreshAll(): void {
+    void this.refresh();
+    this.fetched.reload();
+  }
+
+  protected openChangeStatusModal(): void {
+    const { _id: entityId, statusId } = this.workorder()!;
+    this.changeStatus({ type: 'workorder', entityId, statusId });
+  }
+
+  protected requireForm(kind: 'start' | 'finish', isOn: boolean): void {
+    const workorder = this.workorder()!;
+    const change = kind === 'start' ? { requireStartForm: isOn } : { requireFinishForm: isOn };
+    const send = () => this.workorders.changeRequireForm(workorder._id, kind, isOn);
+    void this.save('workorder', workorder, change, send);
+  }
+
+  protected menu(): void {
+    const isHere = { hidden: true };
+    this.menus.workorderMenu(this.client(), this.lead(), this.estimate(), this.workorder()!, {
+      workorderProfile: isHere,
+      clientProfile: isHere,
+    });
+  }
+}

@@ -1,0 +1,27 @@
+import { Component, computed, inject, input } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { AvatarComponent } from '../../../core/ui/avatar.component';
+import type { PersonModel } from '../../../signin/models/person.model';
+import { UserService } from '../../../signin/user.service';
+
+/** Who made an estimate, with initials on the user's colour. */
+@Component({
+  selector: 'estimator-name',
+  imports: [AvatarComponent, TranslatePipe],
+  template: `
+    @let estimator = this.estimator();
+    @if (estimator?._id) {
+      <ava class="_small" [avaShortName]="estimator?.initials ?? ''" [avaBackground]="color()" />
+    }
+    <bdi>{{ (estimator?._id && estimator?.fullName) || ('c.notAssigned' | translate) }}</bdi>
+  `,
+})
+export class EstimatorNameComponent {
+  private readonly users = inject(UserService);
+
+  readonly estimator = input<PersonModel>();
+
+  protected readonly color = computed(
+    () => this.users.getUser(this.estimator()?._id ?? undefined).color ?? '',
+  );
+}

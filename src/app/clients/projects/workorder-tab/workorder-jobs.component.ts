@@ -1,0 +1,76 @@
+import { Component, input, signal } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { IconComponent } from '../../../core/ui/icon.component';
+import { DateFormatPipe } from '../../../signin/format/date-format.pipe';
+import { MoneyPipe } from '../../../signin/format/money.pipe';
+import type { WorkorderScheduleModel } from '../../../signin/models/workorder.model';
+
+/** When which crew works on a work order, in a card that unfolds. */
+@Component({
+  selector: 'workorder-jobs',
+  imports: [DateFormatPipe, IconComponent, MoneyPipe, TranslatePipe],
+  template: `
+    <section class="card">
+      <button
+        type="button"
+        id="woShowEvents"
+        class="row"
+        [attr.aria-expanded]="isOpen()"
+        (click)="isOpen.set(!isOpen())"
+      >
+        <app-icon name="trello" />
+        <span class="row-text">
+          <span>{{ 'w.jobs' | translate }} ({{ schedules().length }})</span>
+        </span>
+        <app-icon [name]="isOpen() ? 'chevron-up' : 'chevron-down'" />
+      </button>
+      @if (isOpen()) {
+        @for (job of schedules(); track $index) {
+          <div class="row">
+            <span class="row-text">
+              <span>
+                <time class="num">{{ job.startDate | dateFormat: 'date' }}</time>
+                @if (!isOneDay(job)) {
+                  - <time class="num">{{ job.endDate | dateFormat: 'date' }}</time>
+                }
+              </span>
+              <span>
+                <time class="num">{{ job.startDate | dateFormat: 'time' }}</time> -
+                <time class="num">{{ job.endDate | dateFormat: 'time' }}</time>
+              </span>
+              @if (job.team.members.length) {
+                <span
+                  >{{ 'w.team' | translate }}: <bdi>{{ membersOf(job) }}</bdi></span
+                >
+              }
+              @if (job.team.equipments.length) {
+                <span
+                  >{{ 's.equipment' | translate }}:
+                  <bdi>{{ job.team.equipments.join(', ') }}</bdi></span
+                >
+              }
+            </span>
+            <span>
+              <span class="muted small">{{ 'e.price' | translate }}</span>
+              <b class="num"
+                ><bdi dir="ltr">{{ job.price | money }}</bdi></b
+              >
+            </span>
+          </div>
+        }
+      }
+    </section>
+  `,
+})
+export class WorkorderJobsComponent {
+  readonly schedules = input.required<WorkorderScheduleModel[]>();
+  protected readonly isOpen = signal(false);
+
+  protected isOneDay({ startDate, endDate }: WorkorderScheduleModel): boolean {
+    return startDate?.slice(0, 10) === endDate?.slice(0, 10);
+  }
+
+  protected membersOf({ team }: WorkorderScheduleModel): string {
+    return team.members.map(({ firstName, lastName }) => `${firstName} ${lastName}`).join(', ');
+  }
+}
