@@ -36,6 +36,9 @@ test('an estimate is copied for another client, once, although the first answer 
   await expect(page.getByText(/Something wrong/)).toBeVisible();
   await copy.click();
   await expect(dialog).toHaveCount(0);
+  await expect(page).toHaveURL(/client\/project\/workorder\/\d+$/);
+  await expect(page.locator('#prTabWorkorder')).toHaveAttribute('aria-current', 'page');
+  await page.goBack();
   await expect(total).toHaveText(String(before + 1));
   await expect(rows.first()).toContainText(/Town of Fernhollow.*Confirmed.*1,690.00/s);
 });

@@ -201,7 +201,8 @@ test('a lead that has got an estimate meanwhile shows that one', async ({ page, 
   await save(page);
   await expect(page.getByText('Estimate already exists')).toBeVisible();
   await page.getByRole('button', { name: 'Yes', exact: true }).click();
-  await expect(page.locator('estimate-line')).toHaveText(/Pruning/);
+  await expect(page).toHaveURL(/client\/project\/estimate\/20068$/);
+  await expect(page.locator('client-project-estimate-items')).toHaveText(/Pruning/);
 });
 
 test('an invoice needs a line that the client pays for', async ({ page }) => {

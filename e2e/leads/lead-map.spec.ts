@@ -81,14 +81,13 @@ test('a lead in the address is in the middle of the map, and a tap on it opens i
   await page.goto(`${MAP}?lead_id=${EMERGENCY}`);
   await expect(page.locator('#usLeadMap')).toHaveAttribute('aria-current', 'page');
   const canvas = page.locator('wmap canvas').first();
-  const menu = page.getByText('Change assignee');
   await expect(async () => {
     const { x, y, width, height } = (await canvas.boundingBox())!;
     await page.mouse.click(x + width / 2, y + height / 2 - 15);
-    await expect(menu).toBeVisible({ timeout: 3000 });
+    await expect(page).toHaveURL(new RegExp(`/project/lead/${EMERGENCY}$`), { timeout: 3000 });
   }).toPass();
-  await page.getByRole('button', { name: 'Add estimate' }).click();
-  await expect(page).toHaveURL(new RegExp(`/estimate/create.*lead_id=${EMERGENCY}`));
+  await page.locator('#leadMap').click();
+  await expect(page).toHaveURL(new RegExp(`/lead/map\\?lead_id=${EMERGENCY}$`));
 
   await page.goto('/profile');
   await page.goto(`${MAP}?lead_id=29999`);

@@ -1,5 +1,6 @@
 import type { BrowserContext, Page } from '@playwright/test';
 import { expect, signIn, test } from '../fixtures.ts';
+import { stepTo } from '../media/documents.ts';
 import { add, goOffline, goOnline, photo } from '../media/strip.ts';
 import { Office } from '../offline/chaos/office.ts';
 import type { Lead } from '../../server/leads/records.ts';
@@ -24,7 +25,10 @@ async function take(page: Page, client: string, text: string, picture?: string):
     await expect(page.getByRole('button', { name: picture })).toBeVisible();
   }
   await page.locator('#formButton_createLeadCreate').click();
-  await expect(page).toHaveURL(/lead\/list/);
+  // a lead that the server has is shown at once
+  await expect(page).toHaveURL(/lead\/list|project\/lead\/\d+$/);
+  if (page.url().includes('project')) await stepTo(page, '/estimator/lead/list');
+  await expect(page.locator('#leadList')).toBeVisible();
 }
 
 async function change(page: Page, client: string, text: string): Promise<void> {

@@ -67,13 +67,18 @@ export class ProjectService {
 
   /** The last load; the answer to an earlier one is dropped. */
   private last?: object;
+  /** Made since then: the answer may be older than they are. */
+  private changes: ((project: Project) => Project)[] = [];
+  /** The record that is shown alone. */
+  private alone?: [stage: ProjectStage, id: number];
 
   constructor() {
     inject(CoreService)
       .on('logout')
       .subscribe(() => this.close());
     this.leads.patched$.subscribe(({ id, patched }) => {
-      if (areIdsEqual(id, this.lead()?._id)) this.put({ lead: patched(this.lead()!) });
+      if (areIdsEqual(id, this.lead()?._id))
+        this.update((project) => ({ ...project, lead: patched(project.lead) }));
     });
   }
 
@@ -83,6 +88,10 @@ export class ProjectService {
    */
   async load(projectId = this.projectId(), withSpinner = false): Promise<boolean> {
     if (!projectId) return false;
+    const { alone } = this;
+    if (alone && areIdsEqual(projectId, this.projectId()))
+      return this.open(projectId, withSpinner, () => this.readAlone(...alone));
+    this.alone = undefined;
     return this.open(projectId, withSpinner, async () => {
       const serverId = isTemporaryId(projectId) && (await this.leads.serverIdOf(projectId));
       return this.read(serverId || projectId);
@@ -96,17 +105,14 @@ export class ProjectService {
   async loadRecord(stage: ProjectStage, id: number): Promise<boolean> {
     this.tab.set(stage);
     this.invoiceId.set(stage === 'invoice' ? id : undefined);
-    return this.open(0, true, async () => {
-      const alone = await this.readRecord(stage, id);
-      const lead = alone?.lead._id;
-      if (!lead || !this.config.online() || isTemporaryId(id)) return alone;
-      return (await this.read(lead)) ?? alone;
-    });
+    this.alone = [stage, id];
+    return this.open(0, true, () => this.readAlone(stage, id));
   }
 
   /** Ends when its screen is left. */
   close(): void {
     this.last = undefined;
+    this.alone = undefined;
     this.projectId.set(0);
     this.tab.set('');
     this.invoiceId.set(undefined);
@@ -155,25 +161,24 @@ export class ProjectService {
 
   /** Shows what has changed in a record, here and in the device's copy. A change of another project's record is dropped. */
   change<S extends ProjectStage>(stage: S, id: number, changes: Partial<StageRecords[S]>): void {
-    const changed = <T extends { _id: number }>(record: T) =>
+    const edit = <T extends { _id: number }>(record: T) =>
       areIdsEqual(record._id, id) ? { ...record, ...changes } : record;
-    if (stage === 'invoice') return this.put({ invoices: this.invoices().map(changed) });
-    const record = this.project()?.[stage as 'lead'];
-    if (record) this.put({ [stage]: changed(record) });
+    const changed = (project: Project): Project => {
+      if (stage === 'invoice') return { ...project, invoices: project.invoices.map(edit) };
+      const record = project[stage as 'estimate'];
+      return record ? { ...project, [stage]: edit(record) } : project;
+    };
+    this.changes.push(changed);
+    this.update(changed);
   }
 
   /** As `change`, for what the rules of `project-files.ts` work out. */
   update(changed: (project: Project) => Project): void {
     const project = this.project();
-    if (project) this.put(changed(project));
-  }
-
-  private put(changes: Partial<Project>): void {
-    const project = this.project();
     if (!project) return;
-    const changed = { ...project, ...changes };
-    this._project.set(changed);
-    void this.copies.change(changed.lead._id, () => changed);
+    this._project.set(changed(project));
+    // the copy may hold more than a record that is shown alone
+    void this.copies.change(project.lead._id, (copy) => changed(this.fromCopy(copy)));
   }
 
   private isOnScreen(): boolean {
@@ -194,11 +199,12 @@ export class ProjectService {
     this.projectId.set(projectId);
     this._isMissing.set(false);
     const load = (this.last = {});
+    this.changes = [];
     const found = await read().finally(withSpinner ? this.config.addSpinner() : undefined);
     if (this.last !== load) return false;
     this._isMissing.set(!found);
     if (!found) return false;
-    this._project.set(found);
+    this._project.set(this.changes.reduce((project, changed) => changed(project), found));
     this.projectId.set(found.lead._id);
     // a lead that was made offline has got the server's id
     const isRenamed = !!projectId && !areIdsEqual(projectId, found.lead._id);
@@ -247,6 +253,21 @@ export class ProjectService {
       payments: payments ?? [],
       files: storedProjectFiles(files ?? [], copy.lead._id, this.config.url()),
     };
+  }
+
+  /** Of the record's project, if that has it. */
+  private async readAlone(stage: ProjectStage, id: number): Promise<Project | undefined> {
+    const alone = await this.readRecord(stage, id);
+    if (!alone || !this.config.online()) return alone;
+    const recordOf = (project?: Project) =>
+      stage === 'invoice' ? project?.invoices.at(0) : project?.[stage];
+    // it may have got the server's id
+    const recordId = recordOf(alone)!._id;
+    if (isTemporaryId(recordId)) return alone;
+    if (stage === 'invoice') this.invoiceId.set(recordId);
+    const project = await this.read(alone.lead._id);
+    const records = stage === 'invoice' ? project?.invoices : [project?.[stage]];
+    return records?.some((record) => areIdsEqual(record?._id, recordId)) ? project : alone;
   }
 
   /** A project that holds one record, and those that came with it. */

@@ -137,12 +137,13 @@ export class CopyModalComponent {
     this.onChange()?.(result.lead_id, result.invoice_id);
     // the user may have closed the dialog and gone on with something else
     if (this.destroyRef.destroyed) return;
+    // a closed dialog has forgotten what was chosen
+    const type = this.newType();
     this.close()();
-    this.openProject(result.lead_id, result.invoice_id);
+    this.openProject(type, result.lead_id, result.invoice_id);
   }
 
-  private openProject(leadId: number, invoiceId?: number): void {
-    const type = this.newType();
+  private openProject(type: SaveType, leadId: number, invoiceId?: number): void {
     const place = type === 'invoice' ? [leadId, invoiceId] : [leadId];
     const path = ['/estimator/client/project', type, ...place].join('/');
     if (this.screens.hasScreen(path)) void this.router.navigateByUrl(path);

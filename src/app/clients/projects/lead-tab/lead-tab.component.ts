@@ -17,6 +17,7 @@ import { ClientInfoComponent } from '../../client-card/client-info.component';
 import { ProjectFilesComponent } from '../files/project-files.component';
 import { ProjectStagesService } from '../project-stages.service';
 import { ProjectTabBase } from '../project-tab.base';
+import { SelectTaxComponent } from '../totals/select-tax.component';
 
 const PRIORITIES: Record<string, { tone: string; text: string }> = {
   Emergency: { tone: '_danger', text: 'x.emergency' },
@@ -39,6 +40,7 @@ const CHANNELS: Record<number, string> = { 0: 'c.email', 1: 'x.phoneCall' };
     ProjectFilesComponent,
     PullToRefreshDirective,
     RouterLink,
+    SelectTaxComponent,
     TranslatePipe,
     ViewAddressComponent,
   ],

@@ -56,7 +56,7 @@ export class ProjectTabsComponent {
   protected readonly projects = inject(ProjectService);
 
   protected readonly shown = computed(() => {
-    const { project, tab, estimate, workorder, invoice, isMissing } = this.projects;
+    const { project, tab, estimate, workorder, invoice, invoiceId, isMissing } = this.projects;
     if (!project()) return isMissing() ? 'none' : undefined;
     const records = {
       lead: true,
@@ -67,7 +67,8 @@ export class ProjectTabsComponent {
       payments: true,
       notes: false,
     };
-    const wanted = tab();
+    // a link may name no invoice
+    const wanted = tab() === 'invoice' && !invoiceId() ? 'invoices' : tab();
     return wanted && records[wanted] ? wanted : 'none';
   });
 }

@@ -1,0 +1,99 @@
+import { TestBed } from '@angular/core/testing';
+import { LeadService } from '../../leads/lead.service';
+import { startLists } from '../../offline/lists/lists.testing';
+import { ProjectCopies } from '../../offline/lists/project-copies.service';
+import type { LeadModel } from '../../signin/models/lead.model';
+import { ProjectService } from './project.service';
+
+beforeEach(() => localStorage.clear());
+
+const details = (id: number) => `/project/details/${id}`;
+const reply = (id: number, lead: object = {}) => ({
+  status: true,
+  data: {
+    client: { client_id: 10001, client_name: 'Ada' },
+    lead: { lead_id: id, lead_call: 1, ...lead },
+    estimate: { estimate_id: id + 10_000, invoices: [{ id: id + 20_000 }, { id: id + 20_001 }] },
+  },
+});
+
+function start() {
+  const app = startLists();
+  const projects = TestBed.inject(ProjectService);
+  return { ...app, projects, copies: TestBed.inject(ProjectCopies) };
+}
+
+it('shows the project that was asked for last, and never another', async () => {
+  const { projects, answer, told, copies } = start();
+  const first = projects.load(20001);
+  const second = projects.load(20002);
+  await answer(details(20002), reply(20002));
+  expect(await second).toBe(true);
+  await answer(details(20001), reply(20001));
+  expect(await first).toBe(false);
+  expect(projects.lead()?._id).toBe(20002);
+
+  const unknown = projects.load(29999);
+  expect([projects.project(), projects.isMissing()]).toEqual([undefined, false]);
+  await answer(details(29999), { status: false, message: 'No such project' });
+  expect([await unknown, projects.project(), projects.isMissing()]).toEqual([
+    false,
+    undefined,
+    true,
+  ]);
+  expect(told).toEqual(['No such project']);
+  // what came too late is a good copy all the same
+  expect((await copies.get(20001))?.lead._id).toBe(20001);
+});
+
+it('keeps a change that was made while the project was loaded anew, here and on the device', async () => {
+  const { projects, answer, copies } = start();
+  const loaded = projects.load(20001);
+  await answer(details(20001), reply(20001));
+  await loaded;
+
+  const again = projects.load();
+  projects.change('lead', 20001, { isCallClient: 2 });
+  projects.change('invoice', 40002, { no: '40002-I' });
+  projects.change('lead', 20002, { isCallClient: 0 });
+  await answer(details(20001), reply(20001));
+  await again;
+  expect(projects.lead()?.isCallClient).toBe(2);
+  expect(projects.invoices().map(({ no }) => no)).toEqual([undefined, '40002-I']);
+  projects.change('lead', 20001, { isCallClient: 0 });
+  await vi.waitFor(async () => expect((await copies.get(20001))?.lead.isCallClient).toBe(0));
+});
+
+it('without network shows the copy, or else what the device knows of the lead', async () => {
+  const { projects, answer, online } = start();
+  const loaded = projects.load(20001);
+  await answer(details(20001), reply(20001));
+  await loaded;
+  projects.close();
+
+  online.set(false);
+  expect(await projects.load(20001)).toBe(true);
+  expect(projects.invoices()).toHaveLength(2);
+
+  await TestBed.inject(LeadService).storeLeads([{ _id: 20005, files: [] } as unknown as LeadModel]);
+  expect(await projects.load(20005)).toBe(true);
+  expect([projects.lead()?._id, projects.estimate()]).toEqual([20005, undefined]);
+  expect(await projects.load(20006)).toBe(false);
+  expect([projects.project(), projects.isMissing()]).toEqual([undefined, true]);
+});
+
+it('shows an invoice alone from its project, and keeps it when that can’t be had', async () => {
+  const { projects, answer } = start();
+  const record = { id: 40002, lead: { lead_id: 20001 }, estimate: { estimate_id: 30001 } };
+  const alone = projects.loadRecord('invoice', 40002);
+  await answer('/invoices/fetch/40002', { status: true, data: record });
+  await answer(details(20001), reply(20001));
+  expect(await alone).toBe(true);
+  expect([projects.invoice()?._id, projects.invoices().length]).toEqual([40002, 2]);
+
+  const again = projects.load();
+  await answer('/invoices/fetch/40002', { status: true, data: record });
+  await answer(details(20001), { status: false });
+  expect(await again).toBe(true);
+  expect([projects.invoice()?._id, projects.invoices().length]).toEqual([40002, 1]);
+});
