@@ -3,9 +3,10 @@ import { ActivatedRoute } from '@angular/router';
 import { ProjectDialogsService } from '../app/clients/projects/project-dialogs.service';
 import type { ProjectStage } from '../app/clients/projects/project.model';
 import { ProjectService } from '../app/clients/projects/project.service';
+import { ModalService } from '../app/core/modal/modal.service';
 import { ReportsComponent } from './reports.component';
 
-/** The dialogs that change the status of a record and take a payment for it: `?type=invoice&id=50001`. */
+/** The dialogs that change the status of a record, take a payment for it, and choose the project's contact: `?type=invoice&id=50001`. */
 @Component({
   selector: 'bench-project-dialogs',
   imports: [ReportsComponent],
@@ -18,6 +19,7 @@ import { ReportsComponent } from './reports.component';
         </p>
         <button type="button" class="btn _light" (click)="changeStatus()">Status</button>
         <button type="button" class="btn _light" (click)="pay()">Pay</button>
+        <button type="button" class="btn _light" (click)="changeContact()">Contact</button>
       }
       <bench-reports #reports />
     </div>
@@ -25,6 +27,7 @@ import { ReportsComponent } from './reports.component';
 })
 export default class ProjectDialogsScreen {
   private readonly dialogs = inject(ProjectDialogsService);
+  private readonly modal = inject(ModalService);
   private readonly projects = inject(ProjectService);
   private readonly reports = viewChild.required(ReportsComponent);
 
@@ -62,6 +65,17 @@ export default class ProjectDialogsScreen {
       clientId,
       entityId,
       onPaymentAdded: (amount) => this.reports().add('paid', amount),
+    });
+  }
+
+  protected changeContact(): void {
+    const { client, lead } = this.projects.project()!;
+    this.modal.open({
+      component: 'changeProjectContact',
+      contacts: client?.contacts,
+      selectedContactId: lead.projectContactId,
+      leadId: lead._id,
+      onProjectContactChanged: (id: number) => this.reports().add('contact', id),
     });
   }
 

@@ -25,3 +25,7 @@ export function convertAddress(...parts: (string | null | undefined)[]): string 
 
 /** A page of the web: no script, no file, no other app. */
 export const isWebAddress = (address: string) => /^https?:\/\//i.test(address);
+
+/** What was typed, as HTML that shows just that. */
+export const typedHtml = (text: string): string =>
+  text.trim().replaceAll('&', '&amp;').replaceAll('<', '&lt;').replace(/\r?\n/g, '<br>');

@@ -2,6 +2,8 @@ import type { ModalConfig } from '../core/modal/modal-config';
 
 /** Dialogs by the keys that open them; each is loaded on first use. */
 export const dialogRegistry: ModalConfig['modals'] = {
+  addCreditCard: async () =>
+    (await import('../clients/cards/add-card.dialog')).AddCreditCardModalComponent,
   areaMap: async () => (await import('../maps/area/area-map.dialog')).AreaMapModalComponent,
   calendar: async () =>
     (await import('../formengine/controls/date/calendar.dialog')).DatePickerCalendarComponent,
@@ -10,11 +12,17 @@ export const dialogRegistry: ModalConfig['modals'] = {
       .ChangeEstimatorModalComponent,
   changeJobStatus: async () =>
     (await import('../fieldwork/job-items/change-job-status.dialog')).ChangeJobStatusComponent,
+  changeProjectContact: async () =>
+    (await import('../clients/projects/contact/project-contact.dialog'))
+      .ChangeProjectContactModalComponent,
   changeServiceStatus: async () =>
     (await import('../estimates/dialogs/change-service-status.dialog'))
       .ChangeServiceStatusModalComponent,
   changeStatus: async () =>
     (await import('../clients/projects/status/change-status.dialog')).ChangeStatusModalComponent,
+  communicationNotes: async () =>
+    (await import('../clients/projects/communication/communication-notes.dialog'))
+      .CommunicationNotesModalComponent,
   copy: async () => (await import('../estimates/copy/copy.dialog')).CopyModalComponent,
   coreLeadCreate: async () =>
     (await import('../leads/lead-form/lead-form.component')).CoreLeadCreateComponent,

@@ -3,6 +3,8 @@ import { TranslateService } from '@ngx-translate/core';
 import type { Card } from '../../../../server/clients/records';
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
+import { HttpService } from '../../core/http.service';
+import { ConfigService } from '../../signin/config.service';
 import { Raw, toArray } from '../../signin/models/raw';
 import { Answer, AskService } from '../../signin/ask.service';
 import { CreditCard, getFormattedCard } from './credit-card';
@@ -12,6 +14,8 @@ import { CreditCard, getFormattedCard } from './credit-card';
 export class CreditCardService {
   private readonly alert = inject(AlertService);
   private readonly ask = inject(AskService);
+  private readonly config = inject(ConfigService);
+  private readonly http = inject(HttpService);
   private readonly translate = inject(TranslateService);
 
   private readonly _cards = signal<Record<number, CreditCard[] | undefined>>({});
@@ -52,6 +56,22 @@ export class CreditCardService {
     );
     await this.read(clientId);
     return true;
+  }
+
+  /**
+   * The address of the server's page on which a card for this client is entered. It is opened in a frame, which can't
+   * renew the session's token, so a call is made first: that renews a token that has expired. Nothing when the server
+   * can't be reached, as the user has been told.
+   */
+  async formAddress(clientId: number): Promise<string | undefined> {
+    const answer = await this.read(clientId);
+    this.tell(answer);
+    if (answer.failure) return undefined;
+    const address = new URL(`${this.config.url()}app/creditcards/get_card_form/${clientId}`);
+    address.searchParams.set('authorization', this.http.header('authorization') ?? '');
+    const isDark = document.documentElement.classList.contains('dark');
+    if (isDark) address.searchParams.set('dark', 'true');
+    return address.href;
   }
 
   private async read(clientId: number): Promise<Answer<unknown>> {

@@ -1,0 +1,112 @@
+import {
+  Component,
+  DestroyRef,
+  effect,
+  ElementRef,
+  inject,
+  input,
+  signal,
+  untracked,
+  viewChild,
+  ViewEncapsulation,
+} from '@angular/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../core/alert/alert.service';
+import { SafeUrlPipe } from '../../core/ui/safe-url.pipe';
+import { readCardFormMessage } from './card-form-message';
+import { CreditCardService } from './credit-card.service';
+
+/** So that the page in the frame needs no scroll bar of its own. */
+const SPARE_HEIGHT = 40;
+/** In milliseconds. */
+const LONGEST_WAIT = 45_000;
+
+/** A new payment card for a client. It is entered on a page of the company's server, so the app never sees its number. */
+@Component({
+  selector: 'app-add-credit-card',
+  imports: [SafeUrlPipe, TranslatePipe],
+  host: { '(window:message)': 'hear($event)' },
+  template: `
+    <h2 class="modal-head">{{ 'e.addCreditCard' | translate }}</h2>
+    <div class="modal-scroll card-form">
+      @if (address(); as address) {
+        <iframe
+          #frame
+          id="addCreditIframe"
+          referrerpolicy="no-referrer"
+          [title]="'e.addCreditCard' | translate"
+          [src]="address | safeUrl"
+          [style.height.px]="height()"
+          (load)="showPage(frame)"
+        ></iframe>
+      }
+      @if (!isLoaded()) {
+        <p class="loading" role="status">{{ 'c.loading' | translate }}</p>
+      }
+    </div>
+  `,
+  styleUrl: './add-card.dialog.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class AddCreditCardModalComponent {
+  private readonly alert = inject(AlertService);
+  private readonly cards = inject(CreditCardService);
+  private readonly translate = inject(TranslateService);
+
+  readonly clientId = input.required<number>();
+  /** Called once the card is saved. */
+  readonly onChange = input<() => unknown>();
+  readonly close = input.required<() => void>();
+
+  protected readonly address = signal('');
+  protected readonly isLoaded = signal(false);
+  protected readonly height = signal<number | null>(null);
+  private readonly frame = viewChild<ElementRef<HTMLIFrameElement>>('frame');
+
+  private limit?: ReturnType<typeof setTimeout>;
+
+  constructor() {
+    inject(DestroyRef).onDestroy(() => clearTimeout(this.limit));
+    effect(() => {
+      const clientId = this.clientId();
+      void untracked(() => this.open(clientId));
+    });
+  }
+
+  private async open(clientId: number): Promise<void> {
+    const address = await this.cards.formAddress(clientId);
+    if (!address) return this.close()();
+    this.address.set(address);
+    // a frame never tells that its page can't be had
+    this.limit = setTimeout(() => {
+      this.alert.error(this.translate.instant('a.somethingWrongNoInternet'));
+      this.close()();
+    }, LONGEST_WAIT);
+  }
+
+  /** The frame is empty at first, and says that it has loaded that. */
+  protected showPage({ src }: HTMLIFrameElement): void {
+    if (!src) return;
+    clearTimeout(this.limit);
+    this.isLoaded.set(true);
+  }
+
+  /** Any window can post messages to this one. */
+  protected hear({ source, origin, data }: MessageEvent): void {
+    const page = this.frame()?.nativeElement.contentWindow;
+    if (!page || source !== page || origin !== new URL(this.address()).origin) return;
+    const message = readCardFormMessage(data);
+    if (message?.type === 'size') {
+      if (message.height) this.height.set(message.height + SPARE_HEIGHT);
+    } else if (message?.type === 'errors') {
+      this.alert.destroy();
+      for (const text of message.texts) this.alert.error(text);
+    } else if (message) {
+      this.close()();
+      if (message.type === 'cancelled') return;
+      this.alert.destroy();
+      void this.cards.load(this.clientId());
+      this.onChange()?.();
+    }
+  }
+}

@@ -1,0 +1,49 @@
+import { Component, inject, input, signal, ViewEncapsulation } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { typedHtml } from '../../../core/text';
+import { AvatarComponent } from '../../../core/ui/avatar.component';
+import { CleanHtmlPipe } from '../../../core/ui/clean-html.pipe';
+import { WTextareaComponent } from '../../../formengine/controls/textarea/textarea.component';
+import { ChangesService } from '../../../offline/changes.service';
+import { DateFormatPipe } from '../../../signin/format/date-format.pipe';
+import type { NoteModel } from '../../../signin/models/note.model';
+import { UserService } from '../../../signin/user.service';
+
+/** What was said with the client about a project, and a new note on it. */
+@Component({
+  selector: 'app-communication-notes',
+  imports: [AvatarComponent, CleanHtmlPipe, DateFormatPipe, TranslatePipe, WTextareaComponent],
+  templateUrl: './communication-notes.dialog.html',
+  styleUrl: './communication-notes.dialog.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class CommunicationNotesModalComponent {
+  private readonly changes = inject(ChangesService);
+  protected readonly users = inject(UserService);
+
+  readonly clientId = input.required<number>();
+  readonly leadId = input.required<number>();
+  /** The newest first. */
+  readonly notes = input<NoteModel[]>([]);
+  /** Called once the server has the note, or the note waits on the device. */
+  readonly onNoteCreated = input<() => unknown>();
+  readonly close = input.required<() => void>();
+
+  protected readonly note = signal('');
+  protected readonly isNoteCreating = signal(false);
+
+  protected async submit(): Promise<void> {
+    if (this.isNoteCreating()) return;
+    this.isNoteCreating.set(true);
+    const outcome = await this.changes.send('/clientsNotes/addNote', {
+      client_id: this.clientId(),
+      description: typedHtml(this.note()),
+      lead_id: this.leadId(),
+      log_name: 'client_info',
+    });
+    this.isNoteCreating.set(false);
+    if (outcome === 'failed') return;
+    this.onNoteCreated()?.();
+    this.close()();
+  }
+}
