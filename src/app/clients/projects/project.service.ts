@@ -131,8 +131,8 @@ export class ProjectService {
   }
 
   /**
-   * Opens the screen of a project. `recordId` is an invoice's, or a work order's: it is shown alone where the project
-   * can't be had without network, or lacks it because it waits to be made.
+   * Opens the screen of a project. `recordId` is that of the tab's record: it is shown alone where the project can't be had
+   * without network, or lacks it because it waits to be made.
    */
   async openProfile(
     tab: ProjectTab,
@@ -145,12 +145,13 @@ export class ProjectService {
       const isWaiting = isTemporaryId(recordId);
       if (this.config.online() && !isWaiting) return true;
       const copy = await this.copies.get(id);
-      const records = [copy?.workorder, ...(copy?.invoices ?? [])];
+      const records = [copy?.estimate, copy?.workorder, ...(copy?.invoices ?? [])];
       return isWaiting ? records.some((one) => areIdsEqual(one?._id, recordId)) : !!copy;
     };
     if (id && (await isKnown())) return void this.router.navigateByUrl(path);
 
-    const stage = tab === 'lead' || tab === 'workorder' || tab === 'invoice' ? tab : undefined;
+    const stages = ['lead', 'estimate', 'workorder', 'invoice'] as const;
+    const stage = stages.find((one) => one === tab);
     const alone = stage === 'lead' ? id : recordId;
     const profile = `/estimator/${stage}/profile/${alone}`;
     const isThere = stage && alone && this.screens.hasScreen(profile);

@@ -1,8 +1,12 @@
 import { Component, computed, DestroyRef, inject, signal, ViewEncapsulation } from '@angular/core';
 import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
-import { ActivatedRoute, NavigationStart, Params, Router, RouterLink } from '@angular/router';
+import { ActivatedRoute, NavigationStart, Router, RouterLink } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { filter, merge, take } from 'rxjs';
+import { InvoiceService } from '../../clients/invoices/invoice.service';
+import { ProjectDialogsService } from '../../clients/projects/project-dialogs.service';
+import type { StageRecords } from '../../clients/projects/project.model';
+import { ProjectService } from '../../clients/projects/project.service';
 import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { ModalService } from '../../core/modal/modal.service';
@@ -11,20 +15,29 @@ import { ScreensService } from '../../core/screens.service';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
 import { ConfigService } from '../../signin/config.service';
-import type { EstimateModel } from '../../signin/models/estimate.model';
 import { UxService } from '../../signin/ux.service';
+import { WorkorderService } from '../../workorders/workorder.service';
 import { EstimateService } from '../estimate.service';
 import { NAVIGATION_INFO, NavigationInfo } from '../saving/navigation-info';
+import type { SaveType } from '../working-estimate.model';
 
 const EDITOR = '/estimator/estimate/create';
+const SCHEDULE = '/estimator/schedule';
 
 interface RecordLink {
   id: string;
   label: string;
   /** Only the server gives numbers. */
   no?: string;
-  path?: string;
-  query?: Params;
+  path: string;
+}
+
+interface Action {
+  id: string;
+  label: string;
+  icon?: string;
+  tone?: '_light' | '_secondary';
+  click: () => unknown;
 }
 
 /** Follows a save: says what was made, and offers what an estimator does with it next. */
@@ -38,12 +51,16 @@ interface RecordLink {
 export class EstimateNavigateComponent {
   private readonly core = inject(CoreService);
   private readonly destroyRef = inject(DestroyRef);
+  private readonly dialogs = inject(ProjectDialogsService);
   private readonly estimates = inject(EstimateService);
+  private readonly invoices = inject(InvoiceService);
   private readonly modal = inject(ModalService);
+  private readonly projects = inject(ProjectService);
   private readonly router = inject(Router);
   private readonly screens = inject(ScreensService);
   private readonly store = inject(DataStoreService);
   private readonly ux = inject(UxService);
+  private readonly workorders = inject(WorkorderService);
   protected readonly config = inject(ConfigService);
 
   private readonly path = toSignal(inject(ActivatedRoute).paramMap, { requireSync: true });
@@ -53,40 +70,120 @@ export class EstimateNavigateComponent {
   );
 
   protected readonly info = signal<NavigationInfo | undefined>(undefined);
-  protected readonly estimate = signal<EstimateModel | undefined>(undefined);
-  /** Temporary until the server has the estimate. */
-  private readonly estimateId = computed(() => this.estimate()?._id ?? this.info()?.estimate_id);
-  protected readonly isOnServer = computed(() => !isTemporaryId(this.estimateId()));
+  /** What was saved, with its estimate. */
+  private readonly saved = signal<Partial<StageRecords>>({});
 
-  private readonly leadId = computed(() => this.estimate()?.lead?._id ?? this.info()?.lead_id ?? 0);
-  private readonly clientId = computed(
-    () => this.estimate()?.client?._id ?? this.info()?.client_id ?? 0,
+  /** The furthest record that the save has made. */
+  private readonly kind = computed((): SaveType => {
+    const { invoice_id, workorder_id } = this.info() ?? {};
+    return invoice_id ? 'invoice' : workorder_id ? 'workorder' : 'estimate';
+  });
+  private readonly record = computed(() => this.saved()[this.kind()]);
+  private readonly estimateId = computed(
+    () => this.saved().estimate?._id || this.info()?.estimate_id,
   );
+  /** Temporary until the server has the record. */
+  private readonly recordId = computed(
+    () => this.record()?._id ?? this.info()?.[`${this.kind()}_id`] ?? 0,
+  );
+  private readonly isOnServer = computed(() => !isTemporaryId(this.recordId()));
+  private readonly leadId = computed(
+    () => this.saved().estimate?.lead?._id ?? this.info()?.lead_id ?? 0,
+  );
+  private readonly clientId = computed(
+    () => this.saved().estimate?.client?._id ?? this.info()?.client_id ?? 0,
+  );
+  private readonly totalDue = computed(() => {
+    const { estimate, workorder, invoice } = this.saved();
+    return invoice?.totalDue ?? workorder?.totalDue ?? estimate?.calculation.totalDue ?? 0;
+  });
 
   protected readonly records = computed((): RecordLink[] => {
-    const info = this.info();
-    if (!info) return [];
-    const { workorder_id, workorder_no, invoice_id, invoice_no } = info;
-    const records = [this.estimateLink(info)];
-    const link = (id: string, kind: string, no = '', ...more: unknown[]): RecordLink => {
-      const path = ['/estimator/client/project', kind, this.leadId(), ...more].join('/');
-      const isThere = this.isOnServer() && this.screens.hasScreen(path);
-      return { id, label: `e.${kind}`, no, path: isThere ? path : undefined };
+    const { estimate_no, workorder_no, invoice_no } = this.info()!;
+    const { estimate, workorder, invoice } = this.saved();
+    const link = (kind: SaveType, id: string, recordId = 0, no?: string | null): RecordLink => {
+      const isThere = this.config.online() && this.isOnServer();
+      const place = kind === 'invoice' ? [this.leadId(), recordId] : [this.leadId()];
+      const path = isThere
+        ? ['/estimator/client/project', kind, ...place]
+        : ['/estimator', kind, 'profile', recordId];
+      const shown = this.isOnServer() ? (no ?? '') : '';
+      return { id, label: `e.${kind}`, no: shown, path: path.join('/') };
     };
-    if (invoice_id) records.push(link('openInvoice', 'invoice', invoice_no, invoice_id));
-    else if (workorder_id) records.push(link('openWo', 'workorder', workorder_no));
-    return records;
+    const no = estimate_no ?? estimate?.no;
+    const first = link('estimate', 'openEstimate', this.estimateId(), no);
+    const kind = this.kind();
+    if (kind === 'estimate') return [first];
+    const next =
+      kind === 'invoice'
+        ? link(kind, 'openInvoice', this.recordId(), invoice_no ?? invoice?.no)
+        : link(kind, 'openWo', this.recordId(), workorder_no ?? workorder?.no);
+    return [first, next];
   });
   protected readonly clientPath = computed(() => {
     const path = `/estimator/client/profile/${this.clientId()}`;
     return this.config.online() && this.screens.hasScreen(path) ? path : undefined;
   });
-  /** What follows a mere estimate; a work order and an invoice have gone further. */
-  protected readonly hasActions = computed(() => !!this.estimate() && this.records().length === 1);
-  protected readonly canSign = computed(() => {
-    const status = this.config.estimateStatus(this.estimate()?.statusId ?? 0);
-    const path = `/estimator/estimate/sign/${this.estimateId()}`;
-    return this.hasActions() && !status?.confirmed && this.screens.hasScreen(path);
+
+  protected readonly actions = computed((): Action[] => {
+    const { estimate, workorder } = this.saved();
+    const [id, kind, isOnline] = [this.recordId(), this.kind(), this.canAsk()];
+    const mail: Action = {
+      ...{ id: 'openSendEmail', icon: 'mail', label: 'b.sendEmail' },
+      click: () => this.openSendEmail(),
+    };
+    const pdf = (action: string, label: string, click: () => unknown): Action => ({
+      ...{ id: action, icon: 'pdf', label, click },
+    });
+    if (kind === 'estimate') {
+      const ids = { leadId: this.leadId(), clientId: this.clientId() };
+      const document = pdf('openEstimatePdf', 'b.estPDF', () => this.estimates.showPdf(ids));
+      const edit = { id: 'openEdit', icon: 'edit', label: 'b.edit', click: () => this.openEdit() };
+      return estimate ? [...(isOnline ? [document, mail] : []), edit] : [];
+    }
+    if (!isOnline) return [];
+    if (kind === 'invoice')
+      return [pdf('openInvPDF', 'b.invPDF', () => this.invoices.showPdf(id)), mail];
+    const queryParams = { id, no: workorder?.no };
+    const schedule: Action = {
+      ...{ id: 'openScheduleWo', icon: 'trello', label: 'b.scheduleWo' },
+      click: () => this.router.navigate([SCHEDULE], { queryParams }),
+    };
+    const document = pdf('openPDF', 'b.woPDF', () => this.workorders.showPdf(id));
+    return this.screens.hasScreen(SCHEDULE) ? [document, schedule] : [document];
+  });
+
+  /** What usually follows. */
+  protected readonly steps = computed((): Action[] => {
+    const record = this.record();
+    if (!record) return [];
+    const { estimate } = this.saved();
+    const isEstimate = this.kind() === 'estimate';
+    const isConfirmed = this.config.estimateStatus(estimate?.statusId).confirmed;
+    const isLocked =
+      isEstimate &&
+      estimate!.statuses.confirmed === '1' &&
+      this.config.financialLocked(estimate!.dateCreated);
+    const steps: (Action | false)[] = [
+      isEstimate &&
+        !isConfirmed && {
+          ...{ id: 'openSign', label: 'e.signEstimate' },
+          click: () => this.estimates.navigateToSign(this.recordId()),
+        },
+      this.canAsk() &&
+        this.totalDue() > 0 && {
+          ...{ id: isEstimate ? 'openPayment' : 'openAddPayment', label: 'c.addPayment' },
+          ...(isEstimate && !isConfirmed && { tone: '_secondary' }),
+          click: () => this.openPayment(),
+        },
+      this.canAsk() &&
+        !isLocked && {
+          ...{ id: isEstimate ? 'openStatus' : 'openChangeStatus', label: 'e.changeStatus' },
+          tone: '_light',
+          click: () => this.openStatus(record),
+        },
+    ];
+    return steps.flatMap((step) => step || []);
   });
 
   constructor() {
@@ -99,30 +196,51 @@ export class EstimateNavigateComponent {
     void this.open();
   }
 
-  protected openEstimatePdf(): Promise<void> {
-    return this.estimates.showPdf({ leadId: this.leadId(), clientId: this.clientId() });
+  private canAsk(): boolean {
+    return this.config.online() && this.isOnServer();
   }
 
-  protected openSendEmail(): void {
+  private openSendEmail(): void {
     const { cc_email, cc_phone } = this.info()!;
+    const invoiceId = this.kind() === 'invoice' ? this.recordId() : undefined;
+    const templates = invoiceId
+      ? { email: ['invoice_for_tree_services'], sms: ['new_invoice_sms'] }
+      : { email: ['new_estimate_for'], sms: ['new_estimate_sms'] };
     this.modal.open({
-      component: 'email',
-      templates: { email: ['new_estimate_for'], sms: ['new_estimate_sms'] },
+      ...{ component: 'email', isInvoice: !!invoiceId, templates },
       mail: {
-        ...{ entityType: 'estimate', entityId: this.estimateId() },
+        ...{ entityType: this.kind(), entityId: this.estimateId(), invoiceId },
         ...{ clientId: this.clientId(), leadId: this.leadId() },
         ...{ emails: [cc_email].filter(Boolean), phones: [cc_phone].filter(Boolean) },
       },
     });
   }
 
-  protected openEdit(): void {
-    this.estimates.close();
-    void this.router.navigate([EDITOR], { queryParams: this.editorQuery() });
+  private openPayment(): void {
+    const [kind, id] = [this.kind(), this.recordId()];
+    this.dialogs.openPaymentModal({
+      clientId: this.clientId(),
+      entityId: kind === 'workorder' ? this.estimateId() : id,
+      onPaymentAdded: () => this.projects.openProfile(kind, this.leadId(), id),
+    });
   }
 
-  protected openSign(): Promise<void> {
-    return this.estimates.navigateToSign(this.estimateId());
+  private openStatus({ _id, statusId }: StageRecords[SaveType]): void {
+    const type = this.kind();
+    this.dialogs.openChangeStatusModal({
+      ...{ type, entityId: _id, statusId, totalDue: this.totalDue() },
+      reasonId: type === 'estimate' ? this.saved().estimate?.reasonStatusId : undefined,
+      ...{ clientId: this.clientId(), estimateId: this.estimateId() },
+      onStatusChanged: () => this.load(),
+    });
+  }
+
+  private openEdit(): void {
+    this.estimates.close();
+    const ids = { client_id: this.clientId(), lead_id: this.leadId() };
+    void this.router.navigate([EDITOR], {
+      queryParams: { type: this.entity(), estimate_id: this.estimateId(), ...ids },
+    });
   }
 
   private async open(): Promise<void> {
@@ -131,33 +249,20 @@ export class EstimateNavigateComponent {
     if (!info) return void this.router.navigateByUrl('/', { replaceUrl: true });
     this.info.set(info);
     // the replay brings the server's ids
-    merge(this.core.on('sync'), this.core.on('online').pipe(filter(() => !this.estimate())))
+    merge(this.core.on('sync'), this.core.on('online').pipe(filter(() => !this.record())))
       .pipe(takeUntilDestroyed(this.destroyRef))
-      .subscribe(() => void this.load(info));
-    await this.load(info);
+      .subscribe(() => void this.load());
+    await this.load();
   }
 
-  private async load({ estimate_id = 0 }: NavigationInfo): Promise<void> {
-    const estimate = await this.estimates.fetch(estimate_id);
-    if (estimate) this.estimate.set(estimate);
-  }
-
-  private estimateLink(info: NavigationInfo): RecordLink {
-    const no = this.isOnServer() ? (info.estimate_no ?? this.estimate()?.no ?? '') : '';
-    const paths = [
-      this.isOnServer() && `/estimator/client/project/estimate/${this.leadId()}`,
-      `/estimator/estimate/profile/${this.estimateId()}`,
-    ];
-    const path = paths.find((one) => one && this.screens.hasScreen(one));
-    const label = { id: 'openEstimate', label: 'e.estimate', no };
-    return path ? { ...label, path } : { ...label, path: EDITOR, query: this.editorQuery() };
-  }
-
-  private editorQuery(): Params {
-    return {
-      ...{ type: this.entity(), estimate_id: this.estimateId() },
-      ...{ client_id: this.clientId(), lead_id: this.leadId() },
-    };
+  private async load(): Promise<void> {
+    const { invoice_id, workorder_id, estimate_id = 0 } = this.info()!;
+    const invoice = invoice_id ? await this.invoices.fetch(invoice_id) : undefined;
+    const workorder =
+      workorder_id && !invoice_id ? await this.workorders.fetch(workorder_id) : undefined;
+    const next = invoice ?? workorder;
+    const estimate = next?.estimate ?? (await this.estimates.fetch(estimate_id));
+    if (next || estimate) this.saved.set({ estimate, workorder, invoice });
   }
 
   /** The editor stands behind this screen with the address of a new estimate. Who goes back wants the saved one. */
