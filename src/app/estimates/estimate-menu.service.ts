@@ -4,7 +4,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { MenuProject, ProjectMenuEntries } from '../clients/projects/project-menu-entries.service';
 import { ProjectService } from '../clients/projects/project.service';
 import { ModalService } from '../core/modal/modal.service';
-import { areIdsEqual, isTemporaryId } from '../core/records';
+import { areIdsEqual } from '../core/records';
 import { EntryOptions, MenuEntry, MenuOptions, withOptions } from '../core/ui/menu-options';
 import { LeadService } from '../leads/lead.service';
 import { ConfigService } from '../signin/config.service';
@@ -38,7 +38,6 @@ export type EstimateMenuOptions = MenuOptions<Entry> & {
 };
 
 const PROJECT = '/estimator/client/project/estimate';
-const PROFILE = '/estimator/estimate/profile';
 const EDITOR = '/estimator/estimate/create';
 const SIGN = '/estimator/estimate/sign';
 
@@ -54,13 +53,9 @@ export class EstimateMenuService {
   private readonly router = inject(Router);
   private readonly translate = inject(TranslateService);
 
-  /** Opens the project of an estimate; without network, or before the server has it, the device's copy. */
-  openEstimate(estimate: EstimateModel, options?: EstimateMenuOptions): void {
-    const { _id, client, lead } = estimate;
-    const isOnServer = this.config.online() && !isTemporaryId(_id);
-    const path = isOnServer ? `${PROJECT}/${lead?._id}` : `${PROFILE}/${_id}`;
-    if (this.entries.lacks(path)) this.estimateMenu(client, lead, estimate, options);
-    else void this.router.navigateByUrl(path);
+  /** In its project, or without network alone. */
+  openEstimate({ _id, lead }: EstimateModel): Promise<void> {
+    return this.projects.openProfile('estimate', lead?._id, _id);
   }
 
   /** Opens the menu. An entry whose screen or dialog doesn't exist yet is left out. */
@@ -92,7 +87,7 @@ export class EstimateMenuService {
       {
         name: 'estimateProfile',
         hidden: !lead || lacks(`${PROJECT}/${lead._id}`),
-        click: () => this.projects.openProfile('estimate', lead!._id),
+        click: () => this.openEstimate({ ...estimate, lead }),
       },
       { ...this.entries.clientProfile(project), ...(isOffline && { hidden: true }) },
       { name: 'edit', hidden: lacks(EDITOR), click: () => this.edit(project) },

@@ -14,6 +14,7 @@ import { toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { DateTz } from '../../core/dates';
+import { ProjectService } from '../../clients/projects/project.service';
 import { AlertService } from '../../core/alert/alert.service';
 import { ModalService } from '../../core/modal/modal.service';
 import { isTemporaryId } from '../../core/records';
@@ -60,6 +61,7 @@ export class EstimateSignComponent {
   private readonly destroyRef = inject(DestroyRef);
   private readonly estimates = inject(EstimateService);
   private readonly modal = inject(ModalService);
+  private readonly projects = inject(ProjectService);
   private readonly router = inject(Router);
   private readonly screens = inject(ScreensService);
   private readonly signing = inject(EstimateSigning);
@@ -173,12 +175,11 @@ export class EstimateSignComponent {
     else this.isConfirming.set(false);
   }
 
-  private leave({ lead }: EstimateModel): void {
+  private leave({ _id, lead }: EstimateModel): void {
     const [job, date] = ['job_id', 'job_date'].map((name) => this.path().get(name));
-    const next = job
-      ? `/fieldworker/job/${job}/${date}`
-      : `/estimator/client/project/estimate/${lead?._id}`;
-    if (this.screens.hasScreen(next)) void this.router.navigateByUrl(next);
+    const next = `/fieldworker/job/${job}/${date}`;
+    if (!job) void this.projects.openProfile('estimate', lead?._id, _id);
+    else if (this.screens.hasScreen(next)) void this.router.navigateByUrl(next);
     else this.ux.historyBack();
   }
 }
