@@ -14,19 +14,19 @@ import type { EstimateModel } from '../../../signin/models/estimate.model';
       <section class="card card-in">
         @if (ofClient) {
           <div dir="auto">
-            <span class="muted">{{ 'e.notesFromClientInline' | translate }}</span>
+            <span class="muted">{{ 'e.notesFromClientInline' | translate }}</span>&ngsp;
             <span [innerHTML]="ofClient | editFont"></span>
           </div>
         }
         @if (notes.crewNotes) {
           <div dir="auto">
-            <span class="muted">{{ 'e.crewNotes' | translate }}</span>
+            <span class="muted">{{ 'e.crewNotes' | translate }}</span>&ngsp;
             <span [innerHTML]="notes.crewNotes | editFont"></span>
           </div>
         }
         @if (notes.officeNotes) {
           <div dir="auto">
-            <span class="muted">{{ 'e.officeNotes' | translate }}</span>
+            <span class="muted">{{ 'e.officeNotes' | translate }}</span>&ngsp;
             <span [innerHTML]="notes.officeNotes | editFont"></span>
           </div>
         }
