@@ -49,7 +49,7 @@ test('a lead is declined for a reason, unless the server refuses, and also witho
 });
 
 test('a confirmed estimate keeps its work order until the user says yes', async ({ page }) => {
-  await open(page, 'estimate', 30015);
+  await open(page, 'estimate', 30018);
   const reports = page.locator('#reports li');
   let sent = 0;
   page.on('request', (request) => void (sent += +request.url().endsWith('/update_status')));
@@ -60,7 +60,7 @@ test('a confirmed estimate keeps its work order until the user says yes', async 
   expect(sent).toBe(0);
   await press(page, 'Apply');
   expect(await applied(page, '/estimates/update_status', 'Yes')).toMatchObject({
-    estimate_id: 30015,
+    estimate_id: 30018,
     status_id: 5,
     reason_id: null,
   });
