@@ -1,8 +1,7 @@
 /** Clients and their contacts as they go out. */
 import { flag } from '../core/domain.ts';
 import type { Store } from '../core/store.ts';
-import { invoices } from '../estimates/invoices/tables.ts';
-import { cents, estimateSums, invoiceSums, sumOf } from '../estimates/sums.ts';
+import { cents, projectSums, type ProjectSums, sumOf } from '../estimates/sums.ts';
 import type { StoredEstimate } from '../estimates/tables.ts';
 import { estimatesOfClient } from '../leads/project.ts';
 import { estimateStatuses } from '../signin/company/statuses.ts';
@@ -39,11 +38,19 @@ export function contactRow(contact: StoredContact): Contact {
   };
 }
 
-export function estimatesTotals(store: Store, own: StoredEstimate[]): Client['estimates_totals'] {
+type Project = StoredEstimate & { sums: ProjectSums };
+
+export const projectsOf = (store: Store, client: number): Project[] =>
+  estimatesOfClient(store, client).map((one) => ({ ...one, sums: projectSums(store, one) }));
+
+export function estimatesTotals(store: Store, projects: Project[]): Client['estimates_totals'] {
   const statuses = estimateStatuses(store);
-  const sums = own.map((one) => ({ ...one, sum: estimateSums(store, one).sum_for_services }));
   const total = (meaning?: 'confirmed' | 'declined') =>
-    sumOf(sums.filter(({ status }) => !meaning || statuses.is(status, meaning)).map((e) => e.sum));
+    sumOf(
+      projects
+        .filter(({ status }) => !meaning || statuses.is(status, meaning))
+        .map(({ sums }) => sums.whole.sum_for_services),
+    );
   const [all, confirmed, declined] = [total(), total('confirmed'), total('declined')];
   return {
     estimates_total: all,
@@ -53,12 +60,10 @@ export function estimatesTotals(store: Store, own: StoredEstimate[]): Client['es
   };
 }
 
-function salesTotals(store: Store, own: StoredEstimate[]): Client['sales_totals'] {
-  const sums = own.flatMap((estimate) =>
-    store.list(invoices, { estimate: estimate.id }).map((one) => invoiceSums(store, one, estimate)),
-  );
-  const total = sumOf(sums.map((one) => one.total_with_tax));
-  const paid = sumOf(own.map((estimate) => estimateSums(store, estimate).payments_total));
+function salesTotals(projects: Project[]): Client['sales_totals'] {
+  const billed = projects.flatMap(({ sums }) => [...sums.invoices.values()]);
+  const total = sumOf(billed.map((one) => one.total_with_tax));
+  const paid = sumOf(projects.map(({ sums }) => sums.whole.payments_total));
   return {
     total,
     paid,
@@ -73,7 +78,7 @@ export function clientRow(store: Store, client: StoredClient): Client {
   const people = store.list(contacts, { client: id }).map(contactRow);
   const primary = people.find(({ cc_print }) => cc_print) ?? null;
   const tags = tagRows(store, client.tags);
-  const own = estimatesOfClient(store, id);
+  const projects = projectsOf(store, id);
   return {
     id,
     client_id: id,
@@ -99,13 +104,13 @@ export function clientRow(store: Store, client: StoredClient): Client {
     cc_name: primary?.cc_name ?? '',
     cc_email: primary?.cc_email ?? '',
     cc_phone: primary?.cc_phone ?? '',
-    workorders_count: own.filter((one) => store.find(workorders, { estimate: one.id })).length,
+    workorders_count: projects.filter((one) => store.find(workorders, { estimate: one.id })).length,
     ...(tax && {
       client_tax_name: tax.name,
       client_tax_value: tax.value,
       client_tax_rate: tax.rate,
     }),
-    estimates_totals: estimatesTotals(store, own),
-    sales_totals: salesTotals(store, own),
+    estimates_totals: estimatesTotals(store, projects),
+    sales_totals: salesTotals(projects),
   };
 }

@@ -44,7 +44,7 @@ import { sentTax } from '../signin/company/taxes.ts';
 import { noteAddress } from './addresses.ts';
 import { addClient, sentBrand, sentClient, sentType } from './clients.changes.ts';
 import { wholeClient } from './clients.nesting.ts';
-import { clientRow, estimatesTotals } from './clients.rows.ts';
+import { clientRow, estimatesTotals, projectsOf } from './clients.rows.ts';
 import { addContact, contactTexts } from './contacts.ts';
 import { clients, contacts, type StoredClient } from './tables.ts';
 
@@ -88,7 +88,7 @@ function list(request: CallRequest) {
     inRange(
       filters.total_from,
       filters.total_to,
-      ({ id }) => estimatesTotals(store, estimatesOfClient(store, id)).estimates_total,
+      ({ id }) => estimatesTotals(store, projectsOf(store, id)).estimates_total,
     ),
   ]);
   return paged(request, found, (page) => page.map((client) => clientRow(store, client)));

@@ -60,44 +60,60 @@ const paidOff = (sums: Calculate, paid: StoredShare[]): Calculate => {
   };
 };
 
-export function invoiceSums(
-  store: Store,
-  invoice: StoredInvoice,
-  estimate: StoredEstimate,
-): Calculate {
-  const billed = store.list(lines, { estimate: estimate.id, invoice: invoice.id });
-  const paid = store.list(shares, { estimate: estimate.id, invoice: invoice.id });
-  return paidOff(calculate(billed, invoice.discount, estimate), paid);
-}
-
-/** What is still to be invoiced, with what the invoices have left of a discount in money. */
-function openSums(store: Store, estimate: StoredEstimate): Calculate {
-  const { id, discount } = estimate;
-  const used = store.list(invoices, { estimate: id }).map((one) => one.discount.amount);
-  const left = discount.percent ? discount : { ...discount, amount: discount.amount - sumOf(used) };
-  return calculate(store.list(lines, { estimate: id, invoice: null }), left, estimate);
-}
-
 const added = [
   ...(['sum_taxable', 'sum_non_taxable', 'discount_total', 'sum_for_services'] as const),
   ...(['total_tax', 'total_with_tax'] as const),
 ];
 
-/**
- * The invoices and what is still to be invoiced, added up: worked out over all lines at once, tax and
- * discount could differ from what the client was billed, and a project that is paid would show a rest.
- */
-export function estimateSums(store: Store, estimate: StoredEstimate): Calculate {
-  const open = openSums(store, estimate);
-  const parts = store
-    .list(invoices, { estimate: estimate.id })
-    .map((invoice) => invoiceSums(store, invoice, estimate))
-    .concat(open);
-  const sums = added.map((name) => [name, sumOf(parts.map((part) => part[name]))]);
-  const paid = store.list(shares, { estimate: estimate.id });
-  return paidOff({ ...open, ...Object.fromEntries(sums) }, paid);
+export interface ProjectSums {
+  /** By the id of the invoice. */
+  invoices: Map<number, Calculate>;
+  /** What is still to be invoiced, with what the invoices have left of a discount in money. */
+  open: Calculate;
+  /**
+   * The estimate's: all of the above, added up. Worked out over all lines at once, tax and discount could
+   * differ from what the client was billed, and a project that is paid would show a rest.
+   */
+  whole: Calculate;
 }
+
+export function projectSums(store: Store, estimate: StoredEstimate): ProjectSums {
+  const own = { estimate: estimate.id };
+  const [all, billed, paid] = [
+    store.list(lines, own),
+    store.list(invoices, own),
+    store.list(shares, own),
+  ];
+  const sums = new Map(
+    billed.map(({ id, discount }) => {
+      const covered = all.filter(({ invoice }) => invoice === id);
+      const money = paid.filter(({ invoice }) => invoice === id);
+      return [id, paidOff(calculate(covered, discount, estimate), money)];
+    }),
+  );
+
+  const { discount } = estimate;
+  const used = sumOf(billed.map((one) => one.discount.amount));
+  const open = calculate(
+    all.filter(({ invoice }) => !invoice),
+    discount.percent ? discount : { ...discount, amount: discount.amount - used },
+    estimate,
+  );
+  const parts = [...sums.values(), open];
+  const total = added.map((name) => [name, sumOf(parts.map((part) => part[name]))]);
+  const whole = paidOff({ ...open, ...Object.fromEntries(total) }, paid);
+  return { invoices: sums, open, whole };
+}
+
+export const estimateSums = (store: Store, estimate: StoredEstimate): Calculate =>
+  projectSums(store, estimate).whole;
+
+export const invoiceSums = (
+  store: Store,
+  { id }: StoredInvoice,
+  estimate: StoredEstimate,
+): Calculate => projectSums(store, estimate).invoices.get(id)!;
 
 /** What the invoices have left of a discount in money, as far as there is something to invoice. */
 export const freeDiscount = (store: Store, estimate: StoredEstimate): number =>
-  estimate.discount.percent ? 0 : openSums(store, estimate).discount_total;
+  estimate.discount.percent ? 0 : projectSums(store, estimate).open.discount_total;

@@ -39,34 +39,38 @@ import { invoices, type StoredInvoice } from './tables.ts';
 function list(request: CallRequest) {
   const { store, user, body } = request;
   const filters = objectOf(body.filters);
-  const all = store.list(invoices).map((invoice) => {
-    const estimate = store.need(estimates, invoice.estimate);
-    return { invoice, estimate, lead: store.need(leads, estimate.lead) };
-  });
+  // looked up only for the filters that are set, as there may be thousands of invoices
+  const estimateOf = ({ estimate }: StoredInvoice) => store.need(estimates, estimate);
+  const leadOf = (invoice: StoredInvoice) => store.need(leads, estimateOf(invoice).lead);
+  const seesAll = isListedFor(user, null);
   const taxes = listOf(filters.projects_taxes).map(objectOf);
 
-  const found = narrow(all, [
-    ({ estimate }) => isListedFor(user, estimate.estimator),
-    anyOf(idsOf(filters.estimator_id), ({ estimate }) => estimate.estimator ?? 0),
-    anyOf(idsOf(filters.brands), ({ estimate }) => estimate.brand),
-    anyOf(
-      [...idsOf(filters.tags), ...tagsNamed(store, filters.lead_tag_names)],
-      ({ lead }) => lead.tags,
-    ),
+  const found = narrow(store.list(invoices), [
+    inDays(filters.date_from, filters.date_to, ({ created }) => created),
+    seesAll ? undefined : (invoice) => isListedFor(user, estimateOf(invoice).estimator),
+    anyOf(idsOf(filters.estimator_id), (invoice) => estimateOf(invoice).estimator ?? 0),
+    anyOf(idsOf(filters.brands), (invoice) => estimateOf(invoice).brand),
     anyOf(
       taxes.map((tax) => `${text(tax.lead_tax_name)} ${numberOf(tax.lead_tax_value)}`),
-      ({ estimate: { tax } }) => `${tax.name} ${tax.value}`,
+      (invoice) => {
+        const { name, value } = estimateOf(invoice).tax;
+        return `${name} ${value}`;
+      },
     ),
-    inDays(filters.date_from, filters.date_to, ({ invoice }) => invoice.created),
-    anyOf(idsOf(filters.statuses_ids), ({ invoice }) => shownStatus(store, invoice)),
+    anyOf(
+      [...idsOf(filters.tags), ...tagsNamed(store, filters.lead_tag_names)],
+      (invoice) => leadOf(invoice).tags,
+    ),
+    anyOf(idsOf(filters.statuses_ids), (invoice) => shownStatus(store, invoice)),
     isOn(filters.overpaid)
-      ? ({ invoice, estimate }) => invoiceSums(store, invoice, estimate).total_due < 0
+      ? (invoice) => invoiceSums(store, invoice, estimateOf(invoice)).total_due < 0
       : undefined,
-    saying(filters.search, ({ invoice, lead }) =>
-      folded(invoiceNo(lead.id, invoice.part), ...leadTexts(store, lead)),
-    ),
+    saying(filters.search, (invoice) => {
+      const lead = leadOf(invoice);
+      return folded(invoiceNo(lead.id, invoice.part), ...leadTexts(store, lead));
+    }),
   ]);
-  return paged(request, found, (page) => page.map(({ invoice }) => wholeInvoice(request, invoice)));
+  return paged(request, found, (page) => page.map((invoice) => wholeInvoice(request, invoice)));
 }
 
 /** Over some lines of a work order. A percentage discount goes along by itself. */
