@@ -1,5 +1,5 @@
 import { computed, inject, Service, signal } from '@angular/core';
-import { BehaviorSubject, Subject } from 'rxjs';
+import { Subject } from 'rxjs';
 import { areIdsEqual, deepClone, deepEqual, isTemporaryId, newTemporaryId } from '../core/records';
 import { convertAddress } from '../core/text';
 import { GeocodingService } from '../maps/geocoding.service';
@@ -56,15 +56,6 @@ interface LeadReply {
   files?: RawFile[] | null;
 }
 
-/** Where a lead came from. `reference` is empty when the company has no such source. */
-export interface LeadReferral {
-  refferedBy?: number;
-  refferedClientId?: number | null;
-  refferedEmployeeId?: number | null;
-  refferedComment?: string | null;
-  reference: Partial<ClientReference>;
-}
-
 /** The company's leads. */
 @Service()
 export class LeadService extends RecordListService<LeadModel, 'lead'> {
@@ -94,8 +85,6 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
   readonly estimatedLeadsIds = signal<number[]>([]);
   /** A change that counts from now on, for the services that keep copies of the lead too. */
   readonly patched$ = new Subject<{ id: number; patched: (lead: LeadModel) => LeadModel }>();
-  /** Of the lead that a screen shows. */
-  readonly currentLeadRefferedByName$ = new BehaviorSubject(this.noReferral());
 
   private readonly company: LeadCompany & People = {
     timezone: () => this.config.timezone(),
@@ -135,7 +124,6 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     this.core.on('logout').subscribe(() => {
       this.filters.set(defaultLeadFilters());
       this.estimatedLeadsIds.set([]);
-      this.currentLeadRefferedByName$.next(this.noReferral());
     });
     if (this.core.completed('config')) this.setLeadsFilters();
   }
@@ -302,26 +290,8 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     });
   }
 
-  /** The company's first source. */
-  defaultRefferedId(): number {
-    return this.config.clientReferences().at(0)?.id ?? 0;
-  }
-
   getRefferedBy(id: number | undefined): Partial<ClientReference> {
     return this.config.getReference(id ?? 0);
-  }
-
-  /** Tells the screens of a project where its lead came from. */
-  setRefferedNext(lead?: Partial<LeadModel> | null): void {
-    if (!lead || !Object.keys(lead).length) return;
-    const refferedBy = Number(lead.refferedBy);
-    this.currentLeadRefferedByName$.next({
-      refferedBy,
-      refferedClientId: Number(lead.refferedClientId) || null,
-      refferedEmployeeId: lead.refferedEmployeeId,
-      refferedComment: lead.refferedComment,
-      reference: this.getRefferedBy(refferedBy),
-    });
   }
 
   /** Where an address lies; 0, 0 when nobody knows. What was found once isn't asked for again. */
@@ -372,16 +342,6 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
 
   protected texts({ no, address, city, zip, client }: LeadModel) {
     return [no, address, city, zip, client?.name];
-  }
-
-  private noReferral(): LeadReferral {
-    return {
-      reference: {
-        name: 'No Info Provided',
-        id: this.defaultRefferedId(),
-        ...{ isClient: false, isEmployee: false, isComment: false },
-      },
-    };
   }
 
   private async make(
