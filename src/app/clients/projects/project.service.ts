@@ -223,6 +223,9 @@ export class ProjectService {
     }
     const project = this.projectOf(answer.data);
     void this.copies.keep(project);
+    const { client, lead, estimate } = project;
+    // the network may be gone when the client signs
+    if (estimate) void this.estimates.storeEstimates([{ ...estimate, client, lead }]);
     return project;
   }
 
