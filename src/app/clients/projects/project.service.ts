@@ -144,18 +144,19 @@ export class ProjectService {
     const isKnown = async () => {
       const isWaiting = isTemporaryId(recordId);
       if (this.config.online() && !isWaiting) return true;
+      // a lead that the device has is the beginning of its project
+      if (tab === 'lead') return !!(await this.copyOf(id));
       const copy = await this.copies.get(id);
       const records = [copy?.estimate, copy?.workorder, ...(copy?.invoices ?? [])];
       return isWaiting ? records.some((one) => areIdsEqual(one?._id, recordId)) : !!copy;
     };
     if (id && (await isKnown())) return void this.router.navigateByUrl(path);
 
-    const stages = ['lead', 'estimate', 'workorder', 'invoice'] as const;
+    const stages = ['estimate', 'workorder', 'invoice'] as const;
     const stage = stages.find((one) => one === tab);
-    const alone = stage === 'lead' ? id : recordId;
-    const profile = `/estimator/${stage}/profile/${alone}`;
-    const isThere = stage && alone && this.screens.hasScreen(profile);
-    if (isThere && (await this.readRecord(stage, alone)))
+    const profile = `/estimator/${stage}/profile/${recordId}`;
+    const isThere = stage && recordId && this.screens.hasScreen(profile);
+    if (isThere && (await this.readRecord(stage, recordId)))
       return void this.router.navigateByUrl(profile);
     this.alert.error(this.translate.instant('a.projectNotAvailable'));
   }
