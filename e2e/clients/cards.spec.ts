@@ -1,0 +1,49 @@
+import type { Page } from '@playwright/test';
+import { expect, signIn, test } from '../fixtures.ts';
+
+const frame = (page: Page) => page.frameLocator('#addCreditIframe');
+
+/** For a client without cards. */
+async function open(page: Page): Promise<void> {
+  await signIn(page, 'olivia.hart');
+  await page.goto('/bench/project-dialogs?type=estimate&id=30001');
+  await page.getByRole('button', { name: 'Pay' }).click();
+  await page.getByRole('combobox').first().click();
+  await page.getByRole('option', { name: 'Credit card' }).click();
+}
+
+test('a card is added on the page of the server, which refuses one that has expired', async ({
+  page,
+  company,
+}) => {
+  await open(page);
+  await company.expireTokens();
+  await page.getByRole('button', { name: 'Add credit card' }).click();
+  await frame(page).getByLabel('Mastercard credit that has expired').check();
+  await frame(page).getByRole('button', { name: 'Save card' }).click();
+  await expect(page.getByText('This card has expired')).toBeVisible();
+
+  // any window may post such a message, this one too
+  await page.evaluate(() => {
+    const other = document.body.appendChild(document.createElement('iframe'));
+    other.srcdoc = `<script>parent.postMessage({ pay: true, cancel: true }, '*')</script>`;
+    window.postMessage({ pay: true, cancel: true }, '*');
+    return new Promise((resolve) => (other.onload = () => setTimeout(resolve, 200)));
+  });
+  await frame(page).getByLabel('Mastercard debit').check();
+  await frame(page).getByRole('button', { name: 'Save card' }).dblclick();
+  await expect(page.locator('#addCreditIframe')).toHaveCount(0);
+  await expect(page.getByText('XXXX XXXX XXXX 5556')).toBeVisible();
+});
+
+test('without an answer from the server the card dialog ends with a word', async ({
+  page,
+  context,
+}) => {
+  await open(page);
+  await context.setOffline(true);
+  await expect(page.getByText('No internet connection')).toBeVisible();
+  await page.getByRole('button', { name: 'Add credit card' }).click();
+  await expect(page.getByText('You are in offline mode')).toBeVisible();
+  await expect(page.getByRole('dialog')).toHaveCount(1);
+});

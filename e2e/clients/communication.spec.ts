@@ -1,0 +1,63 @@
+import { expect, signIn, test } from '../fixtures.ts';
+
+test("a project's contact is chosen, and stays when the server refuses", async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto('/bench/project-dialogs?type=estimate&id=30001');
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+  const [contacts, reports] = [page.getByRole('radio'), page.locator('#reports li')];
+
+  await press('Contact');
+  await expect(contacts.first()).toBeChecked();
+  await contacts.nth(2).check();
+  await press('Cancel');
+  await expect(contacts).toHaveCount(0);
+
+  const refusal = { status: false, message: 'The office has this lead open' };
+  await page.route('**/leads/update_lead', (route) => route.fulfill({ json: refusal }), {
+    times: 1,
+  });
+  await press('Contact');
+  await contacts.nth(2).check();
+  await press('Apply');
+  await expect(page.getByText(refusal.message)).toBeVisible();
+  await expect(contacts.nth(2)).toBeChecked();
+  await expect(reports).toHaveCount(0);
+
+  await press('Apply');
+  await expect(contacts).toHaveCount(0);
+  await expect(reports).toHaveText(['contact 15003']);
+});
+
+test('a communication note is kept once, as it was typed; a refused one stays in its field', async ({
+  page,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/client/project/estimate/20003');
+  const openNotes = async () => {
+    await page.locator('#estimateMenu').click();
+    await page.getByText('Communication notes').click();
+  };
+  const dialog = page.getByRole('dialog', { name: 'Communication notes' });
+  const [field, notes] = [dialog.getByLabel('Note'), dialog.getByRole('article')];
+  const typed = '<img src=x onerror="document.title=1"> Tom & Ann\nring at 8 < 9';
+  await openNotes();
+  await expect(notes).toHaveCount(3);
+  await expect(notes.last().locator('b', { hasText: 'before the holidays' })).toBeVisible();
+
+  const refusal = { status: false, message: 'Not now' };
+  await page.route('**/clientsNotes/addNote', (route) => route.fulfill({ json: refusal }), {
+    times: 1,
+  });
+  await field.fill(typed);
+  await dialog.getByRole('button', { name: 'Apply' }).click();
+  await expect(page.getByText(refusal.message)).toBeVisible();
+  await expect(field).toHaveValue(typed);
+  await dialog.getByRole('button', { name: 'Apply' }).dblclick();
+  await expect(dialog).toBeHidden();
+
+  await openNotes();
+  await expect(notes).toHaveCount(4);
+  await expect(notes.first()).toContainText('<img src=x onerror="document.title=1"> Tom & Ann');
+  await expect(notes.first()).toContainText('ring at 8 < 9');
+  await expect(notes.first().locator('img:not([alt])')).toHaveCount(0);
+});
