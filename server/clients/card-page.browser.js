@@ -1,4 +1,4 @@
-/* global document, fetch, FormData, location, parent, ResizeObserver, URLSearchParams */
+/* global AbortSignal, document, fetch, FormData, location, parent, ResizeObserver, URLSearchParams */
 // Tells the page around the frame how large the form is, and what has become of the card.
 (() => {
   // nothing secret may stand in these, as any page can frame this one
@@ -20,7 +20,8 @@
     save.disabled = true;
     try {
       const body = new URLSearchParams(new FormData(form));
-      const reply = await fetch(location.href, { method: 'POST', body });
+      const signal = AbortSignal.timeout(30_000);
+      const reply = await fetch(location.href, { method: 'POST', body, signal });
       const { status, message } = await reply.json();
       tell(status ? { pay: true, success: true } : { error: { card: [message] } });
     } catch {

@@ -31,7 +31,7 @@ export function page(c: Context, title: string, content: ReturnType<typeof html>
             }
             dl {
               display: grid;
-              grid-template-columns: 1fr auto;
+              grid-template-columns: minmax(7rem, 1fr) fit-content(60%);
               gap: 0 1rem;
               margin: 0;
               padding-block: 0.5rem;
@@ -40,10 +40,12 @@ export function page(c: Context, title: string, content: ReturnType<typeof html>
             dd {
               margin: 0;
               font-weight: 600;
+              text-align: end;
             }
             dd + dd {
               grid-column: 1 / -1;
               font-weight: 400;
+              text-align: start;
               white-space: pre-line;
             }
             img {

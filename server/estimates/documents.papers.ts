@@ -90,7 +90,7 @@ export function invoicePaper(reader: Reader, invoice: StoredInvoice): Paper {
     ],
     lines: services,
     sums: calculate,
-    notes: row.estimate_portal_client_notes,
+    notes: '',
     pictures: invoice_pdf_files,
   };
 }

@@ -63,10 +63,11 @@ export class AddCreditCardModalComponent {
   protected readonly height = signal<number | null>(null);
   private readonly frame = viewChild<ElementRef<HTMLIFrameElement>>('frame');
 
+  private readonly destroyRef = inject(DestroyRef);
   private limit?: ReturnType<typeof setTimeout>;
 
   constructor() {
-    inject(DestroyRef).onDestroy(() => clearTimeout(this.limit));
+    this.destroyRef.onDestroy(() => clearTimeout(this.limit));
     effect(() => {
       const clientId = this.clientId();
       void untracked(() => this.open(clientId));
@@ -75,6 +76,7 @@ export class AddCreditCardModalComponent {
 
   private async open(clientId: number): Promise<void> {
     const address = await this.cards.formAddress(clientId);
+    if (this.destroyRef.destroyed) return;
     if (!address) return this.close()();
     this.address.set(address);
     // a frame never tells that its page can't be had
