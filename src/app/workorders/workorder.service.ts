@@ -62,7 +62,10 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
     if (serverId) return this.fetch(serverId);
     if (!this.online() || isTemporaryId(id)) return this.kept.get(id);
     const answer = await this.ask.get<RawWorkorder>(`/workorders/fetch/${id}`);
-    return isUnanswered(answer) ? this.kept.get(id) : this.ux.getFormattedWorkorder(answer.data);
+    if (isUnanswered(answer)) return this.kept.get(id);
+    const workorder = this.ux.getFormattedWorkorder(answer.data);
+    if (workorder) void this.storeWorkorders([workorder]);
+    return workorder;
   }
 
   /** Asks the user first. True once the server has deleted the work order. */

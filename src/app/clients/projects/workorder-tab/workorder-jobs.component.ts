@@ -29,14 +29,14 @@ import type { WorkorderScheduleModel } from '../../../signin/models/workorder.mo
           <div class="row">
             <span class="row-text">
               <span>
-                <time class="num">{{ job.startDate | dateFormat: 'date' }}</time>
+                <bdi class="num">{{ job.startDate | dateFormat: 'date' }}</bdi>
                 @if (!isOneDay(job)) {
-                  - <time class="num">{{ job.endDate | dateFormat: 'date' }}</time>
+                  - <bdi class="num">{{ job.endDate | dateFormat: 'date' }}</bdi>
                 }
               </span>
               <span>
-                <time class="num">{{ job.startDate | dateFormat: 'time' }}</time> -
-                <time class="num">{{ job.endDate | dateFormat: 'time' }}</time>
+                <bdi class="num">{{ job.startDate | dateFormat: 'time' }}</bdi> -
+                <bdi class="num">{{ job.endDate | dateFormat: 'time' }}</bdi>
               </span>
               @if (job.team.members.length) {
                 <span
@@ -51,7 +51,7 @@ import type { WorkorderScheduleModel } from '../../../signin/models/workorder.mo
               }
             </span>
             <span>
-              <span class="muted small">{{ 'e.price' | translate }}</span>
+              <span class="muted small">{{ 'e.price' | translate }}</span>&ngsp;
               <b class="num"
                 ><bdi dir="ltr">{{ job.price | money }}</bdi></b
               >

@@ -1,0 +1,68 @@
+import { expect, signIn, test } from '../fixtures.ts';
+
+const PROJECT = '/estimator/client/project';
+
+test('an invoice opens from the list of its project, and a refused date goes back', async ({
+  page,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto(`${PROJECT}/invoices/20014`);
+  await expect(page.locator('.project-invoices .list-row')).toHaveCount(2);
+  await expect(page.locator('.project-invoices .sums')).toContainText('$ 203.40');
+  await page.getByRole('button', { name: '20014-I-2' }).click();
+  await expect(page).toHaveURL(/\/project\/invoice\/20014\/\d+$/);
+
+  const [invoiced, due] = [1, 2].map((n) => page.locator(`#invoiceDate${n} button`));
+  const before = await due.textContent();
+  const refusal = { status: false, message: 'The books are being closed' };
+  await page.route('**/invoices/saveDate', (route) => route.fulfill({ json: refusal }), {
+    times: 1,
+  });
+  const postpone = async () => {
+    const sent = page.waitForRequest('**/invoices/saveDate');
+    await due.click();
+    await page.getByRole('button', { name: 'Next month' }).click();
+    await page
+      .getByRole('gridcell')
+      .filter({ hasText: /^\s*15\s*$/ })
+      .click();
+    return (await sent).postDataJSON();
+  };
+  await postpone();
+  await expect(page.getByText(refusal.message)).toBeVisible();
+  await expect(due).toHaveText(before!);
+
+  expect(await postpone()).toMatchObject({
+    date_created: expect.stringMatching(/^\d{4}-\d\d-\d\d$/),
+    due_date: expect.stringMatching(/^\d{4}-\d\d-15$/),
+  });
+  await expect(due).toBeEnabled();
+  await page.reload();
+  await expect(due).toContainText('/15/');
+
+  // an invoice isn't due before its own day
+  await due.click();
+  const [month, day] = (await invoiced.textContent())!.trim().split('/').map(Number);
+  await expect(async () => {
+    const name = await page.getByRole('grid').getAttribute('aria-label');
+    if (new Date(name!).getMonth() + 1 !== month)
+      await page.getByRole('button', { name: 'Previous month' }).click();
+    expect(new Date(name!).getMonth() + 1).toBe(month);
+  }).toPass();
+  const cell = page.getByRole('gridcell').filter({ hasText: new RegExp(`^\\s*${day - 1}\\s*$`) });
+  await expect(cell.first()).toHaveAttribute('aria-disabled', 'true');
+});
+
+test('a paid invoice of closed books stays as it is', async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto(`${PROJECT}/invoices/20003`);
+  await expect(page.locator('#invoiceStatus0')).toHaveText('Paid');
+  await expect(page.locator('button#invoiceStatus0')).toHaveCount(0);
+  await page.locator('#invoice0').click();
+  await expect(page.locator('span#invoiceStatus')).toHaveText('Paid');
+  await expect(page.locator('#invoiceDate1 button')).toBeDisabled();
+  await expect(page.locator('#invoiceDate2 button')).toBeDisabled();
+  await page.locator('#invoiceMenu').click();
+  await expect(page.getByRole('button', { name: 'Invoice PDF' })).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Change status' })).toHaveCount(0);
+});

@@ -1,0 +1,80 @@
+import { expect, signIn, test } from '../fixtures.ts';
+
+const TAB = '/estimator/client/project/workorder';
+
+test('a work order asks for a form, unless the server refuses, and also without network', async ({
+  page,
+  context,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto(`${TAB}/20017`);
+  await expect(page.locator('#woNeeds')).toContainText('Bucket truck (55 ft) Chipper (18 in)');
+  const [start, finish] = ['start', 'finish'].map((when) =>
+    page.getByLabel(`Require ${when} form`),
+  );
+  const refusal = { status: false, message: 'The crew is on its way' };
+  await page.route('**/change_require_forms', (route) => route.fulfill({ json: refusal }), {
+    times: 1,
+  });
+  await start.click();
+  await expect(page.getByText(refusal.message)).toBeVisible();
+  await expect(start).not.toBeChecked();
+
+  await start.check();
+  await expect(start).toBeEnabled();
+  await page.reload();
+  await expect(start).toBeChecked();
+
+  await context.setOffline(true);
+  await expect(page.getByText('No internet connection')).toBeVisible();
+  await finish.check();
+  await expect(finish).toBeEnabled();
+  await expect(finish).toBeChecked();
+  await context.setOffline(false);
+  await page.waitForResponse('**/change_require_forms');
+  await page.reload();
+  await expect(finish).toBeChecked();
+});
+
+test('the jobs of a work order come with an answer of their own, which never lands on the next one', async ({
+  page,
+}) => {
+  await signIn(page, 'olivia.hart');
+  const job = {
+    event_date_time: '2026-03-05 08:00:00',
+    event_end_date_time: '2026-03-06 16:30:00',
+    event_price: 450,
+    team: {
+      schedule_teams_members_user: [{ id: 5, firstname: 'Noah', lastname: 'Reyes' }],
+      schedule_teams_equipments: [{ eq_name: 'Chipper 2' }],
+    },
+  };
+  const gate = Promise.withResolvers<void>();
+  await page.route('**/workorders/fetch/60013', async (route) => {
+    await gate.promise;
+    await route.fulfill({ json: { status: true, data: { id: 60013, schedules: [job] } } });
+  });
+  await page.goto(`${TAB}/20017`);
+  await expect(page.locator('#woNeeds')).toBeVisible();
+  const jobs = page.locator('#woShowEvents');
+
+  // the user goes on to another project before the answer
+  const go = (lead: number) =>
+    page.evaluate((path) => {
+      history.pushState({}, '', path);
+      dispatchEvent(new PopStateEvent('popstate'));
+    }, `${TAB}/${lead}`);
+  await go(20022);
+  await expect(page.getByText('20022-W')).toBeVisible();
+  const late = page.waitForResponse('**/workorders/fetch/60013');
+  gate.resolve();
+  await (await late).finished();
+  await page.evaluate(() => new Promise(requestAnimationFrame));
+  await expect(jobs).toHaveCount(0);
+
+  await go(20017);
+  await jobs.click();
+  const card = page.locator('workorder-jobs');
+  for (const text of ['03/05/2026', '03/06/2026', '$ 450.00', 'Noah Reyes', 'Chipper 2'])
+    await expect(card).toContainText(text);
+});
