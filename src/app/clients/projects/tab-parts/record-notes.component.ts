@@ -1,12 +1,13 @@
 import { Component, input } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
+import { CleanHtmlPipe } from '../../../core/ui/clean-html.pipe';
 import { EditFontPipe } from '../../../formengine/controls/textarea/edit-font.pipe';
 import type { EstimateModel } from '../../../signin/models/estimate.model';
 
 /** The notes of an estimate, in a card of their own. */
 @Component({
   selector: 'record-notes',
-  imports: [EditFontPipe, TranslatePipe],
+  imports: [CleanHtmlPipe, EditFontPipe, TranslatePipe],
   template: `
     @let notes = estimate();
     @let ofClient = withClient() && notes.estimateClientNotes;
@@ -15,7 +16,7 @@ import type { EstimateModel } from '../../../signin/models/estimate.model';
         @if (ofClient) {
           <div dir="auto">
             <span class="muted">{{ 'e.notesFromClientInline' | translate }}</span>&ngsp;
-            <span [innerHTML]="ofClient | editFont"></span>
+            <span [innerHTML]="ofClient | cleanHtml"></span>
           </div>
         }
         @if (notes.crewNotes) {
