@@ -1,6 +1,6 @@
 import type { InvoiceStatus } from '../../signin/configuration.model';
 
-/** The class that colours the state of an invoice. */
+/** The classes that colour the state of an invoice. */
 export function invoiceTone({
   completed,
   overdue,
@@ -8,5 +8,5 @@ export function invoiceTone({
 }: Partial<InvoiceStatus>): string {
   if (overdue) return '_danger';
   if (completed) return '_ok';
-  return isNew ? '' : '_warning';
+  return isNew ? '' : '_warning _begun';
 }

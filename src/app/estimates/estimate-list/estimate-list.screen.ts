@@ -104,7 +104,7 @@ export class EstimateListComponent {
 
   protected stateOf({ statusId, statusName }: EstimateModel) {
     const { name, confirmed, declined, default: isNew } = this.config.estimateStatus(statusId);
-    const tone = declined ? '_danger' : confirmed ? '_ok' : isNew ? '' : '_warning';
+    const tone = declined ? '_danger' : confirmed ? '_ok' : isNew ? '' : '_warning _begun';
     return { name: name || statusName, tone };
   }
 

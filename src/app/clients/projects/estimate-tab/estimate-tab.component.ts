@@ -84,7 +84,7 @@ export class ClientProjectEstimateComponent extends ProjectTabBase {
     const reason = declined && this.config.estimateDeclinedReason(reasonStatusId).name;
     return {
       name: (name || statusName) + (reason ? ` (${reason})` : ''),
-      tone: declined ? '_danger' : confirmed ? '_ok' : isNew ? '' : '_warning',
+      tone: declined ? '_danger' : confirmed ? '_ok' : isNew ? '' : '_warning _begun',
     };
   });
 

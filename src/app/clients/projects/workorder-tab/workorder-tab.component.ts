@@ -54,7 +54,7 @@ export class ClientProjectWorkorderComponent extends ProjectTabBase {
   });
   protected readonly state = computed(() => {
     const { name, finished, default: isNew } = this.status();
-    return { name, tone: finished ? '_ok' : isNew ? '' : '_warning' };
+    return { name, tone: finished ? '_ok' : isNew ? '' : '_warning _begun' };
   });
   protected readonly isFinancialLocked = computed(() => {
     const { dateCreated } = this.workorder()!;
