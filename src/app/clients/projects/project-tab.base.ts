@@ -1,4 +1,4 @@
-import { computed, Directive, inject, signal } from '@angular/core';
+import { computed, Directive, inject, linkedSignal } from '@angular/core';
 import type { ChangeOutcome } from '../../offline/changes.service';
 import { ConfigService } from '../../signin/config.service';
 import { withPayment } from './payment-change';
@@ -40,8 +40,11 @@ export abstract class ProjectTabBase {
     void this.refresh();
   };
 
-  /** The controls of a record are disabled meanwhile. */
-  protected readonly isSaving = signal(false);
+  /** The controls of a record are disabled meanwhile; those of another project aren't. */
+  protected readonly isSaving = linkedSignal({
+    source: this.projects.projectId,
+    computation: () => false,
+  });
 
   /** Shows a change at once, and takes it back when it is refused; `send` tells the user of that. */
   protected async save<S extends ProjectStage>(
