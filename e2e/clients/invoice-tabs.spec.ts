@@ -32,11 +32,12 @@ test('an invoice opens from the list of its project, and a refused date goes bac
   await expect(page.getByText(refusal.message)).toBeVisible();
   await expect(due).toHaveText(before!);
 
+  const taken = page.waitForResponse('**/invoices/saveDate');
   expect(await postpone()).toMatchObject({
     date_created: expect.stringMatching(/^\d{4}-\d\d-\d\d$/),
     due_date: expect.stringMatching(/^\d{4}-\d\d-15$/),
   });
-  await expect(due).toBeEnabled();
+  await (await taken).finished();
   await page.reload();
   await expect(due).toContainText('/15/');
 

@@ -20,7 +20,9 @@ test('a work order asks for a form, unless the server refuses, and also without 
   await expect(page.getByText(refusal.message)).toBeVisible();
   await expect(start).not.toBeChecked();
 
+  const taken = page.waitForResponse('**/change_require_forms');
   await start.check();
+  await (await taken).finished();
   await expect(start).toBeEnabled();
   await page.reload();
   await expect(start).toBeChecked();
@@ -30,8 +32,9 @@ test('a work order asks for a form, unless the server refuses, and also without 
   await finish.check();
   await expect(finish).toBeEnabled();
   await expect(finish).toBeChecked();
+  const sent = page.waitForResponse('**/change_require_forms');
   await context.setOffline(false);
-  await page.waitForResponse('**/change_require_forms');
+  await (await sent).finished();
   await page.reload();
   await expect(finish).toBeChecked();
 });
