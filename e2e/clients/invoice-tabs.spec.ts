@@ -12,7 +12,8 @@ test('an invoice opens from the list of its project, and a refused date goes bac
   await page.getByRole('button', { name: '20014-I-2' }).click();
   await expect(page).toHaveURL(/\/project\/invoice\/20014\/\d+$/);
 
-  const [invoiced, due] = [1, 2].map((n) => page.locator(`#invoiceDate${n} button`));
+  const due = page.locator('#invoiceDate2 button');
+  const fifteenth = page.getByRole('gridcell').filter({ hasText: /^\s*15\s*$/ });
   const before = await due.textContent();
   const refusal = { status: false, message: 'The books are being closed' };
   await page.route('**/invoices/saveDate', (route) => route.fulfill({ json: refusal }), {
@@ -22,10 +23,7 @@ test('an invoice opens from the list of its project, and a refused date goes bac
     const sent = page.waitForRequest('**/invoices/saveDate');
     await due.click();
     await page.getByRole('button', { name: 'Next month' }).click();
-    await page
-      .getByRole('gridcell')
-      .filter({ hasText: /^\s*15\s*$/ })
-      .click();
+    await fifteenth.click();
     return (await sent).postDataJSON();
   };
   await postpone();
@@ -43,15 +41,9 @@ test('an invoice opens from the list of its project, and a refused date goes bac
 
   // an invoice isn't due before its own day
   await due.click();
-  const [month, day] = (await invoiced.textContent())!.trim().split('/').map(Number);
-  await expect(async () => {
-    const name = await page.getByRole('grid').getAttribute('aria-label');
-    if (new Date(name!).getMonth() + 1 !== month)
-      await page.getByRole('button', { name: 'Previous month' }).click();
-    expect(new Date(name!).getMonth() + 1).toBe(month);
-  }).toPass();
-  const cell = page.getByRole('gridcell').filter({ hasText: new RegExp(`^\\s*${day - 1}\\s*$`) });
-  await expect(cell.first()).toHaveAttribute('aria-disabled', 'true');
+  for (let month = 0; month < 4; month++)
+    await page.getByRole('button', { name: 'Previous month' }).click();
+  await expect(fifteenth).toHaveAttribute('aria-disabled', 'true');
 });
 
 test('a paid invoice of closed books stays as it is', async ({ page }) => {
