@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, signIn, test } from '../fixtures.ts';
+import { Books, loseAnswer } from './books.ts';
 
 const dialog = (page: Page) => page.getByRole('dialog', { name: 'Change status' });
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
@@ -74,4 +75,46 @@ test('a lead becomes estimated by its estimate, not by its status', async ({ pag
   await press(page, 'Apply');
   await expect(page.locator('#reports li')).toHaveText(['estimate']);
   await expect(dialog(page)).toBeHidden();
+});
+
+test('an invoice is completed by its payment, which is never asked for twice', async ({
+  page,
+  companyPort,
+}) => {
+  const books = await Books.open(companyPort, 20014);
+  const choose = async (name: string, option: string) => {
+    await dialog(page).getByRole('combobox', { name }).click();
+    await page.getByRole('option', { name: option }).click();
+  };
+  const apply = page.getByRole('button', { name: 'Apply' });
+  const choosePaid = () => dialog(page).getByRole('radio', { name: 'Paid', exact: true }).check();
+  await open(page, 'invoice', 50022);
+  await choosePaid();
+  await expect(apply).toBeDisabled();
+  await choose('Payment method', 'Cash');
+  await choose('Payment account', 'Tree services');
+  const amount = dialog(page).getByLabel('Amount');
+  await amount.fill('203.39');
+  await apply.click();
+  await expect(page.getByText('Minimum payment amount is $ 203.40')).toBeVisible();
+
+  // the opener still shows the old due when the answer is lost, and when the status is refused
+  await amount.fill('203.40');
+  const marks = await loseAnswer(page, companyPort);
+  await apply.click();
+  await expect(page.getByText(/Something wrong/)).toBeVisible();
+  await expect(amount).toBeHidden();
+  const refusal = { status: false, message: 'The office has this invoice open' };
+  await page.route('**/invoices/update_status', (route) => route.fulfill({ json: refusal }), {
+    times: 1,
+  });
+  await apply.click();
+  await expect(page.getByText(refusal.message)).toBeVisible();
+  await press(page, 'Status');
+  await choosePaid();
+  await expect(amount).toBeHidden();
+  await apply.click();
+  await expect(page.locator('#reports')).toHaveText('status [4,null]');
+  const { paid, due } = await books.read();
+  expect([marks.length, paid.at(-1), due[50022]]).toEqual([1, [50022, 203.4], 0]);
 });

@@ -1,0 +1,72 @@
+import type { Page } from '@playwright/test';
+import type { Estimate } from '../../server/estimates/records.ts';
+import { Office } from '../offline/chaos/office.ts';
+
+/** What the company's server knows of a project's money, asked past the app. */
+export class Books {
+  private readonly office: Office;
+  private readonly project: number;
+
+  private constructor(office: Office, project: number) {
+    this.office = office;
+    this.project = project;
+  }
+
+  static async open(port: number, project: number): Promise<Books> {
+    return new Books(await new Office(port, 'marcus.lind').signIn(), project);
+  }
+
+  /** The amounts that came in for each record, oldest first, and what is due on each invoice. */
+  async read(): Promise<{ paid: [record: number, amount: number][]; due: Record<number, number> }> {
+    const { payment_projects, invoices } = await this.estimate();
+    return {
+      paid: (payment_projects ?? []).map((it) => [it.invoice_id ?? it.estimate_id, it.amount]),
+      due: Object.fromEntries((invoices ?? []).map(({ id, total_due }) => [id, total_due])),
+    };
+  }
+
+  /** The names of the files that came with payments. */
+  async receipts(): Promise<string[]> {
+    const { payment_projects = [] } = await this.estimate();
+    return (payment_projects ?? []).flatMap(({ payment }) => payment.file?.name ?? []);
+  }
+
+  /** Over all lines that have no invoice yet. */
+  async addInvoice(): Promise<void> {
+    const { estimates_service, workorder } = await this.estimate();
+    const items = estimates_service.filter(({ invoice_id }) => !invoice_id).map(({ id }) => id);
+    const workorder_id = workorder!.id;
+    await this.office.ask('/workorder/create_invoice', { items, workorder_id, discount: 0 });
+  }
+
+  addCard(client: number, card: 'credit' | 'debit' | 'declining'): Promise<unknown> {
+    const address = `/creditcards/get_card_form/${client}?authorization=${this.office.token}`;
+    return this.office.ask(address, { card });
+  }
+
+  private async estimate(): Promise<Estimate> {
+    const project = await this.office.ask<{ estimate: Estimate }>(
+      `/project/details/${this.project}`,
+    );
+    return project.estimate;
+  }
+}
+
+/** The server takes the next payment, but the app never hears of it. Gives the marks of all payments from now on. */
+export async function loseAnswer(page: Page, port: number): Promise<(string | undefined)[]> {
+  const marks: (string | undefined)[] = [];
+  const path = '/projects/process-payment';
+  page.on('request', (request) => {
+    if (request.method() !== 'POST' || !request.url().endsWith(path)) return;
+    marks.push(/"request_mark"\s+(\S+)/.exec(request.postData() ?? '')?.[1]);
+  });
+  await page.route(
+    `**${path}`,
+    async (route) => {
+      await route.fetch({ url: `http://127.0.0.1:${port}/app${path}` });
+      await route.abort();
+    },
+    { times: 1 },
+  );
+  return marks;
+}

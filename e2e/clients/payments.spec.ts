@@ -1,0 +1,140 @@
+import type { Locator, Page } from '@playwright/test';
+import { expect, signIn, test } from '../fixtures.ts';
+import { add as addFile, photo, tiles } from '../media/strip.ts';
+import { Books, loseAnswer } from './books.ts';
+
+const dialog = (page: Page) => page.getByRole('dialog').last();
+const add = (page: Page) => dialog(page).getByRole('button', { name: 'Add payment' });
+const amount = (page: Page) => dialog(page).getByLabel('Amount', { exact: true });
+
+async function choose(page: Page, name: string, option: string | RegExp): Promise<void> {
+  await dialog(page).getByRole('combobox', { name }).click();
+  await page.getByRole('option', { name: option }).click();
+}
+
+async function fill(field: Locator, text: string): Promise<void> {
+  await field.fill(text);
+  await field.blur();
+}
+
+/** Opens the payment of an invoice, by cheque unless the method says otherwise. */
+async function openPayment(page: Page, invoice: number, method = 'Cheque'): Promise<void> {
+  await page.goto(`/bench/project-dialogs?type=invoice&id=${invoice}`);
+  await page.getByRole('button', { name: 'Pay' }).click();
+  await choose(page, 'Payment method', method);
+  await choose(page, 'Payment account', 'Tree services');
+}
+
+test('a client pays over two invoices, and a double tap pays once', async ({
+  page,
+  companyPort,
+}) => {
+  const books = await Books.open(companyPort, 20017);
+  await books.addInvoice();
+  await signIn(page, 'olivia.hart');
+  await page.getByRole('button', { name: 'Create' }).click();
+  await page.getByRole('button', { name: 'Payment' }).click();
+  await dialog(page).getByRole('combobox').click();
+  await page.keyboard.type('Douglas');
+  await page.getByRole('option', { name: 'Douglas Pruitt' }).click();
+  await expect(page.getByText('The client has no payable projects.')).toBeVisible();
+  await dialog(page).getByRole('combobox').click();
+  await page.keyboard.type('MacRae');
+  await page.getByRole('option', { name: 'Colin MacRae' }).click();
+
+  await choose(page, 'Payment method', 'Cheque');
+  await expect(add(page)).toBeDisabled();
+  await choose(page, 'Payment account', 'Tree services');
+  await fill(amount(page), '600');
+  const boxes = dialog(page).getByRole('checkbox');
+  await expect(boxes).toHaveCount(2);
+  await fill(dialog(page).getByLabel(/Amount #20017-I-1/), '100.25');
+  await expect(amount(page)).toHaveValue('$ 620.05');
+  await add(page).dblclick();
+  await expect(page.getByText('Payment was successfully added')).toBeVisible();
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+  expect(await books.read()).toEqual({
+    paid: expect.arrayContaining([
+      [50024, 100.25],
+      [50026, 519.8],
+    ]),
+    due: { 50024: 1628.65, 50026: 0 },
+  });
+  expect((await books.read()).paid).toHaveLength(2);
+});
+
+test('a part that is paid is paid once, though its answer is lost, the page is reloaded and another tab is behind', async ({
+  page,
+  context,
+  companyPort,
+}) => {
+  const books = await Books.open(companyPort, 20017);
+  const paid = async () => (await books.read()).paid.map(([, amount]) => amount);
+  await signIn(page, 'olivia.hart');
+  await openPayment(page, 50024);
+  await fill(amount(page), '100');
+  const behind = await context.newPage();
+  await openPayment(behind, 50024);
+  await fill(amount(behind), '250');
+
+  const marks = await loseAnswer(page, companyPort);
+  await add(page).click();
+  await expect(page.getByText(/Something wrong/)).toBeVisible();
+  // the dues are those of now, and what was entered is still there
+  await expect(dialog(page)).toContainText('Total due: $ 1,628.90');
+  await expect(amount(page)).toHaveValue('$ 100.00');
+  await page.reload();
+  await openPayment(page, 50024);
+  await fill(amount(page), '100');
+  await add(page).click();
+  await expect(page.getByText('Payment was successfully added')).toBeVisible();
+  expect([marks.length, new Set(marks).size, await paid()]).toEqual([2, 1, [100]]);
+
+  // whoever sees that it was taken may pay as much again
+  await openPayment(page, 50024);
+  await fill(amount(page), '250');
+  await add(page).click();
+  await expect(page.locator('#reports')).toHaveText('paid 250');
+  await add(behind).click();
+  await expect(behind.locator('#reports')).toHaveText('paid 250');
+  expect(await paid()).toEqual([100, 250]);
+  await openPayment(page, 50024);
+  await fill(amount(page), '250');
+  await add(page).click();
+  await expect(page.locator('#reports')).toHaveText('paid 250');
+  expect(await paid()).toEqual([100, 250, 250]);
+});
+
+test('a card that declines is replaced by another, and too much is paid', async ({
+  page,
+  companyPort,
+}) => {
+  const books = await Books.open(companyPort, 20014);
+  await books.addCard(10014, 'credit');
+  await books.addCard(10014, 'declining');
+  await signIn(page, 'olivia.hart');
+  await openPayment(page, 50022, 'Credit card');
+  const card = dialog(page).getByRole('combobox', { name: 'Credit card' });
+  await expect(card).toContainText('0002');
+  await expect(dialog(page)).toContainText(/Total payment\s*\$ 208.49/);
+  await add(page).click();
+  await expect(page.getByText('The card was declined')).toBeVisible();
+  await choose(page, 'Credit card', /4242/);
+  await fill(amount(page), '250');
+  await add(page).click();
+  await expect(page.locator('#reports')).toHaveText('paid 250');
+  const { paid, due } = await books.read();
+  expect([paid.at(-1), due[50022]]).toEqual([[50022, 250], -46.6]);
+});
+
+test('a photo of the cheque goes along', async ({ page, companyPort }) => {
+  const books = await Books.open(companyPort, 20014);
+  await signIn(page, 'olivia.hart');
+  await openPayment(page, 50022);
+  const strip = dialog(page).locator('photos');
+  await addFile(strip, await photo(page, 'counterfoil.jpg'));
+  await expect(tiles(strip)).toHaveCount(1);
+  await add(page).click();
+  await expect(page.locator('#reports')).toHaveText('paid 203.4');
+  expect(await books.receipts()).toContain('counterfoil.jpg');
+});
