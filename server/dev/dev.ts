@@ -85,15 +85,6 @@ export const devDomain: Domain = {
       return c.json({ status: true });
     });
 
-    // { count }: so many more invoices, until the next reset
-    app.post('/dev/invoices', async (c) => {
-      const count = idOf((await bodyOf(c)).count);
-      // each has a new lead, as above
-      if (count > 9_000) throw new Refusal(400, 'These are too many');
-      store.transaction(() => addManyEstimates(store, count, 'invoice'));
-      return c.json({ status: true });
-    });
-
     // { lead, lines }: a draft with so many lines for a lead that has no estimate
     app.post('/dev/drafts', async (c) => {
       const { lead, lines } = await bodyOf(c);
