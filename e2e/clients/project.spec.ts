@@ -113,6 +113,11 @@ test('without network a project that was seen opens, and its estimate alone', as
   await expect(page.locator('#projectPayments .payment')).toHaveCount(3);
   await stepTo(page, '/estimator/estimate/profile/30003');
   await expect(page.locator('app-client-project-estimate')).toContainText('20003-E');
+
+  await stepTo(page, project('lead', 20004));
+  await expect(page.getByText('Project profile is not available.')).toBeVisible();
+  await goOnline(context);
+  await expect(page.locator('app-client-project-lead')).toContainText('20004-L');
 });
 
 test('a lead that was made without network is shown under its number as soon as it has one', async ({

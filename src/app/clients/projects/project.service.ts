@@ -1,6 +1,7 @@
 import { computed, inject, Service, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslateService } from '@ngx-translate/core';
+import { filter, merge } from 'rxjs';
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { areIdsEqual, isTemporaryId } from '../../core/records';
@@ -73,9 +74,13 @@ export class ProjectService {
   private alone?: [stage: ProjectStage, id: number];
 
   constructor() {
-    inject(CoreService)
-      .on('logout')
-      .subscribe(() => this.close());
+    const core = inject(CoreService);
+    core.on('logout').subscribe(() => this.close());
+    // there may be more than the device knew, and what was made offline has got its number
+    merge(core.on('sync'), core.on('online').pipe(filter(Boolean))).subscribe(() => {
+      if (this.projectId()) void this.load();
+      else if (this.alone) void this.loadRecord(...this.alone);
+    });
     this.leads.patched$.subscribe(({ id, patched }) => {
       if (areIdsEqual(id, this.lead()?._id))
         this.update((project) => ({ ...project, lead: patched(project.lead) }));

@@ -12,7 +12,6 @@ import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, NavigationEnd, Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { filter, startWith } from 'rxjs';
-import { CoreService } from '../../../core/core.service';
 import { isTemporaryId } from '../../../core/records';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { UiService } from '../../../core/ui/ui.service';
@@ -96,10 +95,6 @@ export class ClientProjectComponent {
     inject(Router)
       .events.pipe(filter(isEnd), startWith(undefined), takeUntilDestroyed())
       .subscribe((event) => this.showAddress(!event));
-    inject(CoreService)
-      .on('sync')
-      .pipe(takeUntilDestroyed())
-      .subscribe(() => void this.projects.load());
 
     afterRenderEffect(() => {
       this.tab();

@@ -2,7 +2,6 @@ import { Component, DestroyRef, inject } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { ActivatedRoute } from '@angular/router';
 import { TranslateService } from '@ngx-translate/core';
-import { CoreService } from '../../../core/core.service';
 import { UiService } from '../../../core/ui/ui.service';
 import type { ProjectStage } from '../project.model';
 import { ProjectTabsComponent } from '../project-screen/project-tabs.component';
@@ -30,11 +29,6 @@ export class RecordProfileComponent {
     route.paramMap
       .pipe(takeUntilDestroyed())
       .subscribe((path) => void projects.loadRecord(stage, Number(path.get('id')) || 0));
-    // a record that was made offline has got its number
-    inject(CoreService)
-      .on('sync')
-      .pipe(takeUntilDestroyed())
-      .subscribe(() => void projects.load());
     inject(DestroyRef).onDestroy(() => projects.close());
   }
 }
