@@ -1,4 +1,4 @@
-import { Component, inject, input } from '@angular/core';
+import { afterNextRender, Component, computed, inject, input, signal } from '@angular/core';
 import { ModalService } from '../../../core/modal/modal.service';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { COMPLETED } from '../../../fieldwork/job-items/job-line';
@@ -11,12 +11,15 @@ import { LineDetailsComponent } from './line-details.component';
 import { LineRowComponent } from './line-row.component';
 import { withStatus } from './line-changes';
 
+/** More than any screen has room for. */
+const FIRST = 20;
+
 /** The lines of an estimate, a work order or an invoice of the open project; the caller puts them into a card. */
 @Component({
   selector: 'client-project-estimate-items',
   imports: [IconComponent, LineDetailsComponent, LineRowComponent, LineStatusComponent],
   template: `
-    @for (line of items(); track line._id; let index = $index) {
+    @for (line of shown(); track line._id; let index = $index) {
       <line-row [line]="line" [rowId]="'serviceToogle' + index">
         <ng-template>
           @if (hasStatus()) {
@@ -64,6 +67,16 @@ export class ClientProjectEstimateItemsComponent {
   readonly entityId = input<number>();
   /** The record lies in books that are closed. */
   readonly isFinancialLocked = input(false);
+
+  /** The rest follows a frame later, so that a tab with a hundred lines opens at once. */
+  private readonly isOpening = signal(true);
+  protected readonly shown = computed(() =>
+    this.isOpening() ? this.items().slice(0, FIRST) : this.items(),
+  );
+
+  constructor() {
+    afterNextRender(() => setTimeout(() => this.isOpening.set(false)));
+  }
 
   protected hasStatus(): boolean {
     return !this.bundle() && !!Number(this.config.permissions().FWSS);
