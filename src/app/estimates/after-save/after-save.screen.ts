@@ -4,7 +4,10 @@ import { ActivatedRoute, NavigationStart, Router, RouterLink } from '@angular/ro
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { filter, merge, take } from 'rxjs';
 import { InvoiceService } from '../../clients/invoices/invoice.service';
-import { ProjectDialogsService } from '../../clients/projects/project-dialogs.service';
+import {
+  ProjectDialogsService,
+  StatusChangeOptions,
+} from '../../clients/projects/project-dialogs.service';
 import type { StageRecords } from '../../clients/projects/project.model';
 import { ProjectService } from '../../clients/projects/project.service';
 import { CoreService } from '../../core/core.service';
@@ -34,11 +37,14 @@ interface RecordLink {
 
 interface Action {
   id: string;
+  icon: string;
   label: string;
-  icon?: string;
-  tone?: '_light' | '_secondary';
   click: () => unknown;
 }
+
+const action = (id: string, icon: string, label: string, click: () => unknown): Action => ({
+  ...{ id, icon, label, click },
+});
 
 /** Follows a save: says what was made, and offers what an estimator does with it next. */
 @Component({
@@ -74,7 +80,7 @@ export class EstimateNavigateComponent {
   private readonly saved = signal<Partial<StageRecords>>({});
 
   /** The furthest record that the save has made. */
-  private readonly kind = computed((): SaveType => {
+  protected readonly kind = computed((): SaveType => {
     const { invoice_id, workorder_id } = this.info() ?? {};
     return invoice_id ? 'invoice' : workorder_id ? 'workorder' : 'estimate';
   });
@@ -127,64 +133,44 @@ export class EstimateNavigateComponent {
 
   protected readonly actions = computed((): Action[] => {
     const { estimate, workorder } = this.saved();
-    const [id, kind, isOnline] = [this.recordId(), this.kind(), this.canAsk()];
-    const mail: Action = {
-      ...{ id: 'openSendEmail', icon: 'mail', label: 'b.sendEmail' },
-      click: () => this.openSendEmail(),
+    const [id, kind, record] = [this.recordId(), this.kind(), this.record()];
+    const ids = { leadId: this.leadId(), clientId: this.clientId() };
+    const isSchedule = this.screens.hasScreen(SCHEDULE);
+    const isLocked =
+      estimate?.statuses?.confirmed === '1' && this.config.financialLocked(estimate.dateCreated);
+    const schedule = () =>
+      this.router.navigate([SCHEDULE], { queryParams: { id, no: workorder?.no } });
+
+    const all: Record<SaveType, (Action | false)[]> = {
+      estimate: [
+        action('openEstimatePdf', 'pdf', 'b.estPDF', () => this.estimates.showPdf(ids)),
+        action('openSendEmail', 'mail', 'b.sendEmail', () => this.openSendEmail()),
+        !!record && !isLocked && this.statusChange('openStatus', record),
+      ],
+      workorder: [
+        action('openPDF', 'pdf', 'b.woPDF', () => this.workorders.showPdf(id)),
+        isSchedule && action('openScheduleWo', 'trello', 'b.scheduleWo', schedule),
+        !!record && this.statusChange('openChangeStatus', record),
+      ],
+      invoice: [
+        action('openInvPDF', 'pdf', 'b.invPDF', () => this.invoices.showPdf(id)),
+        action('openSendEmail', 'mail', 'b.sendEmail', () => this.openSendEmail()),
+        !!record && this.statusChange('openChangeStatus', record),
+      ],
     };
-    const pdf = (action: string, label: string, click: () => unknown): Action => ({
-      ...{ id: action, icon: 'pdf', label, click },
-    });
-    if (kind === 'estimate') {
-      const ids = { leadId: this.leadId(), clientId: this.clientId() };
-      const document = pdf('openEstimatePdf', 'b.estPDF', () => this.estimates.showPdf(ids));
-      const edit = { id: 'openEdit', icon: 'edit', label: 'b.edit', click: () => this.openEdit() };
-      return estimate ? [...(isOnline ? [document, mail] : []), edit] : [];
-    }
-    if (!isOnline) return [];
-    if (kind === 'invoice')
-      return [pdf('openInvPDF', 'b.invPDF', () => this.invoices.showPdf(id)), mail];
-    const queryParams = { id, no: workorder?.no };
-    const schedule: Action = {
-      ...{ id: 'openScheduleWo', icon: 'trello', label: 'b.scheduleWo' },
-      click: () => this.router.navigate([SCHEDULE], { queryParams }),
-    };
-    const document = pdf('openPDF', 'b.woPDF', () => this.workorders.showPdf(id));
-    return this.screens.hasScreen(SCHEDULE) ? [document, schedule] : [document];
+    const edit = action('openEdit', 'edit', 'b.edit', () => this.openEdit());
+    return [
+      ...(this.canAsk() ? all[kind].flatMap((one) => one || []) : []),
+      ...(kind === 'estimate' && estimate ? [edit] : []),
+    ];
   });
 
-  /** What usually follows. */
-  protected readonly steps = computed((): Action[] => {
-    const record = this.record();
-    if (!record) return [];
+  protected readonly canSign = computed(() => {
     const { estimate } = this.saved();
-    const isEstimate = this.kind() === 'estimate';
     const isConfirmed = this.config.estimateStatus(estimate?.statusId).confirmed;
-    const isLocked =
-      isEstimate &&
-      estimate!.statuses.confirmed === '1' &&
-      this.config.financialLocked(estimate!.dateCreated);
-    const steps: (Action | false)[] = [
-      isEstimate &&
-        !isConfirmed && {
-          ...{ id: 'openSign', label: 'e.signEstimate' },
-          click: () => this.estimates.navigateToSign(this.recordId()),
-        },
-      this.canAsk() &&
-        this.totalDue() > 0 && {
-          ...{ id: isEstimate ? 'openPayment' : 'openAddPayment', label: 'c.addPayment' },
-          ...(isEstimate && !isConfirmed && { tone: '_secondary' }),
-          click: () => this.openPayment(),
-        },
-      this.canAsk() &&
-        !isLocked && {
-          ...{ id: isEstimate ? 'openStatus' : 'openChangeStatus', label: 'e.changeStatus' },
-          tone: '_light',
-          click: () => this.openStatus(record),
-        },
-    ];
-    return steps.flatMap((step) => step || []);
+    return this.kind() === 'estimate' && !!estimate && !isConfirmed;
   });
+  protected readonly canPay = computed(() => this.canAsk() && this.totalDue() > 0);
 
   constructor() {
     const translate = inject(TranslateService);
@@ -194,6 +180,19 @@ export class EstimateNavigateComponent {
     this.destroyRef.onDestroy(() => this.ux.setIosBack(true));
     this.leadBackToSaved();
     void this.open();
+  }
+
+  protected openSign(): Promise<void> {
+    return this.estimates.navigateToSign(this.recordId());
+  }
+
+  protected openPayment(): void {
+    const [kind, id] = [this.kind(), this.recordId()];
+    this.dialogs.openPaymentModal({
+      clientId: this.clientId(),
+      entityId: kind === 'workorder' ? this.estimateId() : id,
+      onPaymentAdded: () => this.projects.openProfile(kind, this.leadId(), id),
+    });
   }
 
   private canAsk(): boolean {
@@ -216,23 +215,17 @@ export class EstimateNavigateComponent {
     });
   }
 
-  private openPayment(): void {
-    const [kind, id] = [this.kind(), this.recordId()];
-    this.dialogs.openPaymentModal({
-      clientId: this.clientId(),
-      entityId: kind === 'workorder' ? this.estimateId() : id,
-      onPaymentAdded: () => this.projects.openProfile(kind, this.leadId(), id),
-    });
-  }
-
-  private openStatus({ _id, statusId }: StageRecords[SaveType]): void {
+  private statusChange(id: string, { _id, statusId }: StageRecords[SaveType]): Action {
     const type = this.kind();
-    this.dialogs.openChangeStatusModal({
+    const options: StatusChangeOptions = {
       ...{ type, entityId: _id, statusId, totalDue: this.totalDue() },
       reasonId: type === 'estimate' ? this.saved().estimate?.reasonStatusId : undefined,
       ...{ clientId: this.clientId(), estimateId: this.estimateId() },
       onStatusChanged: () => this.load(),
-    });
+    };
+    return action(id, 'status', 'e.changeStatus', () =>
+      this.dialogs.openChangeStatusModal(options),
+    );
   }
 
   private openEdit(): void {
