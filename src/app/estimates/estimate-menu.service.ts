@@ -76,7 +76,7 @@ export class EstimateMenuService {
     const { client, lead, options } = project;
     const { _id, statusId, reasonStatusId, calculation, dateCreated, portalUrl } = estimate;
     const { declined, confirmed } = this.config.estimateStatus(statusId);
-    const isOffline = !this.config.online();
+    const isOffline = !this.entries.canAsk(_id);
     const mayChange = !!this.config.permissions().isADPC;
     const isLocked = this.config.financialLocked(dateCreated);
     const isConfirmed = estimate.statuses?.confirmed === '1';

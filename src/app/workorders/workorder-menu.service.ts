@@ -59,7 +59,7 @@ export class WorkorderMenuService {
   private entriesOf(project: MenuProject, workorder: WorkorderModel): MenuEntry<Entry>[] {
     const { lead, estimate } = project;
     const { _id, no, statusId, dateCreated } = workorder;
-    const isOffline = !this.config.online();
+    const isOffline = !this.entries.canAsk(_id);
     const isLocked = !!dateCreated && this.config.financialLocked(dateCreated);
     const { finished } = this.config.workorderStatus(statusId);
     const { items = [], discount } = estimate ?? {};

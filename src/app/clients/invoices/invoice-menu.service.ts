@@ -60,7 +60,7 @@ export class InvoiceMenuService {
   ): MenuEntry<Entry>[] {
     const { client, lead, estimate, options } = project;
     const { _id, statusId, dateCreated, overdueDate, portalUrl } = invoice;
-    const isOffline = !this.config.online();
+    const isOffline = !this.entries.canAsk(_id);
     const mayChange = !!this.config.permissions().isADPC;
     const isLocked = !!dateCreated && this.config.financialLocked(dateCreated);
     const done = this.config.invoiceStatuses().find(({ completed }) => completed);

@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 import { ModalService } from '../../core/modal/modal.service';
-import { areIdsEqual } from '../../core/records';
+import { areIdsEqual, isTemporaryId } from '../../core/records';
 import { ScreensService } from '../../core/screens.service';
 import type { MenuEntry, MenuOptions } from '../../core/ui/menu-options';
 import { ClientDetailsCopies } from '../../offline/lists/client-details-copies.service';
@@ -94,6 +94,11 @@ export class ProjectMenuEntries {
 
   readonly lacks = (path: string): boolean => !this.screens.hasScreen(path);
 
+  /** Whether the server can be asked about a record, which it may not have yet. */
+  canAsk(id?: number): boolean {
+    return this.config.online() && !!id && !isTemporaryId(id);
+  }
+
   clientProfile({ client }: MenuProject): MenuEntry<'clientProfile'> {
     return {
       name: 'clientProfile',
@@ -110,7 +115,7 @@ export class ProjectMenuEntries {
     const ids = { estimateId: estimate?._id, clientId: client?._id, invoiceId };
     return {
       name: 'copy',
-      hidden: !this.config.online() || !estimate || !client || !this.modal.has('copy'),
+      hidden: !this.canAsk(estimate?._id) || !client || !this.modal.has('copy'),
       click: () => this.modal.open({ component: 'copy', type, ...ids }),
     };
   }
@@ -142,7 +147,7 @@ export class ProjectMenuEntries {
     };
     return {
       name: 'changeStatus',
-      hidden: !this.config.online() || isLocked || !this.modal.has('changeStatus'),
+      hidden: !this.canAsk(entityId) || isLocked || !this.modal.has('changeStatus'),
       click: () => this.dialogs.openChangeStatusModal({ onStatusChanged, ...options }),
     };
   }
@@ -154,7 +159,7 @@ export class ProjectMenuEntries {
     };
     return {
       name: 'addPayment',
-      hidden: !this.config.online() || !(totalDue > 0) || !this.modal.has('payment'),
+      hidden: !this.canAsk(entityId) || !(totalDue > 0) || !this.modal.has('payment'),
       click: () => this.dialogs.openPaymentModal(options),
     };
   }
@@ -169,7 +174,7 @@ export class ProjectMenuEntries {
     };
     return {
       name: 'editNotes',
-      hidden: !this.config.online() || !workorderId || !this.modal.has('editNotes'),
+      hidden: !this.canAsk(workorderId) || !this.modal.has('editNotes'),
       click: () =>
         this.modal.open({
           ...{ component: 'editNotes', workorderId, crewNotes, officeNotes, onChange },
@@ -186,7 +191,7 @@ export class ProjectMenuEntries {
     const { email, phone } = contactOf(project);
     return {
       name: 'sendEmail',
-      hidden: !this.config.online() || !client || !this.modal.has('email'),
+      hidden: !this.canAsk(invoice?.id ?? estimate?._id) || !client || !this.modal.has('email'),
       click: () =>
         this.modal.open({
           ...{ component: 'email', templates, isInvoice: !!invoice, onChange: invoice?.onSend },

@@ -131,6 +131,8 @@ export class ProjectStagesService {
       this.projects.change('workorder', workorderId, { statusId });
     }
     await this.show(lead, () => id && this.projects.setTab('invoice', id));
+    if (outcome === 'taken' && !id)
+      this.alert.warning(this.text('a.invoiceCanNotCreatedForDeclined'));
     return outcome !== 'failed';
   }
 
