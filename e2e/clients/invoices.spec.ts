@@ -2,6 +2,9 @@ import type { Page } from '@playwright/test';
 import { expect, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 
+const CLIENT = 'Jamal Carter';
+const TOTAL = '$ 203.40';
+
 const rows = (page: Page) => page.locator('#invoiceList .inv');
 const row = (page: Page, text: string) => rows(page).filter({ hasText: text });
 const openMenu = (page: Page, text: string) =>
@@ -22,7 +25,7 @@ test('invoices are found, opened in their project and deleted, unless money was 
   const total = page.locator('#invoiceListTotal');
   const own = Number(await total.innerText());
   await page.getByRole('searchbox').fill('alvarez');
-  await expect(rows(page)).toHaveText([/Rosa Álvarez.*20010-I-2/s, /Rosa Álvarez.*20010-I-1/s]);
+  await expect(rows(page)).toHaveText([/20010-I-2.*Rosa Álvarez/s, /20010-I-1.*Rosa Álvarez/s]);
   await page.getByRole('searchbox').fill('');
   await expect(total).toHaveText(String(own));
   await page.locator('#invoiceListFilter').click();
@@ -30,10 +33,9 @@ test('invoices are found, opened in their project and deleted, unless money was 
   await choose(page, 'Apply');
   await expect(total).toHaveText('25');
 
-  const unpaid = '20022-I-1';
   for (const [no, left] of [
     ['20013-I', 25],
-    [unpaid, 24],
+    ['20017-I-1', 24],
   ] as const) {
     await openMenu(page, no);
     await choose(page, 'Delete');
@@ -53,28 +55,27 @@ test('an invoice saved without network is pending, with its total, until the ser
   context,
   appUrl,
 }) => {
-  await open(page);
-  await page.goto('/estimator/lead/list');
-  const lead = page.locator('#leadList .lead').filter({ hasText: 'Orchard Street Dental' });
-  await expect(lead).toBeVisible();
-  await page.waitForLoadState('networkidle');
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/fill/invoice');
+  await page.getByRole('combobox', { name: 'Client' }).click();
+  await page.keyboard.type(CLIENT);
+  await page.getByRole('option', { name: CLIENT }).click();
+  await page.locator('#fillConfirm').click();
+  await page.getByRole('button', { name: 'Storm set' }).click();
+  await expect(page.locator('#estimateTotalDue')).toHaveText(TOTAL);
   await goOffline(context, appUrl);
-  await lead.getByRole('button', { name: 'Menu' }).click();
-  await choose(page, 'Add invoice');
-  await choose(page, 'Bundle');
-  await page.getByRole('dialog').getByText('Removal with stump', { exact: true }).click();
   await page.locator('#estimateSubmit').click();
-  await expect(page.locator('estimate-navigate strong')).toContainText('Orchard Street Dental');
+  await expect(page.locator('estimate-navigate strong')).toContainText(CLIENT);
 
   await page.goto('/estimator/invoice/list');
-  await expect(row(page, 'Orchard Street Dental')).toHaveCount(0);
+  await expect(row(page, CLIENT)).toHaveCount(0);
   await choose(page, 'Pending');
-  await expect(rows(page)).toHaveText([/Orchard Street Dental/]);
+  await expect(rows(page)).toHaveText([new RegExp(`${CLIENT}.*${TOTAL.slice(2)}`, 's')]);
   await rows(page).locator('.inv-client').click();
   await expect(page).toHaveURL(/invoice\/profile\/\d{13}$/);
   await page.goBack();
   await choose(page, 'Pending');
   await expect(rows(page)).toHaveCount(1);
   await goOnline(context);
-  await expect(row(page, '-I').filter({ hasText: 'Orchard Street Dental' })).toBeVisible();
+  await expect(row(page, CLIENT)).toBeVisible();
 });
