@@ -79,3 +79,43 @@ test('an invoice saved without network is pending, with its total, until the ser
   await goOnline(context);
   await expect(row(page, CLIENT)).toBeVisible();
 });
+
+test('some lines of a work order are invoiced once, with their share of the discount, though the first answer is lost', async ({
+  page,
+  companyPort,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/client/project/workorder/20017');
+  await page.locator('#woMenu').click();
+  await choose(page, 'Create partial invoice');
+  const dialog = page.getByRole('dialog');
+  const create = dialog.locator('#createBtn');
+  const line = (name: string) => dialog.getByRole('checkbox', { name });
+  await expect(dialog.getByRole('checkbox')).toHaveCount(2);
+  await choose(page, 'All');
+  await line('Firewood cutting').uncheck();
+  await expect(line('Stump grinding')).toBeChecked();
+
+  const discount = dialog.getByLabel('Invoice discount');
+  await discount.fill('60');
+  await create.click();
+  await expect(page.getByText('The discount is bigger than the available amount')).toBeVisible();
+  await discount.fill('20.10');
+  await expect(dialog.locator('#addInvTotal')).toHaveText('$ 199.90');
+
+  const path = '/workorder/create_invoice';
+  await page.route(
+    `**${path}`,
+    async (route) => {
+      await route.fetch({ url: `http://127.0.0.1:${companyPort}/app${path}` });
+      await route.abort();
+    },
+    { times: 1 },
+  );
+  await create.click();
+  await expect(page.getByText('Something wrong. Please check your internet')).toBeVisible();
+  await create.dblclick();
+  await expect(dialog).toBeHidden();
+  await expect(page).toHaveURL(/project\/invoice\/20017\/50026$/);
+  await expect(page.locator('#prTabInvoice')).toContainText('2');
+});
