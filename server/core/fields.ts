@@ -2,10 +2,10 @@
 import { type Body, text } from './domain.ts';
 import type { Day } from './records.ts';
 
-/** 0 for what is no number. */
+/** 0 for what is no number, or one so large that the sums with it would be wrong. */
 export function numberOf(value: unknown): number {
   const number = Number(text(value));
-  return Number.isFinite(number) ? number : 0;
+  return Math.abs(number) <= Number.MAX_SAFE_INTEGER ? number : 0;
 }
 
 /** 0, which no record has, for what is no id. */

@@ -9,7 +9,7 @@ import { contactOf, estimateNo } from '../leads/project.ts';
 import { leads, type StoredLead } from '../leads/tables.ts';
 import { fullAddress } from '../maps/places.ts';
 import { pathOf } from '../media/files.ts';
-import type { PdfLook } from '../media/pdf.ts';
+import { isPrintable, type PdfLook } from '../media/pdf.ts';
 import { plainText } from '../messaging/mail.ts';
 import { company, moneyText } from '../signin/company/company.ts';
 import type { Brand } from '../signin/company/records.ts';
@@ -23,6 +23,7 @@ import { sentDiscount } from './estimates.save.ts';
 import { invoiceRow } from './invoices/invoices.rows.ts';
 import type { StoredInvoice } from './invoices/tables.ts';
 import { allSentLines } from './lines.changes.ts';
+import { priceOf } from './lines.rows.ts';
 import type { Calculate, Line } from './records.ts';
 import { calculate } from './sums.ts';
 import { drafts, estimates, lineStatus, type StoredEstimate } from './tables.ts';
@@ -177,7 +178,7 @@ export function partsOf(store: Store, paper: Paper): { title: string; blocks: Bl
   const money = (amount: number) => (sums ? moneyText(settings, amount) : '');
   const rows = (...all: Row[]): Block[] =>
     all.flatMap(([label, value]) => (value ? [[label, value]] : []));
-  const pictures = [...new Set(paper.pictures)];
+  const pictures = [...new Set(paper.pictures)].filter((path) => isPrintable(store.contents(path)));
 
   const main = {
     title: paper.title,
@@ -228,7 +229,7 @@ function lineBlocks(line: Line, money: (amount: number) => string): Block[] {
   const name = line.estimate_service_ti_title || line.service_name;
   const block: Block = [
     count + name,
-    money(line.service_price),
+    money(line.items ? priceOf(line.items) : line.service_price),
     plainText(line.service_description),
   ];
   const contents = line.is_view_in_pdf ? (line.items ?? []) : [];

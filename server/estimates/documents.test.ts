@@ -2,6 +2,7 @@ import assert from 'node:assert/strict';
 import { createHash } from 'node:crypto';
 import { test } from 'node:test';
 import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs';
+import { png } from '../seeding.ts';
 import { start } from '../testing.ts';
 import type { Estimate } from './records.ts';
 
@@ -68,6 +69,9 @@ test('an invoice and a work order can be read as PDF, and the client reads witho
     wordsOf(`${server.url}app${path}?authorization=${await server.tokenOf(username)}`);
   const estimate: Estimate = await olivia.data('/estimates/fetch/30017');
   const [first] = estimate.invoices;
+  const damaged = png(9, 9, () => [0, 0, 0]).subarray(0, 40);
+  const owner = { estimate_id: estimate.estimate_id, invoice_id: first?.id };
+  await olivia.upload('/estimates/upload', owner, [['damaged.png', Buffer.from(damaged)]]);
 
   const invoice = await pdf(`/invoices/showpdf/${first?.id}`);
   assert.match(invoice, /Invoice 20017-I-1\|.*Due on\|.*Total\|\$ /);
@@ -85,6 +89,7 @@ test('an invoice and a work order can be read as PDF, and the client reads witho
   ]) {
     const page = await server.get(new URL(link).pathname.slice(1));
     assert.match(page.body, new RegExp(`<h1>${title}</h1>[^]*Total`));
+    assert.doesNotMatch(page.body, /damaged/);
   }
   assert.equal((await server.get('portal/estimates/guessed')).status, 404);
 });

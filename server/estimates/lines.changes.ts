@@ -191,10 +191,12 @@ export function setLineStatus(store: Store, line: StoredLine, status: StoredLine
   if (line.invoice && line.status !== status) {
     throw new Refusal(200, 'This line is invoiced already', { exists_unfinished: true });
   }
-  const { id, estimate, bundle } = line;
+  const { id, estimate, kind } = line;
   for (const one of [line, ...store.list(lines, { estimate, bundle: id, invoice: null })]) {
     store.change(lines, one.id, { status });
   }
+  // one of a bundle's lines may be invoiced already, and keeps its status
+  const bundle = kind === 'bundle' ? id : line.bundle;
   if (bundle) followContents(store, store.need(lines, bundle));
 }
 

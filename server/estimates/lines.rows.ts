@@ -10,6 +10,7 @@ import { company } from '../signin/company/company.ts';
 import type { ClassNode } from '../signin/company/records.ts';
 import { invoices } from './invoices/tables.ts';
 import type { Equipment, Line } from './records.ts';
+import { sumOf } from './sums.ts';
 import {
   type EquipmentSet,
   lines,
@@ -53,6 +54,14 @@ function classRow(store: Store, id: number | null): Line['classes'] {
     class_active: found.active,
   };
 }
+
+/** Of the lines in a bundle: those that are declined cost nothing. */
+export const priceOf = (contents: Line[]): number =>
+  sumOf(
+    contents
+      .filter(({ service_status }) => service_status !== lineStatus.declined)
+      .map(({ service_price }) => service_price),
+  );
 
 type Position = Pick<Line, 'position' | 'serviceIndex' | 'parentIndex'>;
 
@@ -125,11 +134,14 @@ export function lineRows(reader: Reader, estimate: StoredEstimate): Line[] {
   return listIn(null, null);
 }
 
-/** Those that are `wanted`, within their bundles; they keep their positions. */
+/** Those that are `wanted`, within their bundles; they keep their positions. A bundle costs what they cost. */
 export function someLines(tree: Line[], wanted: (line: Line) => boolean): Line[] {
   return tree.flatMap((line) => {
     if (!line.items) return wanted(line) ? line : [];
     const contents = line.items.filter(wanted);
-    return contents.length ? { ...line, bundles_services: contents, items: contents } : [];
+    const service_price = priceOf(contents);
+    return contents.length
+      ? { ...line, service_price, bundles_services: contents, items: contents }
+      : [];
   });
 }

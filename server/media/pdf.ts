@@ -8,7 +8,7 @@ export interface PdfPart {
   blocks: PdfBlock[];
 }
 
-/** A paragraph; a row of a table, maybe with a word on it; or pictures side by side. */
+/** A paragraph; a row of a table, maybe with a word on it; or pictures side by side, if `isPrintable`. */
 export type PdfBlock =
   string | [label: string, value: string, detail?: string] | { pictures: Uint8Array[] };
 
@@ -111,7 +111,7 @@ function drawBlock(doc: PDFKit.PDFDocument, block: PdfBlock): void {
     doc.y = line + 9;
   } else {
     const side = (width - 16) / 2;
-    const pictures = block.pictures.filter(isDrawable);
+    const { pictures } = block;
     for (let first = 0; first < pictures.length; first += 2) {
       keepTogether(side * 0.75);
       const top = doc.y;
@@ -126,5 +126,13 @@ function drawBlock(doc: PDFKit.PDFDocument, block: PdfBlock): void {
   doc.x = MARGIN;
 }
 
-const isDrawable = (picture: Uint8Array) =>
-  ['jpg', 'png'].includes(kindOf(picture)?.extension ?? '');
+/** Not every file is a picture, and a photo may be damaged: neither may cost the whole document. */
+export function isPrintable(file: Uint8Array | undefined): boolean {
+  if (!file || !['jpg', 'png'].includes(kindOf(file)?.extension ?? '')) return false;
+  try {
+    new PDFDocument().image(Buffer.from(file), 0, 0);
+    return true;
+  } catch {
+    return false;
+  }
+}

@@ -64,7 +64,7 @@ test('an invoice covers open lines of one work order, with no more discount than
     client_id: 10048,
     discount: { discount_amount: 50, discount_percents: 0 },
     estimates_service: [
-      line(0, { is_bundle: true, items: [line(30), line(40), line(5, { service_status: 1 })] }),
+      line(75, { is_bundle: true, items: [line(30), line(40), line(5, { service_status: 1 })] }),
       line(100),
       line(7, { service_status: 1 }),
     ],
@@ -77,6 +77,7 @@ test('an invoice covers open lines of one work order, with no more discount than
 
   const refused: [unknown[], object, RegExp][] = [
     [[], {}, /at least one line/],
+    [['?'], {}, /not one to be invoiced/],
     [[single!.id], { workorder_id: undefined }, /Confirm the estimate/],
     [[single!.id, declined!.id], {}, /not one to be invoiced/],
     [[single!.id], { workorder_id: 60001 }, /not one to be invoiced/],
@@ -89,11 +90,20 @@ test('an invoice covers open lines of one work order, with no more discount than
     assert.match(message, reason);
   }
 
-  assert.equal(
-    (await create([first!.id], { discount: 20 })).invoice.calculate.sum_for_services,
-    10,
-  );
+  const part: Invoice = (await create([first!.id], { discount: 20 })).invoice;
+  assert.equal(part.calculate.sum_for_services, 10);
+  assert.equal(part.services[0]?.service_price, 30); // as much of the bundle as it covers
   assert.equal((await fetch()).free_discount, 30);
+
+  // a bundle that is declined now still shows what is invoiced of it
+  for (const [line, estimates_services_status_id, shown] of [
+    [bundle, 1, 2],
+    [second, 0, 0],
+  ] as const) {
+    const status = { estimates_services_id: line!.id, estimates_services_status_id };
+    assert.equal((await olivia.post('/estimatesservices/update_status', status)).body.status, 'ok');
+    assert.equal((await fetch()).estimates_service[0]?.service_status, shown);
+  }
   assert.match((await create([first!.id])).message, /invoiced already/);
   const rest: Invoice = (await create([bundle!.id, second!.id])).invoice;
   assert.deepEqual(
@@ -125,6 +135,7 @@ test('dates and status of an invoice change within what its money and the books 
     ];
   };
   assert.equal(await dates(later, created), 400);
+  assert.equal(await dates('2026-02-31', later), 400);
   assert.equal(await dates(addDays(today(), -100), later), 409);
   assert.equal(await dates(created, later), 200);
   assert.deepEqual([await status(4), await status(9), await status(2)], [false, false, true]);

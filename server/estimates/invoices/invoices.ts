@@ -19,6 +19,7 @@ import {
   numberOf,
   objectOf,
 } from '../../core/fields.ts';
+import type { Day } from '../../core/records.ts';
 import { anyOf, folded, inDays, isListedFor, narrow, paged, saying } from '../../core/listing.ts';
 import { leadTexts } from '../../leads/leads.ts';
 import { invoiceNo } from '../../leads/project.ts';
@@ -84,7 +85,7 @@ function create(request: CallRequest): Reply {
 
   const open = billableLines(store, estimate.id);
   const chosen = new Set<StoredLine>();
-  for (const id of idsOf(body.items)) {
+  for (const id of listOf(body.items).map(idOf)) {
     const meant = open.filter((line) => line.id === id || line.bundle === id);
     if (!meant.length) {
       const { name = '', invoice } = store.get(lines, id) ?? {};
@@ -113,8 +114,13 @@ function noteOnInvoice(request: CallRequest, { id, estimate, part }: StoredInvoi
 function saveDates(request: CallRequest): void {
   const { store, body } = request;
   const invoice = existing(store.get(invoices, realId(request, 'invoice', body.id)), 'invoice');
-  const day = dayOf(body.date_created) || invoice.created.slice(0, 10);
-  const due = dayOf(body.due_date) || invoice.due;
+  const sentDay = (sent: unknown, before: Day) => {
+    const day = isGiven(sent) ? dayOf(sent) : before;
+    if (!day) throw new Refusal(400, 'This date cannot be read');
+    return day;
+  };
+  const day = sentDay(body.date_created, invoice.created.slice(0, 10));
+  const due = sentDay(body.due_date, invoice.due);
   if (due < day) throw new Refusal(400, 'An invoice cannot be due before its date');
   const locked = company(store).lock_financial_period_date.replaceAll('.', '-');
   if (day < locked || invoice.created < locked) {

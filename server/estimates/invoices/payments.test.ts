@@ -154,7 +154,10 @@ test('what is refused changes nothing', async () => {
   const bank = { aba_routing_number: '021', account_number: '1234567', bank_name: 'Millrace' };
   const cases: [string, [Part, number][], object, RegExp][] = [
     ['nothing', [[invoice, 0]], {}, /amount/],
+    ['beyond all sums', [[invoice, 10]], { amount: '1e308' }, /amount/],
+    ['too much', [[invoice, 10]], { amount: 1e12 }, /too large/],
     ['below zero', [[invoice, -5]], { amount: 10 }, /cannot be read/],
+    ['no number', [[invoice, NaN]], { amount: 10 }, /cannot be read/],
     ['no project', [], { amount: 10 }, /cannot be read/],
     ["another client's", [[strange, 10]], {}, /another client/],
     ["another project's invoice", [[{ ...made, id: 50001 }, 10]], {}, /another client/],
@@ -163,6 +166,7 @@ test('what is refused changes nothing', async () => {
     ["another client's card", [[invoice, 10]], { payment_method_int: 2, cc_id: 1 }, /no such card/],
     ['no account type', [[invoice, 10]], { payment_method_int: 6, ...bank }, /not complete/],
     ['no date', [[invoice, 10]], { payment_date: 'today' }, /date/],
+    ['no such year', [[invoice, 10]], { payment_date: '01/01/275000 01:00 PM' }, /date/],
   ];
   for (const [name, parts, more, reason] of cases) {
     assert.match(await pay(parts, more), reason, name);

@@ -54,13 +54,14 @@ function isRepeat({ store, user, body }: CallRequest): boolean {
 function timeOf({ date_format }: Pick<Configuration, 'date_format'>, written: string): DateTime {
   const english =
     date_format === 'dd/mm/yyyy' ? written.replace(/^(\d+)\/(\d+)/, '$2/$1') : written;
-  const time = new Date(`${english} UTC`);
+  const time = new Date(/\b\d{4}\b.*\d:\d\d/.test(english) ? `${english} UTC` : '');
   if (isNaN(+time)) throw new Refusal(400, 'The date of the payment cannot be read');
   return time.toISOString().slice(0, 19).replace('T', ' ');
 }
 
 function sentShares(request: CallRequest, client: number): Share[] {
   const { store, body } = request;
+  const unclear = () => new Refusal(400, 'It cannot be read what the payment is for');
   let sent: unknown;
   try {
     sent = JSON.parse(text(body.projects));
@@ -70,6 +71,9 @@ function sentShares(request: CallRequest, client: number): Share[] {
   const shares = listOf(sent)
     .map(objectOf)
     .map(({ type, estimate_id, invoice_id, amount }): Share => {
+      // the last share takes what the others leave, so none may pass for nothing
+      const isAmount = isGiven(amount) && Number(text(amount)) >= 0;
+      if (!isAmount || !['estimate', 'invoice'].includes(text(type))) throw unclear();
       const estimate = store.get(estimates, realId(request, 'estimate', estimate_id));
       const invoice =
         type === 'invoice'
@@ -85,9 +89,7 @@ function sentShares(request: CallRequest, client: number): Share[] {
         amount: cents(numberOf(amount)),
       };
     });
-  if (!shares.length || shares.some(({ amount }) => amount < 0)) {
-    throw new Refusal(400, 'It cannot be read what the payment is for');
-  }
+  if (!shares.length) throw unclear();
   return shares;
 }
 
@@ -127,6 +129,7 @@ function processPayment(request: CallRequest): void {
   const client = existing(store.get(clients, idOf(body.client_id)), 'client', 200).id;
   const amount = cents(numberOf(body.amount));
   if (amount <= 0) throw new Refusal(200, 'The amount of the payment is missing');
+  if (amount >= 1e12) throw new Refusal(200, 'The amount of the payment is too large');
   const shares = sentShares(request, client);
   const [receipt] = sentFiles(body);
   if (receipt) checkSize(store, receipt);
