@@ -157,6 +157,7 @@ test('what is refused changes nothing', async () => {
     ['beyond all sums', [[invoice, 10]], { amount: '1e308' }, /amount/],
     ['too much', [[invoice, 10]], { amount: 1e12 }, /too large/],
     ['below zero', [[invoice, -5]], { amount: 10 }, /cannot be read/],
+    ['a part beyond all sums', [[invoice, 1e308]], { amount: 10 }, /less than its parts/],
     ['no number', [[invoice, NaN]], { amount: 10 }, /cannot be read/],
     ['no project', [], { amount: 10 }, /cannot be read/],
     ["another client's", [[strange, 10]], {}, /another client/],

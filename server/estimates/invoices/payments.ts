@@ -72,8 +72,8 @@ function sentShares(request: CallRequest, client: number): Share[] {
     .map(objectOf)
     .map(({ type, estimate_id, invoice_id, amount }): Share => {
       // the last share takes what the others leave, so none may pass for nothing
-      const isAmount = isGiven(amount) && Number(text(amount)) >= 0;
-      if (!isAmount || !['estimate', 'invoice'].includes(text(type))) throw unclear();
+      const part = isGiven(amount) ? Number(text(amount)) : NaN;
+      if (!(part >= 0) || !['estimate', 'invoice'].includes(text(type))) throw unclear();
       const estimate = store.get(estimates, realId(request, 'estimate', estimate_id));
       const invoice =
         type === 'invoice'
@@ -86,7 +86,7 @@ function sentShares(request: CallRequest, client: number): Share[] {
       return {
         estimate: estimate.id,
         invoice: invoice?.id ?? null,
-        amount: cents(numberOf(amount)),
+        amount: cents(part),
       };
     });
   if (!shares.length) throw unclear();
@@ -113,8 +113,9 @@ function checkedMethod(
   if (method === byBank) {
     const { aba_routing_number, account_number, bank_account_name, bank_name } = body;
     const isWhole =
-      [aba_routing_number, account_number, bank_account_name, bank_name].every(isGiven) &&
-      ['checking', 'savings'].includes(text(body.bank_account_type));
+      [aba_routing_number, account_number, bank_account_name, bank_name].every((field) =>
+        text(field).trim(),
+      ) && ['checking', 'savings'].includes(text(body.bank_account_type));
     if (!isWhole) throw new Refusal(200, 'The details of the bank account are not complete');
     return { method, digits: text(account_number).slice(-4), fee: 0 };
   }
