@@ -102,7 +102,7 @@ test('an invoice is completed by its payment, which is never asked for twice', a
   await amount.fill('203.40');
   const marks = await loseAnswer(page, companyPort);
   await apply.click();
-  await expect(page.getByText(/Something wrong/)).toBeVisible();
+  await expect(page.getByText(/payment may have been taken/)).toBeVisible();
   await expect(amount).toBeHidden();
   const refusal = { status: false, message: 'The office has this invoice open' };
   await page.route('**/invoices/update_status', (route) => route.fulfill({ json: refusal }), {

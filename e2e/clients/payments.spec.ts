@@ -39,8 +39,16 @@ test('a client pays over two invoices, and a double tap pays once', async ({
   await page.getByRole('option', { name: 'Douglas Pruitt' }).click();
   await expect(page.getByText('The client has no payable projects.')).toBeVisible();
   await dialog(page).getByRole('combobox').click();
+  await page.keyboard.type('Jamal');
+  await page.getByRole('option', { name: 'Jamal Carter' }).click();
+  await choose(page, 'Payment method', 'ACH');
+  const account = dialog(page).getByLabel('Account number');
+  await account.fill('000123456789');
+  await dialog(page).getByRole('combobox').first().click();
   await page.keyboard.type('MacRae');
   await page.getByRole('option', { name: 'Colin MacRae' }).click();
+  // nobody pays from another client's account
+  await expect(account).toHaveValue('');
 
   await choose(page, 'Payment method', 'Cheque');
   await expect(add(page)).toBeDisabled();
@@ -79,15 +87,20 @@ test('a part that is paid is paid once, though its answer is lost, the page is r
 
   const marks = await loseAnswer(page, companyPort);
   await add(page).click();
-  await expect(page.getByText(/Something wrong/)).toBeVisible();
+  await expect(page.getByText(/payment may have been taken/)).toBeVisible();
   // the dues are those of now, and what was entered is still there
   await expect(dialog(page)).toContainText('Total due: $ 1,628.90');
   await expect(amount(page)).toHaveValue('$ 100.00');
+  // in another way it would be paid twice
+  await choose(page, 'Payment method', 'Cash');
+  await add(page).click();
+  await expect(page.getByText(/Take this one too/)).toBeVisible();
+  await page.getByRole('button', { name: 'No', exact: true }).click();
   await page.reload();
   await openPayment(page, 50024);
   await fill(amount(page), '100');
   await add(page).click();
-  await expect(page.getByText('Payment was successfully added')).toBeVisible();
+  await expect(page.getByText(/it counts only once. To pay/)).toBeVisible();
   expect([marks.length, new Set(marks).size, await paid()]).toEqual([2, 1, [100]]);
 
   // whoever sees that it was taken may pay as much again

@@ -51,8 +51,8 @@ export class InvoicePaymentComponent implements OnInit {
   ngOnInit(): void {
     const { entry } = this.draft;
     if (!entry.clientId) {
-      Object.assign(entry, { clientId: this.clientId(), amount: this.due() });
-      void this.draft.loadCards();
+      this.draft.begin(this.clientId());
+      entry.amount = this.due();
     }
     void this.loadDue();
   }

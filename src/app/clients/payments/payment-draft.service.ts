@@ -14,6 +14,7 @@ import { paymentForm, type PaymentHooks } from './payment-form';
 export class PaymentDraft {
   private readonly cardService = inject(CreditCardService);
   private readonly config = inject(ConfigService);
+  private readonly images = inject(EditorImageService);
   private readonly translate = inject(TranslateService);
 
   /** The form writes into it. */
@@ -23,12 +24,20 @@ export class PaymentDraft {
   readonly cards = computed(() => this.cardService.cards()[this.entry.clientId ?? 0] ?? []);
 
   constructor() {
-    const [files, images] = [inject(FileService), inject(EditorImageService)];
+    const files = inject(FileService);
     inject(DestroyRef).onDestroy(() => {
       // what was drawn on this receipt isn't for the next one
-      for (const { uuid } of this.entry.file) void images.dropDrawing(uuid);
+      this.dropDrawing();
       files.paymentFile$.next([]);
     });
+  }
+
+  /** Nothing that was entered for another client stays, such as their bank account: only how the company takes it. */
+  begin(clientId?: number): void {
+    this.dropDrawing();
+    const { paymentMethod, paymentAccountId } = this.entry;
+    Object.assign(this.entry, newPayment(clientId), { paymentMethod, paymentAccountId });
+    void this.loadCards();
   }
 
   fields(hooks: PaymentHooks = {}): FormComponentSpec[] {
@@ -51,6 +60,10 @@ export class PaymentDraft {
 
   chooseCard(): void {
     this.entry.cardId = this.cards().at(-1)?._id ?? null;
+  }
+
+  private dropDrawing(): void {
+    for (const { uuid } of this.entry.file) void this.images.dropDrawing(uuid);
   }
 }
 

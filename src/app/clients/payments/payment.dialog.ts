@@ -95,7 +95,8 @@ export class PaymentModalComponent implements OnInit {
     if (this.isSending() || !this.canPay()) return;
     const [{ entry }, { from, projects }] = [this.draft, this.dues()!];
     this.isSending.set(true);
-    const outcome = await this.payments.send({ ...entry }, sharesOf(projects), from);
+    const cardId = isByCard(entry, this.config) ? entry.cardId : null;
+    const outcome = await this.payments.send({ ...entry, cardId }, sharesOf(projects), from);
     this.isSending.set(false);
     // also when the user has closed the dialog meanwhile: the payment has been made
     if (outcome === 'taken') this.onPaymentAdded()?.(entry.amount ?? 0);
@@ -103,12 +104,9 @@ export class PaymentModalComponent implements OnInit {
     else if (outcome === 'unanswered') await this.loadDues(projects);
   }
 
-  /** Nothing of a client whom the user has chosen before stays. */
   private async choose(clientId?: number): Promise<void> {
-    const { entry } = this.draft;
-    Object.assign(entry, { clientId, cardId: null, amount: 0 });
+    this.draft.begin(clientId);
     this.dues.set(undefined);
-    void this.draft.loadCards();
     await this.loadDues();
   }
 
@@ -155,10 +153,7 @@ export class PaymentModalComponent implements OnInit {
         hidden: () => !this.projects().length,
         components: this.draft.fields({
           addCard: this.modal.has('addCreditCard') ? () => this.addCard() : undefined,
-          onMethod: () => {
-            if (isByCard(entry, this.config)) this.draft.chooseCard();
-            else entry.cardId = null;
-          },
+          onMethod: () => this.draft.chooseCard(),
           onAmount: (amount) => spread(this.projects(), amount ?? 0),
           projects: {
             name: 'Projects',

@@ -15,12 +15,15 @@ import { ClientService } from '../client.service';
 import { InvoiceService } from '../invoices/invoice.service';
 import { ProjectService } from '../projects/project.service';
 import { hasReceipt, type PaymentEntry, paymentFields, type PaymentShare } from './payment';
-import { identityOf, repeated, type SentPayment, stillKnown } from './sent-payments';
+import { identityOf, isRepeated, mayHavePaid, type SentPayment, stillKnown } from './sent-payments';
 
 /** "unanswered": the server may have taken the payment all the same. The user has been told of each. */
 export type PaymentOutcome = 'taken' | 'unanswered' | 'failed';
 
 const SENT = 'sent_payments';
+
+/** In milliseconds: long enough to read what has become of somebody's money. */
+const READING_TIME = 15_000;
 
 /** Sends payments, and sees to it that nobody pays twice. */
 @Service()
@@ -50,14 +53,31 @@ export class PaymentService {
     duesFrom: number,
   ): Promise<PaymentOutcome> {
     const text = (key: string): string => this.translate.instant(key);
+    const [owner, timeout] = [currentOwner(this.http), READING_TIME];
+    const payment = digest(owner + identityOf(entry, shares));
+    const client = digest(`${owner} ${entry.clientId}`);
     this.alert.destroy();
+    if (mayHavePaid(this.remembered(), client, payment)) {
+      const yes = { text: text('c.yes'), class: '_danger' };
+      const question = text('a.confirmAnotherPayment');
+      if (!(await this.alert.confirm(question, yes, undefined, timeout))) return 'failed';
+    }
     this.alert.loading({ text: text('a.paymentSending'), timeout: 0 });
-    const payment = digest(currentOwner(this.http) + identityOf(entry, shares));
+    let isRepeat = false;
     const answer = await this.inTurn('payment', async () => {
       const form = await this.formOf(entry, shares);
-      form.set(MARK, this.markFor(payment, duesFrom));
+      const former = this.remembered().find((one) => one.payment === payment);
+      isRepeat = !!former && isRepeated(former, duesFrom);
+      const sent = isRepeat
+        ? former!
+        : { payment, client, mark: this.core.UUID(), sentAt: Date.now() };
+      this.note(payment, sent);
+      form.set(MARK, sent.mark);
       const answer = await this.ask.post('/projects/process-payment', form);
-      if (!answer.failure) this.note(payment, { takenAt: Date.now() });
+      const { failure } = answer;
+      if (!failure) this.note(payment, { ...sent, takenAt: sent.takenAt ?? Date.now() });
+      // this time it wasn't taken
+      if (failure === 'refused' || failure === 'offline') this.note(payment, former);
       return answer;
     }).catch((error): Answer<unknown> => {
       console.error(error); // the receipt can't be read
@@ -68,7 +88,9 @@ export class PaymentService {
     const { failure, message } = answer;
     if (failure === 'left') return 'failed';
     if (failure === 'refused') this.alert.error(message || text('a.paymentNotAdded'));
-    else if (failure) this.ask.tell(answer);
+    else if (failure === 'offline') this.ask.tell(answer);
+    else if (failure) this.alert.warning({ text: text('a.paymentUnanswered'), timeout });
+    else if (isRepeat) this.alert.success({ text: text('a.paymentSentBefore'), timeout });
     else this.alert.success(text('a.paymentAdded'));
     if (failure === 'refused' || failure === 'offline') return 'failed';
     this.loadDues();
@@ -91,24 +113,16 @@ export class PaymentService {
     return form;
   }
 
-  private markFor(payment: string, duesFrom: number): string {
-    const known = repeated(this.remembered(), payment, duesFrom);
-    if (known) return known.mark;
-    const mark = this.core.UUID();
-    this.note(payment, { mark, sentAt: Date.now(), takenAt: undefined });
-    return mark;
-  }
-
   private remembered(): SentPayment[] {
     // a full device can still send: then this tab alone remembers
     return stillKnown(this.storage.get<SentPayment[]>(SENT) ?? this.sent, Date.now());
   }
 
-  private note(payment: string, changes: Partial<SentPayment>): void {
-    const all = this.remembered();
-    const before = all.find((one) => one.payment === payment);
-    const others = all.filter((one) => one !== before);
-    this.sent = [...others, { ...before, ...changes, payment } as SentPayment];
-    this.storage.set(SENT, this.sent);
+  /** Nothing is remembered of a payment without `sent`. */
+  private note(payment: string, sent?: SentPayment): void {
+    const others = this.remembered().filter((one) => one.payment !== payment);
+    this.sent = sent ? [...others, sent] : others;
+    // an older list there would count for more than this one
+    if (!this.storage.set(SENT, this.sent)) this.storage.removeItem(SENT);
   }
 }

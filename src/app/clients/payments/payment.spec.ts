@@ -1,5 +1,5 @@
 import { hasCardFee, isComplete, newPayment, type PaymentEntry, paymentFields } from './payment';
-import { identityOf, repeated, type SentPayment } from './sent-payments';
+import { identityOf, isRepeated, mayHavePaid, type SentPayment } from './sent-payments';
 
 const company = {
   accounts: () => [{}],
@@ -76,14 +76,16 @@ it('knows the same payment again until the user has seen that it was taken', () 
     ),
   ).toEqual([true, false, false, false]);
 
-  const sent = (takenAt?: number): SentPayment[] => [
-    { payment: 'a', mark: 'm', sentAt: 100, takenAt },
-  ];
-  const isRepeated = (takenAt: number | undefined, duesFrom: number) =>
-    !!repeated(sent(takenAt), 'a', duesFrom);
-  expect(isRepeated(undefined, 500)).toBe(true); // no answer yet
-  expect(isRepeated(200, 150)).toBe(true); // the user of another tab sees the old dues
-  expect(isRepeated(200, 0)).toBe(true);
-  expect(isRepeated(200, 300)).toBe(false);
-  expect(repeated(sent(), 'b', 0)).toBeUndefined();
+  const sent = (takenAt?: number): SentPayment => ({
+    ...{ payment: 'a', client: 'ann', mark: 'm', sentAt: 100, takenAt },
+  });
+  expect(isRepeated(sent(), 500)).toBe(true); // no answer yet
+  expect(isRepeated(sent(200), 150)).toBe(true); // the user of another tab sees the old dues
+  expect(isRepeated(sent(200), 0)).toBe(true);
+  expect(isRepeated(sent(200), 300)).toBe(false);
+
+  expect(mayHavePaid([sent()], 'ann', 'b')).toBe(true); // by another card
+  expect(mayHavePaid([sent()], 'ann', 'a')).toBe(false);
+  expect(mayHavePaid([sent()], 'bob', 'b')).toBe(false);
+  expect(mayHavePaid([sent(200)], 'ann', 'b')).toBe(false);
 });

@@ -5,6 +5,8 @@ import type { PaymentEntry, PaymentShare } from './payment';
 export interface SentPayment {
   /** Digest of what was paid. */
   payment: string;
+  /** Digest of who paid. */
+  client: string;
   /** The server carries out a payment once for each mark. */
   mark: string;
   /** Times in milliseconds. */
@@ -35,8 +37,12 @@ export function identityOf(entry: PaymentEntry, shares: PaymentShare[]): string 
 }
 
 /**
- * The payment that is being sent once more by a user who can't know that it was taken: its answer was lost, or the dues
- * that they see are older than it, such as those in another tab.
+ * Whether a user who sends this payment once more can't know that it was taken: its answer was lost, or the dues that they
+ * see are older than it, such as those in another tab.
  */
-export const repeated = (sent: SentPayment[], payment: string, duesFrom: number) =>
-  sent.find((one) => one.payment === payment && (!one.takenAt || one.takenAt >= duesFrom));
+export const isRepeated = ({ takenAt }: SentPayment, duesFrom: number) =>
+  !takenAt || takenAt >= duesFrom;
+
+/** Whether the client may have paid already in another way, such as by another card, as that answer was lost. */
+export const mayHavePaid = (sent: SentPayment[], client: string, payment: string) =>
+  sent.some((one) => one.client === client && one.payment !== payment && !one.takenAt);
