@@ -1,9 +1,7 @@
-import { computed, Directive, inject, linkedSignal } from '@angular/core';
-import type { ChangeOutcome } from '../../offline/changes.service';
+import { computed, Directive, inject } from '@angular/core';
 import { ConfigService } from '../../signin/config.service';
 import { withPayment } from './payment-change';
 import { ProjectDialogsService, StatusChangeOptions } from './project-dialogs.service';
-import type { ProjectStage, StageRecords } from './project.model';
 import { ProjectService } from './project.service';
 
 /** What the tabs of a project share. They show the open project; where a record is shown alone, that is its own. */
@@ -39,30 +37,6 @@ export abstract class ProjectTabBase {
     this.projects.change('lead', lead._id, { projectContactId });
     void this.refresh();
   };
-
-  /** The controls of a record are disabled meanwhile; those of another project aren't. */
-  protected readonly isSaving = linkedSignal({
-    source: this.projects.projectId,
-    computation: () => false,
-  });
-
-  /** Shows a change at once, and takes it back when it is refused; `send` tells the user of that. */
-  protected async save<S extends ProjectStage>(
-    stage: S,
-    record: StageRecords[S],
-    changes: Partial<StageRecords[S]>,
-    send: () => Promise<ChangeOutcome>,
-  ): Promise<ChangeOutcome> {
-    if (this.isSaving()) return 'failed';
-    const names = Object.keys(changes) as (keyof StageRecords[S])[];
-    const before = Object.fromEntries(names.map((name) => [name, record[name]]));
-    this.isSaving.set(true);
-    this.projects.change(stage, record._id, changes);
-    const outcome = await send().finally(() => this.isSaving.set(false));
-    if (outcome === 'failed')
-      this.projects.change(stage, record._id, before as Partial<StageRecords[S]>);
-    return outcome;
-  }
 
   protected changeStatus(options: StatusChangeOptions): void {
     const { type, entityId } = options;

@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { LeadService } from '../../leads/lead.service';
+import type { ChangeOutcome } from '../../offline/changes.service';
 import { startLists } from '../../offline/lists/lists.testing';
 import { ProjectCopies } from '../../offline/lists/project-copies.service';
 import type { LeadModel } from '../../signin/models/lead.model';
@@ -62,6 +63,27 @@ it('keeps a change that was made while the project was loaded anew, here and on 
   expect(projects.invoices().map(({ no }) => no)).toEqual([undefined, '40002-I']);
   projects.change('lead', 20001, { isCallClient: 0 });
   await vi.waitFor(async () => expect((await copies.get(20001))?.lead.isCallClient).toBe(0));
+});
+
+it('shows a change that is on its way through a load, and takes back a refused one wherever the user is', async () => {
+  const { projects, answer, copies } = start();
+  const open = async (id: number) => {
+    const loaded = projects.load(id);
+    await answer(details(id), reply(id));
+    await loaded;
+  };
+  await open(20001);
+  let refuse = (_: ChangeOutcome): void => undefined;
+  const word = new Promise<ChangeOutcome>((resolve) => (refuse = resolve));
+  const saved = projects.save('lead', projects.lead()!, { isCallClient: 2 }, () => word);
+  await open(20001);
+  expect([projects.lead()?.isCallClient, projects.isSaving('lead')]).toEqual([2, true]);
+  await open(20002);
+  expect([projects.lead()?.isCallClient, projects.isSaving('lead')]).toEqual([1, false]);
+  expect((await copies.get(20001))?.lead.isCallClient).toBe(2);
+  refuse('failed');
+  await saved;
+  expect((await copies.get(20001))?.lead.isCallClient).toBe(1);
 });
 
 it('without network shows the copy, or else what the device knows of the lead', async () => {

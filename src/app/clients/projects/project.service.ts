@@ -4,10 +4,11 @@ import { TranslateService } from '@ngx-translate/core';
 import { filter, merge } from 'rxjs';
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
-import { areIdsEqual, isTemporaryId } from '../../core/records';
+import { areIdsEqual, deepEqual, isTemporaryId } from '../../core/records';
 import { ScreensService } from '../../core/screens.service';
 import { EstimateService } from '../../estimates/estimate.service';
 import { LeadService } from '../../leads/lead.service';
+import type { ChangeOutcome } from '../../offline/changes.service';
 import { ProjectCopies, ProjectCopy } from '../../offline/lists/project-copies.service';
 import { AskService, isUnanswered } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
@@ -68,8 +69,11 @@ export class ProjectService {
 
   /** The last load; the answer to an earlier one is dropped. */
   private last?: object;
-  /** Made since then: the answer may be older than they are. */
+  /** Made since then, or still on their way then: the answer may be older than they are. */
   private changes: ((project: Project) => Project)[] = [];
+  private readonly saves = signal<
+    { stage: ProjectStage; id: number; changed: (project: Project) => Project }[]
+  >([]);
   /** The record that is shown alone. */
   private alone?: [stage: ProjectStage, id: number];
 
@@ -92,10 +96,11 @@ export class ProjectService {
    * there, as the user has been told, or when another one was asked for meanwhile.
    */
   async load(projectId = this.projectId(), withSpinner = false): Promise<boolean> {
-    if (!projectId) return false;
     const { alone } = this;
-    if (alone && areIdsEqual(projectId, this.projectId()))
+    // its project isn't known before it is there
+    if (alone && projectId === this.projectId())
       return this.open(projectId, withSpinner, () => this.readAlone(...alone));
+    if (!projectId) return false;
     this.alone = undefined;
     return this.open(projectId, withSpinner, async () => {
       const serverId = isTemporaryId(projectId) && (await this.leads.serverIdOf(projectId));
@@ -168,15 +173,45 @@ export class ProjectService {
 
   /** Shows what has changed in a record, here and in the device's copy. A change of another project's record is dropped. */
   change<S extends ProjectStage>(stage: S, id: number, changes: Partial<StageRecords[S]>): void {
-    const edit = <T extends { _id: number }>(record: T) =>
-      areIdsEqual(record._id, id) ? { ...record, ...changes } : record;
-    const changed = (project: Project): Project => {
-      if (stage === 'invoice') return { ...project, invoices: project.invoices.map(edit) };
-      const record = project[stage as 'estimate'];
-      return record ? { ...project, [stage]: edit(record) } : project;
+    this.put(
+      this.projectId(),
+      edited(stage, id, () => changes),
+    );
+  }
+
+  /**
+   * Shows a change at once, and takes it back when it is refused; `send` tells the user of that. A load that comes
+   * meanwhile doesn't bring the old value back.
+   */
+  async save<S extends ProjectStage>(
+    stage: S,
+    record: StageRecords[S],
+    changes: Partial<StageRecords[S]>,
+    send: () => Promise<ChangeOutcome>,
+  ): Promise<ChangeOutcome> {
+    const [projectId, id] = [this.projectId(), record._id];
+    const save = { stage, id, changed: edited(stage, id, () => changes) };
+    this.saves.update((saves) => [...saves, save]);
+    this.put(projectId, save.changed);
+    const outcome = await send().finally(() =>
+      this.saves.update((saves) => saves.filter((one) => one !== save)),
+    );
+    const before = (now: StageRecords[S]) => {
+      // unless the user has changed it again since
+      const names = (Object.keys(changes) as (keyof StageRecords[S])[]).filter((name) =>
+        deepEqual(now[name], changes[name]),
+      );
+      return Object.fromEntries(names.map((name) => [name, record[name]])) as typeof changes;
     };
-    this.changes.push(changed);
-    this.update(changed);
+    if (outcome === 'failed') this.put(projectId, edited(stage, id, before));
+    return outcome;
+  }
+
+  /** Whether a change of the record that is shown is on its way: its controls are disabled then. */
+  isSaving(stage: ProjectStage): boolean {
+    return this.saves().some(
+      (save) => save.stage === stage && areIdsEqual(save.id, this[stage]()?._id),
+    );
   }
 
   /** As `change`, for what the rules of `project-files.ts` work out. */
@@ -186,6 +221,13 @@ export class ProjectService {
     this._project.set(changed(project));
     // the copy may hold more than a record that is shown alone
     void this.copies.change(project.lead._id, (copy) => changed(this.fromCopy(copy)));
+  }
+
+  /** The project may have been left since, or be under way. */
+  private put(projectId: number, changed: (project: Project) => Project): void {
+    this.changes.push(changed);
+    this._project.update((project) => project && changed(project));
+    void this.copies.change(projectId, (copy) => changed(this.fromCopy(copy)));
   }
 
   private isOnScreen(): boolean {
@@ -206,12 +248,12 @@ export class ProjectService {
     this.projectId.set(projectId);
     this._isMissing.set(false);
     const load = (this.last = {});
-    this.changes = [];
+    this.changes = this.saves().map(({ changed }) => changed);
     const found = await read().finally(withSpinner ? this.config.addSpinner() : undefined);
     if (this.last !== load) return false;
     this._isMissing.set(!found);
     if (!found) return false;
-    this._project.set(this.changes.reduce((project, changed) => changed(project), found));
+    this._project.set(this.withChanges(found));
     this.projectId.set(found.lead._id);
     // a lead that was made offline has got the server's id
     const isRenamed = !!projectId && !areIdsEqual(projectId, found.lead._id);
@@ -227,12 +269,16 @@ export class ProjectService {
       if (answer.failure !== 'left') this.ask.tell(answer);
       return undefined;
     }
-    const project = this.projectOf(answer.data);
+    const project = this.withChanges(this.projectOf(answer.data));
     void this.copies.keep(project);
     const { client, lead, estimate } = project;
     // the network may be gone when the client signs
     if (estimate) void this.estimates.storeEstimates([{ ...estimate, client, lead }]);
     return project;
+  }
+
+  private withChanges(project: Project): Project {
+    return this.changes.reduce((before, changed) => changed(before), project);
   }
 
   private projectOf(data: ProjectReply): Project {
@@ -303,6 +349,23 @@ export class ProjectService {
     return this.fromCopy({ client, lead, estimate, files: estimate?.files, ...own } as ProjectCopy);
   }
 }
+
+/** A change of one record, wherever the project has it. */
+const edited =
+  <S extends ProjectStage>(
+    stage: S,
+    id: number,
+    changesOf: (record: StageRecords[S]) => Partial<StageRecords[S]>,
+  ) =>
+  (project: Project): Project => {
+    const edit = <T extends { _id: number }>(record: T) =>
+      areIdsEqual(record._id, id)
+        ? { ...record, ...changesOf(record as unknown as StageRecords[S]) }
+        : record;
+    if (stage === 'invoice') return { ...project, invoices: project.invoices.map(edit) };
+    const record = project[stage as 'estimate'];
+    return record ? { ...project, [stage]: edit(record) } : project;
+  };
 
 const pathOf = (tab: ProjectTab | '', projectId: number, invoiceId?: number) =>
   [PROJECT, tab, projectId, ...(invoiceId ? [invoiceId] : [])].join('/');

@@ -59,7 +59,7 @@ export class ClientProjectInvoiceComponent extends ProjectTabBase {
   ): Promise<void> {
     const invoice = this.invoice()!;
     const { dateCreated: date_created, overdueDate: due_date } = { ...this.dates(), ...change };
-    const outcome = await this.save('invoice', invoice, change, () =>
+    const outcome = await this.projects.save('invoice', invoice, change, () =>
       this.changes.send('/invoices/saveDate', { id: invoice._id, date_created, due_date }),
     );
     // it may be overdue now, or no longer

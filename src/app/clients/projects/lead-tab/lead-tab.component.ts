@@ -159,6 +159,6 @@ export class ClientProjectLeadComponent extends ProjectTabBase {
   private saveLead(changes: Partial<Pick<LeadModel, 'tax' | 'isCallClient'>>) {
     const lead = this.lead()!;
     const send = () => this.leads.update({ _id: lead._id, ...changes }, false);
-    return this.save('lead', lead, changes, send);
+    return this.projects.save('lead', lead, changes, send);
   }
 }

@@ -19,6 +19,7 @@ import { ProjectService } from '../project.service';
           [items]="config.pw_certified_jobs()"
           [allowNotSelected]="true"
           [set]="chosen()"
+          [disabled]="projects.isSaving('estimate')"
           (modelChange)="change($event)"
         />
       </dd>
@@ -28,7 +29,7 @@ import { ProjectService } from '../project.service';
 export class ClassificationFactComponent {
   private readonly changes = inject(ChangesService);
   protected readonly config = inject(ConfigService);
-  private readonly projects = inject(ProjectService);
+  protected readonly projects = inject(ProjectService);
 
   /** The record that the change is sent for. Both have the same classification. */
   readonly stage = input.required<'estimate' | 'workorder'>();
@@ -38,18 +39,13 @@ export class ClassificationFactComponent {
   );
 
   protected async change(choice: unknown): Promise<void> {
-    const id = Number(choice) || 0;
+    const pw_certified_job_id = Number(choice) || 0;
     const [estimate, record] = [this.projects.estimate(), this.projects[this.stage()]()];
-    const before = this.chosen();
-    if (!estimate || !record || id === before) return;
-    const set = (pw_certified_job_id: number) =>
-      this.projects.change('estimate', estimate._id, { pw_certified_job_id });
-
-    set(id);
+    if (!estimate || !record || pw_certified_job_id === this.chosen()) return;
     const stage = this.stage();
-    const body = { [`${stage}_id`]: record._id, pw_certified_job_id: id };
-    const outcome = await this.changes.send(`/${stage}s/change_pw_certified_job`, body);
-    // the user may have chosen again since
-    if (outcome === 'failed' && this.chosen() === id) set(before);
+    const body = { [`${stage}_id`]: record._id, pw_certified_job_id };
+    await this.projects.save('estimate', estimate, { pw_certified_job_id }, () =>
+      this.changes.send(`/${stage}s/change_pw_certified_job`, body),
+    );
   }
 }

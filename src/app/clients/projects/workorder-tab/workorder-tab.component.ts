@@ -96,7 +96,7 @@ export class ClientProjectWorkorderComponent extends ProjectTabBase {
     const workorder = this.workorder()!;
     const change = kind === 'start' ? { requireStartForm: isOn } : { requireFinishForm: isOn };
     const send = () => this.workorders.changeRequireForm(workorder._id, kind, isOn);
-    void this.save('workorder', workorder, change, send);
+    void this.projects.save('workorder', workorder, change, send);
   }
 
   protected menu(): void {
