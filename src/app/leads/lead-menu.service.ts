@@ -1,6 +1,7 @@
 import { inject, injectAsync, Service } from '@angular/core';
 import { Params, Router } from '@angular/router';
 import { TranslateService } from '@ngx-translate/core';
+import { ClientDetailsService } from '../clients/client-details.service';
 import { ClientService } from '../clients/client.service';
 import { AlertService } from '../core/alert/alert.service';
 import { ModalService } from '../core/modal/modal.service';
@@ -41,6 +42,7 @@ const NEW_TASK = '/estimator/task/create';
 @Service()
 export class LeadMenuService {
   private readonly alert = inject(AlertService);
+  private readonly clientDetails = inject(ClientDetailsService);
   private readonly clients = inject(ClientService);
   private readonly config = inject(ConfigService);
   private readonly estimates = injectAsync(
@@ -115,7 +117,7 @@ export class LeadMenuService {
       {
         name: 'clientProfile',
         hidden: !clientId || lacks(`${CLIENT}/${clientId}`),
-        click: () => go(`${CLIENT}/${clientId}`, { tab: 1 }),
+        click: () => this.clientDetails.navigateToProfile(clientId),
       },
       {
         name: 'edit',

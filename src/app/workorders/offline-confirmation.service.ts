@@ -3,13 +3,14 @@ import { TranslateService } from '@ngx-translate/core';
 import { ClientDetailsService } from '../clients/client-details.service';
 import { AlertService } from '../core/alert/alert.service';
 import { DateTz } from '../core/dates';
-import { newTemporaryId } from '../core/records';
+import { areIdsEqual, newTemporaryId } from '../core/records';
 import { EstimateCopies } from '../estimates/list/estimate-copies.service';
 import { waitingWorkorder } from '../estimates/saving/waiting-copy';
 import type { StoredEstimate } from '../estimates/working-estimate.model';
 import { ProjectCopies } from '../offline/lists/project-copies.service';
 import { notKeptText } from '../offline/stored-work';
 import { SyncService } from '../offline/sync.service';
+import { WaitingWorkService } from '../offline/waiting-work.service';
 import { ConfigService } from '../signin/config.service';
 import type { LeadModel } from '../signin/models/lead.model';
 import type { WorkorderModel } from '../signin/models/workorder.model';
@@ -24,6 +25,7 @@ export class OfflineConfirmation {
   private readonly projects = inject(ProjectCopies);
   private readonly sync = inject(SyncService);
   private readonly translate = inject(TranslateService);
+  private readonly work = inject(WaitingWorkService);
 
   /** Nothing when it can't be kept, as the user has been told. */
   async confirm(lead: LeadModel, projectId: number): Promise<WorkorderModel | undefined> {
@@ -35,7 +37,9 @@ export class OfflineConfirmation {
     const confirmed = {
       ...{ statusId: status.id, statusName: status.name, statuses: { confirmed: '1' } },
     };
-    const workorder = this.workorderOf(lead, { ...estimate, ...confirmed, workorder: undefined });
+    const id = (await this.waitingId(estimate._id)) ?? newTemporaryId();
+    const saved = { ...estimate, ...confirmed, workorder: undefined };
+    const workorder = this.workorderOf(id, lead, saved);
     try {
       await this.sync.storeOfflineStatusPayload({
         ...{ clientId, leadId: lead._id, projectId, workorderId: workorder._id },
@@ -59,13 +63,25 @@ export class OfflineConfirmation {
     return workorder;
   }
 
-  private workorderOf(lead: LeadModel, estimate: LeadModel['estimate'] & object): WorkorderModel {
+  /** An estimate that is confirmed once more keeps the work order that stands in: other changes may wait for that one. */
+  private async waitingId(estimateId: number): Promise<number | undefined> {
+    const holds = await this.work.read('wo_update_status_payload_holds').catch(() => []);
+    return holds
+      .map(({ note }) => note.hold)
+      .find((hold) => areIdsEqual(hold?.updateStatusPayload.estimate_id, estimateId))?.workorderId;
+  }
+
+  private workorderOf(
+    id: number,
+    lead: LeadModel,
+    estimate: LeadModel['estimate'] & object,
+  ): WorkorderModel {
     const { estimate: _, ...alone } = lead;
     const client = lead.client ?? estimate.client;
     const stored = { ...estimate, lead: alone, client } as StoredEstimate;
     const status = this.config.workorderStatuses().find((one) => one.default);
     const now = DateTz.getDateTimeInTz(this.config.timezone());
-    return waitingWorkorder(stored, { id: newTemporaryId(), status, now });
+    return waitingWorkorder(stored, { id, status, now });
   }
 
   private refuse(key: string): undefined {

@@ -83,4 +83,13 @@ it('confirms an estimate without network, with a work order that stands in for t
   expect(making.entry.body).toMatchObject({ estimate_id: 30001, status_id: 6 });
   expect(finishing.entry.body).toMatchObject({ workorder_id: project.workorder!._id });
   expect(finishing.waitsFor).toEqual([making.entry]);
+
+  // neither is asked for twice, also from a list that doesn't know of it yet
+  expect(await stages.createInvoice(lead)).toBe(false);
+  lead.estimate!.workorder = undefined;
+  expect(await stages.createWorkorder(lead)).toBe(true);
+  expect(await waiting()).toHaveLength(2);
+  expect((await TestBed.inject(ProjectCopies).get(20001))!.workorder!._id).toBe(
+    project.workorder!._id,
+  );
 });

@@ -7,15 +7,19 @@ import { EstimateService } from '../../estimates/estimate.service';
 import { isOpenLine } from '../../estimates/lines/line-states';
 import { NAVIGATION_INFO, NavigationInfo } from '../../estimates/saving/navigation-info';
 import { ChangeOutcome, ChangesService } from '../../offline/changes.service';
+import { HeldCallsService } from '../../offline/held-calls.service';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { ConfigService } from '../../signin/config.service';
+import type { EstimateModel } from '../../signin/models/estimate.model';
 import type { LeadModel, RawLead } from '../../signin/models/lead.model';
+import type { WorkorderModel } from '../../signin/models/workorder.model';
 import { UxService } from '../../signin/ux.service';
 import { WorkorderService } from '../../workorders/workorder.service';
 import { ClientService } from '../client.service';
 import { ProjectService } from './project.service';
 
 const CONFIRM = '/estimates/update_status';
+const FINISH = '/workorders/update_status';
 
 /** How a step has ended, and the id of what the server has made by it. */
 interface Made {
@@ -31,6 +35,7 @@ interface Made {
 @Service()
 export class ProjectStagesService {
   private readonly alert = inject(AlertService);
+  private readonly calls = inject(HeldCallsService);
   private readonly changes = inject(ChangesService);
   private readonly clients = inject(ClientService);
   private readonly config = inject(ConfigService);
@@ -58,10 +63,9 @@ export class ProjectStagesService {
     if (!lead || !(await this.asks('a.confirmCreatingWo'))) return false;
     if (!lead.estimate?._id) return this.openEditor(lead, 'workorder');
     return this.once(lead, async () => {
-      const { outcome } = await this.estimateToConfirmed(lead);
-      if (outcome === 'failed') return false;
-      await this.show(lead, () => this.projects.setTab('workorder'));
-      return true;
+      const isMade = (await this.estimateToConfirmed(lead)).outcome !== 'failed';
+      await this.show(lead, () => isMade && this.projects.setTab('workorder'));
+      return isMade;
     });
   }
 
@@ -71,6 +75,10 @@ export class ProjectStagesService {
     const hasNoOrder = !!estimate?._id && !estimate.workorder;
     if (hasNoOrder && !this.config.online()) {
       this.alert.error(this.text('a.youOffline'));
+      return false;
+    }
+    if (await this.isInvoiceWaiting(estimate?.workorder?._id)) {
+      this.calls.tellWaiting();
       return false;
     }
     if (!lead || !(await this.asks('a.confirmCreatingInv'))) return false;
@@ -88,15 +96,19 @@ export class ProjectStagesService {
     const status = this.config.estimateStatuses().find(({ confirmed }) => confirmed);
     if (!status) return this.cannot();
     const body = { estimate_id: lead.estimate?._id, status_id: status.id };
-    let id: number | undefined;
     if (this.config.online() && (await this.work.callForNow(CONFIRM, body))) {
+      let confirmed: EstimateModel | undefined;
       const outcome = await this.changes.send(CONFIRM, body, (reply) => {
-        const confirmed = this.ux.getFormattedLead((reply as { lead?: RawLead }).lead);
-        id = confirmed?.estimate?.workorder?._id;
+        confirmed = this.ux.getFormattedLead((reply as { lead?: RawLead }).lead)?.estimate;
       });
-      if (outcome !== 'waiting') return { outcome, id };
+      if (outcome === 'failed') return { outcome };
+      if (outcome === 'taken') {
+        if (!confirmed?.workorder) return this.cannot();
+        this.showConfirmed(lead, confirmed);
+        return { outcome, id: confirmed.workorder._id };
+      }
     }
-    id = await this.workorders.offlineWorkOrderToConfirmed(lead);
+    const id = await this.workorders.offlineWorkOrderToConfirmed(lead);
     return { outcome: id ? 'waiting' : 'failed', id };
   }
 
@@ -106,7 +118,7 @@ export class ProjectStagesService {
     if (!status) return this.cannot();
     const body = { workorder_id: workorderId, workorder_status_id: status.id, force };
     let id: number | undefined;
-    const outcome = await this.changes.send('/workorders/update_status', body, (reply) => {
+    const outcome = await this.changes.send(FINISH, body, (reply) => {
       id = Number((reply as { invoice_id?: number }).invoice_id) || undefined;
     });
     return { outcome, id };
@@ -116,24 +128,52 @@ export class ProjectStagesService {
     const { workorder } = lead.estimate!;
     const made = workorder ? undefined : await this.estimateToConfirmed(lead);
     const workorderId = workorder?._id ?? made?.id;
-    if (made?.outcome === 'failed' || !workorderId) return false;
-
-    // the server invoices when a work order becomes finished
-    const first = this.config.workorderStatuses().find((status) => status.default);
-    const isFinished = this.config.workorderStatus(workorder?.statusId).finished;
-    if (isFinished && first && !(await this.workorders.changeStatus(workorderId, first.id)))
-      return false;
-
-    const { outcome, id } = await this.workorderToFinished(workorderId, true);
-    if (id) await this.noteInvoice(workorderId, id);
-    if (outcome === 'waiting') {
+    const isReady = !!workorderId && (await this.reopen(workorder));
+    const { outcome, id }: Made = isReady
+      ? await this.workorderToFinished(workorderId, true)
+      : { outcome: 'failed' };
+    if (workorderId && id) await this.noteInvoice(workorderId, id);
+    if (workorderId && outcome === 'waiting') {
       const statusId = this.config.workorderStatuses().find(({ finished }) => finished)!.id;
       this.projects.change('workorder', workorderId, { statusId });
     }
+    // after a refusal too: a work order may have been made, or somebody else has changed the project
     await this.show(lead, () => id && this.projects.setTab('invoice', id));
     if (outcome === 'taken' && !id)
       this.alert.warning(this.text('a.invoiceCanNotCreatedForDeclined'));
-    return outcome !== 'failed';
+    return outcome !== 'failed' || !!made?.id;
+  }
+
+  /** The server invoices when a work order becomes finished, so one that is finished already gets its first status again. */
+  private async reopen(workorder?: WorkorderModel): Promise<boolean> {
+    const first = this.config.workorderStatuses().find((status) => status.default);
+    const isFinished = this.config.workorderStatus(workorder?.statusId).finished;
+    if (!workorder || !isFinished || !first) return true;
+    return this.workorders.changeStatus(workorder._id, first.id);
+  }
+
+  /** Whether the user has asked for it already, and the server hasn't heard of that yet. */
+  private async isInvoiceWaiting(workorderId?: number): Promise<boolean> {
+    const waiting = workorderId ? await this.work.read('post_requests').catch(() => []) : [];
+    return waiting.some(({ item, note }) => {
+      const { workorder_id, force } = (item.doc ?? {}) as Record<string, unknown>;
+      const isIt = item.url === FINISH && !!force && areIdsEqual(workorder_id, workorderId);
+      return isIt && note.refusal === undefined;
+    });
+  }
+
+  /** Before the project is loaded anew: the network may be gone by then. */
+  private showConfirmed(
+    lead: LeadModel,
+    { statusId, statusName, statuses, workorder }: EstimateModel,
+  ): void {
+    if (!areIdsEqual(this.projects.projectId(), lead._id)) return;
+    const status = { statusId, statusName, statuses };
+    this.projects.update((project) => ({
+      ...project,
+      estimate: project.estimate && { ...project.estimate, ...status },
+      workorder,
+    }));
   }
 
   /** The screen that follows a save says what came of it. */

@@ -64,7 +64,9 @@ export class LocalCopiesService {
     await this.clients.change(clientId, (client) => ({
       ...client,
       leads: client.leads?.map((lead) =>
-        lead._id === leadId && lead.estimate ? { ...lead, estimate: changed(lead.estimate) } : lead,
+        areIdsEqual(lead._id, leadId) && lead.estimate
+          ? { ...lead, estimate: changed(lead.estimate) }
+          : lead,
       ),
     }));
   }
