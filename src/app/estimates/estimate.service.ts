@@ -287,8 +287,8 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
     ]);
   }
 
-  protected copies(): Promise<EstimateModel[]> {
-    return this.saved.all();
+  protected copies(isWanted?: (id: number) => boolean): Promise<EstimateModel[]> {
+    return this.saved.all(isWanted);
   }
 
   protected dropCopies(ids: number[]): Promise<unknown> {

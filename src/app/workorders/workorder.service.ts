@@ -160,8 +160,8 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
     return this.storeWorkorders(workorders);
   }
 
-  protected copies(): Promise<WorkorderModel[]> {
-    return this.kept.all();
+  protected copies(isWanted?: (id: number) => boolean): Promise<WorkorderModel[]> {
+    return this.kept.all(isWanted);
   }
 
   protected dropCopies(ids: number[]): Promise<void> {

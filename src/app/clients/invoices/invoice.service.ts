@@ -116,8 +116,8 @@ export class InvoiceService extends RecordListService<InvoiceModel, 'invoice'> {
     return this.saved.put(invoices, ({ _id }) => _id);
   }
 
-  protected copies(): Promise<InvoiceModel[]> {
-    return this.saved.all();
+  protected copies(isWanted?: (id: number) => boolean): Promise<InvoiceModel[]> {
+    return this.saved.all(isWanted);
   }
 
   protected dropCopies(ids: number[]): Promise<unknown> {

@@ -3,7 +3,9 @@ import { LeadService } from '../../leads/lead.service';
 import type { ChangeOutcome } from '../../offline/changes.service';
 import { startLists } from '../../offline/lists/lists.testing';
 import { ProjectCopies } from '../../offline/lists/project-copies.service';
+import type { InvoiceModel } from '../../signin/models/invoice.model';
 import type { LeadModel } from '../../signin/models/lead.model';
+import { InvoiceCopies } from '../invoices/invoice-copies.service';
 import { ProjectService } from './project.service';
 
 beforeEach(() => localStorage.clear());
@@ -118,4 +120,23 @@ it('shows an invoice alone from its project, and keeps it when that can’t be h
   await answer(details(20001), { status: false });
   expect(await again).toBe(true);
   expect([projects.invoice()?._id, projects.invoices().length]).toEqual([40002, 1]);
+});
+
+it('shows what was made without network in its project, until the server has it', async () => {
+  const { projects, answer, online } = start();
+  const loaded = projects.load(20001);
+  await answer(details(20001), reply(20001));
+  await loaded;
+
+  online.set(false);
+  const waiting = { _id: 1_798_344_622_235, lead: { _id: 20001 } } as InvoiceModel;
+  await TestBed.inject(InvoiceCopies).put([waiting], ({ _id }) => _id);
+  await projects.load();
+  expect(projects.invoices().map(({ _id }) => _id)).toEqual([40001, 40002, waiting._id]);
+  // what the server says goes first
+  online.set(true);
+  const again = projects.load();
+  await answer(details(20001), reply(20001));
+  await again;
+  expect(projects.invoices()).toHaveLength(2);
 });

@@ -81,7 +81,10 @@ export class ProjectService {
     const core = inject(CoreService);
     core.on('logout').subscribe(() => this.close());
     // there may be more than the device knew, and what was made offline has got its number
-    merge(core.on('sync'), core.on('online').pipe(filter(Boolean))).subscribe(() => {
+    const isBack$ = core
+      .on('online')
+      .pipe(filter((isOnline) => !!isOnline && !isTemporaryId(this.invoiceId())));
+    merge(core.on('sync'), isBack$).subscribe(() => {
       if (this.projectId()) void this.load();
       else if (this.alone) void this.loadRecord(...this.alone);
     });
@@ -142,7 +145,7 @@ export class ProjectService {
 
   /**
    * Opens the screen of a project. `recordId` is that of the tab's record: it is shown alone where the project can't be had
-   * without network, or lacks it because it waits to be made.
+   * without network, or lacks it because it is newer than the device's copy or waits to be made.
    */
   async openProfile(
     tab: ProjectTab,
@@ -158,7 +161,7 @@ export class ProjectService {
       if (tab === 'lead') return !!(await this.copyOf(id));
       const copy = await this.copies.get(id);
       const records = [copy?.estimate, copy?.workorder, ...(copy?.invoices ?? [])];
-      return isWaiting ? records.some((one) => areIdsEqual(one?._id, recordId)) : !!copy;
+      return recordId ? records.some((one) => areIdsEqual(one?._id, recordId)) : !!copy;
     };
     if (id && (await isKnown())) return void this.router.navigateByUrl(path);
 
@@ -250,13 +253,16 @@ export class ProjectService {
     const load = (this.last = {});
     this.changes = this.saves().map(({ changed }) => changed);
     const found = await read().finally(withSpinner ? this.config.addSpinner() : undefined);
+    const invoiceId = this.invoiceId();
+    const madeId = isTemporaryId(invoiceId) && (await this.invoiceService.serverIdOf(invoiceId!));
     if (this.last !== load) return false;
+    if (madeId && this.invoiceId() === invoiceId) this.invoiceId.set(madeId);
     this._isMissing.set(!found);
     if (!found) return false;
     this._project.set(this.withChanges(found));
     this.projectId.set(found.lead._id);
-    // a lead that was made offline has got the server's id
-    const isRenamed = !!projectId && !areIdsEqual(projectId, found.lead._id);
+    // a lead or an invoice that was made offline has got the server's id
+    const isRenamed = !!projectId && (!!madeId || !areIdsEqual(projectId, found.lead._id));
     if (isRenamed && this.isOnScreen() && !this.router.currentNavigation()) this.showAddress();
     return true;
   }
@@ -299,7 +305,25 @@ export class ProjectService {
   /** Without a copy of the project, what the device knows of its lead. */
   private async copyOf(id: number): Promise<Project | undefined> {
     const copy = await this.copies.get(id);
-    return copy ? this.fromCopy(copy) : this.readRecord('lead', id);
+    const project = copy ? this.fromCopy(copy) : await this.readRecord('lead', id);
+    return project && this.withWaiting(project);
+  }
+
+  /** With the records that were made without network. A copy is what the server has answered, so it lacks them. */
+  private async withWaiting(project: Project): Promise<Project> {
+    const isOwn = ({ lead }: { lead?: { _id: number } }) =>
+      areIdsEqual(lead?._id, project.lead._id);
+    const [estimates, workorders, invoices] = await Promise.all([
+      this.estimates.waiting(),
+      this.workorders.waiting(),
+      this.invoiceService.waiting(),
+    ]);
+    return {
+      ...project,
+      estimate: project.estimate ?? estimates.find(isOwn),
+      workorder: project.workorder ?? workorders.find(isOwn),
+      invoices: [...project.invoices, ...invoices.filter(isOwn)],
+    };
   }
 
   private fromCopy({ invoices, payments, files, ...copy }: ProjectCopy): Project {

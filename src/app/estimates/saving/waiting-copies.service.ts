@@ -5,6 +5,7 @@ import { DateTz } from '../../core/dates';
 import { areIdsEqual } from '../../core/records';
 import { TaskCopies } from '../../estimatorhome/task-copies.service';
 import { LeadService } from '../../leads/lead.service';
+import { ProjectCopies } from '../../offline/lists/project-copies.service';
 import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
 import { ConfigService } from '../../signin/config.service';
 import { PersonModel, personModel } from '../../signin/models/person.model';
@@ -23,6 +24,7 @@ export class WaitingCopies {
   private readonly workorders = inject(WorkorderService);
   private readonly invoices = inject(InvoiceCopies);
   private readonly leads = inject(LeadService);
+  private readonly projects = inject(ProjectCopies);
   private readonly tasks = inject(TaskCopies);
   private readonly catalogue = inject(ServiceCatalogService);
   private readonly config = inject(ConfigService);
@@ -40,6 +42,9 @@ export class WaitingCopies {
     const crew = (one: number) => this.catalogue.crew(one);
     const copy = waitingEstimate(estimate, { id, before, user: this.user(), status, now, crew });
     await this.estimates.put([copy], ({ _id }) => _id);
+    // a project finds by itself what the server hasn't got yet
+    if (isKnown(estimate))
+      await this.projects.change(leadId, (project) => ({ ...project, estimate: copy }));
     if (type === 'workorder') {
       const first = this.config.workorderStatuses().find((one) => one.default);
       const workorder = waitingWorkorder(copy, { id: temporaryId!, status: first, now });

@@ -87,7 +87,8 @@ export function waitingInvoice(
 ): InvoiceModel {
   const { lead, client, calculation, estimator, discount, tax, items } = estimate;
   return {
-    ...{ _id: id, no: String(id), estimateId: estimate._id, dateCreated: now, statusId },
+    // its number comes from the server
+    ...{ _id: id, no: '', estimateId: estimate._id, dateCreated: now, statusId },
     ...{ lead, client, estimate, estimator, items, discount, tax, calculation },
     ...{ totalForList: calculation.total, totalDue: calculation.totalDue },
     phoneForList: client?.primaryContact?.phone ?? undefined,

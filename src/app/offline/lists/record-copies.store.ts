@@ -28,9 +28,9 @@ export class RecordCopies<T> {
     return this.inTurn(() => this.read(id));
   }
 
-  async all(): Promise<T[]> {
+  async all(isWanted: (id: number) => boolean = () => true): Promise<T[]> {
     const found = await this.inTurn(async () =>
-      Promise.all((await this.ids()).map((id) => this.read(id))),
+      Promise.all((await this.ids()).filter(isWanted).map((id) => this.read(id))),
     );
     return (found ?? []).filter((record) => record !== undefined);
   }

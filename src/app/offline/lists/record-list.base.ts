@@ -73,7 +73,8 @@ export abstract class RecordListService<
   protected abstract recordsOf(data: unknown): T[] | Promise<T[]>;
   /** `isFresh`: they are the beginning of the list as it is now. */
   protected abstract keep(records: T[], isFresh: boolean): Promise<unknown>;
-  protected abstract copies(): Promise<T[]>;
+  /** A service may give more than the wanted ones. */
+  protected abstract copies(isWanted?: (id: number) => boolean): Promise<T[]>;
   /** Removes these records from wherever the service keeps them beside its cached documents. */
   protected abstract dropCopies(ids: number[]): Promise<unknown>;
   /** As much of the server's filtering as a copy allows. */
@@ -147,6 +148,12 @@ export abstract class RecordListService<
   /** A screen or an address may still hold the temporary id of a record that the server has by now. */
   async serverIdOf(id: number | string): Promise<number | undefined> {
     return (await this.settledIds()).get(Number(id));
+  }
+
+  /** The records that were made on the device, and that the server doesn't have yet. */
+  async waiting(): Promise<T[]> {
+    await this.dropSettled();
+    return (await this.copies(isTemporaryId)).filter(({ _id }) => isTemporaryId(_id));
   }
 
   /** A record that was made on the device leaves it once the server has it, or it would be listed twice. */

@@ -88,7 +88,6 @@ export class InvoiceListComponent {
   });
 
   protected readonly idOf = ({ _id }: InvoiceModel) => _id;
-  protected readonly isTemporaryId = isTemporaryId;
   protected readonly lastEmailOf = lastEmailOf;
 
   constructor() {
