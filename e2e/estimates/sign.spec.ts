@@ -1,22 +1,12 @@
-import type { Page } from '@playwright/test';
 import type { Estimate } from '../../server/estimates/records.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../offline/chaos/office.ts';
+import { drawSignature } from './signature.ts';
 
 // one of Olivia's, of the lead 20046, that nobody has signed yet
 const estimate = 30045;
-
-async function drawSignature(page: Page): Promise<void> {
-  await expect(page.locator('#estimateSignConfirm')).toBeDisabled();
-  await page.getByRole('button', { name: 'Sign here' }).click();
-  const { x, y, width, height } = (await page.locator('signature canvas').boundingBox())!;
-  await page.mouse.move(x + width * 0.2, y + height * 0.3);
-  await page.mouse.down();
-  await page.mouse.move(x + width * 0.7, y + height * 0.6, { steps: 5 });
-  await page.mouse.up();
-}
 
 /** The status on the server, and how many signatures it has. */
 async function onServer(port: number, lead = 20046): Promise<[string?, number?]> {

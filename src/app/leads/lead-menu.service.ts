@@ -78,11 +78,11 @@ export class LeadMenuService {
     });
   }
 
-  /** Where the user goes on after making a lead. */
+  /** Where the user goes on after making a lead. Its form is no step to go back to. */
   openNewLead(id: number): Promise<boolean> {
     const project = `${PROJECT}/${id}`;
     const isThere = !isTemporaryId(id) && this.screens.hasScreen(project);
-    return this.router.navigateByUrl(isThere ? project : LIST);
+    return this.router.navigateByUrl(isThere ? project : LIST, { replaceUrl: isThere });
   }
 
   /** Opens the menu. An entry whose screen or dialog doesn't exist yet is left out. */

@@ -145,12 +145,14 @@ export class ProjectService {
 
   /**
    * Opens the screen of a project. `recordId` is that of the tab's record: it is shown alone where the project can't be had
-   * without network, or lacks it because it is newer than the device's copy or waits to be made.
+   * without network, or lacks it because it is newer than the device's copy or waits to be made. `replaceUrl`: the screen
+   * that is left is no step to go back to.
    */
   async openProfile(
     tab: ProjectTab,
     projectId: number | string | null | undefined,
     recordId?: number,
+    replaceUrl = false,
   ): Promise<void> {
     const id = Number(projectId) || 0;
     const path = pathOf(tab, id, tab === 'invoice' ? recordId : undefined);
@@ -163,14 +165,14 @@ export class ProjectService {
       const records = [copy?.estimate, copy?.workorder, ...(copy?.invoices ?? [])];
       return recordId ? records.some((one) => areIdsEqual(one?._id, recordId)) : !!copy;
     };
-    if (id && (await isKnown())) return void this.router.navigateByUrl(path);
+    if (id && (await isKnown())) return void this.router.navigateByUrl(path, { replaceUrl });
 
     const stages = ['estimate', 'workorder', 'invoice'] as const;
     const stage = stages.find((one) => one === tab);
     const profile = `/estimator/${stage}/profile/${recordId}`;
     const isThere = stage && recordId && this.screens.hasScreen(profile);
     if (isThere && (await this.readRecord(stage, recordId)))
-      return void this.router.navigateByUrl(profile);
+      return void this.router.navigateByUrl(profile, { replaceUrl });
     this.alert.error(this.translate.instant('a.projectNotAvailable'));
   }
 

@@ -119,6 +119,11 @@ export class EstimateSignComponent {
   });
   private readonly address = viewChild(SelectEmailComponent);
 
+  private readonly isOpenedFromProject = this.router
+    .currentNavigation()
+    ?.previousNavigation?.finalUrl?.toString()
+    .startsWith('/estimator/client/project/');
+
   protected readonly onlyToRead = onlyToRead;
   protected readonly isTemporaryId = isTemporaryId;
   protected readonly taxPercent = taxPercent;
@@ -175,10 +180,12 @@ export class EstimateSignComponent {
     else this.isConfirming.set(false);
   }
 
+  /** What has been signed is no step to go back to. */
   private leave({ _id, lead }: EstimateModel): void {
     const [job, date] = ['job_id', 'job_date'].map((name) => this.path().get(name));
     const next = `/fieldworker/job/${job}/${date}`;
-    if (!job) void this.projects.openProfile('estimate', lead?._id, _id);
+    if (!job && this.isOpenedFromProject) this.ux.historyBack();
+    else if (!job) void this.projects.openProfile('estimate', lead?._id, _id, true);
     else if (this.screens.hasScreen(next)) void this.router.navigateByUrl(next);
     else this.ux.historyBack();
   }

@@ -136,10 +136,6 @@ export class UserLayoutComponent {
       .subscribe(() => alert.error(translate.instant('a.somethingWrongNoInternet')));
   }
 
-  protected back(): void {
-    if (this.ux.allow_back()) this.ux.historyBack();
-  }
-
   protected openDialog(key: string): void {
     this.showPlusMenu.set(false);
     this.modal.show(key);

@@ -98,7 +98,10 @@ export class CreateInvoiceModalComponent {
     this.close()();
     const onCreated = this.onInvoiceCreated();
     if (onCreated) return void onCreated(ids, invoice._id, invoice.no);
-    if (areIdsEqual(this.projects.projectId(), this.leadId())) await this.projects.load();
-    if (isWanted) await this.projects.openProfile('invoice', this.leadId(), invoice._id);
+    const isOpen = () => areIdsEqual(this.projects.projectId(), this.leadId());
+    if (isOpen()) await this.projects.load();
+    if (!isWanted) return;
+    if (isOpen()) this.projects.setTab('invoice', invoice._id);
+    else await this.projects.openProfile('invoice', this.leadId(), invoice._id);
   }
 }
