@@ -80,7 +80,9 @@ export class PaymentModalComponent implements OnInit {
 
   protected readonly isLoading = signal(false);
   protected readonly isSending = signal(false);
-  protected readonly canPay = computed(() => this.projects().length > 0 && this.draft.isComplete());
+  protected readonly canPay = computed(
+    () => this.draft.isComplete() && this.projects().some(({ selected }) => selected),
+  );
   protected readonly form = inject(WFormService).getForm('payment', {
     components: this.components(),
     submitDisabled: () => !this.canPay(),

@@ -1,3 +1,4 @@
+import { cents } from '../../core/money';
 import type { CalculationModel } from '../../signin/models/estimate.model';
 import type { Project } from './project.model';
 
@@ -13,5 +14,3 @@ export function withPayment(project: Project, paidFor: number, amount: number): 
   const { estimate, invoices } = project;
   return { ...project, estimate: estimate && paid(estimate), invoices: invoices.map(paid) };
 }
-
-const cents = (amount: number) => Math.round(amount * 100) / 100;
