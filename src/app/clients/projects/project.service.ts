@@ -81,9 +81,8 @@ export class ProjectService {
     const core = inject(CoreService);
     core.on('logout').subscribe(() => this.close());
     // there may be more than the device knew, and what was made offline has got its number
-    const isBack$ = core
-      .on('online')
-      .pipe(filter((isOnline) => !!isOnline && !isTemporaryId(this.invoiceId())));
+    // what waits is sent first, or it would be gone from the screen for a moment
+    const isBack$ = core.on('online').pipe(filter((isOnline) => !!isOnline && !this.isWaiting()));
     merge(core.on('sync'), isBack$).subscribe(() => {
       if (this.projectId()) void this.load();
       else if (this.alone) void this.loadRecord(...this.alone);
@@ -233,6 +232,12 @@ export class ProjectService {
     this.changes.push(changed);
     this._project.update((project) => project && changed(project));
     void this.copies.change(projectId, (copy) => changed(this.fromCopy(copy)));
+  }
+
+  /** Whether it shows a record that the server doesn't have yet. */
+  private isWaiting(): boolean {
+    const records = [this.estimate(), this.workorder(), ...this.invoices()];
+    return records.some((record) => isTemporaryId(record?._id));
   }
 
   private isOnScreen(): boolean {

@@ -23,6 +23,7 @@ import { UiService } from '../../core/ui/ui.service';
 import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
 import { ItemDirective } from '../../formengine/controls/list/item.directive';
 import { ListComponent } from '../../formengine/controls/list/list.component';
+import { ListSearchComponent } from '../../formengine/controls/list/list-search.component';
 import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
 import { PhonePipe } from '../../formengine/controls/phone/phone.pipe';
 import { TagsService } from '../../signin/catalogue/tags.service';
@@ -49,6 +50,7 @@ const COLUMNS =
     IconComponent,
     ItemDirective,
     ListComponent,
+    ListSearchComponent,
     PhonePipe,
     PullToRefreshDirective,
     RouterLink,
@@ -98,13 +100,6 @@ export class LeadListComponent {
     return this.leads.leadList().filter(({ _id }) => !ids.has(_id));
   });
 
-  /** What was searched for last. A search that is stored must not change what is being typed. */
-  private searched?: string;
-  protected readonly search = linkedSignal<string, string>({
-    source: () => this.leads.leadListFilters().search ?? '',
-    computation: (stored, typed) => (stored === this.searched && typed ? typed.value : stored),
-  });
-
   protected readonly menuOptions = { refresh: { refresh: () => this.leads.refresh() } };
   protected readonly idOf = ({ _id }: LeadModel) => _id;
 
@@ -120,13 +115,6 @@ export class LeadListComponent {
       .on('sync')
       .pipe(takeUntilDestroyed())
       .subscribe(() => void this.leads.refresh());
-  }
-
-  protected type(text: string): void {
-    this.search.set(text);
-    if (text.trim() === (this.searched ?? this.leads.leadListFilters().search ?? '')) return;
-    this.searched = text.trim();
-    this.leads.searchAfterWhile(this.searched);
   }
 
   protected switchList(): void {

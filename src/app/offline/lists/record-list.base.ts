@@ -106,8 +106,8 @@ export abstract class RecordListService<
     return this.load(true);
   }
 
-  searchAfterWhile(text?: string): void {
-    this.core.afterWhile(`${this.type}Search`, () => void this.search(text), QUIET_TIME);
+  searchAfterWhile(text?: string, quietTime = QUIET_TIME): void {
+    this.core.afterWhile(`${this.type}Search`, () => void this.search(text), quietTime);
   }
 
   /** Empties the list, and drops what is under way for it. */

@@ -22,6 +22,7 @@ import { UiService } from '../../../core/ui/ui.service';
 import { ViewAddressComponent } from '../../../formengine/controls/address/view-address.component';
 import { ItemDirective } from '../../../formengine/controls/list/item.directive';
 import { ListComponent } from '../../../formengine/controls/list/list.component';
+import { ListSearchComponent } from '../../../formengine/controls/list/list-search.component';
 import { PullToRefreshDirective } from '../../../formengine/controls/list/pull-to-refresh.directive';
 import { PhonePipe } from '../../../formengine/controls/phone/phone.pipe';
 import { lastEmailOf } from '../../../messaging/email-states';
@@ -46,6 +47,7 @@ import { InvoiceService } from '../invoice.service';
     IconComponent,
     ItemDirective,
     ListComponent,
+    ListSearchComponent,
     MoneyPipe,
     PhonePipe,
     PullToRefreshDirective,
@@ -80,13 +82,6 @@ export class InvoiceListComponent {
     return rows.filter(({ _id }) => isTemporaryId(_id) === this.showsPending());
   });
 
-  /** What was searched for last. A search that is stored must not change what is being typed. */
-  private searched?: string;
-  protected readonly search = linkedSignal<string, string>({
-    source: () => this.invoices.filters().search ?? '',
-    computation: (stored, typed) => (stored === this.searched && typed ? typed.value : stored),
-  });
-
   protected readonly idOf = ({ _id }: InvoiceModel) => _id;
   protected readonly lastEmailOf = lastEmailOf;
 
@@ -102,13 +97,6 @@ export class InvoiceListComponent {
       .on('sync')
       .pipe(takeUntilDestroyed())
       .subscribe(() => void this.invoices.refresh());
-  }
-
-  protected type(text: string): void {
-    this.search.set(text);
-    if (text.trim() === (this.searched ?? this.invoices.filters().search ?? '')) return;
-    this.searched = text.trim();
-    this.invoices.searchAfterWhile(this.searched);
   }
 
   protected openFilters(): void {

@@ -92,16 +92,25 @@ export class CreateInvoiceModalComponent {
     this.isCreating.set(true);
     const invoice = await this.invoices.create(ids, this.workorderId(), amount);
     this.isCreating.set(false);
-    if (!invoice) return;
+    // somebody else may have invoiced a line, or the answer was lost
+    if (!invoice) return void this.showProject();
     // the user may have closed the dialog, and gone on with something else
     const isWanted = !this.destroyRef.destroyed;
     this.close()();
     const onCreated = this.onInvoiceCreated();
     if (onCreated) return void onCreated(ids, invoice._id, invoice.no);
-    const isOpen = () => areIdsEqual(this.projects.projectId(), this.leadId());
-    if (isOpen()) await this.projects.load();
+    await this.showProject();
     if (!isWanted) return;
-    if (isOpen()) this.projects.setTab('invoice', invoice._id);
+    if (this.isOpen()) this.projects.setTab('invoice', invoice._id);
     else await this.projects.openProfile('invoice', this.leadId(), invoice._id);
+  }
+
+  /** Whether the project that is open is this one. */
+  private isOpen(): boolean {
+    return areIdsEqual(this.projects.projectId(), this.leadId());
+  }
+
+  private async showProject(): Promise<void> {
+    if (this.isOpen()) await this.projects.load();
   }
 }

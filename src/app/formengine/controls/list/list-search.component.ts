@@ -1,0 +1,63 @@
+import { Component, ElementRef, input, linkedSignal, Signal, viewChild } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { IconComponent } from '../../../core/ui/icon.component';
+
+/** What a `RecordListService` offers to its search box. */
+interface SearchedList {
+  readonly list: { readonly total: Signal<number> };
+  searchAfterWhile(text: string, quietTime?: number): void;
+}
+
+/** The search box of a list's screen, with the number of records. It searches once the user pauses, or presses Enter. */
+@Component({
+  selector: 'list-search',
+  imports: [IconComponent, TranslatePipe],
+  template: `
+    <label class="input _search" [id]="name() + 'Search'">
+      <app-icon name="search" />
+      <input
+        #box
+        type="search"
+        enterkeyhint="search"
+        [attr.aria-label]="'c.search' | translate"
+        [placeholder]="'c.search' | translate"
+        [value]="text()"
+        (input)="type(box.value)"
+        (keydown.enter)="searchNow()"
+      />
+      @if (records().list.total(); as total) {
+        <span class="end small num" [id]="name() + 'Total'">{{ total }}</span>
+      }
+    </label>
+  `,
+})
+export class ListSearchComponent {
+  private readonly box = viewChild.required<ElementRef<HTMLInputElement>>('box');
+
+  /** The ids of its elements begin with it. */
+  readonly name = input.required<string>();
+  readonly records = input.required<SearchedList>();
+  /** The text among the list's filters. */
+  readonly search = input<string>();
+
+  /** What was searched for last. A search that is stored must not change what is being typed. */
+  private searched?: string;
+  protected readonly text = linkedSignal<string, string>({
+    source: () => this.search() ?? '',
+    computation: (stored, typed) => (stored === this.searched && typed ? typed.value : stored),
+  });
+
+  protected type(text: string): void {
+    this.text.set(text);
+    if (text.trim() === (this.searched ?? this.search() ?? '')) return;
+    this.searched = text.trim();
+    this.records().searchAfterWhile(this.searched);
+  }
+
+  protected searchNow(): void {
+    this.searched = this.text().trim();
+    this.records().searchAfterWhile(this.searched, 0);
+    // the keyboard covers what is found
+    this.box().nativeElement.blur();
+  }
+}
