@@ -97,10 +97,7 @@ export class LeadMenuService {
     const { phone, email } = client?.primaryContact ?? {};
     const isOffline = !this.config.online();
     const mayChange = !!this.config.permissions().isADPC;
-    const isEstimated =
-      !!this.config.leadStatus(lead.statusId).estimated ||
-      !!status?.lead_status_estimated ||
-      this.leads.leadEstimated(lead);
+    const isEstimated = this.leads.isEstimated(lead);
     const lacks = (path: string) => !this.screens.hasScreen(path);
     const go = (path: string, queryParams?: Params) =>
       void this.router.navigate([path], { queryParams });

@@ -110,7 +110,10 @@ export function creationPayload(lead: LeadFormRecord, company: LeadCompany): Pay
   };
 }
 
-/** The body of "/leads/update_lead". What the record doesn't tell isn't sent, and so stays as it is. */
+/**
+ * The body of "/leads/update_lead". What the record doesn't tell isn't sent, and so stays as it is. The status is never sent:
+ * it has a call of its own, and may have changed since the record was loaded.
+ */
 export function updatePayload(lead: LeadFormRecord, company: LeadCompany): Payload {
   const { client, projectContact, refferedBy } = lead;
   const place = placeOf(lead);
@@ -129,8 +132,6 @@ export function updatePayload(lead: LeadFormRecord, company: LeadCompany): Paylo
     lead_body: lead.description,
     tags: lead.tags && tagNames(lead),
     lead_estimator: lead.estimatorId,
-    lead_status_id: lead.statusId,
-    lead_reason_status_id: lead.reasonStatusId,
     tax: lead.tax,
     ...(place.address && {
       full_address: place.fullAddress || null,

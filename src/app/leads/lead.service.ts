@@ -265,6 +265,15 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     );
   }
 
+  /** The company's status says so, or the device: then the lead has its estimate, and gets no other one. */
+  isEstimated(lead: Pick<LeadModel, '_id' | 'tmp_lead_id' | 'statusId' | 'status'>): boolean {
+    return (
+      !!this.config.leadStatus(lead.statusId).estimated ||
+      !!lead.status?.lead_status_estimated ||
+      this.leadEstimated(lead)
+    );
+  }
+
   /** Makes the lead ready for its form: with the client's contacts to choose from, and an address. */
   setLeadContactsForEditor<T extends LeadFormRecord>(lead: T, client: ClientModel): T {
     const contacts = client.contacts ?? [];

@@ -6,6 +6,7 @@ import { areIdsEqual } from '../../core/records';
 import { EstimateService } from '../../estimates/estimate.service';
 import { isOpenLine } from '../../estimates/lines/line-states';
 import { NAVIGATION_INFO, NavigationInfo } from '../../estimates/saving/navigation-info';
+import { LeadService } from '../../leads/lead.service';
 import { ChangeOutcome, ChangesService } from '../../offline/changes.service';
 import { HeldCallsService } from '../../offline/held-calls.service';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
@@ -40,6 +41,7 @@ export class ProjectStagesService {
   private readonly clients = inject(ClientService);
   private readonly config = inject(ConfigService);
   private readonly estimates = inject(EstimateService);
+  private readonly leads = inject(LeadService);
   private readonly projects = inject(ProjectService);
   private readonly store = inject(DataStoreService);
   private readonly translate = inject(TranslateService);
@@ -52,7 +54,8 @@ export class ProjectStagesService {
 
   /** Opens the editor. */
   async createEstimate(lead = this.openedLead()): Promise<void> {
-    if (!lead || !(await this.asks('a.confirmCreatingEstimate'))) return;
+    if (!lead || this.lacksEstimate(lead)) return;
+    if (!(await this.asks('a.confirmCreatingEstimate'))) return;
     const clientId = lead.clientId || lead.client?._id;
     if (clientId) await this.estimates.navigateToEstimateCreating(lead._id, clientId);
     else await this.estimates.prepareEstimateToCreating(lead._id);
@@ -60,7 +63,8 @@ export class ProjectStagesService {
 
   /** Without an estimate it opens the editor, which saves both. */
   async createWorkorder(lead = this.openedLead()): Promise<boolean> {
-    if (!lead || !(await this.asks('a.confirmCreatingWo'))) return false;
+    if (!lead || this.lacksEstimate(lead)) return false;
+    if (!(await this.asks('a.confirmCreatingWo'))) return false;
     if (!lead.estimate?._id) return this.openEditor(lead, 'workorder');
     return this.once(lead, async () => {
       const isMade = (await this.estimateToConfirmed(lead)).outcome !== 'failed';
@@ -81,7 +85,8 @@ export class ProjectStagesService {
       this.calls.tellWaiting();
       return false;
     }
-    if (!lead || !(await this.asks('a.confirmCreatingInv'))) return false;
+    if (!lead || this.lacksEstimate(lead)) return false;
+    if (!(await this.asks('a.confirmCreatingInv'))) return false;
     if (!estimate?._id) return this.openEditor(lead, 'invoice');
     if (!estimate.items?.some(isOpenLine)) {
       this.alert.warning(this.text('a.invoiceCanNotCreatedForDeclined'));
@@ -210,9 +215,20 @@ export class ProjectStagesService {
     return lead && { ...lead, estimate: estimate && { ...estimate, workorder } };
   }
 
-  private asks(question: string): Promise<boolean> {
+  /** Without network the device may know that a lead has an estimate, and not have it. The lead gets no second one. */
+  private lacksEstimate(lead: LeadModel): boolean {
+    const isLacking = !this.config.online() && !lead.estimate?._id && this.leads.isEstimated(lead);
+    if (isLacking) this.alert.error(this.text('a.youOffline'));
+    return isLacking;
+  }
+
+  /** An answer counts only while the project is on screen for which it was asked. */
+  private async asks(question: string): Promise<boolean> {
+    const projectId = this.projects.projectId();
     this.alert.destroy();
-    return this.alert.confirm(this.text(question));
+    return (
+      (await this.alert.confirm(this.text(question))) && projectId === this.projects.projectId()
+    );
   }
 
   private cannot(): Made {

@@ -7,6 +7,7 @@ import { CoreService } from '../../core/core.service';
 import { areIdsEqual, deepEqual, isTemporaryId } from '../../core/records';
 import { ScreensService } from '../../core/screens.service';
 import { EstimateService } from '../../estimates/estimate.service';
+import { EstimateCopies } from '../../estimates/list/estimate-copies.service';
 import { LeadService } from '../../leads/lead.service';
 import type { ChangeOutcome } from '../../offline/changes.service';
 import { ProjectCopies, ProjectCopy } from '../../offline/lists/project-copies.service';
@@ -37,6 +38,7 @@ export class ProjectService {
   private readonly config = inject(ConfigService);
   private readonly copies = inject(ProjectCopies);
   private readonly estimates = inject(EstimateService);
+  private readonly estimateCopies = inject(EstimateCopies);
   private readonly invoiceService = inject(InvoiceService);
   private readonly leads = inject(LeadService);
   private readonly router = inject(Router);
@@ -97,16 +99,18 @@ export class ProjectService {
    * Loads a project, or the open one anew. Without an answer the device's copy stands in. False when the project isn't
    * there, as the user has been told, or when another one was asked for meanwhile.
    */
-  async load(projectId = this.projectId(), withSpinner = false): Promise<boolean> {
+  async load(projectId?: number, withSpinner = false): Promise<boolean> {
     const { alone } = this;
+    const id = projectId ?? this.projectId();
     // its project isn't known before it is there
-    if (alone && projectId === this.projectId())
-      return this.open(projectId, withSpinner, () => this.readAlone(...alone));
-    if (!projectId) return false;
+    if (alone && id === this.projectId())
+      return this.open(id, withSpinner, () => this.readAlone(...alone));
+    // nothing is open; an address without an id names a project that isn't there
+    if (!id && projectId === undefined) return false;
     this.alone = undefined;
-    return this.open(projectId, withSpinner, async () => {
-      const serverId = isTemporaryId(projectId) && (await this.leads.serverIdOf(projectId));
-      return this.read(serverId || projectId);
+    return this.open(id, withSpinner, async () => {
+      const serverId = isTemporaryId(id) && (await this.leads.serverIdOf(id));
+      return this.read(serverId || id);
     });
   }
 
@@ -218,19 +222,17 @@ export class ProjectService {
     );
   }
 
-  /** As `change`, for what the rules of `project-files.ts` work out. */
+  /** As `change`, for what the rules of `project-files.ts` work out. What a load brings meanwhile is changed too. */
   update(changed: (project: Project) => Project): void {
     const project = this.project();
-    if (!project) return;
-    this._project.set(changed(project));
-    // the copy may hold more than a record that is shown alone
-    void this.copies.change(project.lead._id, (copy) => changed(this.fromCopy(copy)));
+    if (project) this.put(project.lead._id, changed);
   }
 
   /** The project may have been left since, or be under way. */
   private put(projectId: number, changed: (project: Project) => Project): void {
     this.changes.push(changed);
     this._project.update((project) => project && changed(project));
+    // the copy may hold more than a record that is shown alone
     void this.copies.change(projectId, (copy) => changed(this.fromCopy(copy)));
   }
 
@@ -309,26 +311,27 @@ export class ProjectService {
     };
   }
 
-  /** Without a copy of the project, what the device knows of its lead. */
+  /** Without a copy of the project, what the device knows of its lead and of an estimate that was listed. */
   private async copyOf(id: number): Promise<Project | undefined> {
     const copy = await this.copies.get(id);
     const project = copy ? this.fromCopy(copy) : await this.readRecord('lead', id);
-    return project && this.withWaiting(project);
+    if (!project) return undefined;
+    const estimate = project.estimate ?? (await this.estimateCopies.ofLead(project.lead._id));
+    const client = project.client ?? estimate?.client;
+    return this.withWaiting({ ...project, client, estimate });
   }
 
   /** With the records that were made without network. A copy is what the server has answered, so it lacks them. */
   private async withWaiting(project: Project): Promise<Project> {
     const isOwn = ({ lead }: { lead?: { _id: number } }) =>
       areIdsEqual(lead?._id, project.lead._id);
-    const [estimates, workorders, invoices] = await Promise.all([
-      this.estimates.waiting(),
+    const [workorders, invoices] = await Promise.all([
       this.workorders.waiting(),
       this.invoiceService.waiting(),
     ]);
     return {
       ...project,
-      estimate: project.estimate ?? estimates.find(isOwn),
-      workorder: project.workorder ?? workorders.find(isOwn),
+      workorder: project.workorder ?? project.estimate?.workorder ?? workorders.find(isOwn),
       invoices: [...project.invoices, ...invoices.filter(isOwn)],
     };
   }

@@ -1,5 +1,5 @@
 import { inject, Service } from '@angular/core';
-import { areIdsEqual, isTemporaryId } from '../../core/records';
+import { isTemporaryId } from '../../core/records';
 import { SyncService } from '../../offline/sync.service';
 import { AskService, isUnanswered } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
@@ -25,7 +25,7 @@ export class SavedEstimates {
     const leadId = lead._id || lead.tmp_lead_id!;
     const known = (await this.waitingCopy(clientId, leadId))?._id ?? lead.estimate?._id;
     if (known || this.config.online()) return known;
-    return (await this.copies.all()).find((copy) => areIdsEqual(copy.lead?._id, lead._id))?._id;
+    return (await this.copies.ofLead(lead._id))?._id;
   }
 
   /** As the editor takes it. Fails when neither the server nor the device gives it. */

@@ -1,4 +1,5 @@
 import { inject, Service } from '@angular/core';
+import { areIdsEqual } from '../../core/records';
 import { isProjectSave, pathOf } from '../../offline/offline-request';
 import { RecordCopies } from '../../offline/lists/record-copies.store';
 import { roomFor } from '../../offline/lists/room';
@@ -12,6 +13,10 @@ export class EstimateCopies extends RecordCopies<EstimateModel> {
 
   constructor() {
     super('estimate', roomFor(60));
+  }
+
+  async ofLead(leadId: number): Promise<EstimateModel | undefined> {
+    return (await this.all()).find(({ lead }) => areIdsEqual(lead?._id, leadId));
   }
 
   /** The copy of an estimate that the server has, but not yet as it was saved last. */

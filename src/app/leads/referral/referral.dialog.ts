@@ -91,7 +91,8 @@ export class ReferredByModalComponent {
     if (this.isSaving()) return;
     const [lead, referral] = [this.lead(), this.referral()];
     this.isSaving.set(true);
-    const outcome = await this.leads.update({ ...lead, ...referral });
+    // all else may have changed since the lead was loaded
+    const outcome = await this.leads.update({ _id: lead._id, ...referral });
     this.isSaving.set(false);
     if (outcome === 'failed') return;
     Object.assign(lead, referral);

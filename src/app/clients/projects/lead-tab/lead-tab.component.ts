@@ -63,11 +63,7 @@ export class ClientProjectLeadComponent extends ProjectTabBase {
 
   protected readonly isEstimated = computed(() => {
     const lead = this.lead();
-    return (
-      !!this.config.leadStatus(lead?.statusId).estimated ||
-      !!lead?.status?.lead_status_estimated ||
-      (!!lead && this.leads.leadEstimated(lead))
-    );
+    return !!lead && this.leads.isEstimated(lead);
   });
   protected readonly state = computed(() => {
     const { statusId, statusName, reasonStatusId } = this.lead() ?? {};

@@ -9,7 +9,7 @@ import {
   viewChild,
 } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
-import { ActivatedRoute, NavigationEnd, Router } from '@angular/router';
+import { ActivatedRoute, NavigationEnd, NavigationSkipped, Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { filter, startWith } from 'rxjs';
 import { isTemporaryId } from '../../../core/records';
@@ -91,10 +91,12 @@ export class ClientProjectComponent {
       ui.pageTitle.set(`${translate.instant('cl.project')} ${no}`);
     });
 
-    const isEnd = (event: unknown) => event instanceof NavigationEnd;
+    // a message about the open project leads to the address that is there already
+    const isEnd = (event: unknown) =>
+      event instanceof NavigationEnd || event instanceof NavigationSkipped;
     inject(Router)
       .events.pipe(filter(isEnd), startWith(undefined), takeUntilDestroyed())
-      .subscribe((event) => this.showAddress(!event));
+      .subscribe((event) => this.showAddress(!(event instanceof NavigationEnd)));
 
     afterRenderEffect(() => {
       this.tab();
@@ -115,11 +117,17 @@ export class ClientProjectComponent {
     else create?.();
   }
 
-  private showAddress(isFirst: boolean): void {
-    const { tab, projectId, invoiceId } = this.route.snapshot.firstChild?.params ?? {};
-    const id = Number(projectId) || 0;
-    this.projects.tab.set(tab as ProjectTab);
-    this.projects.invoiceId.set(Number(invoiceId) || undefined);
-    if (isFirst || id !== this.projects.projectId()) void this.projects.load(id, true);
+  private showAddress(isAsked: boolean): void {
+    const { projects } = this;
+    const params = this.route.snapshot.firstChild?.params ?? {};
+    const { tab } = params;
+    const id = Number(params['projectId']) || 0;
+    const invoiceId = Number(params['invoiceId']) || undefined;
+    // a tab that was chosen here is shown before it stands in the address
+    const isShown =
+      id === projects.projectId() && tab === projects.tab() && invoiceId === projects.invoiceId();
+    projects.tab.set(tab as ProjectTab);
+    projects.invoiceId.set(invoiceId);
+    if (isAsked || !isShown) void projects.load(id, true);
   }
 }
