@@ -1,8 +1,10 @@
 import { TestBed } from '@angular/core/testing';
+import { EstimateCopies } from '../../estimates/list/estimate-copies.service';
 import { LeadService } from '../../leads/lead.service';
 import type { ChangeOutcome } from '../../offline/changes.service';
 import { startLists } from '../../offline/lists/lists.testing';
 import { ProjectCopies } from '../../offline/lists/project-copies.service';
+import type { EstimateModel } from '../../signin/models/estimate.model';
 import type { InvoiceModel } from '../../signin/models/invoice.model';
 import type { LeadModel } from '../../signin/models/lead.model';
 import { InvoiceCopies } from '../invoices/invoice-copies.service';
@@ -59,9 +61,13 @@ it('keeps a change that was made while the project was loaded anew, here and on 
   projects.change('lead', 20001, { isCallClient: 2 });
   projects.change('invoice', 40002, { no: '40002-I' });
   projects.change('lead', 20002, { isCallClient: 0 });
+  // as the dialog of referrals does
+  const changed = TestBed.inject(LeadService).update({ _id: 20001, refferedBy: 4 });
+  await answer('/leads/update_lead', { status: true });
+  await changed;
   await answer(details(20001), reply(20001));
   await again;
-  expect(projects.lead()?.isCallClient).toBe(2);
+  expect(projects.lead()).toMatchObject({ isCallClient: 2, refferedBy: 4 });
   expect(projects.invoices().map(({ no }) => no)).toEqual([undefined, '40002-I']);
   projects.change('lead', 20001, { isCallClient: 0 });
   await vi.waitFor(async () => expect((await copies.get(20001))?.lead.isCallClient).toBe(0));
@@ -102,6 +108,10 @@ it('without network shows the copy, or else what the device knows of the lead', 
   await TestBed.inject(LeadService).storeLeads([{ _id: 20005, files: [] } as unknown as LeadModel]);
   expect(await projects.load(20005)).toBe(true);
   expect([projects.lead()?._id, projects.estimate()]).toEqual([20005, undefined]);
+  const saved = { _id: 1e12, lead: { _id: 20005 }, client: { name: 'Ada' } };
+  await TestBed.inject(EstimateCopies).put([saved as EstimateModel], ({ _id }) => _id);
+  expect(await projects.load(20005)).toBe(true);
+  expect([projects.estimate()?._id, projects.client()?.name]).toEqual([1e12, 'Ada']);
   expect(await projects.load(20006)).toBe(false);
   expect([projects.project(), projects.isMissing()]).toEqual([undefined, true]);
 });

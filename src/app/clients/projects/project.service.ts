@@ -10,6 +10,7 @@ import { EstimateService } from '../../estimates/estimate.service';
 import { EstimateCopies } from '../../estimates/list/estimate-copies.service';
 import { LeadService } from '../../leads/lead.service';
 import type { ChangeOutcome } from '../../offline/changes.service';
+import { ClientDetailsCopies } from '../../offline/lists/client-details-copies.service';
 import { ProjectCopies, ProjectCopy } from '../../offline/lists/project-copies.service';
 import { AskService, isUnanswered } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
@@ -35,6 +36,7 @@ const PROJECT = '/estimator/client/project';
 export class ProjectService {
   private readonly alert = inject(AlertService);
   private readonly ask = inject(AskService);
+  private readonly clientCopies = inject(ClientDetailsCopies);
   private readonly config = inject(ConfigService);
   private readonly copies = inject(ProjectCopies);
   private readonly estimates = inject(EstimateService);
@@ -316,9 +318,11 @@ export class ProjectService {
     const copy = await this.copies.get(id);
     const project = copy ? this.fromCopy(copy) : await this.readRecord('lead', id);
     if (!project) return undefined;
-    const estimate = project.estimate ?? (await this.estimateCopies.ofLead(project.lead._id));
-    const client = project.client ?? estimate?.client;
-    return this.withWaiting({ ...project, client, estimate });
+    if (project.estimate) return this.withWaiting(project);
+    const estimate = await this.estimateCopies.ofLead(project.lead._id);
+    const { client, workorder, invoices = [] } = estimate ?? {};
+    const known = { client: project.client ?? client, estimate, workorder, invoices };
+    return this.withWaiting({ ...project, ...known });
   }
 
   /** With the records that were made without network. A copy is what the server has answered, so it lacks them. */
@@ -331,7 +335,7 @@ export class ProjectService {
     ]);
     return {
       ...project,
-      workorder: project.workorder ?? project.estimate?.workorder ?? workorders.find(isOwn),
+      workorder: project.workorder ?? workorders.find(isOwn),
       invoices: [...project.invoices, ...invoices.filter(isOwn)],
     };
   }
@@ -364,7 +368,8 @@ export class ProjectService {
   private async readRecord(stage: ProjectStage, id: number): Promise<Project | undefined> {
     if (stage === 'lead') {
       const lead = await this.leads.fetch(id);
-      return lead && this.fromCopy({ client: lead.client, lead, files: lead.files });
+      const client = lead?.client ?? (await this.clientCopies.get(lead?.clientId ?? 0));
+      return lead && this.fromCopy({ client, lead, files: lead.files });
     }
     if (stage === 'estimate') {
       const estimate = await this.estimates.fetch(id);
