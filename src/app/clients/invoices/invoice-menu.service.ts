@@ -7,6 +7,7 @@ import type { ClientModel } from '../../signin/models/client.model';
 import type { EstimateModel } from '../../signin/models/estimate.model';
 import type { InvoiceModel } from '../../signin/models/invoice.model';
 import type { LeadModel } from '../../signin/models/lead.model';
+import type { ServiceModel } from '../../signin/models/service.model';
 import { MenuProject, ProjectMenuEntries } from '../projects/project-menu-entries.service';
 import { ProjectService } from '../projects/project.service';
 import { InvoiceService } from './invoice.service';
@@ -122,8 +123,12 @@ export class InvoiceMenuService {
       const hasOthers = this.projects.invoices().some(stays);
       this.projects.setTab(hasOthers ? 'invoices' : 'workorder');
     }
+    // its lines can be invoiced again
+    const free = (line: ServiceModel) =>
+      areIdsEqual(line.invoiceId, id) ? { ...line, invoiceId: undefined } : line;
     await this.entries.drop(project, (all) => ({
       ...all,
+      estimate: all.estimate && { ...all.estimate, items: all.estimate.items?.map(free) },
       invoices: all.invoices?.filter(stays),
     }));
     await this.entries.showChange(project);

@@ -289,7 +289,8 @@ export class ProjectService {
     const project = this.withChanges(this.projectOf(answer.data));
     void this.copies.keep(project);
     const { client, lead, estimate } = project;
-    // the network may be gone when the client signs
+    // the network may be gone when the client signs, or when the estimate is to be changed
+    void this.leads.storeLeads([{ ...lead, client }]);
     if (estimate) void this.estimates.storeEstimates([{ ...estimate, client, lead }]);
     return project;
   }
