@@ -1,5 +1,6 @@
 import { Component, computed, inject } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
+import { deepEqual } from '../../../core/records';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { DatePickerComponent } from '../../../formengine/controls/date/date-picker.component';
 import { PullToRefreshDirective } from '../../../formengine/controls/list/pull-to-refresh.directive';
@@ -58,7 +59,9 @@ export class ClientProjectInvoiceComponent extends ProjectTabBase {
     change: Partial<Pick<InvoiceModel, 'dateCreated' | 'overdueDate'>>,
   ): Promise<void> {
     const invoice = this.invoice()!;
-    const { dateCreated: date_created, overdueDate: due_date } = { ...this.dates(), ...change };
+    const dates = { ...this.dates(), ...change };
+    if (deepEqual(dates, this.dates())) return;
+    const { dateCreated: date_created, overdueDate: due_date } = dates;
     const outcome = await this.projects.save('invoice', invoice, change, () =>
       this.changes.send('/invoices/saveDate', { id: invoice._id, date_created, due_date }),
     );
