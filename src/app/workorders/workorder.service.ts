@@ -114,10 +114,17 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
   }
 
   /** Whether the crew fills a form before it starts, or when it is done. */
-  changeRequireForm(id: number, kind: 'start' | 'finish', isOn: boolean): Promise<ChangeOutcome> {
-    return this.changes.send('/workorders/change_require_forms', {
+  async changeRequireForm(
+    id: number,
+    kind: 'start' | 'finish',
+    isOn: boolean,
+  ): Promise<ChangeOutcome> {
+    const outcome = await this.changes.send('/workorders/change_require_forms', {
       ...{ workorder_id: id, require_form: isOn, form_type: kind },
     });
+    const change = kind === 'start' ? { requireStartForm: isOn } : { requireFinishForm: isOn };
+    if (outcome !== 'failed') void this.kept.change(id, (copy) => ({ ...copy, ...change }));
+    return outcome;
   }
 
   /** `eventId`: of the job that it is printed for. */
