@@ -118,6 +118,26 @@ test('a part that is paid is paid once, though its answer is lost, the page is r
   expect(await paid()).toEqual([100, 250, 250]);
 });
 
+test('whoever is shown old dues, as the server fails, pays no second time', async ({
+  page,
+  companyPort,
+}) => {
+  const books = await Books.open(companyPort, 20017);
+  await signIn(page, 'olivia.hart');
+  const pay = async () => {
+    await openPayment(page, 50024);
+    await expect(dialog(page)).toContainText('Total due: $ 1,728.90');
+    await fill(amount(page), '250');
+    await add(page).click();
+    await expect(page.locator('#reports')).toHaveText('paid 250');
+  };
+  await pay();
+  await page.route('**/clients/details/**', (route) => route.fulfill({ status: 502 }));
+  await pay();
+  await expect(page.getByText(/it counts only once. To pay/)).toBeVisible();
+  expect((await books.read()).paid).toEqual([[50024, 250]]);
+});
+
 test('a card that declines is replaced by another, and too much is paid', async ({
   page,
   companyPort,

@@ -133,6 +133,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     }
     if (!data) return null;
     const client = this.ux.getFormattedClient(data);
+    this.answers.add(client);
     // the caller may change his record before the device has written its own
     const copy = deepClone(client);
     void this.recent.mutate({ ...deepClone(withoutProjects(copy)), id, localId: Date.now() });

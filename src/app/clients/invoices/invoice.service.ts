@@ -43,7 +43,9 @@ export class InvoiceService extends RecordListService<InvoiceModel, 'invoice'> {
     const answer = await this.ask.get<RawInvoice>(`/invoices/fetch/${id}`);
     if (isUnanswered(answer)) return this.saved.get(id);
     const invoice = this.ux.getFormattedInvoice(answer.data);
-    if (invoice) void this.saved.put([invoice], ({ _id }) => _id);
+    if (!invoice) return undefined;
+    this.answers.add(invoice);
+    void this.saved.put([invoice], ({ _id }) => _id);
     return invoice;
   }
 

@@ -3,7 +3,6 @@ import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import { FormComponent } from '../../formengine/form.component';
 import { WFormService } from '../../formengine/form.service';
-import { ConfigService } from '../../signin/config.service';
 import { MoneyPipe } from '../../signin/format/money.pipe';
 import { InvoiceService } from '../invoices/invoice.service';
 import { PaymentDraft } from './payment-draft.service';
@@ -25,7 +24,6 @@ import { PaymentService } from './payment.service';
 })
 export class InvoicePaymentComponent implements OnInit {
   private readonly alert = inject(AlertService);
-  private readonly config = inject(ConfigService);
   private readonly invoices = inject(InvoiceService);
   private readonly money = inject(MoneyPipe);
   private readonly payments = inject(PaymentService);
@@ -78,7 +76,8 @@ export class InvoicePaymentComponent implements OnInit {
   private async loadDue(): Promise<void> {
     const [load, time, { entry }] = [(this.last = {}), Date.now(), this.draft];
     const invoice = await this.invoices.fetch(this.invoiceId());
-    if (load !== this.last || !invoice || !this.config.online()) return;
+    // a copy may be older than the opener's
+    if (load !== this.last || !invoice || !this.invoices.isFromServer(invoice)) return;
     if (entry.amount === this.due()) entry.amount = invoice.totalDue;
     this.due.set(invoice.totalDue);
     this.dueFrom = time;

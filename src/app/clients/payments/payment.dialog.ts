@@ -128,7 +128,7 @@ export class PaymentModalComponent implements OnInit {
       preselect(projects, this.entityId());
       entry.amount = totalOf(projects);
     }
-    this.dues.set({ from: this.config.online() ? time : 0, projects });
+    this.dues.set({ from: this.clients.isFromServer(client) ? time : 0, projects });
   }
 
   private components(): FormComponentSpec[] {

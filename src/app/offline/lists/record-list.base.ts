@@ -38,6 +38,9 @@ export abstract class RecordListService<
   });
   readonly loading = this.list.loading.asReadonly();
 
+  /** Single records that came from the server. */
+  protected readonly answers = new WeakSet<T>();
+
   protected constructor(
     module: string,
     private readonly type: Type,
@@ -128,6 +131,11 @@ export abstract class RecordListService<
         this.askPage(this.request({ ...all, search }, page), page, isWanted),
       stored: (search) => this.stored(all, search),
     });
+  }
+
+  /** Whether a fetched record is the server's of now, and no copy of the device. */
+  isFromServer(record: T): boolean {
+    return this.answers.has(record);
   }
 
   /** Whether a search for the text finds the record, as far as the device can tell. */
