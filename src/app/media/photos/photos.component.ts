@@ -18,6 +18,7 @@ import {
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { TranslatePipe } from '@ngx-translate/core';
 import { skip } from 'rxjs';
+import { firstFrameShown } from '../../core/first-frame';
 import { ModalService } from '../../core/modal/modal.service';
 import { NetworkService } from '../../core/network.service';
 import { PLATFORM } from '../../core/platform/platform';
@@ -57,6 +58,9 @@ import {
 } from './photo-list';
 import { PhotoTileComponent, Tile } from './photo-tile.component';
 import { RecordButtonComponent } from './record-button.component';
+
+/** More than a strip has room for. */
+const FIRST = 16;
 
 /** The strip of a record's photos and files. The record stays its screen's, which hears of each change. */
 @Component({
@@ -199,6 +203,10 @@ export class PhotosComponent {
     return this.withAdded(listed, [...new Set([...held, ...pending])]);
   });
   protected readonly tiles = computed(() => this.files().map((file) => this.tileOf(file)));
+  private readonly isOpen = firstFrameShown();
+  protected readonly drawnTiles = computed(() =>
+    this.isOpen() ? this.tiles() : this.tiles().slice(0, FIRST),
+  );
   /** One for each picked file that is still being read. */
   protected readonly places = computed(() => Array(this.fileInput()?.reading() ?? 0));
 

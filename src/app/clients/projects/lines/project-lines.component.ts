@@ -1,4 +1,5 @@
-import { afterNextRender, Component, computed, inject, input, signal } from '@angular/core';
+import { Component, computed, inject, input } from '@angular/core';
+import { firstFrameShown } from '../../../core/first-frame';
 import { ModalService } from '../../../core/modal/modal.service';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { COMPLETED } from '../../../fieldwork/job-items/job-line';
@@ -11,8 +12,8 @@ import { LineDetailsComponent } from './line-details.component';
 import { LineRowComponent } from './line-row.component';
 import { withStatus } from './line-changes';
 
-/** More than any screen has room for. */
-const FIRST = 20;
+/** Most screens have no room for more below the estimate's facts. */
+const FIRST = 10;
 
 /** The lines of an estimate, a work order or an invoice of the open project; the caller puts them into a card. */
 @Component({
@@ -68,15 +69,10 @@ export class ClientProjectEstimateItemsComponent {
   /** The record lies in books that are closed. */
   readonly isFinancialLocked = input(false);
 
-  /** The rest follows a frame later, so that a tab with a hundred lines opens at once. */
-  private readonly isOpening = signal(true);
+  private readonly isOpen = firstFrameShown();
   protected readonly shown = computed(() =>
-    this.isOpening() ? this.items().slice(0, FIRST) : this.items(),
+    this.isOpen() ? this.items() : this.items().slice(0, FIRST),
   );
-
-  constructor() {
-    afterNextRender(() => setTimeout(() => this.isOpening.set(false)));
-  }
 
   protected hasStatus(): boolean {
     return !this.bundle() && !!Number(this.config.permissions().FWSS);
