@@ -79,7 +79,7 @@ export class EstimateMenuService {
     const isOffline = !this.entries.canAsk(_id);
     const mayChange = !!this.config.permissions().isADPC;
     const isLocked = this.config.financialLocked(dateCreated);
-    const isConfirmed = estimate.statuses?.confirmed === '1';
+    const isConfirmed = Number(estimate.statuses?.confirmed) === 1;
     const { lacks } = this.entries;
     const notes = options.communicationNotes;
 

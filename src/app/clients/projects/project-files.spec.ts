@@ -67,7 +67,7 @@ describe("a project's files", () => {
       true,
     ]);
     const kept = JSON.parse(JSON.stringify(files()));
-    expect(storedProjectFiles(kept, 1, WEB)).toEqual(files());
+    expect(storedProjectFiles(kept, { entityType: 'lead', entityId: 1 }, WEB)).toEqual(files());
   });
 
   it('go behind those of their stage, and only once', () => {

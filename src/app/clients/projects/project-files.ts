@@ -69,10 +69,10 @@ export function formatSingleProjectFile(
   };
 }
 
-/** A copy of a project may come from the client's reply, and then tells only the lead's files. */
+/** A copy may come from a reply that tells the files of one record only: then they are the `owner`'s. */
 export function storedProjectFiles(
   files: readonly (FileModel | Path)[],
-  lead: number,
+  owner: ProjectFile['projectFileData'],
   companyUrl: string,
 ): ProjectFile[] {
   return files.flatMap((file) => {
@@ -80,7 +80,7 @@ export function storedProjectFiles(
     if (file.projectFileData) return file as ProjectFile;
     const { id, name, filepath, file: address } = file;
     const raw = { id, name, filepath: filepath || address };
-    return formatSingleProjectFile({ entityType: 'lead', entityId: lead }, raw, companyUrl);
+    return formatSingleProjectFile(owner, raw, companyUrl);
   });
 }
 
@@ -164,9 +164,11 @@ export function addFile(project: Project, file: ProjectFile): Project {
   return { ...project, files };
 }
 
-/** With its places in all documents. */
+/** With its places in all documents. A load gives a file that was just added another `uuid`. */
 export function removeFile(project: Project, { uuid, filepath }: ProjectFile): Project {
-  const files = project.files.filter((other) => other.uuid !== uuid);
+  const isSame = (other: ProjectFile) =>
+    other.uuid === uuid || (!!filepath && other.filepath === filepath);
+  const files = project.files.filter((other) => !isSame(other));
   const documents = Object.keys(PDF_LISTS) as Documents[];
   return documents.reduce(
     (left, document) => (filepath ? showInDocument(left, document, filepath, false) : left),

@@ -114,6 +114,13 @@ it('without network shows the copy, or else what the device knows of the lead', 
   await TestBed.inject(EstimateCopies).put([saved as EstimateModel], ({ _id }) => _id);
   expect(await projects.load(20005)).toBe(true);
   expect([projects.estimate()?._id, projects.client()?.name]).toEqual([1e12, 'Ada']);
+  const estimate = { _id: 30005, lead: { _id: 20005 }, files: [{ id: 7, filepath: 'a.pdf' }] };
+  await TestBed.inject(EstimateCopies).put(
+    [estimate as unknown as EstimateModel],
+    ({ _id }) => _id,
+  );
+  expect(await projects.loadRecord('estimate', 30005)).toBe(true);
+  expect(projects.files()[0].projectFileData).toEqual({ entityType: 'estimate', entityId: 30005 });
   expect(await projects.load(20006)).toBe(false);
   expect([projects.project(), projects.isMissing()]).toEqual([undefined, true]);
 });

@@ -341,12 +341,16 @@ export class ProjectService {
     };
   }
 
-  private fromCopy({ invoices, payments, files, ...copy }: ProjectCopy): Project {
+  private fromCopy(
+    { invoices, payments, files, ...copy }: ProjectCopy,
+    filesOf: 'lead' | 'estimate' = 'lead',
+  ): Project {
+    const owner = { entityType: filesOf, entityId: copy[filesOf]?._id };
     return {
       ...copy,
       invoices: invoices ?? [],
       payments: payments ?? [],
-      files: storedProjectFiles(files ?? [], copy.lead._id, this.config.url()),
+      files: storedProjectFiles(files ?? [], owner, this.config.url()),
     };
   }
 
@@ -375,7 +379,8 @@ export class ProjectService {
     if (stage === 'estimate') {
       const estimate = await this.estimates.fetch(id);
       const { client, lead, workorder, invoices, files } = estimate ?? {};
-      return lead && this.fromCopy({ client, lead, estimate, workorder, invoices, files });
+      const copy = lead && { client, lead, estimate, workorder, invoices, files };
+      return copy && this.fromCopy(copy, 'estimate');
     }
     const record = await (stage === 'workorder' ? this.workorders : this.invoiceService).fetch(id);
     const estimate = record?.estimate;
@@ -386,7 +391,8 @@ export class ProjectService {
       stage === 'workorder'
         ? { workorder: record }
         : { invoices: [record as StageRecords['invoice']] };
-    return this.fromCopy({ client, lead, estimate, files: estimate?.files, ...own } as ProjectCopy);
+    const copy = { client, lead, estimate, files: estimate?.files, ...own } as ProjectCopy;
+    return this.fromCopy(copy, 'estimate');
   }
 }
 

@@ -3,6 +3,7 @@ import {
   computed,
   effect,
   inject,
+  linkedSignal,
   signal,
   untracked,
   ViewEncapsulation,
@@ -112,14 +113,16 @@ export class ClientProjectEstimateComponent extends ProjectTabBase {
   );
 
   /** What was said with the client about this project, the newest first. Those that are shown stay when a load fails. */
-  protected readonly communicationNotes = signal<NoteModel[]>([]);
+  protected readonly communicationNotes = linkedSignal<unknown, NoteModel[]>({
+    source: this.projects.projectId,
+    computation: () => [],
+  });
 
   constructor() {
     super();
     const ids = computed(() => [this.client()?._id, this.lead()?._id], { equal: deepEqual });
     effect(() => {
       const [client] = ids();
-      this.communicationNotes.set([]);
       if (client && this.config.online()) void untracked(() => this.getCommunicationNotes());
     });
   }

@@ -1,6 +1,7 @@
-import { Component, computed, DestroyRef, inject, input, output } from '@angular/core';
+import { Component, computed, inject, input, output, signal } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { ModalService } from '../../../core/modal/modal.service';
+import { areIdsEqual } from '../../../core/records';
 import { EstimateService } from '../../../estimates/estimate.service';
 import type { EstimateDiscount, EstimateTax } from '../../../estimates/working-estimate.model';
 import { ConfigService } from '../../../signin/config.service';
@@ -12,6 +13,7 @@ import type {
 } from '../../../signin/models/estimate.model';
 import type { LeadModel } from '../../../signin/models/lead.model';
 import type { ServiceModel } from '../../../signin/models/service.model';
+import { ProjectService } from '../project.service';
 import { countedLines } from './counted-lines';
 
 /** What an estimate or an invoice comes to, and what is paid. An estimate's discount and tax are changed here. */
@@ -20,7 +22,7 @@ import { countedLines } from './counted-lines';
   imports: [MoneyPipe, TranslatePipe],
   template: `
     @if (calculation(); as sums) {
-      <section class="card card-in sums">
+      <section class="card card-in sums" [attr.aria-busy]="isChanging()">
         <b>{{ 'e.totalForServices' | translate }}</b>
         <b>{{ sums.totalClearServices | money }}</b>
         @if (discount(); as discount) {
@@ -30,7 +32,12 @@ import { countedLines } from './counted-lines';
           @if (isChangesDisabled()) {
             <span>{{ name }}</span>
           } @else {
-            <button type="button" class="link-btn" (click)="showDiscountModal(discount)">
+            <button
+              type="button"
+              class="link-btn"
+              [disabled]="isChanging()"
+              (click)="showDiscountModal(discount)"
+            >
               {{ name }}
             </button>
           }
@@ -42,7 +49,9 @@ import { countedLines } from './counted-lines';
         @if (isChangesDisabled()) {
           <span>{{ taxName }}</span>
         } @else {
-          <button type="button" class="link-btn" (click)="showTaxModal()">{{ taxName }}</button>
+          <button type="button" class="link-btn" [disabled]="isChanging()" (click)="showTaxModal()">
+            {{ taxName }}
+          </button>
         }
         <span>{{ tax()?.total || 0 | money }}</span>
         <b>{{ 'e.totalWithTax' | translate }}</b>
@@ -66,7 +75,7 @@ export class ClientProjectCalculationComponent {
   private readonly estimates = inject(EstimateService);
   private readonly modal = inject(ModalService);
 
-  private readonly destroyRef = inject(DestroyRef);
+  private readonly projects = inject(ProjectService);
   private readonly translate = inject(TranslateService);
 
   readonly type = input<'estimate' | 'invoice'>('estimate');
@@ -80,8 +89,6 @@ export class ClientProjectCalculationComponent {
   /** Its address tells the local tax. */
   readonly lead = input<LeadModel>();
 
-  /** The server has answered a change of the discount or the tax. */
-  readonly refresh = output();
   readonly addPayment = output();
 
   protected readonly canPay = computed(() => this.config.online() && this.modal.has('payment'));
@@ -92,6 +99,9 @@ export class ClientProjectCalculationComponent {
       this.type() === 'invoice' ||
       !!this.items()?.some(({ invoiceId }) => invoiceId),
   );
+
+  /** A change is on its way, or the sums that follow from it. */
+  protected readonly isChanging = signal(false);
 
   protected readonly recordName = computed(() =>
     this.translate.instant(`c.${this.type()}`).toLocaleLowerCase(),
@@ -128,9 +138,12 @@ export class ClientProjectCalculationComponent {
     });
   }
 
-  /** The sums come anew from the server, also after a refusal. */
+  /** The sums come anew from the server, also after a refusal, and when the user has gone on to another tab. */
   private async send(change: (estimateId: number) => Promise<boolean>): Promise<void> {
-    await change(this.estimateId()!).finally(this.config.addSpinner());
-    if (!this.destroyRef.destroyed) this.refresh.emit();
+    const id = this.estimateId()!;
+    this.isChanging.set(true);
+    await change(id);
+    if (areIdsEqual(this.projects.estimate()?._id, id)) await this.projects.load();
+    this.isChanging.set(false);
   }
 }
