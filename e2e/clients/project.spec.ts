@@ -68,6 +68,10 @@ test('an address never shows the records of another project', async ({ page }) =
   await stepTo(page, project('invoice', 29999, 50004));
   await expect(page.getByText('Project profile is not available.')).toBeVisible();
   await expect(page.locator('.stem')).toHaveCount(0);
+  await stepTo(page, project('lead', 20003));
+  await expect(page.locator('.stem')).toBeVisible();
+  await stepTo(page, `${project('lead')}/none`);
+  await expect(page.getByText('Project profile is not available.')).toBeVisible();
 });
 
 test('the way to contact the client is changed on the lead, and comes back when it is refused', async ({

@@ -87,7 +87,7 @@ export class ClientProjectComponent {
     const translate = inject(TranslateService);
     effect(() => {
       const id = this.projects.projectId();
-      const no = isTemporaryId(id) ? translate.instant('e.noId') : id;
+      const no = isTemporaryId(id) ? translate.instant('e.noId') : id || '';
       ui.pageTitle.set(`${translate.instant('cl.project')} ${no}`);
     });
 
