@@ -215,9 +215,11 @@ export class LeadMenuService {
     await entries.forget(lead);
     const profile = `${CLIENT}/${lead.clientId || lead.client?._id}`;
     const leaves = options.delete?.navigateToClientProfile;
+    // its project is no step to go back to
+    const replaceUrl = entries.isOpen(lead);
     if (leaves && this.screens.hasScreen(profile))
-      await this.router.navigate([profile], { queryParams: { tab: 2 } });
-    else if (leaves || entries.isOpen(lead)) await this.router.navigateByUrl(LIST);
+      await this.router.navigate([profile], { queryParams: { tab: 2 }, replaceUrl });
+    else if (leaves || replaceUrl) await this.router.navigateByUrl(LIST, { replaceUrl });
     options.refresh?.refresh();
   }
 
