@@ -20,6 +20,8 @@ import { identityOf, isRepeated, mayHavePaid, type SentPayment, stillKnown } fro
 /** "unanswered": the server may have taken the payment all the same. The user has been told of each. */
 export type PaymentOutcome = 'taken' | 'unanswered' | 'failed';
 
+type MarkedAnswer = Answer<unknown> & { isRepeat?: boolean };
+
 const SENT = 'sent_payments';
 
 /** In milliseconds: long enough to read what has become of somebody's money. */
@@ -63,29 +65,15 @@ export class PaymentService {
       if (!(await this.alert.confirm(question, yes, undefined, timeout))) return 'failed';
     }
     this.alert.loading({ text: text('a.paymentSending'), timeout: 0 });
-    let isRepeat = false;
-    const answer = await this.inTurn('payment', async () => {
-      const form = await this.formOf(entry, shares);
-      const former = this.remembered().find((one) => one.payment === payment);
-      isRepeat = !!former && isRepeated(former, duesFrom);
-      const sent = isRepeat
-        ? former!
-        : { payment, client, mark: this.core.UUID(), sentAt: Date.now() };
-      this.note(payment, sent);
-      form.set(MARK, sent.mark);
-      const answer = await this.ask.post('/projects/process-payment', form);
-      const { failure } = answer;
-      if (!failure) this.note(payment, { ...sent, takenAt: sent.takenAt ?? Date.now() });
-      // this time it wasn't taken
-      if (failure === 'refused' || failure === 'offline') this.note(payment, former);
-      return answer;
-    }).catch((error): Answer<unknown> => {
+    const answer = await this.inTurn('payment', () =>
+      this.sendMarked(entry, shares, { payment, client }, duesFrom),
+    ).catch((error): MarkedAnswer => {
       console.error(error); // the receipt can't be read
       return { failure: 'refused' };
     });
     this.alert.destroyLoading();
 
-    const { failure, message } = answer;
+    const { failure, message, isRepeat } = answer;
     if (failure === 'left') return 'failed';
     if (failure === 'refused') this.alert.error(message || text('a.paymentNotAdded'));
     else if (failure === 'offline') this.ask.tell(answer);
@@ -95,6 +83,28 @@ export class PaymentService {
     if (failure === 'refused' || failure === 'offline') return 'failed';
     this.loadDues();
     return failure ? 'unanswered' : 'taken';
+  }
+
+  /** The server carries out a payment once, however often it is sent under the same mark. */
+  private async sendMarked(
+    entry: PaymentEntry,
+    shares: PaymentShare[],
+    ids: Pick<SentPayment, 'payment' | 'client'>,
+    duesFrom: number,
+  ): Promise<MarkedAnswer> {
+    const form = await this.formOf(entry, shares);
+    const { payment } = ids;
+    const former = this.remembered().find((one) => one.payment === payment);
+    const repeated = former && isRepeated(former, duesFrom) ? former : undefined;
+    const sent = repeated ?? { ...ids, mark: this.core.UUID(), sentAt: Date.now() };
+    this.note(payment, sent);
+    form.set(MARK, sent.mark);
+    const answer = await this.ask.post('/projects/process-payment', form);
+    const { failure } = answer;
+    if (!failure) this.note(payment, { ...sent, takenAt: sent.takenAt ?? Date.now() });
+    // this time it wasn't taken
+    if (failure === 'refused' || failure === 'offline') this.note(payment, former);
+    return { ...answer, isRepeat: !!repeated };
   }
 
   /** Whatever shows dues gets those of now. */
