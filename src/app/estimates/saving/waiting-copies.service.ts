@@ -45,9 +45,11 @@ export class WaitingCopies {
     // a project finds by itself what the server hasn't got yet
     if (isKnown(estimate))
       await this.projects.change(leadId, (project) => ({ ...project, estimate: copy }));
-    if (type === 'workorder') {
-      const first = this.config.workorderStatuses().find((one) => one.default);
-      const workorder = waitingWorkorder(copy, { id: temporaryId!, status: first, now });
+    // an invoice is over a work order that is done; the save makes it, unless it is there
+    if (type === 'workorder' || (type === 'invoice' && !before?.workorder)) {
+      const isIts = type === 'invoice' ? 'finished' : 'default';
+      const status = this.config.workorderStatuses().find((one) => one[isIts]);
+      const workorder = waitingWorkorder(copy, { id: temporaryId!, status, now });
       await this.workorders.storeWorkorders([workorder]);
     }
     if (type === 'invoice') {
