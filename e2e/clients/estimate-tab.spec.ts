@@ -1,4 +1,4 @@
-import type { Locator, Page } from '@playwright/test';
+import type { Locator, Page, Route } from '@playwright/test';
 import { expect, signIn, test } from '../fixtures.ts';
 import { expectNames, goOffline, goOnline, pdf, tiles } from '../media/strip.ts';
 
@@ -117,7 +117,12 @@ test('a line, the discount and the tax change what the estimate comes to', async
   await change();
   await expect(page.getByText(refusal.message)).toBeVisible();
   await expect(due).toHaveText('$ 2,034.00');
+  const gate = Promise.withResolvers<void>();
+  const wait = (route: Route) => gate.promise.then(() => route.continue());
+  await page.route('**/updateDiscount', wait, { times: 1 });
   await change();
+  await leaveAndReturn(page);
+  gate.resolve();
   await expect(due).toHaveText('$ 1,830.60');
   await expect(sums(page)).toContainText('Discount (10%)');
 

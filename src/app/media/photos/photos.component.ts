@@ -60,7 +60,7 @@ import { PhotoTileComponent, Tile } from './photo-tile.component';
 import { RecordButtonComponent } from './record-button.component';
 
 /** More than a strip has room for. */
-const FIRST = 16;
+const FIRST = 12;
 
 /** The strip of a record's photos and files. The record stays its screen's, which hears of each change. */
 @Component({

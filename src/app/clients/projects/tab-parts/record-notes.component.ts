@@ -16,19 +16,19 @@ import type { EstimateModel } from '../../../signin/models/estimate.model';
         @if (ofClient) {
           <div dir="auto">
             <span class="muted">{{ 'e.notesFromClientInline' | translate }}</span>&ngsp;
-            <span [innerHTML]="ofClient | cleanHtml"></span>
+            <bdi [innerHTML]="ofClient | cleanHtml"></bdi>
           </div>
         }
         @if (notes.crewNotes) {
           <div dir="auto">
             <span class="muted">{{ 'e.crewNotes' | translate }}</span>&ngsp;
-            <span [innerHTML]="notes.crewNotes | editFont"></span>
+            <bdi [innerHTML]="notes.crewNotes | editFont"></bdi>
           </div>
         }
         @if (notes.officeNotes) {
           <div dir="auto">
             <span class="muted">{{ 'e.officeNotes' | translate }}</span>&ngsp;
-            <span [innerHTML]="notes.officeNotes | editFont"></span>
+            <bdi [innerHTML]="notes.officeNotes | editFont"></bdi>
           </div>
         }
       </section>
