@@ -60,6 +60,11 @@ test('an address never shows the records of another project', async ({ page }) =
   await expect(title(page)).toHaveText('Project 20003');
   await expect(page.getByText('20002-L')).toHaveCount(0);
 
+  // a message about the open project leads to where the user is already: something has changed there
+  const anew = page.waitForRequest(details(20003));
+  await stepTo(page, project('lead', 20003));
+  await anew;
+
   // an invoice of another project, a tab that doesn't exist
   for (const address of [project('invoice', 20003, 50001), project('crew', 20003)]) {
     await stepTo(page, address);
