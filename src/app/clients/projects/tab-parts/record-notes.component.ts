@@ -14,19 +14,19 @@ import type { EstimateModel } from '../../../signin/models/estimate.model';
     @if (ofClient || notes.crewNotes || notes.officeNotes) {
       <section class="card card-in">
         @if (ofClient) {
-          <div dir="auto">
+          <div>
             <span class="muted">{{ 'e.notesFromClientInline' | translate }}</span>&ngsp;
             <bdi [innerHTML]="ofClient | cleanHtml"></bdi>
           </div>
         }
         @if (notes.crewNotes) {
-          <div dir="auto">
+          <div>
             <span class="muted">{{ 'e.crewNotes' | translate }}</span>&ngsp;
             <bdi [innerHTML]="notes.crewNotes | editFont"></bdi>
           </div>
         }
         @if (notes.officeNotes) {
-          <div dir="auto">
+          <div>
             <span class="muted">{{ 'e.officeNotes' | translate }}</span>&ngsp;
             <bdi [innerHTML]="notes.officeNotes | editFont"></bdi>
           </div>
