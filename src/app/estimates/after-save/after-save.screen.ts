@@ -135,6 +135,7 @@ export class EstimateNavigateComponent {
     const { estimate, workorder } = this.saved();
     const [id, kind, record] = [this.recordId(), this.kind(), this.record()];
     const ids = { leadId: this.leadId(), clientId: this.clientId() };
+    const email = this.config.isSmsEnabled() ? 'b.sendEmailSms' : 'b.sendEmail';
     const isSchedule = this.screens.hasScreen(SCHEDULE);
     const isLocked =
       estimate?.statuses?.confirmed === '1' && this.config.financialLocked(estimate.dateCreated);
@@ -144,7 +145,7 @@ export class EstimateNavigateComponent {
     const all: Record<SaveType, (Action | false)[]> = {
       estimate: [
         action('openEstimatePdf', 'pdf', 'b.estPDF', () => this.estimates.showPdf(ids)),
-        action('openSendEmail', 'mail', 'b.sendEmail', () => this.openSendEmail()),
+        action('openSendEmail', 'mail', email, () => this.openSendEmail()),
         !!record && !isLocked && this.statusChange('openStatus', record),
       ],
       workorder: [
@@ -154,7 +155,7 @@ export class EstimateNavigateComponent {
       ],
       invoice: [
         action('openInvPDF', 'pdf', 'b.invPDF', () => this.invoices.showPdf(id)),
-        action('openSendEmail', 'mail', 'b.sendEmail', () => this.openSendEmail()),
+        action('openSendEmail', 'mail', email, () => this.openSendEmail()),
         !!record && this.statusChange('openChangeStatus', record),
       ],
     };
@@ -254,6 +255,8 @@ export class EstimateNavigateComponent {
     const workorder =
       workorder_id && !invoice_id ? await this.workorders.fetch(workorder_id) : undefined;
     const next = invoice ?? workorder;
+    // its link has to work without network too
+    if (next) void this.estimates.fetch(estimate_id);
     const estimate = next?.estimate ?? (await this.estimates.fetch(estimate_id));
     if (next || estimate) this.saved.set({ estimate, workorder, invoice });
   }
