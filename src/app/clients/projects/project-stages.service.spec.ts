@@ -9,6 +9,7 @@ import { ConfigService } from '../../signin/config.service';
 import type { LeadModel } from '../../signin/models/lead.model';
 import type { WorkorderModel } from '../../signin/models/workorder.model';
 import { ProjectStagesService } from './project-stages.service';
+import { ProjectService } from './project.service';
 
 const STATUS = '/workorders/update_status';
 
@@ -49,6 +50,27 @@ it('takes a reply with the status false for a failure, and tells the reason', as
   const made = stages.createInvoice(lead);
   await answer(STATUS, { status: false, message: 'Nine parts' });
   expect([await made, told]).toEqual([false, ['Nine parts']]);
+});
+
+it('shows the new work order when the network goes before its invoice is asked for', async () => {
+  const { stages, lead, answer, server, online, waiting } = start();
+  const projects = TestBed.inject(ProjectService);
+  const opened = projects.load(20001);
+  const estimate = { estimate_id: 30001 };
+  await answer('/project/details/20001', {
+    status: true,
+    data: { lead: { lead_id: 20001 }, estimate },
+  });
+  await opened;
+
+  const made = stages.createInvoice(lead);
+  const confirmed = { lead_id: 20001, estimate: { ...estimate, workorder: { id: 7 } } };
+  await answer('/estimates/update_status', { status: true, lead: confirmed });
+  online.set(false);
+  server.expectOne(({ url }) => url.endsWith(STATUS)).error(new ProgressEvent('error'));
+  expect(await made).toBe(true);
+  expect(projects.workorder()).toMatchObject({ _id: 7, statusId: 5 });
+  expect(await waiting()).toMatchObject([{ path: STATUS, body: { workorder_id: 7 } }]);
 });
 
 it('invoices nothing when no line is open', async () => {
