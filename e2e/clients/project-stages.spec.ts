@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Estimate } from '../../server/estimates/records.ts';
+import { drawSignature } from '../estimates/signature.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../offline/chaos/office.ts';
@@ -54,7 +55,7 @@ test('a project goes on from its estimate to an invoice, and back again by the m
   await expect(page.getByRole('button', { name: 'Create estimate' })).toBeVisible();
 });
 
-test('a work order and its invoice that are made without network are on the server once', async ({
+test('a signature, a work order and its invoice that are made without network are on the server once', async ({
   page,
   context,
   appUrl,
@@ -68,6 +69,9 @@ test('a work order and its invoice that are made without network are on the serv
   await page.locator('#prTabInvoice').click();
   await expect(page.getByText('You are in offline mode')).toBeVisible();
 
+  await page.getByRole('button', { name: 'Open sign page' }).click();
+  await drawSignature(page);
+  await page.locator('#estimateSignConfirm').dblclick();
   await page.locator('#prTabWorkorder').click();
   await yes(page);
   await expect(page).toHaveURL(/project\/workorder/);
@@ -83,4 +87,5 @@ test('a work order and its invoice that are made without network are on the serv
   const office = await new Office(server.port, 'olivia.hart').signIn();
   const { estimate } = await office.ask<{ estimate: Estimate }>('/project/details/20036');
   expect(estimate.invoices).toHaveLength(1);
+  expect(estimate.files.filter((path) => path.includes('signature'))).toHaveLength(1);
 });

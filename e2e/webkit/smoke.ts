@@ -198,6 +198,28 @@ test('an estimate is priced, gets a photo and a drawing on the map, is saved and
   await until(async () => assert.ok(browser.reached.includes('POST /app/estimates/confirm 200')));
 });
 
+test('what was signed is invoiced and paid', async () => {
+  const menu = (entry: string) => `//*[contains(@class, "popmenu_item")][contains(., "${entry}")]`;
+  await click('#prTabWorkorder');
+  await click('#woMenu');
+  await click(menu('Create partial invoice'));
+  await click('#addInvItem0');
+  await click('#createBtn');
+  await click('#invoiceMenu');
+  await click(menu('Invoice PDF'));
+  await click('#pdfBack');
+  await click('//button[normalize-space()="Add payment"]');
+  for (const [name, option] of [
+    ['Payment method', 'Cheque'],
+    ['Payment account', 'Tree services'],
+  ]) {
+    await click(`[role=dialog] [role=combobox][aria-label="${name}"]`);
+    await click(`//*[@role="option"][contains(., "${option}")]`);
+  }
+  await click('//*[@role="dialog"]//button[normalize-space()="Add payment"]');
+  await expectText('#invoiceStatus', /Paid/);
+});
+
 test('a page that comes back after another user has signed in starts anew', async () => {
   await open('/profile');
   await expectText('main h2');
