@@ -2,9 +2,9 @@ import { inject, Service } from '@angular/core';
 import { Router } from '@angular/router';
 import { ClientDocumentsStore } from '../clients/client-documents';
 import { ClientService } from '../clients/client.service';
-import { areIdsEqual, isTemporaryId } from '../core/records';
+import { isTemporaryId } from '../core/records';
 import { FormattedLeadDocuments } from '../leads/lead-documents';
-import { ChangeOutcome, ChangesService } from '../offline/changes.service';
+import type { ChangeOutcome } from '../offline/changes.service';
 import { RecordListService } from '../offline/lists/record-list.base';
 import { isUnanswered } from '../signin/ask.service';
 import { ConfigService } from '../signin/config.service';
@@ -43,7 +43,6 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
   private readonly saving = inject(EstimateSaving);
   private readonly editor = inject(EditorNavigation);
   private readonly saved = inject(EstimateCopies);
-  private readonly changes = inject(ChangesService);
   private readonly clients = inject(ClientService);
   private readonly config = inject(ConfigService);
   private readonly ux = inject(UxService);
@@ -238,19 +237,9 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
 
   /** Asks the user first. True once the server has deleted the estimate. */
   async delete(id: number): Promise<boolean> {
-    const text = (key: string): string => this.translate.instant(key);
-    this.alert.destroy();
-    const yes = { text: text('c.yes'), class: '_danger' };
-    if (!(await this.alert.confirm(text('a.confirmDeletionEstimate'), yes))) return false;
-    if ((await this.changes.send('/estimates/delete', { id })) !== 'taken') return false;
-    this.clients.forgetDetails();
-    const stays = ({ _id }: EstimateModel) => !areIdsEqual(_id, id);
-    if (!this.list.rows().every(stays)) {
-      this.list.rows.update((rows) => rows.filter(stays));
-      this.list.total.update((total) => Math.max(total - 1, 0));
-    }
-    await this.saved.remove(id);
-    return true;
+    const isDeleted = await this.deleteRecord('/estimates/delete', id, 'a.confirmDeletionEstimate');
+    if (isDeleted) this.clients.forgetDetails();
+    return isDeleted;
   }
 
   /** Null for nobody. */

@@ -3,7 +3,7 @@ import { Subject } from 'rxjs';
 import { areIdsEqual, deepClone, deepEqual, isTemporaryId, newTemporaryId } from '../core/records';
 import { convertAddress } from '../core/text';
 import { GeocodingService } from '../maps/geocoding.service';
-import { ChangeOutcome, ChangesService } from '../offline/changes.service';
+import type { ChangeOutcome } from '../offline/changes.service';
 import { CreationsService } from '../offline/creations.service';
 import { digest } from '../offline/digest';
 import { newestFirst } from '../offline/lists/list-rules';
@@ -64,7 +64,6 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
   private readonly ux = inject(UxService);
   private readonly catalogue = inject(ServiceCatalogService);
   private readonly saved = inject(FiltersService);
-  private readonly changes = inject(ChangesService);
   private readonly creations = inject(CreationsService);
   private readonly replay = inject(ReplayService);
   private readonly geocoding = inject(GeocodingService);
@@ -219,22 +218,12 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
    * left the list, its total and the copies.
    */
   async delete(id: number, done?: () => void): Promise<boolean> {
-    const text = (key: string): string => this.translate.instant(key);
-    this.alert.destroy();
-    const yes = { text: text('c.yes'), class: '_danger' };
-    if (!(await this.alert.confirm(text('a.confirmDeletionLead'), yes))) return false;
-    if ((await this.changes.send('/leads/delete', { id })) !== 'taken') return false;
-
-    const stays = ({ _id }: LeadModel) => !areIdsEqual(_id, id);
-    if (!this.list.rows().every(stays)) {
-      this.list.rows.update((rows) => rows.filter(stays));
-      this.list.total.update((total) => Math.max(total - 1, 0));
-    }
+    if (!(await this.deleteRecord('/leads/delete', id, 'a.confirmDeletionLead'))) return false;
     await this.restoreDocuments();
-    await Promise.all([
-      this.setDocuments(this.getDocuments(stays), 'replace'),
-      this.dropCopies([id]),
-    ]);
+    await this.setDocuments(
+      this.getDocuments(({ _id }) => !areIdsEqual(_id, id)),
+      'replace',
+    );
     done?.();
     return true;
   }

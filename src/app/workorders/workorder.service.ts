@@ -1,7 +1,7 @@
 import { inject, injectAsync, Service } from '@angular/core';
 import { Router } from '@angular/router';
-import { areIdsEqual, isTemporaryId } from '../core/records';
-import { ChangeOutcome, ChangesService } from '../offline/changes.service';
+import { isTemporaryId } from '../core/records';
+import type { ChangeOutcome } from '../offline/changes.service';
 import { Pager } from '../offline/lists/pager';
 import { RecordCopies } from '../offline/lists/record-copies.store';
 import { RecordListService } from '../offline/lists/record-list.base';
@@ -23,7 +23,6 @@ const ALL = 9999;
 /** The company's work orders. */
 @Service()
 export class WorkorderService extends RecordListService<WorkorderModel, 'workorder'> {
-  private readonly changes = inject(ChangesService);
   private readonly config = inject(ConfigService);
   private readonly confirmation = inject(OfflineConfirmation);
   private readonly router = inject(Router);
@@ -69,19 +68,8 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
   }
 
   /** Asks the user first. True once the server has deleted the work order. */
-  async delete(id: number): Promise<boolean> {
-    const text = (key: string): string => this.translate.instant(key);
-    this.alert.destroy();
-    const yes = { text: text('c.yes'), class: '_danger' };
-    if (!(await this.alert.confirm(text('a.confirmDeletionWo'), yes))) return false;
-    if ((await this.changes.send('/workorders/delete', { id })) !== 'taken') return false;
-    const stays = ({ _id }: WorkorderModel) => !areIdsEqual(_id, id);
-    if (!this.list.rows().every(stays)) {
-      this.list.rows.update((rows) => rows.filter(stays));
-      this.list.total.update((total) => Math.max(total - 1, 0));
-    }
-    await this.kept.remove(id);
-    return true;
+  delete(id: number): Promise<boolean> {
+    return this.deleteRecord('/workorders/delete', id, 'a.confirmDeletionWo');
   }
 
   /** Status 0 is the company's first for finished work. False, and the user is told, when it wasn't changed. */

@@ -1,7 +1,6 @@
 import { inject, Service } from '@angular/core';
 import { Router } from '@angular/router';
-import { areIdsEqual, deepEqual, isTemporaryId } from '../../core/records';
-import { ChangesService } from '../../offline/changes.service';
+import { deepEqual, isTemporaryId } from '../../core/records';
 import { RecordListService } from '../../offline/lists/record-list.base';
 import { MARK } from '../../offline/replay/outcome';
 import { isUnanswered } from '../../signin/ask.service';
@@ -16,7 +15,6 @@ import { invoiceListFilters, invoicePasses } from './invoice-filters';
 /** The company's invoices. */
 @Service()
 export class InvoiceService extends RecordListService<InvoiceModel, 'invoice'> {
-  private readonly changes = inject(ChangesService);
   private readonly clients = inject(ClientService);
   private readonly config = inject(ConfigService);
   private readonly router = inject(Router);
@@ -79,19 +77,9 @@ export class InvoiceService extends RecordListService<InvoiceModel, 'invoice'> {
 
   /** Asks the user first. True once the server has deleted the invoice. */
   async delete(id: number): Promise<boolean> {
-    const text = (key: string): string => this.translate.instant(key);
-    this.alert.destroy();
-    const yes = { text: text('c.yes'), class: '_danger' };
-    if (!(await this.alert.confirm(text('a.confirmDeletionInvoice'), yes))) return false;
-    if ((await this.changes.send('/invoices/delete', { id })) !== 'taken') return false;
-    this.clients.forgetDetails();
-    const stays = ({ _id }: InvoiceModel) => !areIdsEqual(_id, id);
-    if (!this.list.rows().every(stays)) {
-      this.list.rows.update((rows) => rows.filter(stays));
-      this.list.total.update((total) => Math.max(total - 1, 0));
-    }
-    await this.saved.remove(id);
-    return true;
+    const isDeleted = await this.deleteRecord('/invoices/delete', id, 'a.confirmDeletionInvoice');
+    if (isDeleted) this.clients.forgetDetails();
+    return isDeleted;
   }
 
   /** What the device has of the list, for as long as the server hasn't answered. */

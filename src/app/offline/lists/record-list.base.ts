@@ -1,9 +1,11 @@
 import { inject, signal, WritableSignal } from '@angular/core';
-import { deepClone, deepEqual, isTemporaryId } from '../../core/records';
+import { areIdsEqual, deepClone, deepEqual, isTemporaryId } from '../../core/records';
 import { hasAllWords } from '../../core/text';
 import { AskService } from '../../signin/ask.service';
+import { ConfigService } from '../../signin/config.service';
 import { Filters, getDefaultFiltersForType, ListType } from '../../signin/filters/filters.model';
 import { FiltersService } from '../../signin/filters/filters.service';
+import { ChangesService } from '../changes.service';
 import { OfflineCrudService } from '../offline-crud.service';
 import { currentOwner } from '../own-records';
 import { idOf, kindOf } from '../temporary-ids';
@@ -23,6 +25,8 @@ export abstract class RecordListService<
   Type extends ListType,
 > extends OfflineCrudService<T> {
   protected readonly ask = inject(AskService);
+  protected readonly changes = inject(ChangesService);
+  private readonly configuration = inject(ConfigService);
   private readonly savedFilters = inject(FiltersService);
 
   /** In force from the next first page on. */
@@ -111,6 +115,24 @@ export abstract class RecordListService<
 
   searchAfterWhile(text?: string, quietTime = QUIET_TIME): void {
     this.core.afterWhile(`${this.type}Search`, () => void this.search(text), quietTime);
+  }
+
+  /** Asks the user first. True once the server has deleted the record: by then list, total and copies lack it. */
+  protected async deleteRecord(path: string, id: number, question: string): Promise<boolean> {
+    const text = (key: string): string => this.translate.instant(key);
+    this.alert.destroy();
+    const yes = { text: text('c.yes'), class: '_danger' };
+    if (!(await this.alert.confirm(text(question), yes))) return false;
+    const sent = this.changes.send(path, { id }).finally(this.configuration.addSpinner());
+    if ((await sent) !== 'taken') return false;
+
+    const stays = ({ _id }: T) => !areIdsEqual(_id, id);
+    if (!this.list.rows().every(stays)) {
+      this.list.rows.update((rows) => rows.filter(stays));
+      this.list.total.update((total) => Math.max(total - 1, 0));
+    }
+    await this.dropCopies([id]);
+    return true;
   }
 
   /** Empties the list, and drops what is under way for it. */
