@@ -48,8 +48,16 @@ test('changing the tab of a large project', async ({ page, server }) => {
       },
       [tab, shows],
     );
-  const toEstimate = () => change('#prTabEstimate', 'app-client-project-estimate line-row');
-  const toLead = () => change('#prTabLead', 'app-client-project-lead photo-tile');
+  // a tab draws what is out of sight a frame later: that mustn't count for the next one
+  const atRest = () => expect(page.locator('photo-tile')).toHaveCount(PHOTOS);
+  const toEstimate = async () => {
+    await atRest();
+    return change('#prTabEstimate', 'app-client-project-estimate line-row');
+  };
+  const toLead = async () => {
+    await atRest();
+    return change('#prTabLead', 'app-client-project-lead photo-tile');
+  };
   const times = { lead: 0, estimate: 0 };
   // the first rounds compile the code
   for (let round = 0; round < 3; round++) {
