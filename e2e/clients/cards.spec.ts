@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, signIn, test } from '../fixtures.ts';
+import { goOffline } from '../media/strip.ts';
 
 const frame = (page: Page) => page.frameLocator('#addCreditIframe');
 
@@ -19,7 +20,9 @@ test('a card is added on the page of the server, which refuses one that has expi
   await open(page);
   await company.expireTokens();
   await page.getByRole('button', { name: 'Add credit card' }).click();
-  await frame(page).getByLabel('Mastercard credit that has expired').check();
+  const expired = frame(page).getByLabel('Mastercard credit that has expired');
+  // the dialog grows with its page, and the first click may miss
+  await expect(() => expired.check({ timeout: 1000 })).toPass();
   await frame(page).getByRole('button', { name: 'Save card' }).click();
   await expect(page.getByText('This card has expired')).toBeVisible();
 
@@ -39,9 +42,10 @@ test('a card is added on the page of the server, which refuses one that has expi
 test('without an answer from the server the card dialog ends with a word', async ({
   page,
   context,
+  appUrl,
 }) => {
   await open(page);
-  await context.setOffline(true);
+  await goOffline(context, appUrl);
   await expect(page.getByText('No internet connection')).toBeVisible();
   await page.getByRole('button', { name: 'Add credit card' }).click();
   await expect(page.getByText('You are in offline mode')).toBeVisible();

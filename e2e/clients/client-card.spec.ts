@@ -45,7 +45,7 @@ test('an estimate goes to the new contact, even if its page was left before the 
   await signIn(page, 'olivia.hart');
   await page.goto('/estimator/estimate/create?type=estimate&client_id=10001&lead_id=20058');
   await page.getByRole('button', { name: 'Details' }).click();
-  await page.getByRole('combobox').first().click();
+  await page.locator('client-info').getByRole('combobox').click();
   const gate = Promise.withResolvers<void>();
   await page.route('**/leads/update_lead', (route) => gate.promise.then(() => route.continue()));
   await page.getByRole('option', { name: 'Mei Tanaka' }).click();

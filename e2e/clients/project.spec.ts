@@ -114,7 +114,7 @@ test('without network a project that was seen opens, and its estimate alone', as
 }) => {
   await signIn(page, 'olivia.hart');
   await stepTo(page, project('estimate', 20003));
-  await expect(active(page)).toHaveId('prTabEstimate');
+  await expect(page.locator('app-client-project-estimate')).toContainText('20003-E');
   await goOffline(context, appUrl);
   await expect(page.getByText('No internet connection')).toBeVisible();
   await stepTo(page, '/estimator/lead/list');

@@ -30,7 +30,7 @@ test('a new lead is made once, also when the user comes back to choose again, an
 
   await page.getByRole('button', { name: 'Storm set' }).click();
   await page.locator('#estimateSubmit').click();
-  await expect(page.locator('#openSendEmail')).toBeVisible();
+  await expect(page.locator('#openSign')).toBeVisible();
   await goOffline(context, appUrl);
   await expect(page.locator('#openSendEmail')).toBeHidden();
   await page.locator('#openSign').click();

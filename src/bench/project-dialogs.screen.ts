@@ -1,7 +1,7 @@
-import { Component, inject, signal, viewChild } from '@angular/core';
+import { Component, effect, inject, signal, untracked, viewChild } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { ProjectDialogsService } from '../app/clients/projects/project-dialogs.service';
-import type { ProjectStage } from '../app/clients/projects/project.model';
+import type { Project, ProjectStage } from '../app/clients/projects/project.model';
 import { ProjectService } from '../app/clients/projects/project.service';
 import { ModalService } from '../app/core/modal/modal.service';
 import { ReportsComponent } from './reports.component';
@@ -45,7 +45,15 @@ export default class ProjectDialogsScreen {
   >(undefined);
 
   constructor() {
-    void this.load();
+    const query = inject(ActivatedRoute).snapshot.queryParamMap;
+    const type = (query.get('type') ?? 'lead') as ProjectStage;
+    const id = Number(query.get('id'));
+    void this.projects.loadRecord(type, id);
+    // it stays as it was first, like the record of a list
+    effect(() => {
+      const project = this.projects.project();
+      if (project && !untracked(this.record)) this.show(project, type, id);
+    });
   }
 
   protected changeStatus(): void {
@@ -79,12 +87,8 @@ export default class ProjectDialogsScreen {
     });
   }
 
-  private async load(): Promise<void> {
-    const query = inject(ActivatedRoute).snapshot.queryParamMap;
-    const type = (query.get('type') ?? 'lead') as ProjectStage;
-    const id = Number(query.get('id'));
-    await this.projects.loadRecord(type, id);
-    const { lead, estimate, workorder, invoices = [] } = this.projects.project() ?? {};
+  private show(project: Project, type: ProjectStage, id: number): void {
+    const { lead, estimate, workorder, invoices } = project;
     const invoice = invoices.find(({ _id }) => _id === id);
     const record = { lead, estimate, workorder, invoice }[type];
     if (!record) return;
@@ -93,7 +97,7 @@ export default class ProjectDialogsScreen {
       id,
       statusId: record.statusId,
       reasonId: (type === 'lead' ? lead : estimate)?.reasonStatusId,
-      clientId: lead?.clientId ?? undefined,
+      clientId: lead.clientId ?? undefined,
       estimateId: estimate?._id,
       totalDue: invoice?.totalDue ?? estimate?.calculation.totalDue,
     });

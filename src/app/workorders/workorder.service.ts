@@ -76,8 +76,8 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
   async changeStatus(id: number | string, statusId: number | string): Promise<boolean> {
     const body = { workorder_id: id, workorder_status_id: statusId };
     const refuse = (reply: unknown) => {
-      const text = refusalMessage(reply) || this.translate.instant('a.statusWasNotChanged');
-      this.alert.error(text);
+      const message = refusalMessage(reply) || this.translate.instant('a.statusWasNotChanged');
+      this.ask.tell({ message });
       return true;
     };
     return (

@@ -356,7 +356,7 @@ export class ProjectService {
 
   /** Of the record's project, if that has it. */
   private async readAlone(stage: ProjectStage, id: number): Promise<Project | undefined> {
-    const alone = await this.readRecord(stage, id);
+    const alone = (await this.readRecord(stage, id)) ?? (await this.copyWith(stage, id));
     if (!alone || !this.config.online()) return alone;
     const recordOf = (project?: Project) =>
       stage === 'invoice' ? project?.invoices.at(0) : project?.[stage];
@@ -367,6 +367,16 @@ export class ProjectService {
     const project = await this.read(alone.lead._id);
     const records = stage === 'invoice' ? project?.invoices : [project?.[stage]];
     return records?.some((record) => areIdsEqual(record?._id, recordId)) ? project : alone;
+  }
+
+  /** Of the projects that were opened, the one with this record: the record itself may have no copy of its own. */
+  private async copyWith(stage: ProjectStage, id: number): Promise<Project | undefined> {
+    const copy = (await this.copies.all()).find(({ invoices, ...project }) =>
+      (stage === 'invoice' ? (invoices ?? []) : [project[stage]]).some((record) =>
+        areIdsEqual(record?._id, id),
+      ),
+    );
+    return copy && this.withWaiting(this.fromCopy(copy));
   }
 
   /** A project that holds one record, and those that came with it. */
