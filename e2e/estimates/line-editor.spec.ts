@@ -48,11 +48,13 @@ test('a service gets its price from the work that it takes @wide', async ({ page
 
   await page.getByRole('button', { name: 'Area (0)' }).click();
   await page.getByRole('button', { name: 'Add area' }).click();
+  await expect(page.getByRole('button', { name: 'Area (1)' })).toBeVisible();
   await page.getByLabel('Cost').first().fill('2');
   await page.getByRole('textbox', { name: 'Area size' }).fill('100');
 
   await page.getByRole('button', { name: 'Add-ons (0)' }).click();
   await page.getByRole('button', { name: 'Add add-on' }).click();
+  await expect(page.getByRole('button', { name: 'Add-ons (1)' })).toBeVisible();
   await page.getByRole('combobox', { name: 'Name' }).click();
   await page.getByRole('dialog').getByRole('option').nth(1).click();
   await page.getByLabel('Rate').fill('4');
