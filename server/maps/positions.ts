@@ -1,5 +1,5 @@
 /** Where the users are: what their phones report while they are clocked in. */
-import { companyTime, today } from '../core/clock.ts';
+import { companyTime, instantOf, today } from '../core/clock.ts';
 import { bodyOf, type Domain, Refusal, text } from '../core/domain.ts';
 import { listOf, objectOf } from '../core/fields.ts';
 import { type Row, type Store, table } from '../core/store.ts';
@@ -76,11 +76,11 @@ export const positionsDomain: Domain = {
       ['amir.saleh', 18, { lat: 0.1, lng: 0.1 }],
       ['ines.costa', 140, house(210, 'Station Road')],
     ];
-    for (const [name, minutesAgo, { lat, lng }] of reports) {
+    const midnight = instantOf(`${today()} 00:00:00`);
+    for (const [place, [name, minutesAgo, { lat, lng }]] of reports.entries()) {
       const user = store.find(users, { email: `${name}@example.com` });
-      const earlier = Date.now() - minutesAgo * minute;
-      // shortly after midnight they are today's all the same
-      const time = companyTime(earlier).startsWith(today()) ? earlier : Date.now();
+      // shortly after midnight they are today's all the same, and in this order
+      const time = Math.max(Date.now() - minutesAgo * minute, midnight + place);
       if (user) keep(store, user.id, { lat, lng, time });
     }
   },
