@@ -6,28 +6,13 @@ import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { areIdsEqual, deepEqual, isTemporaryId } from '../../core/records';
 import { ScreensService } from '../../core/screens.service';
-import { EstimateService } from '../../estimates/estimate.service';
-import { EstimateCopies } from '../../estimates/list/estimate-copies.service';
 import { LeadService } from '../../leads/lead.service';
 import type { ChangeOutcome } from '../../offline/changes.service';
-import { ClientDetailsCopies } from '../../offline/lists/client-details-copies.service';
-import { ProjectCopies, ProjectCopy } from '../../offline/lists/project-copies.service';
-import { AskService, isUnanswered } from '../../signin/ask.service';
+import { ProjectCopies } from '../../offline/lists/project-copies.service';
 import { ConfigService } from '../../signin/config.service';
-import type { RawClient } from '../../signin/models/client.model';
-import type { RawEstimate } from '../../signin/models/estimate.model';
-import type { RawLead } from '../../signin/models/lead.model';
-import { UxService } from '../../signin/ux.service';
-import { WorkorderService } from '../../workorders/workorder.service';
 import { InvoiceService } from '../invoices/invoice.service';
-import { formatProjectFiles, RawProjectFiles, storedProjectFiles } from './project-files';
+import { ProjectReader } from './project-reader.service';
 import type { Project, ProjectStage, ProjectTab, StageRecords } from './project.model';
-
-interface ProjectReply {
-  client: RawClient;
-  lead: RawLead;
-  estimate?: RawEstimate;
-}
 
 const PROJECT = '/estimator/client/project';
 
@@ -35,19 +20,14 @@ const PROJECT = '/estimator/client/project';
 @Service()
 export class ProjectService {
   private readonly alert = inject(AlertService);
-  private readonly ask = inject(AskService);
-  private readonly clientCopies = inject(ClientDetailsCopies);
   private readonly config = inject(ConfigService);
   private readonly copies = inject(ProjectCopies);
-  private readonly estimates = inject(EstimateService);
-  private readonly estimateCopies = inject(EstimateCopies);
   private readonly invoiceService = inject(InvoiceService);
   private readonly leads = inject(LeadService);
+  private readonly reader = inject(ProjectReader);
   private readonly router = inject(Router);
   private readonly screens = inject(ScreensService);
   private readonly translate = inject(TranslateService);
-  private readonly ux = inject(UxService);
-  private readonly workorders = inject(WorkorderService);
 
   /** The id of its lead; 0 when no project is open. */
   readonly projectId = signal(0);
@@ -106,13 +86,13 @@ export class ProjectService {
     const id = projectId ?? this.projectId();
     // its project isn't known before it is there
     if (alone && id === this.projectId())
-      return this.open(id, withSpinner, () => this.readAlone(...alone));
+      return this.open(id, withSpinner, () => this.reader.readAlone(...alone, this.withChanges));
     // nothing is open; an address without an id names a project that isn't there
     if (!id && projectId === undefined) return false;
     this.alone = undefined;
     return this.open(id, withSpinner, async () => {
       const serverId = isTemporaryId(id) && (await this.leads.serverIdOf(id));
-      return this.read(serverId || id);
+      return this.reader.read(serverId || id, this.withChanges);
     });
   }
 
@@ -124,7 +104,7 @@ export class ProjectService {
     this.tab.set(stage);
     this.invoiceId.set(stage === 'invoice' ? id : undefined);
     this.alone = [stage, id];
-    return this.open(0, true, () => this.readAlone(stage, id));
+    return this.open(0, true, () => this.reader.readAlone(stage, id, this.withChanges));
   }
 
   /** Ends when its screen is left. */
@@ -165,7 +145,7 @@ export class ProjectService {
       const isWaiting = isTemporaryId(recordId);
       if (this.config.online() && !isWaiting) return true;
       // a lead that the device has is the beginning of its project
-      if (tab === 'lead') return !!(await this.copyOf(id));
+      if (tab === 'lead') return !!(await this.reader.copyOf(id));
       const copy = await this.copies.get(id);
       const records = [copy?.estimate, copy?.workorder, ...(copy?.invoices ?? [])];
       return recordId ? records.some((one) => areIdsEqual(one?._id, recordId)) : !!copy;
@@ -176,7 +156,7 @@ export class ProjectService {
     const stage = stages.find((one) => one === tab);
     const profile = `/estimator/${stage}/profile/${recordId}`;
     const isThere = stage && recordId && this.screens.hasScreen(profile);
-    if (isThere && (await this.readRecord(stage, recordId)))
+    if (isThere && (await this.reader.readRecord(stage, recordId)))
       return void this.router.navigateByUrl(profile, { replaceUrl });
     this.alert.error(this.translate.instant('a.projectNotAvailable'));
   }
@@ -235,7 +215,7 @@ export class ProjectService {
     this.changes.push(changed);
     this._project.update((project) => project && changed(project));
     // the copy may hold more than a record that is shown alone
-    void this.copies.change(projectId, (copy) => changed(this.fromCopy(copy)));
+    void this.copies.change(projectId, (copy) => changed(this.reader.fromCopy(copy)));
   }
 
   /** Whether it shows a record that the server doesn't have yet. */
@@ -278,132 +258,8 @@ export class ProjectService {
     return true;
   }
 
-  private async read(id: number): Promise<Project | undefined> {
-    if (isTemporaryId(id) || !this.config.online()) return this.copyOf(id);
-    const answer = await this.ask.get<ProjectReply>(`/project/details/${id}`);
-    if (isUnanswered(answer)) return this.copyOf(id);
-    if (!answer.data) {
-      if (answer.failure !== 'left') this.ask.tell(answer);
-      return undefined;
-    }
-    const project = this.withChanges(this.projectOf(answer.data));
-    void this.copies.keep(project);
-    const { client, lead, estimate } = project;
-    // the network may be gone when the client signs, or when the estimate is to be changed
-    void this.leads.storeLeads([{ ...lead, client }]);
-    if (estimate) void this.estimates.storeEstimates([{ ...estimate, client, lead }]);
-    return project;
-  }
-
-  private withChanges(project: Project): Project {
-    return this.changes.reduce((before, changed) => changed(before), project);
-  }
-
-  private projectOf(data: ProjectReply): Project {
-    const estimate = this.ux.getFormattedEstimate(data.estimate);
-    return {
-      client: this.ux.getFormattedClient(data.client),
-      lead: this.ux.getFormattedLead(data.lead)!,
-      estimate,
-      workorder: estimate?.workorder,
-      invoices: estimate?.invoices ?? [],
-      payments: (data.estimate?.payment_projects ?? []).map((it) =>
-        this.ux.getFormattedPayment(it),
-      ),
-      files: formatProjectFiles(data as RawProjectFiles, this.config.url()),
-    };
-  }
-
-  /** Without a copy of the project, what the device knows of its lead and of an estimate that was listed. */
-  private async copyOf(id: number): Promise<Project | undefined> {
-    const copy = await this.copies.get(id);
-    const project = copy ? this.fromCopy(copy) : await this.readRecord('lead', id);
-    if (!project) return undefined;
-    if (project.estimate) return this.withWaiting(project);
-    const estimate = await this.estimateCopies.ofLead(project.lead._id);
-    const { client, workorder, invoices = [] } = estimate ?? {};
-    const known = { client: project.client ?? client, estimate, workorder, invoices };
-    return this.withWaiting({ ...project, ...known });
-  }
-
-  /** With the records that were made without network. A copy is what the server has answered, so it lacks them. */
-  private async withWaiting(project: Project): Promise<Project> {
-    const isOwn = ({ lead }: { lead?: { _id: number } }) =>
-      areIdsEqual(lead?._id, project.lead._id);
-    const [workorders, invoices] = await Promise.all([
-      this.workorders.waiting(),
-      this.invoiceService.waiting(),
-    ]);
-    return {
-      ...project,
-      workorder: project.workorder ?? workorders.find(isOwn),
-      invoices: [...project.invoices, ...invoices.filter(isOwn)],
-    };
-  }
-
-  private fromCopy(
-    { invoices, payments, files, ...copy }: ProjectCopy,
-    filesOf: 'lead' | 'estimate' = 'lead',
-  ): Project {
-    const owner = { entityType: filesOf, entityId: copy[filesOf]?._id };
-    return {
-      ...copy,
-      invoices: invoices ?? [],
-      payments: payments ?? [],
-      files: storedProjectFiles(files ?? [], owner, this.config.url()),
-    };
-  }
-
-  /** Of the record's project, if that has it. */
-  private async readAlone(stage: ProjectStage, id: number): Promise<Project | undefined> {
-    const alone = (await this.readRecord(stage, id)) ?? (await this.copyWith(stage, id));
-    if (!alone || !this.config.online()) return alone;
-    const recordOf = (project?: Project) =>
-      stage === 'invoice' ? project?.invoices.at(0) : project?.[stage];
-    // it may have got the server's id
-    const recordId = recordOf(alone)!._id;
-    if (isTemporaryId(recordId)) return alone;
-    if (stage === 'invoice') this.invoiceId.set(recordId);
-    const project = await this.read(alone.lead._id);
-    const records = stage === 'invoice' ? project?.invoices : [project?.[stage]];
-    return records?.some((record) => areIdsEqual(record?._id, recordId)) ? project : alone;
-  }
-
-  /** Of the projects that were opened, the one with this record: the record itself may have no copy of its own. */
-  private async copyWith(stage: ProjectStage, id: number): Promise<Project | undefined> {
-    const copy = (await this.copies.all()).find(({ invoices, ...project }) =>
-      (stage === 'invoice' ? (invoices ?? []) : [project[stage]]).some((record) =>
-        areIdsEqual(record?._id, id),
-      ),
-    );
-    return copy && this.withWaiting(this.fromCopy(copy));
-  }
-
-  /** A project that holds one record, and those that came with it. */
-  private async readRecord(stage: ProjectStage, id: number): Promise<Project | undefined> {
-    if (stage === 'lead') {
-      const lead = await this.leads.fetch(id);
-      const client = lead?.client ?? (await this.clientCopies.get(lead?.clientId ?? 0));
-      return lead && this.fromCopy({ client, lead, files: lead.files });
-    }
-    if (stage === 'estimate') {
-      const estimate = await this.estimates.fetch(id);
-      const { client, lead, workorder, invoices, files } = estimate ?? {};
-      const copy = lead && { client, lead, estimate, workorder, invoices, files };
-      return copy && this.fromCopy(copy, 'estimate');
-    }
-    const record = await (stage === 'workorder' ? this.workorders : this.invoiceService).fetch(id);
-    const estimate = record?.estimate;
-    const lead = record?.lead ?? estimate?.lead;
-    if (!record || !lead) return undefined;
-    const client = estimate?.client ?? (record.client as Project['client']);
-    const own =
-      stage === 'workorder'
-        ? { workorder: record }
-        : { invoices: [record as StageRecords['invoice']] };
-    const copy = { client, lead, estimate, files: estimate?.files, ...own } as ProjectCopy;
-    return this.fromCopy(copy, 'estimate');
-  }
+  private readonly withChanges = (project: Project): Project =>
+    this.changes.reduce((before, changed) => changed(before), project);
 }
 
 /** A change of one record, wherever the project has it. */

@@ -14,8 +14,8 @@ import { deepEqual, isTemporaryId } from '../../../core/records';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { SafeUrlPipe } from '../../../core/ui/safe-url.pipe';
 import { EstimateMenuService } from '../../../estimates/estimate-menu.service';
+import { estimateTone } from '../../../estimates/estimate-tone';
 import { EstimateService } from '../../../estimates/estimate.service';
-import { PullToRefreshDirective } from '../../../formengine/controls/list/pull-to-refresh.directive';
 import { SeenPictureDirective } from '../../../media/gallery/seen-picture.directive';
 import { DateFormatPipe } from '../../../signin/format/date-format.pipe';
 import { MoneyPipe } from '../../../signin/format/money.pipe';
@@ -26,7 +26,6 @@ import type { NoteModel } from '../../../signin/models/note.model';
 import { fullAddress } from '../../../signin/models/server-image';
 import { AskService } from '../../../signin/ask.service';
 import { UxService } from '../../../signin/ux.service';
-import { ClientInfoComponent } from '../../client-card/client-info.component';
 import { ProjectFilesComponent } from '../files/project-files.component';
 import { ClientProjectEstimateItemsComponent } from '../lines/project-lines.component';
 import { ProjectTabBase } from '../project-tab.base';
@@ -37,13 +36,14 @@ import { PaidRowComponent } from '../tab-parts/paid-row.component';
 import { PlaceFactsComponent } from '../tab-parts/place-facts.component';
 import { RecordNotesComponent } from '../tab-parts/record-notes.component';
 import { ClientProjectCalculationComponent } from '../totals/project-totals.component';
+import { RecordPageComponent } from '../tab-parts/record-page.component';
+import { StatusButtonComponent } from '../tab-parts/status-button.component';
 
 /** What the client is offered, and how far he is with it. */
 @Component({
   selector: 'app-client-project-estimate',
   imports: [
     ClassificationFactComponent,
-    ClientInfoComponent,
     ClientProjectCalculationComponent,
     ClientProjectEstimateItemsComponent,
     DateFormatPipe,
@@ -54,10 +54,11 @@ import { ClientProjectCalculationComponent } from '../totals/project-totals.comp
     PaidRowComponent,
     PlaceFactsComponent,
     ProjectFilesComponent,
-    PullToRefreshDirective,
     RecordNotesComponent,
+    RecordPageComponent,
     SafeUrlPipe,
     SeenPictureDirective,
+    StatusButtonComponent,
     TranslatePipe,
   ],
   templateUrl: './estimate-tab.component.html',
@@ -80,12 +81,12 @@ export class ClientProjectEstimateComponent extends ProjectTabBase {
   private readonly status = computed(() => this.config.estimateStatus(this.estimate()?.statusId));
   protected readonly isDeclined = computed(() => !!this.status().declined);
   protected readonly state = computed(() => {
-    const { name, confirmed, declined, default: isNew } = this.status();
+    const { name, declined } = this.status();
     const { statusName, reasonStatusId } = this.estimate()!;
     const reason = declined && this.config.estimateDeclinedReason(reasonStatusId).name;
     return {
       name: (name || statusName) + (reason ? ` (${reason})` : ''),
-      tone: declined ? '_danger' : confirmed ? '_ok' : isNew ? '' : '_warning _begun',
+      tone: estimateTone(this.status()),
     };
   });
 

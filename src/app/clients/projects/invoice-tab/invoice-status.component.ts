@@ -1,31 +1,23 @@
 import { Component, computed, inject, input, output } from '@angular/core';
 import { areIdsEqual } from '../../../core/records';
-import { IconComponent } from '../../../core/ui/icon.component';
 import { ConfigService } from '../../../signin/config.service';
 import type { InvoiceModel } from '../../../signin/models/invoice.model';
 import { invoiceTone } from '../../invoices/invoice-tone';
 import type { StatusChangeOptions } from '../project-dialogs.service';
 import { ProjectService } from '../project.service';
+import { StatusButtonComponent } from '../tab-parts/status-button.component';
 
 /** The status of an invoice; a button for whoever may change it now. */
 @Component({
   selector: 'invoice-status',
-  imports: [IconComponent],
+  imports: [StatusButtonComponent],
   template: `
-    @let status = this.status();
-    @if (canChange()) {
-      <button
-        type="button"
-        class="link-btn"
-        [id]="elementId()"
-        (click)="changeStatus.emit(options())"
-      >
-        <span class="state {{ tone() }}">{{ status.name }}</span>
-        <app-icon name="chevron-down" />
-      </button>
-    } @else {
-      <span class="state {{ tone() }}" [id]="elementId()">{{ status.name }}</span>
-    }
+    <status-button
+      [elementId]="elementId()"
+      [state]="state()"
+      [canChange]="canChange()"
+      (pressed)="changeStatus.emit(options())"
+    />
   `,
 })
 export class InvoiceStatusComponent {
@@ -36,8 +28,11 @@ export class InvoiceStatusComponent {
   readonly elementId = input.required<string>();
   readonly changeStatus = output<StatusChangeOptions>();
 
-  protected readonly status = computed(() => this.config.invoiceStatus(this.invoice().statusId));
-  protected readonly tone = computed(() => invoiceTone(this.status()));
+  private readonly status = computed(() => this.config.invoiceStatus(this.invoice().statusId));
+  protected readonly state = computed(() => ({
+    name: this.status().name,
+    tone: invoiceTone(this.status()),
+  }));
 
   protected readonly canChange = computed(() => {
     const { statusId, dateCreated } = this.invoice();

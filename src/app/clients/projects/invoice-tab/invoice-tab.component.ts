@@ -1,12 +1,9 @@
 import { Component, computed, inject } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { deepEqual } from '../../../core/records';
-import { IconComponent } from '../../../core/ui/icon.component';
 import { DatePickerComponent } from '../../../formengine/controls/date/date-picker.component';
-import { PullToRefreshDirective } from '../../../formengine/controls/list/pull-to-refresh.directive';
 import { ChangesService } from '../../../offline/changes.service';
 import type { InvoiceModel } from '../../../signin/models/invoice.model';
-import { ClientInfoComponent } from '../../client-card/client-info.component';
 import { InvoiceMenuService } from '../../invoices/invoice-menu.service';
 import { ProjectFilesComponent } from '../files/project-files.component';
 import { ClientProjectEstimateItemsComponent } from '../lines/project-lines.component';
@@ -18,24 +15,23 @@ import { PlaceFactsComponent } from '../tab-parts/place-facts.component';
 import { RecordNotesComponent } from '../tab-parts/record-notes.component';
 import { ClientProjectCalculationComponent } from '../totals/project-totals.component';
 import { InvoiceStatusComponent } from './invoice-status.component';
+import { RecordPageComponent } from '../tab-parts/record-page.component';
 
 /** What the client is billed, and what is still due of it. */
 @Component({
   selector: 'app-client-project-invoice',
   imports: [
-    ClientInfoComponent,
     ClientProjectCalculationComponent,
     ClientProjectEstimateItemsComponent,
     DatePickerComponent,
     EmailFactComponent,
     EstimatorNameComponent,
-    IconComponent,
     InvoiceStatusComponent,
     PaidRowComponent,
     PlaceFactsComponent,
     ProjectFilesComponent,
-    PullToRefreshDirective,
     RecordNotesComponent,
+    RecordPageComponent,
     TranslatePipe,
   ],
   templateUrl: './invoice-tab.component.html',

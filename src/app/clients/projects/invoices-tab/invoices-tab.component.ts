@@ -1,7 +1,8 @@
 import { Component, computed, inject, ViewEncapsulation } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
+import { cents } from '../../../core/money';
 import { IconComponent } from '../../../core/ui/icon.component';
-import { round } from '../../../estimates/pricing/line-price';
+import { sum } from '../../../estimates/pricing/line-price';
 import { PullToRefreshDirective } from '../../../formengine/controls/list/pull-to-refresh.directive';
 import { DateFormatPipe } from '../../../signin/format/date-format.pipe';
 import { MoneyPipe } from '../../../signin/format/money.pipe';
@@ -35,8 +36,7 @@ export class ClientProjectInvoicesComponent extends ProjectTabBase {
   protected readonly totalDue = computed(() => this.sumOf('totalDue'));
 
   private sumOf(name: keyof CalculationModel): number {
-    const amounts = this.projects.invoices().map(({ calculation }) => calculation?.[name] || 0);
-    return round(amounts.reduce((sum, amount) => sum + amount, 0));
+    return cents(sum(this.projects.invoices(), ({ calculation }) => calculation?.[name]));
   }
 
   protected menu(invoice: InvoiceModel): void {

@@ -7,17 +7,17 @@ import { AvatarComponent } from '../../../core/ui/avatar.component';
 import { CleanHtmlPipe } from '../../../core/ui/clean-html.pipe';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { ViewAddressComponent } from '../../../formengine/controls/address/view-address.component';
-import { PullToRefreshDirective } from '../../../formengine/controls/list/pull-to-refresh.directive';
 import { LeadMenuService } from '../../../leads/lead-menu.service';
 import { LeadService } from '../../../leads/lead.service';
 import { DateFormatPipe } from '../../../signin/format/date-format.pipe';
 import type { LeadModel } from '../../../signin/models/lead.model';
 import type { TaxModel } from '../../../signin/configuration.model';
-import { ClientInfoComponent } from '../../client-card/client-info.component';
 import { ProjectFilesComponent } from '../files/project-files.component';
 import { ProjectStagesService } from '../project-stages.service';
 import { ProjectTabBase } from '../project-tab.base';
 import { SelectTaxComponent } from '../totals/select-tax.component';
+import { RecordPageComponent } from '../tab-parts/record-page.component';
+import { StatusButtonComponent } from '../tab-parts/status-button.component';
 
 const PRIORITIES: Record<string, { tone: string; text: string }> = {
   Emergency: { tone: '_danger', text: 'x.emergency' },
@@ -34,13 +34,13 @@ const CHANNELS: Record<number, string> = { 0: 'c.email', 1: 'x.phoneCall' };
   imports: [
     AvatarComponent,
     CleanHtmlPipe,
-    ClientInfoComponent,
     DateFormatPipe,
     IconComponent,
     ProjectFilesComponent,
-    PullToRefreshDirective,
+    RecordPageComponent,
     RouterLink,
     SelectTaxComponent,
+    StatusButtonComponent,
     TranslatePipe,
     ViewAddressComponent,
   ],

@@ -1,6 +1,6 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
-import { emailStates } from '../../../messaging/email-states';
+import { lastEmailOf } from '../../../messaging/email-states';
 import { DateFormatPipe } from '../../../signin/format/date-format.pipe';
 import type { EstimateModel } from '../../../signin/models/estimate.model';
 import { UxService } from '../../../signin/ux.service';
@@ -15,7 +15,7 @@ import { UxService } from '../../../signin/ux.service';
       <dd>
         <button type="button" class="link-btn" [id]="rowId()" (click)="ux.openLastEmail()">
           <time class="num">{{ email.date | dateFormat: 'date' }}</time>
-          <span class="badge {{ email.tone }}">{{ email.name }}</span>
+          <span class="badge {{ email.state?.tone }}">{{ email.state?.name ?? email.status }}</span>
         </button>
       </dd>
     }
@@ -28,14 +28,5 @@ export class EmailFactComponent {
   readonly emails = input<EstimateModel['lastEmail']>();
   readonly rowId = input.required<string>();
 
-  protected readonly email = computed(() => {
-    const [last] = this.emails() ?? [];
-    if (!last) return undefined;
-    const state = emailStates.find(({ name }) => name.toLowerCase() === last.email_status);
-    return {
-      date: last.email_created_at,
-      name: state?.name ?? last.email_status,
-      tone: state?.tone ?? '',
-    };
-  });
+  protected readonly email = computed(() => lastEmailOf(this.emails()));
 }

@@ -1,13 +1,10 @@
 import { Component, computed, inject, resource, ResourceRef, untracked } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { ModalService } from '../../../core/modal/modal.service';
-import { IconComponent } from '../../../core/ui/icon.component';
-import { PullToRefreshDirective } from '../../../formengine/controls/list/pull-to-refresh.directive';
 import { DateFormatPipe } from '../../../signin/format/date-format.pipe';
 import type { WorkorderScheduleModel } from '../../../signin/models/workorder.model';
 import { WorkorderMenuService } from '../../../workorders/workorder-menu.service';
 import { WorkorderService } from '../../../workorders/workorder.service';
-import { ClientInfoComponent } from '../../client-card/client-info.component';
 import { ProjectFilesComponent } from '../files/project-files.component';
 import { ClientProjectEstimateItemsComponent } from '../lines/project-lines.component';
 import { ProjectTabBase } from '../project-tab.base';
@@ -19,23 +16,24 @@ import { RecordNotesComponent } from '../tab-parts/record-notes.component';
 import { ClientProjectCalculationComponent } from '../totals/project-totals.component';
 import { addons, equipments, teamRequirements, tools } from './work-needs';
 import { WorkorderJobsComponent } from './workorder-jobs.component';
+import { RecordPageComponent } from '../tab-parts/record-page.component';
+import { StatusButtonComponent } from '../tab-parts/status-button.component';
 
 /** The sold work: what it needs, and when it is done. */
 @Component({
   selector: 'app-client-project-workorder',
   imports: [
     ClassificationFactComponent,
-    ClientInfoComponent,
     ClientProjectCalculationComponent,
     ClientProjectEstimateItemsComponent,
     DateFormatPipe,
     EstimatorNameComponent,
-    IconComponent,
     PaidRowComponent,
     PlaceFactsComponent,
     ProjectFilesComponent,
-    PullToRefreshDirective,
     RecordNotesComponent,
+    RecordPageComponent,
+    StatusButtonComponent,
     TranslatePipe,
     WorkorderJobsComponent,
   ],

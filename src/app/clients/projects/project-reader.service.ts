@@ -1,0 +1,165 @@
+import { inject, Service } from '@angular/core';
+import { areIdsEqual, isTemporaryId } from '../../core/records';
+import { EstimateService } from '../../estimates/estimate.service';
+import { EstimateCopies } from '../../estimates/list/estimate-copies.service';
+import { LeadService } from '../../leads/lead.service';
+import { ClientDetailsCopies } from '../../offline/lists/client-details-copies.service';
+import { ProjectCopies, ProjectCopy } from '../../offline/lists/project-copies.service';
+import { AskService, isUnanswered } from '../../signin/ask.service';
+import { ConfigService } from '../../signin/config.service';
+import type { RawClient } from '../../signin/models/client.model';
+import type { RawEstimate } from '../../signin/models/estimate.model';
+import type { RawLead } from '../../signin/models/lead.model';
+import { UxService } from '../../signin/ux.service';
+import { WorkorderService } from '../../workorders/workorder.service';
+import { InvoiceService } from '../invoices/invoice.service';
+import { formatProjectFiles, RawProjectFiles, storedProjectFiles } from './project-files';
+import type { Project, ProjectStage, StageRecords } from './project.model';
+
+interface ProjectReply {
+  client: RawClient;
+  lead: RawLead;
+  estimate?: RawEstimate;
+}
+
+/** Gets projects from the server, or puts them together from what the device has. */
+@Service()
+export class ProjectReader {
+  private readonly ask = inject(AskService);
+  private readonly clientCopies = inject(ClientDetailsCopies);
+  private readonly config = inject(ConfigService);
+  private readonly copies = inject(ProjectCopies);
+  private readonly estimates = inject(EstimateService);
+  private readonly estimateCopies = inject(EstimateCopies);
+  private readonly invoices = inject(InvoiceService);
+  private readonly leads = inject(LeadService);
+  private readonly ux = inject(UxService);
+  private readonly workorders = inject(WorkorderService);
+
+  /** `changed` brings in what the user has changed since the request, before the device gets its copy. */
+  async read(id: number, changed: (project: Project) => Project): Promise<Project | undefined> {
+    if (isTemporaryId(id) || !this.config.online()) return this.copyOf(id);
+    const answer = await this.ask.get<ProjectReply>(`/project/details/${id}`);
+    if (isUnanswered(answer)) return this.copyOf(id);
+    if (!answer.data) {
+      if (answer.failure !== 'left') this.ask.tell(answer);
+      return undefined;
+    }
+    const project = changed(this.projectOf(answer.data));
+    void this.copies.keep(project);
+    const { client, lead, estimate } = project;
+    // the network may be gone when the client signs, or when the estimate is to be changed
+    void this.leads.storeLeads([{ ...lead, client }]);
+    if (estimate) void this.estimates.storeEstimates([{ ...estimate, client, lead }]);
+    return project;
+  }
+
+  private projectOf(data: ProjectReply): Project {
+    const estimate = this.ux.getFormattedEstimate(data.estimate);
+    return {
+      client: this.ux.getFormattedClient(data.client),
+      lead: this.ux.getFormattedLead(data.lead)!,
+      estimate,
+      workorder: estimate?.workorder,
+      invoices: estimate?.invoices ?? [],
+      payments: (data.estimate?.payment_projects ?? []).map((it) =>
+        this.ux.getFormattedPayment(it),
+      ),
+      files: formatProjectFiles(data as RawProjectFiles, this.config.url()),
+    };
+  }
+
+  /** Without a copy of the project, what the device knows of its lead and of an estimate that was listed. */
+  async copyOf(id: number): Promise<Project | undefined> {
+    const copy = await this.copies.get(id);
+    const project = copy ? this.fromCopy(copy) : await this.readRecord('lead', id);
+    if (!project) return undefined;
+    if (project.estimate) return this.withWaiting(project);
+    const estimate = await this.estimateCopies.ofLead(project.lead._id);
+    const { client, workorder, invoices = [] } = estimate ?? {};
+    const known = { client: project.client ?? client, estimate, workorder, invoices };
+    return this.withWaiting({ ...project, ...known });
+  }
+
+  /** With the records that were made without network. A copy is what the server has answered, so it lacks them. */
+  private async withWaiting(project: Project): Promise<Project> {
+    const isOwn = ({ lead }: { lead?: { _id: number } }) =>
+      areIdsEqual(lead?._id, project.lead._id);
+    const [workorders, invoices] = await Promise.all([
+      this.workorders.waiting(),
+      this.invoices.waiting(),
+    ]);
+    return {
+      ...project,
+      workorder: project.workorder ?? workorders.find(isOwn),
+      invoices: [...project.invoices, ...invoices.filter(isOwn)],
+    };
+  }
+
+  fromCopy(
+    { invoices, payments, files, ...copy }: ProjectCopy,
+    filesOf: 'lead' | 'estimate' = 'lead',
+  ): Project {
+    const owner = { entityType: filesOf, entityId: copy[filesOf]?._id };
+    return {
+      ...copy,
+      invoices: invoices ?? [],
+      payments: payments ?? [],
+      files: storedProjectFiles(files ?? [], owner, this.config.url()),
+    };
+  }
+
+  /** Of the record's project, if that has it. */
+  async readAlone(
+    stage: ProjectStage,
+    id: number,
+    changed: (project: Project) => Project,
+  ): Promise<Project | undefined> {
+    const alone = (await this.readRecord(stage, id)) ?? (await this.copyWith(stage, id));
+    if (!alone || !this.config.online()) return alone;
+    const recordOf = (project?: Project) =>
+      stage === 'invoice' ? project?.invoices.at(0) : project?.[stage];
+    // it may have got the server's id
+    const recordId = recordOf(alone)!._id;
+    if (isTemporaryId(recordId)) return alone;
+    const project = await this.read(alone.lead._id, changed);
+    const records = stage === 'invoice' ? project?.invoices : [project?.[stage]];
+    return records?.some((record) => areIdsEqual(record?._id, recordId)) ? project : alone;
+  }
+
+  /** Of the projects that were opened, the one with this record: the record itself may have no copy of its own. */
+  private async copyWith(stage: ProjectStage, id: number): Promise<Project | undefined> {
+    const copy = (await this.copies.all()).find(({ invoices, ...project }) =>
+      (stage === 'invoice' ? (invoices ?? []) : [project[stage]]).some((record) =>
+        areIdsEqual(record?._id, id),
+      ),
+    );
+    return copy && this.withWaiting(this.fromCopy(copy));
+  }
+
+  /** A project that holds one record, and those that came with it. */
+  async readRecord(stage: ProjectStage, id: number): Promise<Project | undefined> {
+    if (stage === 'lead') {
+      const lead = await this.leads.fetch(id);
+      const client = lead?.client ?? (await this.clientCopies.get(lead?.clientId ?? 0));
+      return lead && this.fromCopy({ client, lead, files: lead.files });
+    }
+    if (stage === 'estimate') {
+      const estimate = await this.estimates.fetch(id);
+      const { client, lead, workorder, invoices, files } = estimate ?? {};
+      const copy = lead && { client, lead, estimate, workorder, invoices, files };
+      return copy && this.fromCopy(copy, 'estimate');
+    }
+    const record = await (stage === 'workorder' ? this.workorders : this.invoices).fetch(id);
+    const estimate = record?.estimate;
+    const lead = record?.lead ?? estimate?.lead;
+    if (!record || !lead) return undefined;
+    const client = estimate?.client ?? (record.client as Project['client']);
+    const own =
+      stage === 'workorder'
+        ? { workorder: record }
+        : { invoices: [record as StageRecords['invoice']] };
+    const copy = { client, lead, estimate, files: estimate?.files, ...own } as ProjectCopy;
+    return this.fromCopy(copy, 'estimate');
+  }
+}
