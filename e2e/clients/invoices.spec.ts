@@ -46,7 +46,7 @@ test('invoices are found, opened in their project and deleted, unless money was 
     await expect(row(page, no)).toHaveCount(left === 25 ? 1 : 0);
   }
 
-  await row(page, '20010-I-2').locator('.inv-client').click();
+  await row(page, '20010-I-2').locator('.row-open').click();
   await expect(page).toHaveURL(/project\/invoice\/20010\/\d+$/);
 });
 
@@ -71,7 +71,7 @@ test('an invoice saved without network is pending, with its total, until the ser
   await expect(row(page, CLIENT)).toHaveCount(0);
   await choose(page, 'Pending');
   await expect(rows(page)).toHaveText([new RegExp(`${CLIENT}.*${TOTAL.slice(2)}`, 's')]);
-  await rows(page).locator('.inv-client').click();
+  await rows(page).locator('.row-open').click();
   await expect(page).toHaveURL(/invoice\/profile\/\d{13}$/);
   await page.goBack();
   await choose(page, 'Pending');

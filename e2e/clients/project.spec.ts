@@ -17,7 +17,7 @@ test('a project is opened from the list of leads, looked through, and left with 
 }) => {
   await signIn(page, 'olivia.hart');
   await stepTo(page, '/estimator/lead/list');
-  await page.locator('#leadList .lead-client').first().click();
+  await page.locator('#leadList .row-open').first().click();
   await expect(page).toHaveURL(/client\/project\/lead\/\d+$/);
   await stepTo(page, project('lead', 20003));
   await expect(title(page)).toHaveText('Project 20003');
@@ -148,7 +148,7 @@ test('a lead that was made without network is shown under its number as soon as 
   await goOffline(context, appUrl);
   await expect(page.getByText('No internet connection')).toBeVisible();
   await page.locator('#formButton_createLeadCreate').click();
-  await page.locator('#leadList .lead-client').first().click();
+  await page.locator('#leadList .row-open').first().click();
   await expect(title(page)).toHaveText('Project No id');
   await expect(page.locator('app-client-project-lead')).toContainText('Two birches');
 

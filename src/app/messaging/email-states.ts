@@ -19,5 +19,5 @@ export function lastEmailOf(emails: Raw<Email>[] | null | undefined) {
   const email = emails?.[0];
   if (!email) return undefined;
   const state = emailStates.find(({ name }) => name.toLowerCase() === email.email_status);
-  return { state, date: email.email_created_at };
+  return { state, status: email.email_status, date: email.email_created_at };
 }

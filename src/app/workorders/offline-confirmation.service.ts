@@ -35,7 +35,9 @@ export class OfflineConfirmation {
     if (!estimate?._id || !clientId || !status) return this.refuse('a.weCanNotProcess');
 
     const confirmed = {
-      ...{ statusId: status.id, statusName: status.name, statuses: { confirmed: '1' } },
+      statusId: status.id,
+      statusName: status.name,
+      statuses: { confirmed: '1' },
     };
     const id = (await this.waitingId(estimate._id)) ?? newTemporaryId();
     const saved = { ...estimate, ...confirmed, workorder: undefined };

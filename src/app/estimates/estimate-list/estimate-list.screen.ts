@@ -1,37 +1,23 @@
-import {
-  Component,
-  computed,
-  effect,
-  inject,
-  resource,
-  signal,
-  untracked,
-  ViewEncapsulation,
-} from '@angular/core';
-import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { Component, computed, inject, resource, ViewEncapsulation } from '@angular/core';
 import { RouterLink } from '@angular/router';
-import { TranslatePipe, TranslateService } from '@ngx-translate/core';
-import { CoreService } from '../../core/core.service';
-import { ModalService } from '../../core/modal/modal.service';
+import { TranslatePipe } from '@ngx-translate/core';
 import { isTemporaryId } from '../../core/records';
 import { ScreensService } from '../../core/screens.service';
-import { injectSteppedBack } from '../../core/stepped-back';
 import { AvatarComponent } from '../../core/ui/avatar.component';
-import { FilterKeysPipe } from '../../core/ui/filter-keys.pipe';
 import { IconComponent } from '../../core/ui/icon.component';
-import { UiService } from '../../core/ui/ui.service';
 import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
 import { ItemDirective } from '../../formengine/controls/list/item.directive';
+import { ListFilterComponent } from '../../formengine/controls/list/list-filter.component';
 import { ListComponent } from '../../formengine/controls/list/list.component';
+import { ListScreenBase } from '../../formengine/controls/list/list-screen.base';
 import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
-import { lastEmailOf } from '../../messaging/email-states';
-import { ConfigService } from '../../signin/config.service';
+import { LastEmailCellComponent } from '../../messaging/last-email/last-email-cell.component';
 import { DateFormatPipe } from '../../signin/format/date-format.pipe';
 import { MoneyPipe } from '../../signin/format/money.pipe';
 import type { EstimateModel } from '../../signin/models/estimate.model';
 import { UserService } from '../../signin/user.service';
-import { UxService } from '../../signin/ux.service';
 import { EstimateMenuService } from '../estimate-menu.service';
+import { estimateTone } from '../estimate-tone';
 import { EstimateService } from '../estimate.service';
 
 const DRAFTS = '/estimator/estimate/drafts';
@@ -42,10 +28,11 @@ const DRAFTS = '/estimator/estimate/drafts';
   imports: [
     AvatarComponent,
     DateFormatPipe,
-    FilterKeysPipe,
     IconComponent,
     ItemDirective,
+    LastEmailCellComponent,
     ListComponent,
+    ListFilterComponent,
     MoneyPipe,
     PullToRefreshDirective,
     RouterLink,
@@ -56,16 +43,12 @@ const DRAFTS = '/estimator/estimate/drafts';
   styleUrls: ['../estimate-rows.css', './estimate-list.screen.css'],
   encapsulation: ViewEncapsulation.None,
 })
-export class EstimateListComponent {
-  private readonly modal = inject(ModalService);
+export class EstimateListComponent extends ListScreenBase {
   private readonly users = inject(UserService);
-  protected readonly config = inject(ConfigService);
   protected readonly estimates = inject(EstimateService);
   protected readonly menu = inject(EstimateMenuService);
-  protected readonly ux = inject(UxService);
 
   protected readonly drafts = inject(ScreensService).hasScreen(DRAFTS) ? DRAFTS : '';
-  protected readonly isShowTags = signal(false);
 
   private readonly copies = resource({ loader: () => this.estimates.storedList() });
   protected readonly rows = computed(() => {
@@ -76,36 +59,16 @@ export class EstimateListComponent {
   });
 
   protected readonly menuOptions = { refresh: { refresh: () => this.estimates.refresh() } };
-  protected readonly idOf = ({ _id }: EstimateModel) => _id;
   protected readonly isTemporaryId = isTemporaryId;
-  protected readonly lastEmailOf = lastEmailOf;
 
   constructor() {
-    inject(UiService).pageTitle.set(inject(TranslateService).instant('c.estimates'));
-    let isKnown = injectSteppedBack();
-    effect(() => {
-      this.config.online();
-      untracked(() => void (isKnown ? this.estimates.refresh() : this.estimates.load(true)));
-      isKnown = true;
-    });
-    inject(CoreService)
-      .on('sync')
-      .pipe(takeUntilDestroyed())
-      .subscribe(() => void this.estimates.refresh());
-  }
-
-  protected openFilters(): void {
-    this.modal.show({
-      component: 'listFilters',
-      page: 'estimate',
-      filters: structuredClone(this.estimates.filters()),
-    });
+    super();
+    this.show(this.estimates, 'c.estimates');
   }
 
   protected stateOf({ statusId, statusName }: EstimateModel) {
-    const { name, confirmed, declined, default: isNew } = this.config.estimateStatus(statusId);
-    const tone = declined ? '_danger' : confirmed ? '_ok' : isNew ? '' : '_warning _begun';
-    return { name: name || statusName, tone };
+    const status = this.config.estimateStatus(statusId);
+    return { name: status.name || statusName, tone: estimateTone(status) };
   }
 
   protected colorOf({ estimator }: EstimateModel): string {

@@ -1,33 +1,19 @@
-import {
-  Component,
-  computed,
-  effect,
-  inject,
-  linkedSignal,
-  signal,
-  untracked,
-  ViewEncapsulation,
-} from '@angular/core';
-import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { Component, computed, inject, linkedSignal, ViewEncapsulation } from '@angular/core';
 import { RouterLink } from '@angular/router';
-import { TranslatePipe, TranslateService } from '@ngx-translate/core';
-import { CoreService } from '../../core/core.service';
-import { ModalService } from '../../core/modal/modal.service';
+import { TranslatePipe } from '@ngx-translate/core';
 import { areIdsEqual, isTemporaryId } from '../../core/records';
 import { ScreensService } from '../../core/screens.service';
-import { injectSteppedBack } from '../../core/stepped-back';
 import { AvatarComponent } from '../../core/ui/avatar.component';
-import { FilterKeysPipe } from '../../core/ui/filter-keys.pipe';
 import { IconComponent } from '../../core/ui/icon.component';
-import { UiService } from '../../core/ui/ui.service';
 import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
 import { ItemDirective } from '../../formengine/controls/list/item.directive';
+import { ListFilterComponent } from '../../formengine/controls/list/list-filter.component';
 import { ListComponent } from '../../formengine/controls/list/list.component';
 import { ListSearchComponent } from '../../formengine/controls/list/list-search.component';
+import { ListScreenBase } from '../../formengine/controls/list/list-screen.base';
 import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
 import { PhonePipe } from '../../formengine/controls/phone/phone.pipe';
 import { TagsService } from '../../signin/catalogue/tags.service';
-import { ConfigService } from '../../signin/config.service';
 import { DateFormatPipe } from '../../signin/format/date-format.pipe';
 import type { LeadModel } from '../../signin/models/lead.model';
 import { UserService } from '../../signin/user.service';
@@ -46,10 +32,10 @@ const COLUMNS =
   imports: [
     AvatarComponent,
     DateFormatPipe,
-    FilterKeysPipe,
     IconComponent,
     ItemDirective,
     ListComponent,
+    ListFilterComponent,
     ListSearchComponent,
     PhonePipe,
     PullToRefreshDirective,
@@ -61,11 +47,9 @@ const COLUMNS =
   styleUrl: './lead-list.screen.css',
   encapsulation: ViewEncapsulation.None,
 })
-export class LeadListComponent {
-  private readonly modal = inject(ModalService);
+export class LeadListComponent extends ListScreenBase {
   private readonly tags = inject(TagsService);
   private readonly users = inject(UserService);
-  protected readonly config = inject(ConfigService);
   protected readonly leads = inject(LeadService);
   protected readonly menu = inject(LeadMenuService);
 
@@ -74,7 +58,6 @@ export class LeadListComponent {
   protected readonly columns = computed(
     () => `${this.config.online() ? '4rem' : '6.5rem'} ${COLUMNS}`,
   );
-  protected readonly isShowTags = signal(false);
 
   /** The user's choice between the two lists of the device. Until there is one, what waits to be sent comes first. */
   private readonly choice = linkedSignal<boolean, boolean | undefined>({
@@ -101,32 +84,14 @@ export class LeadListComponent {
   });
 
   protected readonly menuOptions = { refresh: { refresh: () => this.leads.refresh() } };
-  protected readonly idOf = ({ _id }: LeadModel) => _id;
 
   constructor() {
-    inject(UiService).pageTitle.set(inject(TranslateService).instant('c.leads'));
-    let isKnown = injectSteppedBack();
-    effect(() => {
-      this.config.online();
-      untracked(() => void (isKnown ? this.leads.refresh() : this.leads.load(true)));
-      isKnown = true;
-    });
-    inject(CoreService)
-      .on('sync')
-      .pipe(takeUntilDestroyed())
-      .subscribe(() => void this.leads.refresh());
+    super();
+    this.show(this.leads, 'c.leads');
   }
 
   protected switchList(): void {
     this.choice.set(!this.showLeads());
-  }
-
-  protected openFilters(): void {
-    this.modal.show({
-      component: 'listFilters',
-      page: 'lead',
-      filters: this.leads.getLeadsFiltersCopy('list'),
-    });
   }
 
   protected estimatorOf({ estimatorId, estimator }: LeadModel): string | undefined {

@@ -1,11 +1,12 @@
+import { cents } from '../../../core/money';
 import { isOpenLine } from '../../../estimates/lines/line-states';
-import { round, sum } from '../../../estimates/pricing/line-price';
+import { sum } from '../../../estimates/pricing/line-price';
 import type { DiscountModel } from '../../../signin/models/estimate.model';
 import type { ServiceModel } from '../../../signin/models/service.model';
 
 /** Lines before tax. Those of a bundle that are declined, or on another invoice, don't come along. */
 export const sumOfLines = (lines: ServiceModel[]) =>
-  round(
+  cents(
     sum(lines, ({ price, items }) =>
       items?.length ? sum(items.filter(isOpenLine), (line) => line.price) : price,
     ),
@@ -13,7 +14,7 @@ export const sumOfLines = (lines: ServiceModel[]) =>
 
 /** A percentage goes along with each invoice; of an amount of money the user says how much this one takes. */
 export const afterDiscount = (total: number, { isPercent, amount }: DiscountModel, typed: number) =>
-  round(total - (isPercent ? (total * amount) / 100 : typed));
+  cents(total - (isPercent ? (total * amount) / 100 : typed));
 
 /** Key of the text that says why an invoice over `total` can't take this much of the discount. */
 export function discountFault(

@@ -1,0 +1,12 @@
+import type { EstimateStatus } from '../signin/configuration.model';
+
+/** The classes that colour the state of an estimate. */
+export function estimateTone({
+  confirmed,
+  declined,
+  default: isNew,
+}: Partial<EstimateStatus>): string {
+  if (declined) return '_danger';
+  if (confirmed) return '_ok';
+  return isNew ? '' : '_warning _begun';
+}

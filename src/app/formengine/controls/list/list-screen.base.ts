@@ -1,0 +1,40 @@
+import { Directive, effect, inject, signal, untracked } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { TranslateService } from '@ngx-translate/core';
+import { CoreService } from '../../../core/core.service';
+import { injectSteppedBack } from '../../../core/stepped-back';
+import { UiService } from '../../../core/ui/ui.service';
+import { ConfigService } from '../../../signin/config.service';
+
+/** What the screen asks of a `RecordListService`. */
+interface ShownList {
+  load(reset: boolean): unknown;
+  refresh(): unknown;
+}
+
+/**
+ * The screen of a list of records. It loads the first page. Who steps back to it finds the list as they left it, with what
+ * has changed; so does who is there when the network comes or goes, or when waiting work was sent.
+ */
+@Directive()
+export abstract class ListScreenBase {
+  protected readonly config = inject(ConfigService);
+
+  protected readonly isShowTags = signal(false);
+  protected readonly idOf = ({ _id }: { _id: number }) => _id;
+
+  /** Call it in the constructor. `title`: the key of the screen's name. */
+  protected show(records: ShownList, title: string): void {
+    inject(UiService).pageTitle.set(inject(TranslateService).instant(title));
+    let isKnown = injectSteppedBack();
+    effect(() => {
+      this.config.online();
+      untracked(() => void (isKnown ? records.refresh() : records.load(true)));
+      isKnown = true;
+    });
+    inject(CoreService)
+      .on('sync')
+      .pipe(takeUntilDestroyed())
+      .subscribe(() => void records.refresh());
+  }
+}

@@ -1,0 +1,32 @@
+import { Component, computed, inject, input, ViewEncapsulation } from '@angular/core';
+import { DateFormatPipe } from '../../signin/format/date-format.pipe';
+import { UxService } from '../../signin/ux.service';
+import { lastEmailOf } from '../email-states';
+
+/** What became of the last e-mail about a record, in a list's row: its state by one letter, which a tap explains. */
+@Component({
+  selector: 'last-email-cell',
+  imports: [DateFormatPipe],
+  template: `
+    @if (email(); as email) {
+      <button type="button" class="last-email" (click)="ux.openLastEmail()">
+        @if (email.state; as mark) {
+          <span class="badge {{ mark.tone }}" role="img" [attr.aria-label]="mark.name">
+            {{ mark.name[0] }}
+          </span>
+        }
+        <time class="num">{{ email.date | dateFormat: 'date' }}</time>
+      </button>
+    }
+  `,
+  styleUrl: './last-email-cell.component.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class LastEmailCellComponent {
+  protected readonly ux = inject(UxService);
+
+  /** All that were sent, the newest first. */
+  readonly emails = input<Parameters<typeof lastEmailOf>[0]>();
+
+  protected readonly email = computed(() => lastEmailOf(this.emails()));
+}
