@@ -3,7 +3,6 @@ import { RouterLink } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { ModalService } from '../../../core/modal/modal.service';
 import { isTemporaryId } from '../../../core/records';
-import { AvatarComponent } from '../../../core/ui/avatar.component';
 import { CleanHtmlPipe } from '../../../core/ui/clean-html.pipe';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { ViewAddressComponent } from '../../../formengine/controls/address/view-address.component';
@@ -16,6 +15,7 @@ import { ProjectFilesComponent } from '../files/project-files.component';
 import { ProjectStagesService } from '../project-stages.service';
 import { ProjectTabBase } from '../project-tab.base';
 import { SelectTaxComponent } from '../totals/select-tax.component';
+import { EstimatorNameComponent } from '../tab-parts/estimator-name.component';
 import { RecordPageComponent } from '../tab-parts/record-page.component';
 import { StatusButtonComponent } from '../tab-parts/status-button.component';
 
@@ -32,9 +32,9 @@ const CHANNELS: Record<number, string> = { 0: 'c.email', 1: 'x.phoneCall' };
 @Component({
   selector: 'app-client-project-lead',
   imports: [
-    AvatarComponent,
     CleanHtmlPipe,
     DateFormatPipe,
+    EstimatorNameComponent,
     IconComponent,
     ProjectFilesComponent,
     RecordPageComponent,

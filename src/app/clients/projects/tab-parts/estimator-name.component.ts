@@ -19,7 +19,7 @@ import { UserService } from '../../../signin/user.service';
 export class EstimatorNameComponent {
   private readonly users = inject(UserService);
 
-  readonly estimator = input<PersonModel>();
+  readonly estimator = input<Partial<PersonModel>>();
 
   protected readonly color = computed(
     () => this.users.getUser(this.estimator()?._id ?? undefined).color ?? '',
