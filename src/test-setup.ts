@@ -2,6 +2,12 @@
 import '@date-fns/tz';
 
 const realTimeout = setTimeout;
+const timers = new Set<ReturnType<typeof setTimeout>>();
+globalThis.setTimeout = Object.assign((...timer: Parameters<typeof setTimeout>) => {
+  const id = realTimeout(...timer);
+  timers.add(id);
+  return id;
+}, realTimeout);
 
 // jsdom has none, and the phone masks ask it as they load
 globalThis.matchMedia ??= () => ({ matches: false }) as MediaQueryList;
@@ -21,8 +27,10 @@ beforeAll(() => {
 // what a test's app has begun to write is written before the next test empties the storage
 afterEach(() => new Promise<void>((resolve) => realTimeout(resolve)));
 
-// a script that a test's app has asked for must not arrive when its file is over
+// what a test's app has put off, or a script that it has asked for, must not come when its file is over
 afterAll(async () => {
   vi.useRealTimers();
+  globalThis.setTimeout = realTimeout;
+  for (const id of timers) clearTimeout(id);
   await vi.dynamicImportSettled();
 });
