@@ -1,17 +1,36 @@
 import { inject, Service } from '@angular/core';
-import { areIdsEqual, deepClone, isTemporaryId } from '../core/records';
+import type { ChainReply } from '../../../server/leads/records';
+import { areIdsEqual, deepClone, isTemporaryId, newTemporaryId } from '../core/records';
+import type { LeadFormRecord } from '../leads/lead-form.model';
+import {
+  convertFullLeadPayloadToLead,
+  getClientFromFullLeadPayload,
+  LeadCompany,
+} from '../leads/lead-payload';
 import { LeadService } from '../leads/lead.service';
+import type { ChangeOutcome } from '../offline/changes.service';
+import { CreationsService } from '../offline/creations.service';
 import { appendPage } from '../offline/lists/pager';
 import { ClientDetailsCopies } from '../offline/lists/client-details-copies.service';
 import { ProjectCopies } from '../offline/lists/project-copies.service';
 import { RecordListService } from '../offline/lists/record-list.base';
 import { roomFor } from '../offline/lists/room';
+import { snapshot } from '../offline/offline-request';
+import { SyncEndpoints } from '../offline/sync-endpoints';
 import { isUnanswered } from '../signin/ask.service';
+import { ServiceCatalogService } from '../signin/catalogue/service-catalog.service';
+import { ConfigService } from '../signin/config.service';
 import type { ClientFilters } from '../signin/filters/filters.model';
 import type { ClientModel, RawClient } from '../signin/models/client.model';
 import { UxService } from '../signin/ux.service';
 import { ClientDocumentsStore } from './client-documents';
 import { clientListFilters, clientPasses } from './client-filters';
+import {
+  clientCreationPayload,
+  ClientFormRecord,
+  clientUpdatePayload,
+  editedClient,
+} from './client-payload';
 import { projectCopy } from './project-copy';
 
 const KEPT_CLIENTS = roomFor(300);
@@ -22,6 +41,9 @@ const FRESH_TIME = 10_000;
 /** The company's clients. */
 @Service()
 export class ClientService extends RecordListService<ClientModel, 'client'> {
+  private readonly catalogue = inject(ServiceCatalogService);
+  private readonly config = inject(ConfigService);
+  private readonly creations = inject(CreationsService);
   private readonly ux = inject(UxService);
   private readonly leads = inject(LeadService);
   private readonly recent = inject(ClientDocumentsStore);
@@ -36,6 +58,12 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
   ];
   /** A filter's `userType` is the place in this list. */
   readonly filterTypes = ['Any', ...this.types.map(({ name }) => name)];
+
+  private readonly company: LeadCompany = {
+    office: () => this.config.office(),
+    getReference: (id) => this.config.getReference(id),
+    service: (id) => this.catalogue.service(id),
+  };
 
   readonly clients = this.list.rows.asReadonly();
   readonly currentClientListTotal = this.list.total;
@@ -89,6 +117,45 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
       this.details.put(clients, ({ _id }) => _id),
       this.projects.keep(...leads.map((lead) => projectCopy(first, lead))),
     ]);
+  }
+
+  /**
+   * Makes the client and the first lead. A client who waits on the device has the temporary id that `client` bears, and no
+   * lead id. Nothing after a failure, of which the user has been told: who tries again calls with the same id.
+   */
+  async create(
+    client: ClientFormRecord,
+    lead: LeadFormRecord,
+  ): Promise<Pick<ChainReply, 'client_id' | 'lead_id'> | undefined> {
+    const id = client._id ?? newTemporaryId();
+    const payload = {
+      ...clientCreationPayload(client, lead, this.company),
+      ...{ id, client_id: id, tmp_lead_id: lead.tmp_lead_id ?? newTemporaryId() },
+    };
+    const path = SyncEndpoints.clients.create;
+    const made = await this.creations.create(path, payload, {
+      queue: () => this.storeRequestOffline(path, 'post', { ...payload, pending: true }),
+    });
+    if (made === 'failed') return undefined;
+    this.core.emit('leadCreated');
+    if (made !== 'waiting') return made;
+    const sent = snapshot(payload);
+    const first = convertFullLeadPayloadToLead(sent, {
+      timezone: () => this.config.timezone(),
+      person: () => ({}),
+    });
+    await this.storeClients([{ ...getClientFromFullLeadPayload(sent), leads: [first] }]);
+    return { client_id: id, lead_id: 0 };
+  }
+
+  /** Saves the client's own fields; contacts have a service of their own. */
+  async update(client: ClientFormRecord): Promise<ChangeOutcome> {
+    const id = Number(client._id);
+    const outcome = await this.changes.send(`/clients/update/${id}`, clientUpdatePayload(client));
+    if (outcome === 'failed') return outcome;
+    this.forgetDetails();
+    await this.details.change(id, (copy) => editedClient(copy, client));
+    return outcome;
   }
 
   protected request(filters: ClientFilters, page: number): [string, unknown] {

@@ -203,7 +203,7 @@ function contactPart(contact: Partial<ContactModel>, clientId?: number | null): 
 const tagNames = ({ tags }: LeadFormRecord) => (tags ?? []).map(({ name }) => name);
 
 /** A file that still waits on the device is found by its `uuid` and its `fileName`, and follows its lead. */
-function uploadedFile(file: FileModel | string): Payload {
+export function uploadedFile(file: FileModel | string): Payload {
   if (typeof file === 'string') return { filepath: serverPathOf(file), url: file };
   const { uuid, id, name, fileName = name, ext, size, type, serverUrl, show_client } = file;
   const filepath = [serverUrl, file.filepath, file.url].map(serverPathOf).find(Boolean);

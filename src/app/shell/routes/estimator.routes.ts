@@ -65,6 +65,10 @@ export const estimatorRoutes: Routes = [
     ],
   }),
   screen('estimate/sign/:id', 'Sign Estimate', { loadComponent: loadEstimateSign }),
+  screen('client/profile/:id', 'Client Profile', {
+    loadComponent: async () =>
+      (await import('../../clients/profile/client-profile.screen')).ClientProfileComponent,
+  }),
   screen('client/project', 'Project Profile', {
     loadComponent: async () =>
       (await import('../../clients/projects/project-screen/project.screen')).ClientProjectComponent,
