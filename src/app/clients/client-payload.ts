@@ -1,8 +1,16 @@
 import type { LeadFormRecord } from '../leads/lead-form.model';
 import { NOBODY } from '../leads/lead-form.model';
-import { LeadCompany, placeOf, referralOf, uploadedFile } from '../leads/lead-payload';
+import {
+  getClientFromFullLeadPayload,
+  LeadCompany,
+  placeOf,
+  referralOf,
+  uploadedFile,
+} from '../leads/lead-payload';
 import type { AddressInfo } from '../maps/address.model';
 import type { Payload } from '../offline/offline-request';
+import { SyncEndpoints } from '../offline/sync-endpoints';
+import type { Entry } from '../offline/waiting-work';
 import type { ClientModel } from '../signin/models/client.model';
 import type { ContactModel } from '../signin/models/contact.model';
 import type { TagModel } from '../signin/models/tag.model';
@@ -112,6 +120,16 @@ export function editedClient(before: ClientModel, client: ClientFormRecord): Cli
     brandId: brandId ?? before.brandId,
     ...(addressInfo && { ...place, latitude, longitude }),
   };
+}
+
+/** The client whom a waiting request is to make. What can't be read gives none, and hides no other. */
+export function clientIn({ list, path, body }: Pick<Entry, 'list' | 'path' | 'body'>) {
+  if (list !== 'requests' || path !== SyncEndpoints.clients.create) return undefined;
+  try {
+    return getClientFromFullLeadPayload(body);
+  } catch (error) {
+    return void console.error("Error while reading a waiting client's creation: ", error);
+  }
 }
 
 const names = (tags: TagModel[] = []) => tags.map(({ name }) => name);

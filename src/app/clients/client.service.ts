@@ -1,4 +1,4 @@
-import { inject, Service } from '@angular/core';
+import { computed, inject, Service } from '@angular/core';
 import type { ChainReply } from '../../../server/leads/records';
 import { areIdsEqual, deepClone, isTemporaryId, newTemporaryId } from '../core/records';
 import type { LeadFormRecord } from '../leads/lead-form.model';
@@ -12,10 +12,12 @@ import type { ChangeOutcome } from '../offline/changes.service';
 import { CreationsService } from '../offline/creations.service';
 import { appendPage } from '../offline/lists/pager';
 import { ClientDetailsCopies } from '../offline/lists/client-details-copies.service';
+import { newestFirst } from '../offline/lists/list-rules';
 import { ProjectCopies } from '../offline/lists/project-copies.service';
 import { RecordListService } from '../offline/lists/record-list.base';
 import { roomFor } from '../offline/lists/room';
 import { snapshot } from '../offline/offline-request';
+import { ReplayService } from '../offline/replay/replay.service';
 import { SyncEndpoints } from '../offline/sync-endpoints';
 import { isUnanswered } from '../signin/ask.service';
 import { ServiceCatalogService } from '../signin/catalogue/service-catalog.service';
@@ -28,6 +30,7 @@ import { clientListFilters, clientPasses } from './client-filters';
 import {
   clientCreationPayload,
   ClientFormRecord,
+  clientIn,
   clientUpdatePayload,
   editedClient,
 } from './client-payload';
@@ -44,6 +47,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
   private readonly catalogue = inject(ServiceCatalogService);
   private readonly config = inject(ConfigService);
   private readonly creations = inject(CreationsService);
+  private readonly replay = inject(ReplayService);
   private readonly ux = inject(UxService);
   private readonly leads = inject(LeadService);
   private readonly recent = inject(ClientDocumentsStore);
@@ -69,6 +73,12 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
   readonly currentClientListTotal = this.list.total;
   readonly filters = this.listFilters;
 
+  /** The clients whom the server doesn't have yet, newest first, whatever the filters say. */
+  readonly clientsEdited = computed(() =>
+    newestFirst(this.replay.waiting().flatMap((entry) => clientIn(entry) ?? [])),
+  );
+  private readonly pendingIds = computed(() => new Set(this.clientsEdited().map(({ _id }) => _id)));
+
   constructor() {
     super('clients', 'client');
     this.setClientsFilters(true);
@@ -83,6 +93,11 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
   setClientsFilters(clearSearch = false): void {
     this.refreshFilters();
     if (clearSearch) this.filters().search = '';
+  }
+
+  /** Whether the client's creation waits on the device. One whom the server knows isn't pending, whatever waits for them. */
+  isPending({ _id }: Pick<ClientModel, '_id'>): boolean {
+    return this.pendingIds().has(_id);
   }
 
   /** With contacts and projects. Without an answer, and for a client that the server doesn't have yet, the device's copy. */

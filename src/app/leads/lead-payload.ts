@@ -431,21 +431,31 @@ export function getClientFromPartialLeadPayload(payload: Payload): ClientModel {
   };
 }
 
+/** The first contact that is marked, or else the first of all, is the primary one. */
 export function getClientFromFullLeadPayload(payload: Payload): ClientModel {
   const said = payload as Queued;
-  const names = [payload.client_name].flat() as string[];
-  const row = (key: string, place: number) => textOf(listIn(payload[key])[place]);
+  const _id = Number(said.client_id);
+  const { new_client_type: type } = said;
+  const names = [payload.client_name ?? []].flat() as string[];
+  const known = listIn<Partial<ContactModel>>(payload.contacts);
+  const row = (key: string, place: number) => textOf([payload[key] ?? []].flat()[place]);
+  const primary = Math.max(
+    names.findIndex((_, place) => row('client_print', place) === '1'),
+    0,
+  );
   const contacts = names.map((name, place) => ({
-    name,
+    _id: known[place]?._id ?? _id + place,
+    name: textOf(name),
     email: row('client_email', place),
     phone: row('client_phone', place),
     title: row('client_title', place),
-    isPrimary: row('client_print', place) === '1' ? (1 as const) : (0 as const),
+    isPrimary: place === primary ? (1 as const) : (0 as const),
   }));
+  const primaryContact = contacts.at(primary);
   return {
-    _id: Number(said.client_id),
+    _id,
     name: textOf(said.new_client_name || names[0]),
-    type: Number(said.new_client_type),
+    type: Number(type) || { Residential: 1, Commercial: 2 }[String(type)] || 3,
     brandId: Number(said.client_brand_id),
     address: textOf(said.new_client_address),
     city: textOf(said.new_client_city),
@@ -456,8 +466,10 @@ export function getClientFromFullLeadPayload(payload: Payload): ClientModel {
     latitude: Number(said.new_client_lat),
     longitude: Number(said.new_client_lng),
     tagNames: listIn<string>(payload.tag_names),
+    tax: (payload.tax ?? undefined) as ClientModel['tax'],
     contacts,
-    primaryContact: contacts.find(({ isPrimary }) => isPrimary) ?? contacts[0],
+    primaryContact,
+    primaryContactId: primaryContact?._id,
   };
 }
 
