@@ -24,6 +24,8 @@ export const dialogRegistry: ModalConfig['modals'] = {
     (await import('../clients/projects/communication/communication-notes.dialog'))
       .CommunicationNotesModalComponent,
   copy: async () => (await import('../estimates/copy/copy.dialog')).CopyModalComponent,
+  coreClientCreate: async () =>
+    (await import('../clients/client-form/client-form.component')).CoreClientCreateComponent,
   coreLeadCreate: async () =>
     (await import('../leads/lead-form/lead-form.component')).CoreLeadCreateComponent,
   createInvoice: async () =>

@@ -1,9 +1,9 @@
 import { Component, DestroyRef, inject, signal, viewChild } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslateService } from '@ngx-translate/core';
-import { DataStoreService } from '../../core/data-store.service';
 import { UiService } from '../../core/ui/ui.service';
-import { CoreLeadCreateComponent, LEAD_DRAFT } from '../lead-form/lead-form.component';
+import { CreationDraftsService } from '../creation-drafts.service';
+import { CoreLeadCreateComponent } from '../lead-form/lead-form.component';
 import type { LeadFormRecord } from '../lead-form.model';
 import { LeadMenuService } from '../lead-menu.service';
 import { LeadService } from '../lead.service';
@@ -19,7 +19,7 @@ import { LeadService } from '../lead.service';
 export class LeadCreateComponent {
   private readonly leads = inject(LeadService);
   private readonly menu = inject(LeadMenuService);
-  private readonly store = inject(DataStoreService);
+  private readonly drafts = inject(CreationDraftsService);
   private readonly destroyRef = inject(DestroyRef);
   private readonly form = viewChild(CoreLeadCreateComponent);
 
@@ -34,7 +34,7 @@ export class LeadCreateComponent {
     if (navigation?.trigger === 'popstate') void this.restore();
     else {
       this.draft.set(null);
-      void this.store.remove(LEAD_DRAFT);
+      this.drafts.remove('leadCreation');
     }
   }
 
@@ -46,7 +46,7 @@ export class LeadCreateComponent {
   }
 
   private async restore(): Promise<void> {
-    this.draft.set(await this.store.getJsonAsync<LeadFormRecord>(LEAD_DRAFT));
-    void this.store.remove(LEAD_DRAFT);
+    this.draft.set(await this.drafts.read<LeadFormRecord>('leadCreation'));
+    this.drafts.remove('leadCreation');
   }
 }

@@ -62,14 +62,14 @@ export function leadForm(parts: LeadFormParts): FormConfig {
       { class: 'scroll-box', components: [{ class: 'pad cols', components: columns }] },
       { class: 'dock', components: buttons(parts) },
     ],
-    form: [...columns, { class: 'lead-form-buttons', components: buttons(parts) }],
+    form: [...columns, { class: 'record-form-buttons', components: buttons(parts) }],
     modal: [
       { class: 'modal-scroll', components: columns.flatMap(({ components }) => components) },
       { class: 'modal-footer', components: buttons(parts) },
     ],
   };
   return {
-    class: view === 'form' ? 'lead-form _inner cols' : 'lead-form',
+    class: view === 'form' ? 'record-form _inner cols' : 'record-form',
     components: frames[view],
     submitDisabled: () => !parts.canSubmit(),
   };

@@ -17,7 +17,6 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import type { ClientAddress as RawAddress } from '../../../../server/clients/records';
 import { ClientService } from '../../clients/client.service';
 import { AlertService } from '../../core/alert/alert.service';
-import { DataStoreService } from '../../core/data-store.service';
 import { areIdsEqual, deepEqual, isTemporaryId } from '../../core/records';
 import { ScreensService } from '../../core/screens.service';
 import { FormComponent } from '../../formengine/form.component';
@@ -31,13 +30,11 @@ import { ConfigService } from '../../signin/config.service';
 import type { ClientAddress, ClientModel } from '../../signin/models/client.model';
 import { UserService } from '../../signin/user.service';
 import { UxService } from '../../signin/ux.service';
+import { CreationDraftsService } from '../creation-drafts.service';
 import type { LeadFormRecord } from '../lead-form.model';
 import { copyReferral, Referral, returningReferral } from '../referral/referral';
 import { leadForm, LeadFormView } from './lead-form-fields';
 import { finishedLead, fromClient, isComplete, startLead, taxOfClient } from './lead-form-rules';
-
-/** Where the form leaves its record when the user looks at a PDF, for the screen that is shown again after that. */
-export const LEAD_DRAFT = 'leadCreation';
 
 /** Most details are there before anybody could read that they are loading. */
 const NOTICE_DELAY = 400;
@@ -65,7 +62,7 @@ const SIDE_MEMBERS = ['client', 'contacts', 'projectContact', 'reference'] as co
       <div class="loading"></div>
     }
   `,
-  styleUrl: './lead-form.component.css',
+  styleUrl: '../../formengine/record-form.css',
   encapsulation: ViewEncapsulation.None,
 })
 export class CoreLeadCreateComponent {
@@ -95,9 +92,9 @@ export class CoreLeadCreateComponent {
   private readonly catalogue = inject(ServiceCatalogService);
   private readonly clients = inject(ClientService);
   private readonly config = inject(ConfigService);
+  private readonly drafts = inject(CreationDraftsService);
   private readonly forms = inject(WFormService);
   private readonly screens = inject(ScreensService);
-  private readonly store = inject(DataStoreService);
   private readonly translate = inject(TranslateService);
   private readonly users = inject(UserService);
   private readonly ux = inject(UxService);
@@ -151,7 +148,7 @@ export class CoreLeadCreateComponent {
       const lead = untracked(this.form)?.lead;
       // a dialog doesn't come back
       if (!lead || this.view() === 'modal' || !router.url.includes('/pdf')) return;
-      void this.store.setJson(LEAD_DRAFT, lead);
+      this.drafts.keep('leadCreation', lead);
     });
   }
 

@@ -65,6 +65,10 @@ export const estimatorRoutes: Routes = [
     ],
   }),
   screen('estimate/sign/:id', 'Sign Estimate', { loadComponent: loadEstimateSign }),
+  screen('client/create', 'Create Client', {
+    loadComponent: async () =>
+      (await import('../../clients/client-create/client-create.screen')).ClientCreateComponent,
+  }),
   screen('client/profile/:id', 'Client Profile', {
     loadComponent: async () =>
       (await import('../../clients/profile/client-profile.screen')).ClientProfileComponent,

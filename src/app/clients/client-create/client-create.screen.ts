@@ -1,0 +1,185 @@
+import { Location } from '@angular/common';
+import {
+  Component,
+  computed,
+  DestroyRef,
+  effect,
+  inject,
+  signal,
+  untracked,
+  viewChild,
+} from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { ActivatedRoute, Router } from '@angular/router';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { newTemporaryId } from '../../core/records';
+import { ScreensService } from '../../core/screens.service';
+import { IconComponent } from '../../core/ui/icon.component';
+import { UiService } from '../../core/ui/ui.service';
+import { CreationDraftsService } from '../../leads/creation-drafts.service';
+import { CoreLeadCreateComponent } from '../../leads/lead-form/lead-form.component';
+import type { LeadFormRecord } from '../../leads/lead-form.model';
+import { ClientDetailsService } from '../client-details.service';
+import { CoreClientCreateComponent } from '../client-form/client-form.component';
+import type { ClientFormRecord } from '../client-payload';
+import { ClientService } from '../client.service';
+
+/** In the address, so that every way back leads from the lead to the client, and a reload or a PDF back to the lead. */
+const LEAD_STEP = 'lead';
+
+/** Takes on a client together with the first lead, in two steps, or changes the client that `client_id` names. */
+@Component({
+  selector: 'client-create',
+  imports: [CoreClientCreateComponent, CoreLeadCreateComponent, IconComponent, TranslatePipe],
+  templateUrl: './client-create.screen.html',
+})
+export class ClientCreateComponent {
+  private readonly clients = inject(ClientService);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly details = inject(ClientDetailsService);
+  private readonly drafts = inject(CreationDraftsService);
+  private readonly location = inject(Location);
+  private readonly router = inject(Router);
+  private readonly screens = inject(ScreensService);
+
+  private readonly query = toSignal(inject(ActivatedRoute).queryParamMap, { requireSync: true });
+  protected readonly clientId = computed(() => Number(this.query().get('client_id')) || 0);
+  private readonly navigatedFrom = computed(() => this.query().get('from'));
+  private readonly step = computed(() => this.query().get('step'));
+
+  protected readonly tab = signal<'client' | 'lead'>('client');
+  /** Undefined while it is loaded. A new client has no `_id` here: that is what the form tells them by. */
+  protected readonly client = signal<ClientFormRecord | null | undefined>(undefined);
+  protected readonly isMissing = signal(false);
+  /** What the lead form starts with. The form stays while the user goes back to the client, and its uploads go on. */
+  protected readonly lead = signal<LeadFormRecord | null | undefined>(undefined);
+  /** Of the client and the lead that are made: however often that is tried, the server makes them once. */
+  protected readonly newId = signal(0);
+  private newLeadId = 0;
+
+  private readonly clientForm = viewChild(CoreClientCreateComponent);
+  private readonly leadForm = viewChild(CoreLeadCreateComponent);
+  /** Another one once the address names another client. */
+  private visit = {};
+
+  constructor() {
+    const { pageTitle } = inject(UiService);
+    const translate = inject(TranslateService);
+    effect(() => {
+      const id = this.clientId();
+      pageTitle.set(translate.instant(id ? 'cl.editClient' : 'cl.newClient'));
+      untracked(() => void this.open(id));
+    });
+    effect(() => {
+      const step = this.step();
+      untracked(() => this.follow(step));
+    });
+    this.destroyRef.onDestroy(() => {
+      if (!this.router.url.includes('/pdf')) this.dropDrafts();
+    });
+  }
+
+  protected async onSubmitClient(client: ClientFormRecord): Promise<void> {
+    if (client._id) return this.update(client);
+    this.client.set(client);
+    this.lead.update((lead) => lead ?? null);
+    this.tab.set('lead');
+    this.drafts.keep('clientCreation', { ...client, _id: this.newId() });
+    const state = { isAfterClient: true };
+    await this.router.navigate([], {
+      ...{ queryParams: { step: LEAD_STEP }, queryParamsHandling: 'merge' },
+      state,
+    });
+  }
+
+  protected onCancelClient(): void {
+    void this.details.navigateToProfile(this.client()?._id);
+  }
+
+  protected async onSubmitLead(lead: LeadFormRecord): Promise<void> {
+    const { visit } = this;
+    const made = await this.clients.create(
+      { ...this.client(), _id: this.newId() },
+      { ...lead, tmp_lead_id: this.newLeadId },
+    );
+    if (!made) return this.leadForm()?.clearSubmition();
+    // who has gone on to another screen stays there
+    if (this.isLeft(visit)) return;
+    this.dropDrafts();
+    const from = this.navigatedFrom();
+    const client_id = made.client_id;
+    if (!from || !this.screens.hasScreen(from)) return this.details.navigateToProfile(client_id);
+    const lead_id = made.lead_id || this.newLeadId;
+    const queryParams = { lead_id, client_id, clientId: client_id, client_created: true };
+    await this.router.navigate([from], { queryParams, replaceUrl: true });
+  }
+
+  protected onCancelLead(): void {
+    this.tab.set('client');
+    const state = this.location.getState() as { isAfterClient?: boolean } | null;
+    if (state?.isAfterClient) this.location.back();
+    else this.dropStep();
+  }
+
+  private async open(id: number): Promise<void> {
+    const visit = (this.visit = {});
+    this.tab.set('client');
+    this.isMissing.set(false);
+    this.client.set(undefined);
+    this.lead.set(undefined);
+    if (id) {
+      const client = await this.clients.fetch(id);
+      if (this.isLeft(visit)) return;
+      this.client.set(client);
+      this.isMissing.set(!client);
+      return;
+    }
+    this.newId.set(newTemporaryId());
+    this.newLeadId = newTemporaryId();
+    if (this.step() !== LEAD_STEP) {
+      this.dropDrafts();
+      return this.client.set(null);
+    }
+    const [client, lead] = await Promise.all([
+      this.drafts.read<ClientFormRecord>('clientCreation'),
+      this.drafts.read<LeadFormRecord>('leadCreation'),
+    ]);
+    if (this.isLeft(visit)) return;
+    if (!client) {
+      this.client.set(null);
+      return this.dropStep();
+    }
+    const { _id, ...record } = client;
+    this.newId.set(_id!);
+    this.client.set(record);
+    this.lead.set(lead);
+    this.tab.set('lead');
+  }
+
+  /** After a step in the browser's history. */
+  private follow(step: string | null): void {
+    if (step !== LEAD_STEP) this.tab.set('client');
+    // forward, past whatever has been changed in the client since
+    else if (this.tab() === 'client' && this.client() !== undefined) this.dropStep();
+  }
+
+  private dropStep(): void {
+    void this.router.navigate([], {
+      ...{ queryParams: { step: null }, queryParamsHandling: 'merge' },
+      replaceUrl: true,
+    });
+  }
+
+  private async update(client: ClientFormRecord): Promise<void> {
+    const { visit } = this;
+    const outcome = await this.clients.update(client);
+    if (outcome === 'failed') this.clientForm()?.clearSubmition();
+    else if (!this.isLeft(visit)) await this.details.navigateToProfile(client._id);
+  }
+
+  private dropDrafts(): void {
+    this.drafts.remove('clientCreation', 'leadCreation');
+  }
+
+  private readonly isLeft = (visit: object) => this.visit !== visit || this.destroyRef.destroyed;
+}

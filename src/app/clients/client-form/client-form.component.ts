@@ -1,0 +1,116 @@
+import {
+  Component,
+  computed,
+  inject,
+  input,
+  output,
+  untracked,
+  ViewEncapsulation,
+} from '@angular/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { PhoneFormatService } from '../../formengine/controls/phone/phone-format.service';
+import { FormComponent } from '../../formengine/form.component';
+import type { PreparedForm, Submission } from '../../formengine/form.model';
+import { WFormService } from '../../formengine/form.service';
+import { TagsService } from '../../signin/catalogue/tags.service';
+import { ConfigService } from '../../signin/config.service';
+import { ClientService } from '../client.service';
+import type { ClientFormRecord } from '../client-payload';
+import { clientForm, ClientFormView } from './client-form-fields';
+import { isClientComplete, startClient } from './client-form-rules';
+
+/** Asks for a new client with the contacts, or changes one. Its screen gets the record, and sends it. */
+@Component({
+  selector: 'core-client-create',
+  imports: [FormComponent, TranslatePipe],
+  template: `
+    @if (view() === 'modal') {
+      <h2 class="modal-head">{{ 'cl.newClient' | translate }}</h2>
+    }
+    @if (form(); as form) {
+      <!-- What is typed while the client is being sent wouldn't go with it. -->
+      <wnform
+        [config]="form.config"
+        [submition]="form.values"
+        [inert]="form.config.isSubmitted"
+        (wSubmit)="submit()"
+      />
+    } @else {
+      <div class="loading"></div>
+    }
+  `,
+  styleUrl: '../../formengine/record-form.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class CoreClientCreateComponent {
+  readonly view = input<ClientFormView>('page');
+  readonly submitButtonTitle = input('');
+  /** The form works on a copy. One with an `_id` is a known client. */
+  readonly client = input<ClientFormRecord | null>();
+  /** For a dialog. It stays open, and can be sent again, when this gives false. */
+  readonly onSubmit = input<(client: ClientFormRecord) => unknown>();
+  readonly close = input<() => void>();
+
+  /** A screen that couldn't send the client calls `clearSubmition`. */
+  readonly wSubmit = output<ClientFormRecord>();
+  readonly wCancel = output<void>();
+
+  private readonly clients = inject(ClientService);
+  private readonly config = inject(ConfigService);
+  private readonly forms = inject(WFormService);
+  private readonly phones = inject(PhoneFormatService);
+  private readonly tags = inject(TagsService);
+  private readonly translate = inject(TranslateService);
+
+  protected readonly form = computed(() => {
+    const given = this.client();
+    return this.config.done() ? untracked(() => this.build(given)) : undefined;
+  });
+
+  /** The client couldn't be sent: the user may try again. */
+  clearSubmition(): void {
+    this.form()?.config.clearSubmition();
+  }
+
+  protected async submit(): Promise<void> {
+    const client = { ...this.form()!.client };
+    this.wSubmit.emit(client);
+    const [onSubmit, close] = [this.onSubmit(), this.close()];
+    if (onSubmit && (await onSubmit(client)) === false) this.clearSubmition();
+    else close?.();
+  }
+
+  private cancel(): void {
+    this.wCancel.emit();
+    this.close()?.();
+  }
+
+  private build(given?: ClientFormRecord | null) {
+    const { clients, config, phones } = this;
+    const client = startClient(given, {
+      type: clients.types[0].value,
+      tax: config.defaultTax(),
+      brandId: config.defaultBrand().id,
+      tags: this.tags.tags(),
+    });
+    const text = (key: string): string => this.translate.instant(key);
+    const form: PreparedForm = this.forms.getForm(
+      'formClient',
+      clientForm({
+        client,
+        view: this.view(),
+        types: clients.types,
+        config,
+        text,
+        canSubmit: () =>
+          isClientComplete(client, {
+            zip: config.isZipCodeMandatory(),
+            isPhone: (phone, format) => phones.isValid(phone, format),
+          }),
+        submitTitle: () => text(this.submitButtonTitle() || 'c.next'),
+        cancel: () => this.cancel(),
+      }),
+    );
+    return { client, values: client as Submission, config: form };
+  }
+}

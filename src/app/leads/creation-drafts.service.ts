@@ -1,0 +1,30 @@
+import { inject, Service } from '@angular/core';
+import { DataStoreService } from '../core/data-store.service';
+import { HttpService } from '../core/http.service';
+import { currentOwner } from '../offline/own-records';
+
+/** What the forms for a new client and a new lead leave when the user looks at a PDF, for the screen that comes again. */
+export type CreationDraft = 'clientCreation' | 'leadCreation';
+
+/** Each user has drafts of their own; a sign-out removes them. */
+@Service()
+export class CreationDraftsService {
+  private readonly http = inject(HttpService);
+  private readonly store = inject(DataStoreService);
+
+  keep(name: CreationDraft, record: object): void {
+    void this.store.setJson(this.keyOf(name), record);
+  }
+
+  read<T>(name: CreationDraft): Promise<T | null> {
+    return this.store.getJsonAsync<T>(this.keyOf(name));
+  }
+
+  remove(...names: CreationDraft[]): void {
+    void this.store.removeMany(names.map((name) => this.keyOf(name)));
+  }
+
+  private keyOf(name: CreationDraft): string {
+    return `${name} ${currentOwner(this.http)}`;
+  }
+}
