@@ -24,6 +24,7 @@ import { ServiceCatalogService } from '../signin/catalogue/service-catalog.servi
 import { ConfigService } from '../signin/config.service';
 import type { ClientFilters } from '../signin/filters/filters.model';
 import type { ClientModel, RawClient } from '../signin/models/client.model';
+import type { LeadModel } from '../signin/models/lead.model';
 import { UxService } from '../signin/ux.service';
 import { ClientDocumentsStore } from './client-documents';
 import { clientListFilters, clientPasses } from './client-filters';
@@ -84,9 +85,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     this.setClientsFilters(true);
     this.core.on('logout').subscribe(() => this.forgetDetails());
     this.core.on('leadCreated').subscribe(() => this.forgetDetails());
-    this.leads.patched$.subscribe(({ id, patched }) => {
-      void this.projects.change(id, (project) => ({ ...project, lead: patched(project.lead) }));
-    });
+    this.leads.patched$.subscribe(({ id, patched }) => void this.patchCopies(id, patched));
   }
 
   /** Takes the saved filters again. */
@@ -204,6 +203,18 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
 
   protected texts({ name, address, city, state, zip, country, primaryContact }: ClientModel) {
     return [name, address, city, state, zip, country, primaryContact?.phone, primaryContact?.email];
+  }
+
+  /** A project stands in its own copy and in that of its client. */
+  private async patchCopies(id: number, patched: (lead: LeadModel) => LeadModel): Promise<void> {
+    await this.projects.change(id, (project) => ({ ...project, lead: patched(project.lead) }));
+    const { client, lead } = (await this.projects.get(id)) ?? {};
+    const clientId = lead?.clientId || client?._id;
+    if (!clientId) return;
+    await this.details.change(clientId, (copy) => ({
+      ...copy,
+      leads: copy.leads?.map((own) => (areIdsEqual(own._id, id) ? patched(own) : own)),
+    }));
   }
 
   private async askDetails(id: number): Promise<ClientModel | null> {

@@ -20,6 +20,9 @@ export const dialogRegistry: ModalConfig['modals'] = {
       .ChangeServiceStatusModalComponent,
   changeStatus: async () =>
     (await import('../clients/projects/status/change-status.dialog')).ChangeStatusModalComponent,
+  clientProjectFilters: async () =>
+    (await import('../clients/profile/projects/project-filters.dialog'))
+      .ClientProfileProjectFiltersComponent,
   communicationNotes: async () =>
     (await import('../clients/projects/communication/communication-notes.dialog'))
       .CommunicationNotesModalComponent,

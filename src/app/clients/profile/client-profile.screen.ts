@@ -6,6 +6,7 @@ import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
 import { ClientInfoComponent } from '../client-card/client-info.component';
 import { ClientProfileService } from './client-profile.service';
+import { ClientProfileProjectsComponent } from './projects/client-projects.component';
 
 interface Tab {
   id: number;
@@ -17,7 +18,7 @@ interface Tab {
 /** A client: who that is, what was done for them, what is to do, and what was said. The address says which tab is open. */
 @Component({
   selector: 'client-profile',
-  imports: [ClientInfoComponent, IconComponent, TranslatePipe],
+  imports: [ClientInfoComponent, ClientProfileProjectsComponent, IconComponent, TranslatePipe],
   templateUrl: './client-profile.screen.html',
 })
 export class ClientProfileComponent {

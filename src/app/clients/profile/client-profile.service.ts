@@ -3,6 +3,7 @@ import { merge } from 'rxjs';
 import type { ClientAddress as RawAddress } from '../../../../server/clients/records';
 import { CoreService } from '../../core/core.service';
 import { areIdsEqual, isTemporaryId } from '../../core/records';
+import { LeadService } from '../../leads/lead.service';
 import { AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import type { ClientAddress, ClientModel } from '../../signin/models/client.model';
@@ -48,6 +49,13 @@ export class ClientProfileService {
     core.on('logout').subscribe(() => this.close());
     merge(core.on('sync'), core.on('online')).subscribe(() => {
       if (this.clientId()) void this.load();
+    });
+    inject(LeadService).patched$.subscribe(({ id, patched }) => {
+      if (!this.clientId()) return;
+      this.update((client) => ({
+        ...client,
+        leads: client.leads?.map((lead) => (areIdsEqual(lead._id, id) ? patched(lead) : lead)),
+      }));
     });
   }
 

@@ -28,6 +28,10 @@ export function stateOf({ isOptional, optionalType }: ServiceModel): LineState {
 export const isOpenLine = ({ invoiceId, statusId }: Pick<ServiceModel, 'invoiceId' | 'statusId'>) =>
   !invoiceId && statusId !== 1;
 
+/** Nobody has worked on it, declined or invoiced it yet. */
+export const isFreeLine = ({ invoiceId, statusId }: Pick<ServiceModel, 'invoiceId' | 'statusId'>) =>
+  !invoiceId && !statusId;
+
 /** Keys of the remarks below a line's name. */
 export function remarksOn(line: ServiceModel): string[] {
   if (isInBundle(line)) return [line.nonTaxable ? 'e.nonTaxable' : 'e.taxable'];

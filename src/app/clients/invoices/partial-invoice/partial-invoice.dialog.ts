@@ -11,7 +11,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../../core/alert/alert.service';
 import { areIdsEqual } from '../../../core/records';
 import { IconComponent } from '../../../core/ui/icon.component';
-import { isOpenLine } from '../../../estimates/lines/line-states';
+import { isFreeLine } from '../../../estimates/lines/line-states';
 import { LineStatusComponent } from '../../../fieldwork/job-items/line-status.component';
 import { MoneyMaskDirective } from '../../../formengine/controls/money/money-mask.directive';
 import { EditFontPipe } from '../../../formengine/controls/textarea/edit-font.pipe';
@@ -78,8 +78,8 @@ export class CreateInvoiceModalComponent {
 
   /** Of the others, those that are completed already may be chosen one by one. */
   protected checkNew(): void {
-    const open = this.items().filter((line) => isOpenLine(line) && !line.statusId);
-    this.checked.update((ids) => new Set([...ids, ...open.map(({ _id }) => _id!)]));
+    const free = this.items().filter(isFreeLine);
+    this.checked.update((ids) => new Set([...ids, ...free.map(({ _id }) => _id!)]));
   }
 
   protected async create(): Promise<void> {

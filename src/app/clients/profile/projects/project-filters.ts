@@ -16,3 +16,25 @@ export const addressText = ({
   addressName,
 }: Pick<ClientProject, 'address' | 'addressName'>) =>
   [addressName, address].filter(Boolean).join(': ');
+
+/** The projects that pass all filters. By its address a project counts under whatever name the place has. */
+export function filteredProjects<P extends ClientProject>(
+  projects: readonly P[],
+  filters: ProjectFilters,
+): P[] {
+  const place = filters.address?.toLowerCase();
+  const isThere = (street: string) => place === street || !!place?.endsWith(`: ${street}`);
+  const passes = (status: number | undefined, ...own: (number | undefined)[]) =>
+    status === undefined || own.includes(status);
+  return projects.filter(
+    ({ address, statusId, estimate }) =>
+      (!place || (!!address && isThere(address.toLowerCase()))) &&
+      passes(filters.leadStatusId, statusId) &&
+      passes(filters.estimateStatusId, estimate?.statusId) &&
+      passes(filters.workorderStatusId, estimate?.workorder?.statusId) &&
+      passes(
+        filters.invoiceStatusId,
+        ...(estimate?.invoices ?? []).map((invoice) => invoice.statusId),
+      ),
+  );
+}
