@@ -55,6 +55,16 @@ export class Company {
     await this.#ask('estimates', { count });
   }
 
+  /** So many more work orders, each for a new lead. */
+  async addWorkorders(count: number): Promise<void> {
+    await this.#ask('workorders', { count });
+  }
+
+  /** So many more crews on a day, each with so many events one after the other. */
+  async addCrews(day: string, crews: number, events: number): Promise<void> {
+    await this.#ask('crews', { day, crews, events });
+  }
+
   /** Gives a lead without an estimate a draft with so many priced lines. */
   async addDraft(lead: number, lines: number): Promise<void> {
     await this.#ask('drafts', { lead, lines });

@@ -4,7 +4,7 @@ import type { Context } from 'hono';
 import { html } from 'hono/html';
 import { addManyClients } from '../clients/clients.seed.ts';
 import { bodyOf, type Domain, existing, Refusal } from '../core/domain.ts';
-import { idOf } from '../core/fields.ts';
+import { dayOf, idOf, objectOf } from '../core/fields.ts';
 import { page } from '../core/page.ts';
 import { addLongDraft } from '../estimates/drafts.seed.ts';
 import { addManyEstimates } from '../estimates/estimates.seed.ts';
@@ -15,6 +15,7 @@ import { outbox } from '../messaging/outbox.ts';
 import { type Push, sendPush } from '../messaging/push.ts';
 import { expireTokens, setInactive } from '../signin/session.ts';
 import { users } from '../signin/users.ts';
+import { addManyCrews } from '../workorders/schedule.seed.ts';
 
 /**
  * A foreign web page that is open on this machine has a local address too. It is told by its `Origin`, or by the `Host`
@@ -85,6 +86,25 @@ export const devDomain: Domain = {
       return c.json({ status: true });
     });
 
+    // { count }: so many more work orders, until the next reset
+    app.post('/dev/workorders', async (c) => {
+      const count = idOf((await bodyOf(c)).count);
+      // the id of a work order is between 60001 and 64999
+      if (count > 4_900) throw new Refusal(400, 'These are too many');
+      store.transaction(() => addManyEstimates(store, count, 'workorder'));
+      return c.json({ status: true });
+    });
+
+    // { day, crews, events }: so many more crews on that day, each with so many events
+    app.post('/dev/crews', async (c) => {
+      const { day, crews, events } = await bodyOf(c);
+      if (!dayOf(day) || idOf(crews) > 100 || idOf(events) > 40) {
+        throw new Refusal(400, 'This is no day, or these are too many');
+      }
+      store.transaction(() => addManyCrews(store, dayOf(day), idOf(crews), idOf(events)));
+      return c.json({ status: true });
+    });
+
     // { lead, lines }: a draft with so many lines for a lead that has no estimate
     app.post('/dev/drafts', async (c) => {
       const { lead, lines } = await bodyOf(c);
@@ -113,11 +133,13 @@ export const devDomain: Domain = {
       return c.json({ status: true });
     });
 
-    // { inactive }: lets a user go, or has him back
+    // { inactive }: lets a user go, or has him back. { permissions: { ALCS: 0 } }: from the next token on
     app.post('/dev/users/:id', async (c) => {
       const id = Number(c.req.param('id'));
-      if (!store.get(users, id)) throw new Refusal(404, 'There is no such user');
-      setInactive(server, id, !!(await bodyOf(c)).inactive);
+      const { permissions } = existing(store.get(users, id), 'user');
+      const sent = await bodyOf(c);
+      if (sent.inactive !== undefined) setInactive(server, id, !!sent.inactive);
+      store.change(users, id, { permissions: { ...permissions, ...objectOf(sent.permissions) } });
       return c.json({ status: true });
     });
   },

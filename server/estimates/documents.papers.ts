@@ -15,7 +15,8 @@ import { company, moneyText } from '../signin/company/company.ts';
 import type { Brand } from '../signin/company/records.ts';
 import { tax, taxTitle } from '../signin/company/taxes.ts';
 import { type User, users } from '../signin/users.ts';
-import type { StoredWorkorder } from '../workorders/tables.ts';
+import { eventRow, workOf } from '../workorders/schedule.rows.ts';
+import { events, type StoredEvent, type StoredWorkorder, teams } from '../workorders/tables.ts';
 import { workorderRow } from '../workorders/workorders.rows.ts';
 import { draftLines, storedLinesOf } from './drafts.ts';
 import { estimateRow } from './estimates.rows.ts';
@@ -96,26 +97,39 @@ export function invoicePaper(reader: Reader, invoice: StoredInvoice): Paper {
   };
 }
 
-/** For the crew, who may not be meant to know the amounts. */
-export function workorderPaper(reader: Reader & Actor, workorder: StoredWorkorder): Paper {
+/** For the crew, who may not be meant to know the amounts. With an event, only over its work. */
+export function workorderPaper(
+  reader: Reader & Actor,
+  workorder: StoredWorkorder,
+  event?: StoredEvent,
+): Paper {
   const { store, user } = reader;
-  const { row, common } = paperOf(reader, store.need(estimates, workorder.estimate));
+  const estimate = store.need(estimates, workorder.estimate);
+  const { row, common } = paperOf(reader, estimate);
+  const jobs = event ? [event] : store.list(events, { workorder: workorder.id });
+  const isLeader = jobs.some(({ team }) => store.need(teams, team).leader === user.id);
   const { workorder_no, date_created, wo_pdf_files } = workorderRow(store, workorder, row);
+  const { discount } = estimate;
+  // a discount in money is for the whole project
+  const share = discount.percent ? discount : { ...discount, amount: 0 };
+  const sums = event ? calculate(workOf(store, event), share, estimate) : row.calculate;
   return {
     ...common,
     title: `Work order ${workorder_no}`,
-    dates: [['Date', dayOf(date_created)]],
-    lines: row.estimates_service,
-    sums: seesAmounts(store, user) ? row.calculate : undefined,
+    dates: [
+      ['Date', dayOf(date_created)],
+      ['Planned for', event && `${dayOf(event.start)}, ${event.start.slice(11, 16)}`],
+    ],
+    lines: event ? eventRow(reader, event).schedule_event_service : row.estimates_service,
+    sums: seesAmounts(store, user, isLeader) ? sums : undefined,
     notes: row.estimate_crew_notes,
     pictures: JSON.parse(wo_pdf_files),
   };
 }
 
-/** The server plans no work, so no field worker leads a crew. */
-function seesAmounts(store: Store, { estimator }: User): boolean {
+function seesAmounts(store: Store, { estimator }: User, isLeader: boolean): boolean {
   const { show_workorder_pdf_amounts: who } = company(store);
-  return who === '2' || (who === '1' && estimator);
+  return who === '2' || (who === '1' && (estimator || isLeader));
 }
 
 /** Priced as its save would price it. */
@@ -148,12 +162,12 @@ export function draftPaper(reader: Reader & Actor, lead: StoredLead, brand: numb
   };
 }
 
-const brandOf = (store: Store, { brand }: Paper): Brand => {
+const brandOf = (store: Store, { brand }: Pick<Paper, 'brand'>): Brand => {
   const { brands } = company(store);
   return brands.find(({ b_id }) => b_id === brand) ?? brands[0]!;
 };
 
-export function lookOf(store: Store, paper: Paper): PdfLook {
+export function lookOf(store: Store, paper: Pick<Paper, 'brand'>): PdfLook {
   const settings = company(store);
   const brand = brandOf(store, paper);
   return {

@@ -2,8 +2,10 @@ import assert from 'node:assert/strict';
 import { createHash } from 'node:crypto';
 import { test } from 'node:test';
 import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs';
+import { addDays, longDay, today } from '../core/clock.ts';
 import { png } from '../seeding.ts';
 import { start } from '../testing.ts';
+import type { Team } from '../workorders/records.ts';
 import type { Estimate } from './records.ts';
 
 async function wordsOf(url: string): Promise<string> {
@@ -92,4 +94,25 @@ test('an invoice and a work order can be read as PDF, and the client reads witho
     assert.doesNotMatch(page.body, /damaged/);
   }
   assert.equal((await server.get('portal/estimates/guessed')).status, 404);
+});
+
+test("a job's paper holds its own work, and a crew's plan a page for each day", async () => {
+  const server = await start();
+  const olivia = await server.as('olivia.hart');
+  const { teams } = (await olivia.get(`/schedule/teams/get/${today()}`)).body as { teams: Team[] };
+  const [first, , planters] = teams as [Team, Team, Team];
+  const job = first.events.find(({ event_wo_id }) => event_wo_id === 60014)!;
+  const pdf = async (path: string, username: string) =>
+    wordsOf(`${server.url}${path}?authorization=${await server.tokenOf(username)}`);
+
+  const address = `app/workorders/showpdf/60014/${job.id}`;
+  const forLeader = await pdf(address, 'diego.ramos');
+  assert.match(forLeader, /Planned for\|.*, 13:00\|.*Hedge trimming\|.*Subtotal\|\$ 175.00/);
+  assert.doesNotMatch(forLeader, /Cedar mulch/);
+  assert.doesNotMatch(await pdf(address, 'nia.brooks'), /\$/);
+  assert.equal(await pdf(address.replace('60014', '60015'), 'olivia.hart'), '404');
+
+  const plan = await pdf(`schedule/workorder_overview/${planters.team_id}`, 'olivia.hart');
+  const days = [-1, 0, 1].map((count) => longDay(addDays(today(), count)));
+  assert.match(plan, new RegExp(`${days.join('.*Sana Okafor, Pickup 1.*')}.*Cedar mulch`));
 });

@@ -6,11 +6,12 @@ import { checkAccess } from '../core/access.ts';
 import { type Actor, type Domain, type Env, existing, type Reader } from '../core/domain.ts';
 import { idOf } from '../core/fields.ts';
 import { page } from '../core/page.ts';
+import type { Store } from '../core/store.ts';
 import { leads } from '../leads/tables.ts';
-import { pdfWithPictures } from '../media/pdf.ts';
+import { type PdfLook, type PdfPart, pdfWithPictures } from '../media/pdf.ts';
 import { ownId, recall } from '../offline/temporary-ids.ts';
 import { signedInByAddress } from '../signin/session.ts';
-import { workorders } from '../workorders/tables.ts';
+import { events, workorders } from '../workorders/tables.ts';
 import {
   draftPaper,
   estimatePaper,
@@ -23,13 +24,22 @@ import {
 import { invoices } from './invoices/tables.ts';
 import { estimates } from './tables.ts';
 
+/** Who asks for a document: its address may hold the token. */
+export function readerOfDocument(store: Store, c: Context<Env>): Reader & Actor {
+  const { user } = signedInByAddress(store, c);
+  checkAccess({ openTo: 'field workers' }, user);
+  return { store, user, web: c.var.web };
+}
+
+export const pdfReply = async (c: Context, look: PdfLook, parts: PdfPart[]) =>
+  c.body(new Uint8Array(await pdfWithPictures(look, parts)), 200, {
+    'Content-Type': 'application/pdf',
+    'Cache-Control': 'no-store',
+  });
+
 export const documentsDomain: Domain = {
   routes(app, { store }) {
-    const asking = (c: Context<Env>): Reader & Actor => {
-      const { user } = signedInByAddress(store, c);
-      checkAccess({ openTo: 'field workers' }, user);
-      return { store, user, web: c.var.web };
-    };
+    const asking = (c: Context<Env>) => readerOfDocument(store, c);
     const reply = async (c: Context<Env>, paper: Paper) => {
       const parts = partsOf(store, paper).map(({ title, blocks }) => ({
         title,
@@ -39,10 +49,7 @@ export const documentsDomain: Domain = {
             : block,
         ),
       }));
-      return c.body(new Uint8Array(await pdfWithPictures(lookOf(store, paper), parts)), 200, {
-        'Content-Type': 'application/pdf',
-        'Cache-Control': 'no-store',
-      });
+      return pdfReply(c, lookOf(store, paper), parts);
     };
 
     app.get('/payments/estimate/:digest', (c) => {
@@ -71,12 +78,15 @@ export const documentsDomain: Domain = {
       return reply(c, invoicePaper(reader, existing(invoice, 'invoice')));
     });
 
-    // the server plans no work, so there is no document for one job of a work order
-    app.get('/app/workorders/showpdf/:id', (c) => {
+    app.get('/app/workorders/showpdf/:id/:event?', (c) => {
       const reader = asking(c);
-      const id = c.req.param('id');
-      const workorder = store.get(workorders, ownId(id) || recall(reader, 'workorder', id));
-      return reply(c, workorderPaper(reader, existing(workorder, 'work order')));
+      const { id, event } = c.req.param();
+      const found = store.get(workorders, ownId(id) || recall(reader, 'workorder', id));
+      const workorder = existing(found, 'work order');
+      if (!event) return reply(c, workorderPaper(reader, workorder));
+      const job = store.get(events, idOf(event));
+      const own = job?.workorder === workorder.id ? job : undefined;
+      return reply(c, workorderPaper(reader, workorder, existing(own, 'job')));
     });
 
     app.get('/portal/:kind/:code', (c) => {

@@ -12,7 +12,7 @@ import { invoiceStatuses, leadStatuses } from '../signin/company/statuses.ts';
 import { workorders } from '../workorders/tables.ts';
 import { setWorkorderStatus, workorderFor } from '../workorders/workorders.changes.ts';
 import { setEstimateStatus, signEstimate } from './estimates.changes.ts';
-import { saveEstimate } from './estimates.save.ts';
+import { type Goal, saveEstimate } from './estimates.save.ts';
 import { addInvoice, billableLines } from './invoices/invoices.changes.ts';
 import { seedDeposit, seedPayments } from './invoices/payments.seed.ts';
 import { invoices } from './invoices/tables.ts';
@@ -177,7 +177,7 @@ export function seedEstimates(store: Store): void {
     });
     if (!workStatus) return;
     const workorder = workorderFor(actor, estimate());
-    if (index === 17) {
+    if ([17, 29].includes(index)) {
       store.change(workorders, workorder.id, { needsStartForm: true, needsFinishForm: true });
     }
 
@@ -200,12 +200,12 @@ export function seedEstimates(store: Store): void {
   });
 }
 
-/** So many more estimates, each for a new lead. */
-export function addManyEstimates(store: Store, count: number): void {
+/** So many more estimates, each for a new lead; with the goal "workorder" their clients have accepted them. */
+export function addManyEstimates(store: Store, count: number, goal: Goal = 'estimate'): void {
   addManyLeads(store, count);
   for (const { id, items: asked, created, estimator } of store.list(leads).slice(-count)) {
     const estimates_service = asked.map((item) => lineOf(store, store.need(items, item)));
     const actor = acting(store, estimator ?? olivia);
-    at(created, () => saveEstimate(actor, { lead_id: id, estimates_service }, 'estimate'));
+    at(created, () => saveEstimate(actor, { lead_id: id, estimates_service }, goal));
   }
 }

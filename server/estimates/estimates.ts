@@ -32,6 +32,7 @@ import {
   setEstimateStatus,
   signEstimate,
 } from './estimates.changes.ts';
+import { events, workorders } from '../workorders/tables.ts';
 import { copyEstimate } from './estimates.copy.ts';
 import { wholeEstimate } from './estimates.nesting.ts';
 import { type Goal, saveEstimate, sentDiscount } from './estimates.save.ts';
@@ -189,7 +190,12 @@ export const estimatesDomain: Domain = {
       const estimate = existing(store.get(estimates, idOf(body.estimate_id)), 'estimate');
       const { client } = store.need(leads, estimate.lead);
       if (!isGiven(body.estimates_service)) throw new Refusal(400, 'There is no work to add');
-      addLines(request, estimate.id, client, body.estimates_service);
+      const added = addLines(request, estimate.id, client, body.estimates_service);
+      const job = store.get(events, idOf(body.schedule_event_id));
+      const workorder = store.find(workorders, { estimate: estimate.id });
+      if (job && job.workorder === workorder?.id) {
+        store.change(events, job.id, { lines: [...job.lines, ...added.map(({ id }) => id)] });
+      }
       noteOnEstimate(request, estimate, 'has additional work');
     }),
 

@@ -124,10 +124,15 @@ export function saveLines(actor: Actor, estimate: number, client: number, sent: 
   setLines(actor, { estimate, client, sent, before: actor.store.list(lines, { estimate }) });
 }
 
-/** They join the estimate's other lines, behind them. */
-export function addLines(actor: Actor, estimate: number, client: number, sent: unknown): void {
+/** They join the estimate's other lines, behind them. Those in bundles aren't given. */
+export function addLines(
+  actor: Actor,
+  estimate: number,
+  client: number,
+  sent: unknown,
+): StoredLine[] {
   const last = Math.max(-1, ...actor.store.list(lines, { estimate }).map(({ order }) => order));
-  setLines(actor, { estimate, client, sent, before: [], firstOrder: last + 1 });
+  return setLines(actor, { estimate, client, sent, before: [], firstOrder: last + 1 });
 }
 
 /** What was sent takes the place of the lines `before`. */
@@ -140,7 +145,7 @@ function setLines(
     before: StoredLine[];
     firstOrder?: number;
   },
-): void {
+): StoredLine[] {
   const { store } = actor;
   const { estimate, client, sent, before, firstOrder = 0 } = change;
   const missing = new Set(before);
@@ -171,10 +176,10 @@ function setLines(
     return line;
   };
 
-  const top = recordsOf(sent);
-  top.forEach((one, order) => {
+  const top = recordsOf(sent).map((one, order) => {
     const line = save(one, firstOrder + order);
     contentsOf(one).forEach((content, place) => save(content, place, line));
+    return line;
   });
 
   const invoiced = before.filter(({ invoice }) => invoice);
@@ -184,6 +189,7 @@ function setLines(
     if (stays) store.change(lines, id, { order: count + order });
     else removeLine(store, id);
   }
+  return top;
 }
 
 /** A bundle takes its lines along, and follows them. */

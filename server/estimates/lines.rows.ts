@@ -26,6 +26,15 @@ export const shownPaths = (files: FileRow[]): Path[] =>
 export const flatLines = (tree: Line[]): Line[] =>
   tree.flatMap((line) => [line, ...(line.items ?? [])]);
 
+/** The work itself, without the bundles that hold it, in the order in which it is shown. */
+export function singleLines(store: Store, estimate: number): StoredLine[] {
+  const all = store.list(lines, { estimate }).sort((one, other) => one.order - other.order);
+  const contentsOf = (line: StoredLine) => all.filter(({ bundle }) => bundle === line.id);
+  return all
+    .filter(({ bundle }) => !bundle)
+    .flatMap((line) => (line.kind === 'bundle' ? contentsOf(line) : line));
+}
+
 function equipmentRow(store: Store, set: EquipmentSet): Equipment {
   const [vehicle = null, trailer = null] = [set.vehicle, set.trailer].map((id) => {
     const machine = store.get(transport, id ?? 0);

@@ -11,7 +11,7 @@ import { drafts, estimates, lines, schemes } from '../estimates/tables.ts';
 import { tasks } from '../estimatorhome/tables.ts';
 import { removeFilesOf } from '../media/files.ts';
 import { noteOnProject } from '../messaging/notes.ts';
-import { workorders } from '../workorders/tables.ts';
+import { events, eventState, workorders } from '../workorders/tables.ts';
 import { estimateNo, leadNo, workorderNo } from './project.ts';
 import { leads, type StoredLead } from './tables.ts';
 
@@ -37,13 +37,17 @@ export function removeInvoice(store: Store, { id, estimate }: StoredInvoice): vo
   store.remove(invoices, id);
 }
 
-/** With its invoices. */
+/** With its invoices, and with the work that is planned. What a crew has begun stays in its day. */
 export function removeWorkorderOf(actor: Actor, lead: StoredLead): void {
   const { store } = actor;
   const estimate = store.find(estimates, { lead: lead.id })?.id ?? 0;
   const workorder = store.find(workorders, { estimate });
   if (!workorder) return;
   for (const invoice of store.list(invoices, { estimate })) removeInvoice(store, invoice);
+  for (const { id, state } of store.list(events, { workorder: workorder.id })) {
+    if (state < eventState.inProgress) store.remove(events, id);
+    else store.change(events, id, { workorder: null, lines: [] });
+  }
   removeFilesOf(store, { kind: 'workorder', id: workorder.id });
   store.remove(workorders, workorder.id);
   noteOnProject(actor, lead, `Work order ${workorderNo(lead.id)} was deleted`);

@@ -46,7 +46,7 @@ const escaped = (words = '') =>
   words.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('"', '&quot;');
 
 function valuesOf({ store, user, web }: Actor & Reader, topic: Topic): Values {
-  const { client, lead, task, estimate, invoice } = topic;
+  const { client, lead, task, event, estimate, invoice } = topic;
   const settings = company(store);
   const money = (amount: number) => moneyText(settings, amount);
   const sums =
@@ -54,6 +54,7 @@ function valuesOf({ store, user, web }: Actor & Reader, topic: Topic): Values {
   const contact = lead
     ? contactOf(store, lead)
     : store.find(contacts, { client: client?.id ?? 0, primary: true });
+  const start = task ? `${task.day} ${task.start}` : event?.start;
   const estimator = store.get(users, task?.assignee ?? estimate?.estimator ?? 0);
   return {
     '[NAME]': contact?.name || client?.name,
@@ -67,8 +68,8 @@ function valuesOf({ store, user, web }: Actor & Reader, topic: Topic): Values {
     '[LINK]': invoice
       ? `${web}portal/invoices/${invoice.portalCode}`
       : estimate && `${web}portal/estimates/${estimate.portalCode}`,
-    '[DATE]': task && longDay(task.day),
-    '[TIME]': task?.start.slice(0, 5),
+    '[DATE]': start && longDay(start.slice(0, 10)),
+    '[TIME]': start?.slice(11, 16),
     '[ESTIMATOR]': estimator && `${estimator.firstname} ${estimator.lastname}`,
     '[SENDER]': `${user.firstname} ${user.lastname}`,
     '[OFFICE]': settings.support_phone,

@@ -5,12 +5,13 @@ import { type StoredTask, tasks } from '../estimatorhome/tables.ts';
 import { invoices, type StoredInvoice } from '../estimates/invoices/tables.ts';
 import { estimates, type StoredEstimate } from '../estimates/tables.ts';
 import { leads, type StoredLead } from '../leads/tables.ts';
-import { workorders } from '../workorders/tables.ts';
+import { events, type StoredEvent, workorders } from '../workorders/tables.ts';
 
 export interface Topic {
   client?: StoredClient;
   lead?: StoredLead;
   task?: StoredTask;
+  event?: StoredEvent;
   estimate?: StoredEstimate;
   /** With it, the message is about the invoice, and the estimate is the one that it follows from. */
   invoice?: StoredInvoice;
@@ -33,11 +34,12 @@ export function topicOf(store: Store, named: Named): Topic {
   if (isInvoice && estimate) invoice ??= store.list(invoices, { estimate: estimate.id }).at(-1);
 
   const task = store.get(tasks, id);
-  const workorder = store.get(workorders, named.workorder ?? 0) ?? store.get(workorders, id);
+  const event = store.get(events, id);
+  const workorder = store.get(workorders, named.workorder || (event?.workorder ?? id));
   const project = estimate ?? store.get(estimates, workorder?.estimate ?? 0);
   const lead = store.get(leads, project?.lead ?? task?.lead ?? id);
   const client = store.get(clients, lead?.client ?? task?.client ?? (named.client || id));
-  return { client, lead, task, estimate, invoice };
+  return { client, lead, task, event, estimate, invoice };
 }
 
 /** Templates are named by their labels. */

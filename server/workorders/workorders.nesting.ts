@@ -4,6 +4,7 @@ import { leadAndClient } from '../estimates/estimates.nesting.ts';
 import { estimateRow } from '../estimates/estimates.rows.ts';
 import { estimates } from '../estimates/tables.ts';
 import type { Workorder } from './records.ts';
+import { workorderSchedules } from './schedule.rows.ts';
 import type { StoredWorkorder } from './tables.ts';
 import { workorderRow } from './workorders.rows.ts';
 
@@ -12,7 +13,7 @@ export function wholeWorkorder(reader: Reader, workorder: StoredWorkorder): Work
   const estimate = { ...estimateRow(reader, stored), ...leadAndClient(reader, stored) };
   return {
     ...workorderRow(reader.store, workorder, estimate),
-    schedules: [], // the server plans no work
+    schedules: workorderSchedules(reader, workorder.id),
     client: estimate.client,
     estimate,
   };

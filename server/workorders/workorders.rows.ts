@@ -1,12 +1,16 @@
 /** Work orders as they go out. */
+import { clients } from '../clients/tables.ts';
 import { daysSince } from '../core/clock.ts';
 import type { Store } from '../core/store.ts';
-import { shownPaths } from '../estimates/lines.rows.ts';
+import { shownPaths, singleLines } from '../estimates/lines.rows.ts';
 import type { Estimate } from '../estimates/records.ts';
+import { counts, estimateSums, sumOf } from '../estimates/sums.ts';
+import { estimates } from '../estimates/tables.ts';
 import { workorderNo } from '../leads/project.ts';
 import { leads } from '../leads/tables.ts';
+import { crewTypes } from '../signin/company/catalogue.ts';
 import { workorderStatuses } from '../signin/company/statuses.ts';
-import type { Workorder } from './records.ts';
+import type { Workorder, WorkorderRow } from './records.ts';
 import type { StoredWorkorder } from './tables.ts';
 
 /** Without client, estimate and schedules. `estimate` is the row of the one that it follows from. */
@@ -39,5 +43,29 @@ export function workorderRow(store: Store, one: StoredWorkorder, estimate: Estim
       ...estimate.estimate_pdf_files,
       ...shownPaths(estimate.payment_files),
     ]),
+  };
+}
+
+/** What a map or a picker shows of one. */
+export function flatWorkorderRow(store: Store, one: StoredWorkorder): WorkorderRow {
+  const estimate = store.need(estimates, one.estimate);
+  const { id: lead, client, place } = store.need(leads, estimate.lead);
+  const work = singleLines(store, estimate.id).filter(counts);
+  const crews = new Set(work.flatMap((line) => line.crews));
+  return {
+    id: one.id,
+    workorder_no: workorderNo(lead),
+    lead_id: lead,
+    client_id: client,
+    client_name: store.need(clients, client).name,
+    lead_address: place.address,
+    lead_city: place.city,
+    lead_add_info: place.info,
+    latitude: place.lat,
+    longitude: place.lng,
+    sum_actual_without_tax: estimateSums(store, estimate).sum_for_services,
+    total_time: sumOf(work.map(({ kept }) => kept.service_time + kept.service_travel_time)),
+    crew_name: [...crews].flatMap((crew) => store.get(crewTypes, crew)?.crew_name ?? []),
+    days_from_creation: daysSince(one.created),
   };
 }

@@ -12,14 +12,15 @@ import { removeWorkorderOf } from '../leads/removal.ts';
 import { leads } from '../leads/tables.ts';
 import { realId } from '../offline/temporary-ids.ts';
 import { workorderStatuses } from '../signin/company/statuses.ts';
-import { type StoredWorkorder, workorders } from './tables.ts';
+import { events, type StoredWorkorder, workorders } from './tables.ts';
 import { noteOnWorkorder, setWorkorderStatus } from './workorders.changes.ts';
 import { wholeWorkorder } from './workorders.nesting.ts';
+import { flatWorkorderRow } from './workorders.rows.ts';
 
 /** How a filter says that nobody is the estimator. */
 const nobody = 9999;
 
-function list(request: CallRequest) {
+function found(request: CallRequest) {
   const { store, body } = request;
   const all = store.list(workorders).map((workorder) => {
     const estimate = store.need(estimates, workorder.estimate);
@@ -31,10 +32,10 @@ function list(request: CallRequest) {
   const itemsOf = (project: Project) => workOf(project).map(({ item }) => item);
   const totalOf = ({ estimate }: Project) => estimateSums(store, estimate).sum_for_services;
   const price = objectOf(body.filter_estimate_price);
+  const planned = new Set(store.list(events).map(({ workorder }) => workorder));
 
-  const found = narrow(all, [
-    // the server plans no work, so none has events
-    isGiven(body.filter_schedules) ? () => false : undefined,
+  return narrow(all, [
+    isGiven(body.filter_schedules) ? ({ workorder }) => planned.has(workorder.id) : undefined,
     anyOf(idsOf(body.status_ids), ({ workorder }) => workorder.status),
     inDays(body.date_from, body.date_to, ({ workorder }) => workorder.created),
     anyOf(idsOf(body.filter_estimator), ({ estimate }) => estimate.estimator ?? nobody),
@@ -56,8 +57,12 @@ function list(request: CallRequest) {
     inRange(body.totalFrom, body.totalTo, totalOf),
     inRange(price.from, price.to, totalOf),
   ]);
-  return paged(request, found, (page) => page.map((one) => wholeWorkorder(request, one.workorder)));
 }
+
+const list = (request: CallRequest): Reply =>
+  paged(request, found(request), (page) =>
+    page.map(({ workorder }) => wholeWorkorder(request, workorder)),
+  );
 
 const namedWorkorder = (request: CallRequest, id: unknown): StoredWorkorder =>
   existing(request.store.get(workorders, realId(request, 'workorder', id)), 'work order');
@@ -66,6 +71,11 @@ export const workordersDomain: Domain = {
   calls: {
     'POST /workorders/get/:page': reading(list),
     'POST /workorders/get/:page/:size': reading(list),
+    'POST /workorders/list/:page/:size': reading((request) =>
+      paged(request, found(request), (page) =>
+        page.map(({ workorder }) => flatWorkorderRow(request.store, workorder)),
+      ),
+    ),
 
     'GET /workorders/fetch/:workorder_id': forFieldWorkers((request) => {
       const workorder = request.store.get(workorders, idOf(request.params.workorder_id));
