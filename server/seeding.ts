@@ -55,6 +55,33 @@ export function png(width: number, height: number, at: (x: number, y: number) =>
   ]);
 }
 
+/** Notes of one pitch as 8-bit sound, given by the second at which each starts. */
+export function recording(seconds: number, starts: number[]): Buffer {
+  const rate = 8000;
+  const sound = Buffer.from(
+    Array.from({ length: rate * seconds }, (_, index) => {
+      const time = index / rate;
+      const since = time - starts.findLast((start) => start <= time)!;
+      const loudness = Math.sin(Math.PI * Math.min(1, since / 0.3));
+      return 128 + Math.round(70 * loudness * Math.sin(2 * Math.PI * 440 * time));
+    }),
+  );
+  const head = Buffer.alloc(44);
+  head.write('RIFF', 0);
+  head.writeUInt32LE(36 + sound.length, 4);
+  head.write('WAVEfmt ', 8);
+  head.writeUInt32LE(16, 16); // length of what describes the format
+  head.writeUInt16LE(1, 20); // uncompressed
+  head.writeUInt16LE(1, 22); // mono
+  head.writeUInt32LE(rate, 24);
+  head.writeUInt32LE(rate, 28); // bytes a second
+  head.writeUInt16LE(1, 32);
+  head.writeUInt16LE(8, 34);
+  head.write('data', 36);
+  head.writeUInt32LE(sound.length, 40);
+  return Buffer.concat([head, sound]);
+}
+
 const crowns: Colour[] = [
   [62, 125, 70],
   [196, 104, 44],

@@ -20,7 +20,8 @@ export interface Owner {
     | 'payment'
     | 'scheme'
     | 'library'
-    | 'chat';
+    | 'chat'
+    | 'note';
   /** Of a scheme: its lead. Of a chat's file: the user whom it is for. */
   id: number;
 }

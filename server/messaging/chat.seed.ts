@@ -4,7 +4,7 @@ import type { Clock, DateTime } from '../core/records.ts';
 import type { Store } from '../core/store.ts';
 import { addFile } from '../media/files.ts';
 import { pdf } from '../media/pdf.ts';
-import { acting, drawTree, marcus, olivia, sana } from '../seeding.ts';
+import { acting, drawTree, marcus, olivia, recording, sana } from '../seeding.ts';
 import type { User } from '../signin/users.ts';
 import { addMessage } from './chat.ts';
 
@@ -171,34 +171,6 @@ const talks: Talk[] = [
   },
 ];
 
-/** A wood pigeon, more or less: five notes as 8-bit sound. */
-function recording(): Buffer {
-  const rate = 8000;
-  const notes = [0, 0.35, 0.95, 1.45, 1.75];
-  const sound = Buffer.from(
-    Array.from({ length: rate * 2.2 }, (_, index) => {
-      const time = index / rate;
-      const since = time - notes.findLast((start) => start <= time)!;
-      const loudness = Math.sin(Math.PI * Math.min(1, since / 0.3));
-      return 128 + Math.round(70 * loudness * Math.sin(2 * Math.PI * 440 * time));
-    }),
-  );
-  const head = Buffer.alloc(44);
-  head.write('RIFF', 0);
-  head.writeUInt32LE(36 + sound.length, 4);
-  head.write('WAVEfmt ', 8);
-  head.writeUInt32LE(16, 16); // length of what describes the format
-  head.writeUInt16LE(1, 20); // uncompressed
-  head.writeUInt16LE(1, 22); // mono
-  head.writeUInt32LE(rate, 24);
-  head.writeUInt32LE(rate, 28); // bytes a second
-  head.writeUInt16LE(1, 32);
-  head.writeUInt16LE(8, 34);
-  head.write('data', 36);
-  head.writeUInt32LE(sound.length, 40);
-  return Buffer.concat([head, sound]);
-}
-
 const certificate = () =>
   pdf('Fernhollow Tree Care', [
     { title: 'Certificate of insurance', blocks: [['Policy number', 'FH-204-7731']] },
@@ -217,7 +189,8 @@ export function seedChat(store: Store): void {
   files ??= {
     'Roots.png': drawTree(2),
     'Insurance certificate.pdf': certificate(),
-    'Pigeon.wav': recording(),
+    // a wood pigeon, more or less
+    'Pigeon.wav': recording(2.2, [0, 0.35, 0.95, 1.45, 1.75]),
   };
   const lines = talks.flatMap(({ between: [one, other], unread = 0, days }) => {
     const all = days.flatMap(([daysAgo, clock, ...lines]) =>
