@@ -4,6 +4,7 @@ import { ActivatedRoute, Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
+import { ClientNotesComponent } from '../../messaging/notes/client-notes.component';
 import { ClientInfoComponent } from '../client-card/client-info.component';
 import { ClientProfileService } from './client-profile.service';
 import { ClientProfileProjectsComponent } from './projects/client-projects.component';
@@ -18,7 +19,13 @@ interface Tab {
 /** A client: who that is, what was done for them, what is to do, and what was said. The address says which tab is open. */
 @Component({
   selector: 'client-profile',
-  imports: [ClientInfoComponent, ClientProfileProjectsComponent, IconComponent, TranslatePipe],
+  imports: [
+    ClientInfoComponent,
+    ClientNotesComponent,
+    ClientProfileProjectsComponent,
+    IconComponent,
+    TranslatePipe,
+  ],
   templateUrl: './client-profile.screen.html',
 })
 export class ClientProfileComponent {

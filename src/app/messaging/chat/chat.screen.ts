@@ -32,7 +32,7 @@ const STORE_KEY = 'chat_user';
   imports: [AvatarComponent, IconComponent, PhonePipe, TalkComponent, TranslatePipe],
   templateUrl: './chat.screen.html',
   host: { class: 'chat-screen' },
-  styleUrl: './chat.screen.css',
+  styleUrls: ['../composer.css', './chat.screen.css'],
   encapsulation: ViewEncapsulation.None,
 })
 export class ChatComponent {

@@ -5,6 +5,7 @@ import { ClientProjectEstimateComponent } from '../estimate-tab/estimate-tab.com
 import { ClientProjectInvoiceComponent } from '../invoice-tab/invoice-tab.component';
 import { ClientProjectInvoicesComponent } from '../invoices-tab/invoices-tab.component';
 import { ClientProjectLeadComponent } from '../lead-tab/lead-tab.component';
+import { ClientProjectNoteComponent } from '../notes-tab/notes-tab.component';
 import { ClientProjectPaymentComponent } from '../payments-tab/payments-tab.component';
 import { ProjectService } from '../project.service';
 import { ClientProjectWorkorderComponent } from '../workorder-tab/workorder-tab.component';
@@ -17,6 +18,7 @@ import { ClientProjectWorkorderComponent } from '../workorder-tab/workorder-tab.
     ClientProjectInvoiceComponent,
     ClientProjectInvoicesComponent,
     ClientProjectLeadComponent,
+    ClientProjectNoteComponent,
     ClientProjectPaymentComponent,
     ClientProjectWorkorderComponent,
     IconComponent,
@@ -42,6 +44,9 @@ import { ClientProjectWorkorderComponent } from '../workorder-tab/workorder-tab.
       @case ('payments') {
         <app-client-project-payment />
       }
+      @case ('notes') {
+        <app-client-project-note [client]="projects.client()!" [lead]="projects.lead()!" />
+      }
       @case ('none') {
         <p class="empty" role="status">
           <app-icon name="search-off" />{{
@@ -65,7 +70,7 @@ export class ProjectTabsComponent {
       invoice: invoice(),
       invoices: estimate(),
       payments: true,
-      notes: false,
+      notes: project()?.client,
     };
     // a link may name no invoice
     const wanted = tab() === 'invoice' && !invoiceId() ? 'invoices' : tab();

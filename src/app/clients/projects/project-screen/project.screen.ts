@@ -70,6 +70,7 @@ export class ClientProjectComponent {
         ...{ id: 'prTabPayments', icon: 'credit-card', label: 'c.payments' },
         ...{ tab: 'payments', isAside: true },
       },
+      { id: 'prTabNotes', icon: 'edit', label: 'cl.notes', tab: 'notes', isAside: true },
     ];
     const active = this.tab() === 'invoice' ? 'invoices' : this.tab();
     return steps

@@ -1,0 +1,194 @@
+import {
+  Component,
+  computed,
+  DestroyRef,
+  effect,
+  inject,
+  input,
+  linkedSignal,
+  signal,
+  untracked,
+  ViewEncapsulation,
+} from '@angular/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import type { CallNote, Note } from '../../../../server/messaging/records';
+import { ProjectService } from '../../clients/projects/project.service';
+import { NetworkService } from '../../core/network.service';
+import { areIdsEqual, deepEqual } from '../../core/records';
+import { IconComponent } from '../../core/ui/icon.component';
+import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
+import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
+import { ChangesService } from '../../offline/changes.service';
+import { Answer, AskService } from '../../signin/ask.service';
+import { ConfigService } from '../../signin/config.service';
+import { fullAddress } from '../../signin/models/server-image';
+import { toArray, type Raw } from '../../signin/models/raw';
+import { UserService } from '../../signin/user.service';
+import { UxService } from '../../signin/ux.service';
+import { callNote, FEED_KINDS, FeedKind, FeedNote, isPinned, smsNotes } from './feed';
+import { NoteComposerComponent, WrittenNote } from './note-composer.component';
+import { NoteEntryComponent } from './note-entry.component';
+
+/** All that was written to, said to and noted about a client, or about one project of theirs; and a new note. */
+@Component({
+  selector: 'client-notes',
+  imports: [
+    IconComponent,
+    NoteComposerComponent,
+    NoteEntryComponent,
+    PullToRefreshDirective,
+    TranslatePipe,
+    WSelectComponent,
+  ],
+  templateUrl: './client-notes.component.html',
+  styleUrls: ['../composer.css', './client-notes.component.css'],
+  encapsulation: ViewEncapsulation.None,
+})
+export class ClientNotesComponent {
+  private readonly ask = inject(AskService);
+  private readonly changes = inject(ChangesService);
+  private readonly config = inject(ConfigService);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly projects = inject(ProjectService);
+  private readonly translate = inject(TranslateService);
+  private readonly users = inject(UserService);
+  private readonly ux = inject(UxService);
+
+  readonly clientId = input.required<number>();
+  /** New notes belong to this project, and only those of others are left out. */
+  readonly leadId = input<number>();
+  /** The client's whole history, whatever project it is about. */
+  readonly clientOnly = input(false);
+
+  protected readonly online = inject(NetworkService).isOnline;
+  protected readonly kind = signal<FeedKind>('all');
+  protected readonly kinds = computed(() =>
+    FEED_KINDS.filter((kind) => kind !== 'sms' || this.config.isSmsEnabled()).map((id) => ({
+      id,
+      name: this.translate.instant(`m.${id}Notes`),
+    })),
+  );
+
+  /** What the shown notes are those of. */
+  private readonly wanted = computed(
+    () => ({
+      kind: this.kind(),
+      client_id: this.clientId(),
+      lead_id: this.leadId(),
+      client_only: this.clientOnly(),
+    }),
+    { equal: deepEqual },
+  );
+  /** Nothing until the server has told them. */
+  protected readonly notes = linkedSignal<object, FeedNote[] | undefined>({
+    source: this.wanted,
+    computation: () => undefined,
+  });
+  protected readonly isLoading = signal(false);
+  /** Ids of the notes whose pin is on its way. */
+  protected readonly pinning = signal<readonly number[]>([]);
+
+  /** The last load; the answer to an earlier one is dropped. */
+  private last?: object;
+
+  constructor() {
+    effect(() => {
+      this.wanted();
+      if (this.online()) untracked(() => void this.loadNotes());
+    });
+  }
+
+  protected onChangeType(kind: unknown): void {
+    this.kind.set((kind as FeedKind | null) ?? 'all');
+  }
+
+  protected async loadNotes(): Promise<void> {
+    const load = (this.last = {});
+    const wanted = this.wanted();
+    this.isLoading.set(true);
+    const { notes, ...answer } = await this.read(wanted);
+    if (this.last !== load || this.wanted() !== wanted || this.destroyRef.destroyed) return;
+    this.isLoading.set(false);
+    if (notes) this.notes.set(notes);
+    else if (answer.failure !== 'left' && this.online()) this.ask.tell(answer);
+  }
+
+  /** Shows the new note at once, where it belongs. The load brings its id. */
+  protected add({ text, file }: WrittenNote): void {
+    const log_name = file ? 'attachment' : 'info';
+    if (['all', log_name].includes(this.kind())) {
+      const files = file && [
+        {
+          full_path: file.editedUrl || file.url,
+          original_filename: file.name,
+          extension: file.ext,
+        },
+      ];
+      const { id, name } = this.users.user();
+      const raw = { client_id: this.clientId(), causer_id: id, user: { full_name: name } };
+      const note = this.ux.getFormattedNote({ ...raw, log_name, description: text, files });
+      this.notes.update((notes) => [note as FeedNote, ...(notes ?? [])]);
+    }
+    void this.loadNotes();
+  }
+
+  protected async setFav(note: FeedNote): Promise<void> {
+    const { _id, clientId, isTop } = note;
+    if (this.pinning().includes(_id)) return;
+    const is_top = isPinned(note) ? '0' : '1';
+    const mark = (isTop: FeedNote['isTop']) =>
+      this.notes.update((notes) =>
+        notes?.map((one) => (one._id === _id && !one.call ? { ...one, isTop } : one)),
+      );
+    mark(is_top);
+    this.pinning.update((ids) => [...ids, _id]);
+    const body = { client_id: String(clientId), is_top, id: _id };
+    const outcome = await this.changes.send('/clientsNotes/setTopNote', body);
+    this.pinning.update((ids) => ids.filter((id) => id !== _id));
+    if (outcome === 'failed') mark(isTop);
+    else if (outcome === 'taken' && !this.destroyRef.destroyed) void this.loadNotes();
+  }
+
+  protected navigateByNote({ subjectType, subjectId, leadId }: FeedNote): void {
+    if (!subjectType) return;
+    const invoiceId = subjectType === 'invoice' ? subjectId : undefined;
+    if (areIdsEqual(leadId, this.projects.projectId())) {
+      this.projects.setTab(subjectType, invoiceId);
+    } else void this.projects.openProfile(subjectType, leadId, invoiceId);
+  }
+
+  private async read({
+    kind,
+    ...about
+  }: ReturnType<typeof this.wanted>): Promise<Answer<unknown> & { notes?: FeedNote[] }> {
+    const { client_id } = about;
+    const { prefix } = this.config.phone();
+    const url = this.config.url();
+    if (kind === 'calls' || kind === 'sms') {
+      const path = kind === 'calls' ? 'getCallNotes' : 'getSmsNotes';
+      const answer = await this.ask.post(`/clientsNotes/${path}`, { client_id });
+      if (answer.failure) return answer;
+      const { notes } = (answer.reply ?? {}) as { notes?: { notes?: Raw<CallNote>[] } };
+      const found = notes?.notes;
+      if (kind === 'sms') return { notes: smsNotes(found, prefix) };
+      return { notes: toArray(found).map((raw) => callNote(raw, prefix)) };
+    }
+    const client_note_type = kind === 'all' ? '0' : kind;
+    const answer = await this.ask.post('/clientsNotes/getNotes', {
+      ...about,
+      client_note_type,
+      page: 1,
+    });
+    const { notes } = (answer.reply ?? {}) as { notes?: { data?: Raw<Note>[] } };
+    if (answer.failure || !notes?.data) return answer;
+    return {
+      notes: notes.data.map((raw) => {
+        const files = toArray(raw.files).map((file) => ({
+          ...file,
+          full_path: fullAddress(file.full_path, url),
+        }));
+        return this.ux.getFormattedNote({ ...raw, files }) as FeedNote;
+      }),
+    };
+  }
+}
