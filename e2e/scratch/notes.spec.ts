@@ -1,0 +1,28 @@
+import { expect, signIn, test } from '../fixtures.ts';
+test('look', async ({ page }) => {
+  page.on('console', (m) => m.type() === 'error' && console.log(m.text()));
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/client/profile/10017?tab=4');
+  await expect(page.locator('note-entry').first()).toBeVisible();
+  await page.waitForTimeout(1000);
+  await page.screenshot({ path: '/tmp/g1.png' });
+  await page.locator('.notes').evaluate((e) => (e.scrollTop = 1300));
+  await page.waitForTimeout(500);
+  await page.screenshot({ path: '/tmp/g2.png' });
+  await page.getByRole('combobox', { name: 'Filter' }).click();
+  await page.waitForTimeout(500);
+  await page.screenshot({ path: '/tmp/g3.png' });
+  await page.getByText('Calls notes').click();
+  await expect(page.locator('audio')).toBeVisible();
+  await page.waitForTimeout(500);
+  await page.screenshot({ path: '/tmp/g4.png' });
+  await page.getByRole('combobox', { name: 'Filter' }).click();
+  await page.getByText('SMS notes').click();
+  await page.waitForTimeout(800);
+  await page.screenshot({ path: '/tmp/g5.png' });
+  await page.setViewportSize({ width: 1440, height: 900 });
+  await page.goto('/estimator/client/project/notes/20017');
+  await expect(page.locator('note-entry').first()).toBeVisible();
+  await page.waitForTimeout(800);
+  await page.screenshot({ path: '/tmp/g6.png' });
+});
