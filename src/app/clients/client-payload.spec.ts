@@ -44,5 +44,5 @@ it.each<[string, ClientFormRecord, LeadFormRecord, object]>([
     { reff_id: 7 },
   ],
 ])('makes a client and the first lead with %s', (_, client, lead, expected) => {
-  expect(clientCreationPayload(client, lead, company)).toMatchObject(expected);
+  expect(clientCreationPayload(client, lead, company, 5)).toMatchObject(expected);
 });

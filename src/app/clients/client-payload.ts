@@ -9,11 +9,11 @@ import {
 } from '../leads/lead-payload';
 import type { AddressInfo } from '../maps/address.model';
 import type { Payload } from '../offline/offline-request';
-import { SyncEndpoints } from '../offline/sync-endpoints';
-import type { Entry } from '../offline/waiting-work';
+import { taxModel } from '../signin/configuration';
 import type { ClientModel } from '../signin/models/client.model';
-import type { ContactModel } from '../signin/models/contact.model';
+import { clearUndefined, hasValue } from '../signin/models/raw';
 import type { TagModel } from '../signin/models/tag.model';
+import { ClientContacts, contactColumns } from './contacts/client-contacts';
 
 /** A client as the client form edits it. A new one has no `_id`. */
 export interface ClientFormRecord extends Partial<ClientModel> {
@@ -21,35 +21,25 @@ export interface ClientFormRecord extends Partial<ClientModel> {
   tags?: TagModel[];
 }
 
-/** The body of "/clients/create", which makes the client's first lead too. */
+/** The body of "/clients/create", which makes the client's first lead too. The client's id is the lead's temporary one as well. */
 export function clientCreationPayload(
   client: ClientFormRecord,
   lead: LeadFormRecord,
   company: LeadCompany,
+  id: number,
 ): Payload {
-  const { addressInfo: home = {}, contacts = [], tax } = client;
   const place = placeOf(lead);
   const office = company.office();
   const referral = referralOf(lead, company);
-  const primary = contacts.find(({ isPrimary }) => isPrimary) ?? contacts.at(0);
-  const column = (of: (contact: Partial<ContactModel>) => unknown) =>
-    contacts.map((contact) => of(contact) || null);
+  // the same ones at each try, or a repeat would pass for a changed creation
+  const contacts = (client.contacts ?? []).map((one, row) => ({ ...one, _id: id + row }));
   return {
-    contacts,
-    cc_title: primary?.title,
-    cc_phone: primary?.phone || null,
-    cc_email: primary?.email,
-    client_email: column(({ email }) => email),
-    client_name: column(({ name }) => name),
-    client_phone: column(({ phone }) => phone),
-    client_title: column(({ title }) => title),
-    client_print: contacts.map((contact) => (contact === primary ? '1' : '0')),
-    client_brand_id: client.brandId,
+    ...{ id, client_id: id, tmp_lead_id: lead.tmp_lead_id ?? id },
+    ...contactColumns(contacts),
+    ...ownMembers({ addressInfo: {}, tags: [], ...client }, company),
     lead_call: lead.isCallClient,
     lead_tags: names(lead.tags),
     pre_uploaded_files: (lead.files ?? []).map(uploadedFile),
-    tag_names: names(client.tags),
-    full_address: home.fullAddress,
     full_address1: place.fullAddress,
     reffered: lead.refferedBy,
     reff_id: referral.refferedClientId ?? referral.refferedEmployeeId ?? null,
@@ -58,15 +48,6 @@ export function clientCreationPayload(
     est_products: (lead.productsId ?? []).join('|'),
     est_services: (lead.servicesId ?? []).join('|'),
     new_lead_priority: lead.priority,
-    new_client_address: home.address,
-    new_client_city: home.city,
-    new_client_country: home.country,
-    new_client_lat: home.latitude || office.lat,
-    new_client_lng: home.longitude || office.lon,
-    new_client_state: home.state,
-    new_client_zip: home.zip,
-    new_client_name: client.name,
-    new_client_type: client.type,
     new_client_lead: lead.description ?? '',
     new_address: place.address,
     new_city: place.city,
@@ -75,15 +56,63 @@ export function clientCreationPayload(
     new_lon: place.longitude || office.lon,
     new_state: place.state,
     new_zip: place.zip,
-    new_client_main_intersection: home.additionalInfo,
     lead_add_info: place.additionalInfo,
     lead_estimator: lead.estimatorId === NOBODY ? null : (lead.estimatorId ?? null),
-    tax,
     ...(lead.tax && { lead_tax: lead.tax }),
     lead_tax_rate: lead.tax?.rate,
     lead_tax_value: lead.tax?.value,
     lead_tax_name: lead.tax?.name,
   };
+}
+
+/** What a client's creation says of the client alone. What the record doesn't tell is left out. */
+function ownMembers(
+  { name, type, brandId, tax, tags, addressInfo }: ClientFormRecord,
+  company: Pick<LeadCompany, 'office'>,
+): Payload {
+  const office = company.office();
+  return {
+    ...clearUndefined({
+      new_client_name: name,
+      new_client_type: type,
+      client_brand_id: brandId,
+      tag_names: tags && names(tags),
+      tax,
+    }),
+    ...(addressInfo && {
+      full_address: addressInfo.fullAddress,
+      new_client_address: addressInfo.address,
+      new_client_city: addressInfo.city,
+      new_client_country: addressInfo.country,
+      new_client_state: addressInfo.state,
+      new_client_zip: addressInfo.zip,
+      new_client_lat: addressInfo.latitude || office.lat,
+      new_client_lng: addressInfo.longitude || office.lon,
+      new_client_main_intersection: addressInfo.additionalInfo,
+    }),
+  };
+}
+
+/** A waiting creation after the client form has been saved again. The first lead stays as it is. */
+export function editedCreation(
+  body: Payload,
+  client: ClientFormRecord,
+  company: Pick<LeadCompany, 'office'>,
+): Payload {
+  return {
+    ...body,
+    ...ownMembers(client, company),
+    ...(client.contacts && contactColumns(client.contacts)),
+  };
+}
+
+/** A waiting creation after a change of the client's contacts. */
+export function creationWithContacts(
+  body: Payload,
+  changed: (client: ClientModel) => ClientContacts,
+): Payload {
+  const { contacts = [] } = changed(getClientFromFullLeadPayload(body));
+  return { ...body, ...contactColumns(contacts) };
 }
 
 /** The body of "/clients/update/…". The contacts have calls of their own. */
@@ -109,27 +138,30 @@ export function clientUpdatePayload(client: ClientFormRecord): Payload {
   };
 }
 
-/** A known client with what the form has changed. */
-export function editedClient(before: ClientModel, client: ClientFormRecord): ClientModel {
-  const { name, type, brandId, tax, tags, addressInfo } = client;
-  const { latitude, longitude, fullAddress: _, ...place } = addressInfo ?? {};
+const updateNames = {
+  name: 'client_name',
+  type: 'client_type',
+  address: 'client_address',
+  city: 'client_city',
+  state: 'client_state',
+  zip: 'client_zip',
+  country: 'client_country',
+  additionalInfo: 'client_main_intersection',
+  latitude: 'client_lat',
+  longitude: 'client_lng',
+  brandId: 'client_brand_id',
+  tagNames: 'client_tags',
+};
+
+/** A client after such an update: what it doesn't say stays. */
+export function updatedClient<T extends ClientModel>(before: T, update: Payload): T {
+  const said = Object.entries(updateNames).map(([member, name]) => [member, update[name]]);
+  const { client_tax_name: name, client_tax_value: value, client_tax_rate: rate } = update;
   return {
     ...before,
-    ...{ name, tax, tagNames: names(tags) },
-    type: type ?? before.type,
-    brandId: brandId ?? before.brandId,
-    ...(addressInfo && { ...place, latitude, longitude }),
+    ...clearUndefined(Object.fromEntries(said)),
+    ...(hasValue(value) && { tax: taxModel(String(name ?? ''), value, rate) }),
   };
-}
-
-/** The client whom a waiting request is to make. What can't be read gives none, and hides no other. */
-export function clientIn({ list, path, body }: Pick<Entry, 'list' | 'path' | 'body'>) {
-  if (list !== 'requests' || path !== SyncEndpoints.clients.create) return undefined;
-  try {
-    return getClientFromFullLeadPayload(body);
-  } catch (error) {
-    return void console.error("Error while reading a waiting client's creation: ", error);
-  }
 }
 
 const names = (tags: TagModel[] = []) => tags.map(({ name }) => name);

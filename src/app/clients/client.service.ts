@@ -1,4 +1,5 @@
 import { computed, inject, Service } from '@angular/core';
+import { Subject } from 'rxjs';
 import type { ChainReply } from '../../../server/leads/records';
 import { areIdsEqual, deepClone, isTemporaryId, newTemporaryId } from '../core/records';
 import type { LeadFormRecord } from '../leads/lead-form.model';
@@ -16,9 +17,13 @@ import { newestFirst } from '../offline/lists/list-rules';
 import { ProjectCopies } from '../offline/lists/project-copies.service';
 import { RecordListService } from '../offline/lists/record-list.base';
 import { roomFor } from '../offline/lists/room';
-import { snapshot } from '../offline/offline-request';
+import { Payload, snapshot } from '../offline/offline-request';
+import { currentOwner } from '../offline/own-records';
+import { refusalMessage } from '../offline/replay/outcome';
 import { ReplayService } from '../offline/replay/replay.service';
+import { RequestQueueService } from '../offline/request-queue.service';
 import { SyncEndpoints } from '../offline/sync-endpoints';
+import type { Waiting } from '../offline/waiting-work';
 import { isUnanswered } from '../signin/ask.service';
 import { ServiceCatalogService } from '../signin/catalogue/service-catalog.service';
 import { ConfigService } from '../signin/config.service';
@@ -31,11 +36,13 @@ import { clientListFilters, clientPasses } from './client-filters';
 import {
   clientCreationPayload,
   ClientFormRecord,
-  clientIn,
   clientUpdatePayload,
-  editedClient,
+  editedCreation,
+  updatedClient,
 } from './client-payload';
+import { withPrimary } from './contacts/client-contacts';
 import { projectCopy } from './project-copy';
+import { clientIn, waitingChanges } from './waiting-clients';
 
 const KEPT_CLIENTS = roomFor(300);
 
@@ -48,6 +55,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
   private readonly catalogue = inject(ServiceCatalogService);
   private readonly config = inject(ConfigService);
   private readonly creations = inject(CreationsService);
+  private readonly requests = inject(RequestQueueService);
   private readonly replay = inject(ReplayService);
   private readonly ux = inject(UxService);
   private readonly leads = inject(LeadService);
@@ -78,6 +86,16 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
   readonly clientsEdited = computed(() =>
     newestFirst(this.replay.waiting().flatMap((entry) => clientIn(entry) ?? [])),
   );
+  /** A change of a client that counts from now on, for the services and screens that have a record of their own. */
+  readonly patched$ = new Subject<{
+    id: number;
+    patched: (client: ClientModel) => ClientModel;
+  }>();
+  private making?: {
+    content: string;
+    end: Promise<Pick<ChainReply, 'client_id' | 'lead_id'> | undefined>;
+  };
+
   private readonly pendingIds = computed(() => new Set(this.clientsEdited().map(({ _id }) => _id)));
 
   constructor() {
@@ -135,49 +153,87 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
 
   /**
    * Makes the client and the first lead. A client who waits on the device has the temporary id that `client` bears, and no
-   * lead id. Nothing after a failure, of which the user has been told: who tries again calls with the same id.
+   * lead id. Nothing after a failure, of which the user has been told: who tries again calls with the same `_id`, whatever
+   * has been changed since. A second call while the first is under way makes no second client.
    */
-  async create(
+  create(
     client: ClientFormRecord,
     lead: LeadFormRecord,
   ): Promise<Pick<ChainReply, 'client_id' | 'lead_id'> | undefined> {
-    const id = client._id ?? newTemporaryId();
-    const payload = {
-      ...clientCreationPayload(client, lead, this.company),
-      ...{ id, client_id: id, tmp_lead_id: lead.tmp_lead_id ?? newTemporaryId() },
-    };
-    const path = SyncEndpoints.clients.create;
-    const made = await this.creations.create(path, payload, {
-      queue: () => this.storeRequestOffline(path, 'post', { ...payload, pending: true }),
-    });
-    if (made === 'failed') return undefined;
-    this.core.emit('leadCreated');
-    if (made !== 'waiting') return made;
-    const sent = snapshot(payload);
-    const first = convertFullLeadPayloadToLead(sent, {
-      timezone: () => this.config.timezone(),
-      person: () => ({}),
-    });
-    await this.storeClients([{ ...getClientFromFullLeadPayload(sent), leads: [first] }]);
-    return { client_id: id, lead_id: 0 };
+    const payload = (id: number) => clientCreationPayload(client, lead, this.company, id);
+    const given = Number(client._id) || 0;
+    const content = JSON.stringify([currentOwner(this.http), payload(given)]);
+    if (this.making?.content !== content) {
+      const end = this.make(payload(given || newTemporaryId()));
+      this.making = { content, end };
+      void end.finally(() => this.making?.end === end && (this.making = undefined));
+    }
+    return this.making.end;
   }
 
-  /** Saves the client's own fields; contacts have a service of their own. */
+  /** Saves the client's own fields; of one who still waits to be made, the contacts too. */
   async update(client: ClientFormRecord): Promise<ChangeOutcome> {
-    const id = Number(client._id);
-    const outcome = await this.changes.send(`/clients/update/${id}`, clientUpdatePayload(client));
-    if (outcome === 'failed') return outcome;
-    this.forgetDetails();
-    await this.details.change(id, (copy) => editedClient(copy, client));
+    const id = await this.idNow(Number(client._id));
+    const payload = { ...clientUpdatePayload(client), client_id: id };
+    const contacts = client.contacts?.map((one) => ({ _id: newTemporaryId(), ...one }));
+    const queued = await this.changeCreation(id, (body) =>
+      editedCreation(body, { ...client, contacts }, this.company),
+    );
+    const outcome =
+      queued ?? (await this.changes.send(`${SyncEndpoints.clients.update}/${id}`, payload));
+    if (outcome !== 'failed') {
+      const people = queued && contacts && withPrimary(contacts);
+      const sent = snapshot(payload);
+      await this.patch(id, (before) => ({ ...updatedClient(before, sent), ...people }));
+    }
     return outcome;
+  }
+
+  /** Changes the creation of a client who still waits. Nothing for any other client. */
+  async changeCreation(
+    id: number,
+    changed: (body: Payload) => Payload,
+  ): Promise<'waiting' | 'failed' | undefined> {
+    if (!isTemporaryId(id)) return undefined;
+    return this.requests.changeCreation(SyncEndpoints.clients.create, `client_${id}`, changed);
+  }
+
+  /** The server's id, if it has given one by now. */
+  async idNow(id: number, kind: 'client' | 'contact' = 'client'): Promise<number> {
+    return (isTemporaryId(id) && (await this.settledIds(kind)).get(id)) || id;
+  }
+
+  /** Shows a change on the list, on the device's copies and in an open profile. What is asked for from now on is new. */
+  async patch(id: number, patched: (client: ClientModel) => ClientModel): Promise<void> {
+    const ifHis = <T extends ClientModel>(client: T): T =>
+      areIdsEqual(client._id, id) ? { ...client, ...patched(client) } : client;
+    this.forgetDetails();
+    this.patched$.next({ id, patched });
+    this.list.rows.update((rows) => rows.map(ifHis));
+    const projects = (await this.projects.all()).filter(({ client }) =>
+      areIdsEqual(client?._id, id),
+    );
+    await this.restoreDocuments();
+    await Promise.all([
+      this.setDocuments(this.getDocuments().map(ifHis), 'replace'),
+      this.details.change(id, patched),
+      this.recent.get(id).then((copy) => copy && this.recent.mutate(ifHis(copy))),
+      ...projects.map(({ lead }) =>
+        this.projects.change(lead._id, (project) => ({
+          ...project,
+          client: project.client && patched(project.client),
+        })),
+      ),
+    ]);
   }
 
   protected request(filters: ClientFilters, page: number): [string, unknown] {
     return [`/clients/get/${page}`, { filters: clientListFilters(filters) }];
   }
 
-  protected recordsOf(data: RawClient[]): ClientModel[] {
-    return data.map((raw) => this.ux.getFormattedClient(raw));
+  protected async recordsOf(data: RawClient[]): Promise<ClientModel[]> {
+    const changed = waitingChanges(await this.waitingWork());
+    return data.map((raw) => changed(this.ux.getFormattedClient(raw)));
   }
 
   protected keep(clients: ClientModel[]): Promise<unknown> {
@@ -187,8 +243,11 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     ]);
   }
 
-  protected copies(): Promise<ClientModel[]> {
-    return this.restoreDocuments();
+  /** Those who wait to be made are as their creations say. */
+  protected async copies(): Promise<ClientModel[]> {
+    const { entries } = await this.waitingWork();
+    const waiting = entries.flatMap((entry) => clientIn(entry) ?? []);
+    return appendPage(await this.restoreDocuments(), waiting);
   }
 
   protected async dropCopies(ids: number[]): Promise<void> {
@@ -217,15 +276,46 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     }));
   }
 
+  private async make(
+    payload: Payload,
+  ): Promise<Pick<ChainReply, 'client_id' | 'lead_id'> | undefined> {
+    const path = SyncEndpoints.clients.create;
+    const made = await this.creations.create(path, payload, {
+      queue: () => this.storeRequestOffline(path, 'post', { ...payload, pending: true }),
+      onRefused: (reply) => {
+        if (refusalMessage(reply)) return false;
+        this.alert.error(this.translate.instant('cl.saveClientFail'));
+        return true;
+      },
+    });
+    if (made === 'failed') return undefined;
+    if (made === 'waiting') {
+      const sent = snapshot(payload);
+      const first = convertFullLeadPayloadToLead(sent, {
+        timezone: () => this.config.timezone(),
+        person: () => ({}),
+      });
+      await this.storeClients([{ ...getClientFromFullLeadPayload(sent), leads: [first] }]);
+    }
+    this.core.emit('leadCreated');
+    return made === 'waiting' ? { client_id: Number(payload.client_id), lead_id: 0 } : made;
+  }
+
   private async askDetails(id: number): Promise<ClientModel | null> {
-    const answer = await this.ask.get<RawClient>(`/clients/details/${id}`);
+    // the answer may be older than what is changed meanwhile
+    const changes: ((client: ClientModel) => ClientModel)[] = [];
+    const heard = this.patched$.subscribe((it) => it.id === id && changes.push(it.patched));
+    const answer = await this.ask
+      .get<RawClient>(`/clients/details/${id}`)
+      .finally(() => heard.unsubscribe());
     const { data } = answer;
     if (isUnanswered(answer)) {
       this.fetches.delete(id); // the next one asks the server again
       return this.copyOf(id);
     }
     if (!data) return null;
-    const client = this.ux.getFormattedClient(data);
+    const [found] = await this.recordsOf([data]);
+    const client = changes.reduce((before, patched) => patched(before), found);
     this.answers.add(client);
     // the caller may change his record before the device has written its own
     const copy = deepClone(client);
@@ -236,16 +326,23 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
 
   /** With the leads of his that the device knows of. */
   private async copyOf(id: number): Promise<ClientModel | null> {
-    const client =
-      (await this.details.get(id)) ?? (await this.copies()).find(({ _id }) => areIdsEqual(_id, id));
+    const copy = await this.details.get(id);
+    const listed = (await this.copies()).find(({ _id }) => areIdsEqual(_id, id));
+    const client = isTemporaryId(id) && copy ? { ...copy, ...listed } : (copy ?? listed);
     if (!client) return null;
     const own = client.leads ?? [];
-    const listed = (await this.leads.restoreDocuments()).filter((lead) =>
-      areIdsEqual(lead.clientId, id),
-    );
+    const leads = [
+      ...(await this.leads.getLeadDraftsFromStorage()),
+      ...(await this.leads.restoreDocuments()),
+    ].filter((lead) => areIdsEqual(lead.clientId, id));
     const settled = await this.settledIds('lead');
-    const leads = appendPage(appendPage(own, listed), own).filter(({ _id }) => !settled.has(_id));
-    return { ...client, leads };
+    const all = appendPage(appendPage(own, leads), own).filter(({ _id }) => !settled.has(_id));
+    return { ...client, leads: all };
+  }
+
+  /** What can't be read hides no client. */
+  private waitingWork(): Promise<Waiting> {
+    return this.work.readAll().catch(() => ({ entries: [], ids: {} }));
   }
 }
 

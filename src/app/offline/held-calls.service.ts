@@ -6,12 +6,12 @@ import { CoreService } from '../core/core.service';
 import { HttpService } from '../core/http.service';
 import { NetworkService } from '../core/network.service';
 import { isRecord } from '../core/records';
-import { coversChange, snapshot } from './offline-request';
+import { withHeldPost } from './held-changes';
+import { snapshot } from './offline-request';
 import { currentOwner } from './own-records';
 import { awaitedBy } from './replay/order';
 import { MARK } from './replay/outcome';
 import { notKeptText } from './stored-work';
-import { SyncEndpoints } from './sync-endpoints';
 import { withServerIds } from './temporary-ids';
 import type { HeldCall, Noted } from './waiting-work';
 import { WaitingWorkService } from './waiting-work.service';
@@ -20,7 +20,6 @@ import { WaitingWorkService } from './waiting-work.service';
 type Attempt<T> = (path: string, body: unknown) => Promise<T | undefined>;
 
 interface TryOptions {
-  isOfClients?: boolean;
   /** It changes no record, so earlier changes don't hold it back. */
   mayOvertake?: boolean;
 }
@@ -39,13 +38,14 @@ export class HeldCallsService {
   readonly copied$ = new Subject<{ mark: string; reply: unknown }>();
 
   /** A call that it makes needless goes. False when it can't be kept; the user hears of that. */
-  async hold(method: 'get' | 'post', call: HeldCall, isOfClients = false): Promise<boolean> {
+  async hold(method: 'get' | 'post', call: HeldCall): Promise<boolean> {
     try {
       const item = snapshot(call);
-      await this.work.edit(`${method}_requests`, (own) => [
-        ...own.filter((held) => !isNeedless(held, item, method === 'get', isOfClients)),
-        { item },
-      ]);
+      await this.work.edit(`${method}_requests`, (own) =>
+        method === 'post'
+          ? withHeldPost(own, { item })
+          : [...own.filter((held) => held.item.url !== item.url), { item }],
+      );
       return true;
     } catch (error) {
       this.tellNotKept(error);
@@ -61,7 +61,7 @@ export class HeldCallsService {
   async tryOrHold<T extends object>(
     call: HeldCall,
     attempt: Attempt<T>,
-    { isOfClients = false, mayOvertake = false }: TryOptions = {},
+    { mayOvertake = false }: TryOptions = {},
   ): Promise<T | 'waiting' | 'failed'> {
     const [item, owner, isTried] = [
       snapshot(call),
@@ -77,9 +77,7 @@ export class HeldCallsService {
     const add = async (own: Noted<HeldCall>[]) => {
       end ??= await this.work.firstTries.begin(mark);
       if (own.some(isIt)) return own;
-      const stays = (held: Noted<HeldCall>) =>
-        isTried || !isNeedless(held, item, false, isOfClients);
-      return [...own.filter(stays), entry];
+      return isTried ? [...own, entry] : withHeldPost(own, entry);
     };
     // a full device can still send
     let isStored = await this.work.edit('post_requests', add, owner).catch(() => false);
@@ -94,8 +92,7 @@ export class HeldCallsService {
       }
       if (!isStored) await this.work.edit('post_requests', add, owner);
       isStored = true;
-      if (isTried && !isSent)
-        await this.work.edit('post_requests', asUntried(mark, isOfClients), owner);
+      if (isTried && !isSent) await this.work.edit('post_requests', asUntried(mark), owner);
     } catch (error) {
       if (!isStored) {
         this.tellNotKept(error);
@@ -147,22 +144,10 @@ export class HeldCallsService {
 }
 
 /** A call that never left is held like one made offline: those that it makes needless go. */
-const asUntried = (mark: string, isOfClients: boolean) => (own: Noted<HeldCall>[]) => {
+const asUntried = (mark: string) => (own: Noted<HeldCall>[]) => {
   const place = own.findIndex(({ note }) => note.mark === mark);
   if (place < 0) return own;
   const { item, note } = own[place];
-  const earlier = own.slice(0, place).filter((held) => !isNeedless(held, item, false, isOfClients));
-  return [...earlier, { item, note: { ...note, isTried: false } }, ...own.slice(place + 1)];
+  const untried = { item, note: { ...note, isTried: false } };
+  return [...withHeldPost(own.slice(0, place), untried), ...own.slice(place + 1)];
 };
-
-/** One that has left the device stays: it may still arrive, and must not undo the later one then. */
-function isNeedless(
-  { item, note }: Noted<HeldCall>,
-  later: HeldCall,
-  isGet: boolean,
-  isOfClients: boolean,
-): boolean {
-  if (item.url !== later.url || note.isTried) return false;
-  const isWhole = isOfClients || item.url === SyncEndpoints.lead.update;
-  return isGet || (isWhole && coversChange(item.doc, later.doc));
-}

@@ -144,13 +144,13 @@ export abstract class OfflineCrudService<T extends object = Record<string, unkno
     if (!this.canWait(path) || body instanceof FormData) {
       return this.untilLogout(this.http.post(path, body, undefined, options), callback);
     }
-    const [call, isOfClients] = [{ url: path, doc: body }, this._module === 'clients'];
-    if (!this.online()) return void this.calls.hold('post', call, isOfClients);
+    const call = { url: path, doc: body };
+    if (!this.online()) return void this.calls.hold('post', call);
 
     const send = (url: string, doc: unknown) =>
       attempt((settings) => this.http.post<R>(url, doc, undefined, settings), options);
     const answer = this.calls
-      .tryOrHold(call, send, { isOfClients, mayOvertake: !keepsOrder(path, body) })
+      .tryOrHold(call, send, { mayOvertake: !keepsOrder(path, body) })
       .then((word) => (typeof word === 'string' ? EMPTY : word));
     return this.untilLogout(from(answer).pipe(mergeAll()), callback);
   }

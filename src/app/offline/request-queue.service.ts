@@ -27,7 +27,7 @@ import { currentOwner } from './own-records';
 import { changeBetween } from './replay/later-changes';
 import { isChange, isFollowed } from './replay/order';
 import { notKeptText } from './stored-work';
-import { Call, namesIn } from './temporary-ids';
+import { Call, namesIn, namesMadeBy } from './temporary-ids';
 import { Draft, Note, Noted, revised } from './waiting-work';
 import { WaitingWorkService } from './waiting-work.service';
 
@@ -130,6 +130,35 @@ export class RequestQueueService {
       return own.map((queued) => (queued === found ? revised(found, item) : queued));
     });
     return orFalse(edited, 'Error while editRequest: ');
+  }
+
+  /**
+   * Changes what a queued creation says; it stays the same request, at its place. `name` is that of a record which it
+   * makes. Nothing when no such creation waits. The user is told as by `storeRequestOffline`.
+   */
+  async changeCreation(
+    path: string,
+    name: string,
+    changed: (body: Payload) => Payload,
+  ): Promise<'waiting' | 'failed' | undefined> {
+    const isIt = ({ item }: Noted<OfflineRequest>) =>
+      isPath(item.url, path) && namesMadeBy(item).includes(name);
+    try {
+      const isChanged = await this.work.edit('requests', (own) => {
+        if (!own.some(isIt)) return own;
+        const change = (it: Noted<OfflineRequest>) =>
+          revised(it, { ...it.item, obj: snapshot(changed(it.item.obj ?? {})) });
+        return own.map((queued) => (isIt(queued) ? change(queued) : queued));
+      });
+      if (!isChanged) return undefined;
+    } catch (error) {
+      console.error('Error while changing a creation: ', error);
+      this.alert.error(this.translate.instant(notKeptText(error)));
+      return 'failed';
+    }
+    const text = this.translate.instant('a.yourDataWillSynchronized');
+    this.alert.info({ text, unique: 'held' });
+    return 'waiting';
   }
 
   removeStoredUnit(id: number | string, byLeadId = false): Promise<boolean> {

@@ -31,6 +31,7 @@ export const SyncEndpoints = {
     update: '/clients/update',
     singleUploadUrl: '/clients/create',
   },
+  contacts: { create: '/contacts/create' },
   estimates: {
     save: '/estimates/save',
     setEstimateDraft: '/estimates/setEstimateDraft',

@@ -1,7 +1,8 @@
 import { isRecord } from '../core/records';
 import { isProjectSave, OfflineRequest, pathOf, Payload } from './offline-request';
+import { listIn } from './save-body';
 import { SyncEndpoints } from './sync-endpoints';
-import type { ServerIds } from './waiting-work';
+import type { Entry, ServerIds } from './waiting-work';
 
 // A record is named by its kind and its id, "lead_20001". A temporary id is the time of the record's making, so a
 // client and his first lead may have the same: only the names differ.
@@ -10,7 +11,7 @@ export const kindOf = (name: string) => name.split('_')[0];
 export const idOf = (name: string) => name.split('_')[1];
 /** A job's id is as long as a temporary one, and is the server's own. */
 export const isTemporaryName = (name: string) =>
-  /^(client|lead|estimate|workorder|invoice)_\d{12,}$/.test(name);
+  /^(client|contact|lead|estimate|workorder|invoice)_\d{12,}$/.test(name);
 
 /** The name that the record has on the server, as far as that is known. */
 export const serverName = (name: string, ids: ServerIds) =>
@@ -22,6 +23,8 @@ const MEMBER_KINDS: Record<string, string | undefined> = {
   new_client_id: 'client',
   lead_reffered_client: 'client',
   reff_id: 'client',
+  lead_contact_id: 'contact',
+  cc_id: 'contact',
   lead_id: 'lead',
   Lead_id: 'lead',
   estimate_id: 'estimate',
@@ -65,8 +68,9 @@ function mapIds({ path, body }: Call, replace: (name: string) => number | undefi
   if (/^\/templates\/get/.test(path) && body.id) mapped.id = ask('estimate', body.id);
   if (path === '/templates/sendEmail') Object.assign(mapped, mailWith(mapped, ask));
   // the server knows a repeat by `tmp_lead_id`, so that stays
+  const isMaking = path === SyncEndpoints.lead.create || path === SyncEndpoints.clients.create;
   const lead = !body.lead_id && body.tmp_lead_id && replace(`lead_${body.tmp_lead_id}`);
-  if (lead && path !== SyncEndpoints.lead.create) mapped.lead_id = lead;
+  if (lead && !isMaking) mapped.lead_id = lead;
   return { path: parts.join('/'), body: mapped };
 }
 
@@ -101,13 +105,17 @@ export function withServerIds(call: Call, ids: ServerIds): Call {
   return mapIds(call, (name) => (name === own ? undefined : ids[name]));
 }
 
+/** Of the contacts in a client's creation, row by row. */
+export const contactNames = ({ contacts }: Payload): string[] =>
+  listIn(contacts).map(({ _id }) => `contact_${_id}`);
+
 /** The records with temporary ids that get the server's from the answer to this request. */
 export function namesMadeBy({
   url,
   obj = {},
   nextToSync,
 }: Pick<OfflineRequest, 'url' | 'obj' | 'nextToSync'>): string[] {
-  const { clients, lead, estimates, invoices } = SyncEndpoints;
+  const { clients, contacts, lead, estimates, invoices } = SyncEndpoints;
   const path = pathOf(url);
   // only the holds may know a new client's first lead, and an estimate that was saved without `tmpEstId`
   const held = (...kinds: string[]) =>
@@ -115,7 +123,11 @@ export function namesMadeBy({
 
   let names: string[] = [];
   if (path === clients.create)
-    names = [`client_${obj.client_id}`, `lead_${obj.tmp_lead_id}`, ...held('lead')];
+    names = [
+      ...[`client_${obj.client_id}`, `lead_${obj.tmp_lead_id}`, ...held('lead')],
+      ...contactNames(obj),
+    ];
+  if (path === contacts.create) names = [`contact_${obj.tmp_contact_id}`];
   if (path === lead.create) names = [`lead_${obj.tmp_lead_id}`];
   if (isProjectSave(path)) {
     const kinds = ['estimate'];
@@ -126,4 +138,11 @@ export function namesMadeBy({
     if (!obj.lead_id) names.push(`lead_${obj.tmp_lead_id}`);
   }
   return [...new Set(names.filter(isTemporaryName))];
+}
+
+/** Likewise of any waiting entry. */
+export function madeBy({ list, item, path, body }: Entry): string[] {
+  if (list === 'requests') return namesMadeBy(item);
+  const isContact = list === 'post_requests' && path === SyncEndpoints.contacts.create;
+  return isContact ? namesMadeBy({ url: `/app${path}`, obj: body }) : [];
 }

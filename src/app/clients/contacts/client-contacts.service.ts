@@ -2,22 +2,35 @@ import { inject, Service } from '@angular/core';
 import type { Contact } from '../../../../server/clients/records';
 import { areIdsEqual, newTemporaryId } from '../../core/records';
 import { ChangesService } from '../../offline/changes.service';
-import { ClientDetailsCopies } from '../../offline/lists/client-details-copies.service';
+import { MARK } from '../../offline/replay/outcome';
 import { AskService } from '../../signin/ask.service';
 import type { ClientModel } from '../../signin/models/client.model';
 import { ContactModel, getListedContact } from '../../signin/models/contact.model';
-import { ClientContacts, contactPayload, withContact, withoutContact } from './client-contacts';
+import { creationWithContacts } from '../client-payload';
+import { ClientService } from '../client.service';
+import {
+  ClientContacts,
+  contactPayload,
+  withContact,
+  withoutContact,
+  withPrimary,
+} from './client-contacts';
 
 interface ContactReply {
   data?: { contacts?: Contact[]; contact_id?: number };
 }
 
-/** Saves and deletes the contacts of a client, on the device too. */
+type Change = (client: ClientModel) => ClientContacts;
+
+/**
+ * Saves and deletes the contacts of a client, on the device too. Those of a client who still waits to be made are written
+ * into his creation; any other change waits for itself.
+ */
 @Service()
 export class ClientContactsService {
   private readonly ask = inject(AskService);
   private readonly changes = inject(ChangesService);
-  private readonly copies = inject(ClientDetailsCopies);
+  private readonly clients = inject(ClientService);
 
   /**
    * Gives the client's contacts as they are after that; nothing when it has failed, as the user has been told. A contact
@@ -28,22 +41,30 @@ export class ClientContactsService {
     contact: Partial<ContactModel>,
     onRefused?: (reply: unknown) => boolean | void,
   ): Promise<ClientContacts | undefined> {
-    const path = contact._id ? `/contacts/update/${contact._id}` : '/contacts/create';
+    const id = await this.clients.idNow(client._id);
+    const _id = contact._id ? await this.clients.idNow(contact._id, 'contact') : newTemporaryId();
+    const saved = { ...contact, _id };
+    const changed: Change = (before) => withContact(before, saved);
+    const queued = await this.clients.changeCreation(id, (body) =>
+      creationWithContacts(body, changed),
+    );
+    if (queued) return queued === 'waiting' ? this.show(client, id, changed) : undefined;
+
+    const payload = contactPayload(id, saved);
+    // one mark for all versions of a new contact: whichever arrives, there is one
+    const own = contact._id ? {} : { tmp_contact_id: _id, [MARK]: `contact_${_id}` };
     let reply: ContactReply = {};
     const outcome = await this.changes.send(
-      path,
-      contactPayload(client._id, contact),
+      contact._id ? `/contacts/update/${_id}` : '/contacts/create',
+      { ...payload, ...own },
       (taken) => (reply = taken as ContactReply),
       onRefused,
     );
     if (outcome === 'failed') return undefined;
-    if (outcome === 'waiting') {
-      return this.keep(client, withContact(client, { _id: newTemporaryId(), ...contact }));
-    }
+    if (outcome === 'waiting') return this.show(client, id, changed);
     const contacts = reply.data?.contacts?.map(getListedContact);
     if (!contacts) return void this.ask.tell({});
-    const primaryContact = contacts.find(({ isPrimary }) => isPrimary) ?? contacts.at(0);
-    return this.keep(client, { contacts, primaryContact, primaryContactId: primaryContact?._id });
+    return this.show(client, id, () => withPrimary(contacts));
   }
 
   /** As `save`. The caller asks the user first. */
@@ -51,15 +72,27 @@ export class ClientContactsService {
     client: ClientModel,
     contact: Partial<ContactModel>,
   ): Promise<ClientContacts | undefined> {
-    const outcome = await this.changes.send(`/contacts/delete/${contact._id}`, {});
+    const id = await this.clients.idNow(client._id);
+    const _id = await this.clients.idNow(contact._id!, 'contact');
+    const changed: Change = (before) => withoutContact(before, { _id });
+    const queued = await this.clients.changeCreation(id, (body) =>
+      creationWithContacts(body, changed),
+    );
+    const outcome = queued ?? (await this.changes.send(`/contacts/delete/${_id}`, {}));
     if (outcome === 'failed') return undefined;
-    return this.keep(client, withoutContact(client, contact));
+    const { primaryContact } = changed(client);
+    const wasPrimary = areIdsEqual(client.primaryContactId, _id);
+    if (!queued && outcome === 'waiting' && wasPrimary && primaryContact) {
+      // the server would choose among those whom it knows by then
+      const path = `/contacts/update/${primaryContact._id}`;
+      const { name: cc_name } = primaryContact;
+      await this.changes.send(path, { cc_client_id: id, cc_name, cc_primary: 1 });
+    }
+    return this.show(client, id, changed);
   }
 
-  private async keep({ _id }: ClientModel, contacts: ClientContacts): Promise<ClientContacts> {
-    await this.copies.change(_id, (copy) =>
-      areIdsEqual(copy._id, _id) ? { ...copy, ...contacts } : copy,
-    );
-    return contacts;
+  private async show(client: ClientModel, id: number, changed: Change): Promise<ClientContacts> {
+    await this.clients.patch(id, (before) => ({ ...before, ...changed(before) }));
+    return changed(client);
   }
 }

@@ -17,25 +17,66 @@ export function contactPayload(clientId: number, contact: Partial<ContactModel>)
   };
 }
 
+/** The contact that such a payload speaks of, as far as it says. */
+export function contactIn(payload: Payload): Partial<ContactModel> {
+  const names = ['email', 'name', 'title', 'phone'].filter((name) => `cc_${name}` in payload);
+  return {
+    ...Object.fromEntries(names.map((name) => [name, payload[`cc_${name}`]])),
+    isPrimary: Number(payload.cc_primary) > 0 ? 1 : 0,
+  };
+}
+
+/** The columns of a client's creation. With no contact marked, the first is the primary one. */
+export function contactColumns(contacts: Partial<ContactModel>[]): Payload {
+  const primary = contacts.find(({ isPrimary }) => isPrimary) ?? contacts.at(0);
+  const column = (of: (contact: Partial<ContactModel>) => unknown) =>
+    contacts.map((contact) => of(contact) || null);
+  return {
+    contacts,
+    cc_title: primary?.title,
+    cc_phone: primary?.phone || null,
+    cc_email: primary?.email,
+    client_email: column(({ email }) => email),
+    client_name: column(({ name }) => name),
+    client_phone: column(({ phone }) => phone),
+    client_title: column(({ title }) => title),
+    client_print: contacts.map((contact) => (contact === primary ? '1' : '0')),
+  };
+}
+
 /** With a new contact at the end, or a changed one in its place. */
-export function withContact(client: ClientModel, contact: Partial<ContactModel>): ClientContacts {
+export function withContact(client: ClientContacts, contact: Partial<ContactModel>) {
   const { contacts = [], primaryContactId } = client;
   const isIt = ({ _id }: Partial<ContactModel>) => areIdsEqual(_id, contact._id);
   const all = contacts.some(isIt)
-    ? contacts.map((other) => (isIt(other) ? { ...other, ...contact } : other))
+    ? contacts.map((other) => (isIt(other) ? edited(other, contact) : other))
     : [...contacts, contact];
   return withPrimary(all, contact.isPrimary ? contact._id : primaryContactId);
 }
 
 /** When the primary contact goes, the first one that is left takes its place. */
-export function withoutContact(client: ClientModel, contact: Partial<ContactModel>) {
+export function withoutContact(client: ClientContacts, contact: Pick<ContactModel, '_id'>) {
   const { contacts = [], primaryContactId } = client;
   const left = contacts.filter(({ _id }) => !areIdsEqual(_id, contact._id));
   return withPrimary(left, primaryContactId);
 }
 
-function withPrimary(all: Partial<ContactModel>[], id?: number | null): ClientContacts {
-  const primary = all.find(({ _id }) => areIdsEqual(_id, id)) ?? all.at(0);
+/** What the server has said of the former phone and e-mail doesn't hold for new ones. */
+function edited(before: Partial<ContactModel>, contact: Partial<ContactModel>) {
+  const { phone = before.phone, email = before.email } = contact;
+  return {
+    ...before,
+    ...contact,
+    ...(phone !== before.phone && { phoneLocal: phone, cc_phone_clean: undefined }),
+    ...(email !== before.email && { cc_email_check: undefined }),
+  };
+}
+
+export function withPrimary(all: Partial<ContactModel>[], id?: number | null): ClientContacts {
+  const primary =
+    all.find(({ _id }) => areIdsEqual(_id, id)) ??
+    all.find(({ isPrimary }) => isPrimary) ??
+    all.at(0);
   const contacts = all.map((contact) => ({
     ...contact,
     isPrimary: contact === primary ? (1 as const) : (0 as const),

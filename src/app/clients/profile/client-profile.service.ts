@@ -50,6 +50,9 @@ export class ClientProfileService {
     merge(core.on('sync'), core.on('online')).subscribe(() => {
       if (this.clientId()) void this.load();
     });
+    this.clients.patched$.subscribe(({ id, patched }) => {
+      if (areIdsEqual(id, this.clientId())) this.update(patched);
+    });
     inject(LeadService).patched$.subscribe(({ id, patched }) => {
       if (!this.clientId()) return;
       this.update((client) => ({

@@ -1,7 +1,7 @@
 import { isPreUpload, saveOf } from '../files/held-file';
 import { isChainable, isChained, isProjectSave } from '../offline-request';
 import { SyncEndpoints } from '../sync-endpoints';
-import { Call, kindOf, namesIn, namesMadeBy, serverName } from '../temporary-ids';
+import { Call, kindOf, madeBy, namesIn, serverName } from '../temporary-ids';
 import type { Entry, ServerIds, Waiting } from '../waiting-work';
 
 /** An entry in its turn. It may go when it waits for none. */
@@ -44,9 +44,9 @@ export function plan({ entries, ids }: Waiting): Step[] {
   // a save makes its lead only when nothing else does
   const makers = new Map<string, Entry>();
   const saves = requests.filter(({ path }) => isProjectSave(path));
-  for (const request of [...requests.filter(({ path }) => !isProjectSave(path)), ...saves]) {
-    for (const name of namesMadeBy(request.item)) {
-      if (!ids[name] && !makers.has(name)) makers.set(name, request);
+  for (const entry of [...oldestFirst.filter(({ path }) => !isProjectSave(path)), ...saves]) {
+    for (const name of madeBy(entry)) {
+      if (!ids[name] && !makers.has(name)) makers.set(name, entry);
     }
   }
 
@@ -86,7 +86,9 @@ export function plan({ entries, ids }: Waiting): Step[] {
     const waitsFor = [...needed, ...subjects.map((subject) => lastChanges.get(subject))].filter(
       (other): other is Entry => !!other && steps.has(other),
     );
-    if (isWriting(entry.path)) for (const subject of subjects) lastChanges.set(subject, entry);
+    for (const subject of subjects) {
+      if (isWriting(entry.path) || kindOf(subject) === 'primary') lastChanges.set(subject, entry);
+    }
     steps.set(entry, { entry, waitsFor, files: [] });
   };
   oldestFirst.sort((a, b) => placeOf(a) - placeOf(b)).forEach(place);
@@ -124,17 +126,23 @@ export function signaturesOf(save: Entry, { entries, ids }: Waiting): Entry[] {
 }
 
 /** A file neither waits for the changes of its record nor holds them back. */
-function subjectsOf({ list, item, path, body }: Entry, names: string[], ids: ServerIds): string[] {
+function subjectsOf(entry: Entry, names: string[], ids: ServerIds): string[] {
+  const { list, path, body } = entry;
   if (list === 'uploadRequests') return [];
   if (path === SyncEndpoints.tracker.timer) return [path];
   if (path === SyncEndpoints.clients.create) {
     // it writes his first lead too
-    const made = list === 'requests' ? namesMadeBy(item) : [];
-    return [`client_${body.client_id}`, ...made].map((name) => serverName(name, ids));
+    return [`client_${body.client_id}`, ...madeBy(entry)].map((name) => serverName(name, ids));
   }
-  const all = body.tmpEstId ? [...names, `estimate_${body.tmpEstId}`] : names;
+  const isOfContact = path.startsWith('/contacts/');
+  const named = isOfContact ? names : names.filter((name) => kindOf(name) !== 'contact');
+  const all = body.tmpEstId ? [...named, `estimate_${body.tmpEstId}`] : named;
   const groups = SUBJECTS.map((kinds) => all.filter((name) => kinds.includes(kindOf(name))));
-  return (groups.find((group) => group.length) ?? []).map((name) => serverName(name, ids));
+  const subjects = (groups.find((group) => group.length) ?? []).map((it) => serverName(it, ids));
+  // of the contacts that were made the primary one, the last has to win
+  const isPrimary = isOfContact && Number(body.cc_primary) > 0;
+  const owner = isPrimary && serverName(`client_${body.cc_client_id}`, ids);
+  return owner ? [...subjects, `primary_${owner}`] : subjects;
 }
 
 /** A file of a form that hasn't been saved: nobody can tell yet which record it belongs to. */
@@ -150,7 +158,7 @@ export function isLoose(step: Step, steps: Step[]): boolean {
 /** `/sync` gives no ids back: a request whose answer is needed goes to its own path. */
 export function isPlain({ entry, files }: Step): boolean {
   if (entry.list !== 'requests') return false;
-  return !isChained(entry.item) && !namesMadeBy(entry.item).length && !files.length;
+  return !isChained(entry.item) && !madeBy(entry).length && !files.length;
 }
 
 /**

@@ -8,7 +8,7 @@ import { HeldCallsService } from '../held-calls.service';
 import { gmt, isLibraryCopy, isProjectSave, OfflineRequest, Payload } from '../offline-request';
 import { withoutLocalFiles } from '../save-body';
 import { SyncEndpoints } from '../sync-endpoints';
-import { namesMadeBy, withServerIds } from '../temporary-ids';
+import { contactNames, isTemporaryName, madeBy, withServerIds } from '../temporary-ids';
 import { Entry, isUsersWork, ServerIds } from '../waiting-work';
 import { WaitingWorkService } from '../waiting-work.service';
 import { CourierService } from './courier.service';
@@ -20,6 +20,8 @@ import type { Round } from './round';
 import { ServerIdsService } from './server-ids.service';
 
 type Request = Entry<'requests'>;
+
+const isOfContact = (path: string) => path.startsWith('/contacts/');
 
 /** Refused are the requests whose ids are the names of `not_accepted`. */
 type SyncReply = Reply<{ not_accepted?: Record<number, unknown> }>;
@@ -50,6 +52,7 @@ export class RequestSenderService {
       case 'post_requests': {
         const { doc = {} } = entry.item;
         if (isLibraryCopy(path)) await this.sendLibraryCopy(entry, path);
+        else if (isOfContact(path)) await this.sendContact(entry, path, { [MARK]: mark, ...body });
         else await this.courier.post(owner, path, isRecord(doc) ? { ...body, [MARK]: mark } : doc);
         break;
       }
@@ -93,12 +96,32 @@ export class RequestSenderService {
     );
   }
 
-  /** The user may take a waiting copy back for as long as its note says that it has never left. */
+  /** What waits may be changed or taken back until its note says that it has left. False when that has just happened. */
+  private async mayLeave(entry: Entry<'post_requests'>): Promise<boolean> {
+    const { owner, mark, isTried } = entry.note;
+    if (!isTried) await this.work.addNote(entry, { isTried: true }, 'mark');
+    const waiting = await this.work.read('post_requests', owner);
+    return waiting.some(({ note }) => note.mark === mark);
+  }
+
+  /** The answer to a new one brings the id by which others may name the contact. */
+  private async sendContact(entry: Entry<'post_requests'>, path: string, body: Payload) {
+    const { owner, isTried } = entry.note;
+    if (!(await this.mayLeave(entry))) return;
+    const answer = this.courier.post<Reply<Payload>>(owner, path, body);
+    const { data } = await answer.catch(async (failure) => {
+      // refused at its only try, it can be changed and taken back again
+      if (failure instanceof Refused && !isTried)
+        await this.work.addNote(entry, { isTried: false }, 'mark');
+      throw failure;
+    });
+    const names = madeBy(entry).filter(isTemporaryName);
+    if (names.length) await this.serverIds.learn(owner, names, data ?? {});
+  }
+
   private async sendLibraryCopy(entry: Entry<'post_requests'>, path: string): Promise<void> {
     const { owner, mark } = entry.note;
-    await this.work.addNote(entry, { isTried: true });
-    const waiting = await this.work.read('post_requests', owner);
-    if (!waiting.some(({ note }) => note.mark === mark)) return;
+    if (!(await this.mayLeave(entry))) return;
     const reply = await this.courier.post(owner, path, { [MARK]: mark });
     if (this.courier.canSend(owner)) this.calls.copied$.next({ mark, reply });
   }
@@ -106,7 +129,7 @@ export class RequestSenderService {
   private async handleSingleSyncRequest(entry: Request, files: Step['files'], round: Round) {
     const { ids } = round;
     const { owner } = entry.note;
-    const names = namesMadeBy(entry.item);
+    const names = madeBy(entry);
     const { path, body: save } = withServerIds(entry, ids);
     const body = withoutLocalFiles(await this.uploads.syncPreUpload(save, files, ids));
     const isCreation = !!names.length && !isProjectSave(path);
@@ -122,6 +145,7 @@ export class RequestSenderService {
     if (!made && (names.length || files.length)) throw new Refused();
     await this.serverIds.learn(owner, names, made ?? {});
     if (isChanged) await this.sendLaterChanges(owner, path, body, made!);
+    if (path === SyncEndpoints.clients.create) await this.learnContacts(owner, body, made!, round);
     await this.uploads.redirect(files, save, made ?? {});
     await this.letGo([entry], owner);
   }
@@ -134,6 +158,21 @@ export class RequestSenderService {
       calls.push(clientChange(body, id), ...contactChanges(body, id, data?.contacts ?? []));
     }
     for (const call of calls) await this.courier.post(owner, call.path, call.body);
+  }
+
+  /** The answer to a client's creation doesn't tell the ids of the contacts. They have the order of its rows. */
+  private async learnContacts(owner: string, body: Payload, made: Payload, round: Round) {
+    const names = contactNames(body);
+    if (!names.some(isTemporaryName)) return;
+    const path = `/clients/details/${made.client_id}`;
+    const { data } = await this.courier.get<Reply<Client>>(owner, path).catch((failure) => {
+      const isNeeded = names.some((name) => round.hasNamed(name));
+      if (isNeeded || !(failure instanceof Refused)) throw failure;
+      return { data: undefined };
+    });
+    const ids = (data?.contacts ?? []).map(({ cc_id }) => cc_id).sort((a, b) => a - b);
+    for (const [row, name] of names.entries())
+      await this.serverIds.learn(owner, [name], { contact_id: ids[row] });
   }
 
   private async syncStatus(entry: Entry<'wo_update_status_payload_holds'>, body: Payload) {

@@ -1,5 +1,5 @@
 import { joinKnown, Receipt } from '../receipts';
-import { namesIn, namesMadeBy, serverName } from '../temporary-ids';
+import { madeBy, namesIn, serverName } from '../temporary-ids';
 import type { Entry, KnownId, ServerIds, Waiting } from '../waiting-work';
 import { nextSteps, Step } from './order';
 
@@ -46,6 +46,11 @@ export class Round {
     return this.known.get(name)?.sent;
   }
 
+  /** Whether an entry of the plan speaks of this record. */
+  hasNamed(name: string): boolean {
+    return this.named.has(name);
+  }
+
   /** What goes out next. Nothing at the plan's end, and when the last answer has outdated the plan. */
   next(isDue: (step: Step) => boolean): Step[] {
     if (this.last.some((step) => this.hasChangedPlan(step))) return [];
@@ -63,7 +68,7 @@ export class Round {
    * had no id for it, another request may make it now.
    */
   private hasChangedPlan({ entry }: Step): boolean {
-    const made = entry.list === 'requests' ? namesMadeBy(entry.item) : [];
+    const made = madeBy(entry);
     const isSent = this.hasSent(entry);
     const names = made.filter((it) => isSent || this.ids[it]).map((it) => serverName(it, this.ids));
     const isNamed = names.some((name) => this.named.has(name));

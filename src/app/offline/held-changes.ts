@@ -1,0 +1,59 @@
+import { isRecord } from '../core/records';
+import { coversChange, Payload } from './offline-request';
+import { SyncEndpoints } from './sync-endpoints';
+import { Draft, HeldCall, Noted, revised } from './waiting-work';
+
+const { clients, contacts, lead } = SyncEndpoints;
+
+/** Paths whose later call says all that an earlier one has said, when it has the same members. */
+const isWhole = (path: string) => path === lead.update || path.startsWith(`${clients.update}/`);
+
+/** The held posts with a new one at their end. What it makes needless goes. */
+export function withHeldPost(own: Noted<HeldCall>[], added: Draft<HeldCall>): Draft<HeldCall>[] {
+  const { url, doc } = added.item;
+  if (contactOf(added.item)) return withContactChange(own, added);
+  // one that has left the device stays: it may still arrive, and must not undo the later one then
+  const isNeedless = ({ item, note }: Noted<HeldCall>) =>
+    item.url === url && !note.isTried && isWhole(url) && coversChange(item.doc, doc);
+  return [...own.filter((held) => !isNeedless(held)), added];
+}
+
+const docOf = ({ doc }: HeldCall): Payload => (isRecord(doc) ? doc : {});
+
+/** The id of the contact that a call makes, changes or deletes. */
+function contactOf(call: HeldCall): string | undefined {
+  if (call.url === contacts.create) return String(docOf(call).tmp_contact_id ?? '');
+  return /^\/contacts\/(?:update|delete)\/(\d+)$/.exec(call.url)?.[1];
+}
+
+/**
+ * A contact that waits to be made is made as it was changed last, or not at all once it is deleted. A change gives way to a later one, and
+ * to the deletion. If the server may have the earlier call, the later one follows it.
+ */
+function withContactChange(own: Noted<HeldCall>[], added: Draft<HeldCall>): Draft<HeldCall>[] {
+  const id = contactOf(added.item);
+  const isOfContact = ({ item }: Noted<HeldCall>) => contactOf(item) === id;
+  const making = own.find((held) => isOfContact(held) && held.item.url === contacts.create);
+  const stays = (held: Noted<HeldCall>) =>
+    !isOfContact(held) || held === making || !!held.note.isTried;
+  const others = own.filter(stays);
+
+  if (added.item.url.startsWith('/contacts/delete/')) {
+    const isUnknown = making && !making.note.isTried;
+    return isUnknown ? others.filter((held) => held !== making) : [...others, added];
+  }
+  if (!making) {
+    const former = own.filter((held) => !stays(held)).map(({ item }) => docOf(item));
+    const doc = Object.assign({}, ...former, docOf(added.item));
+    return [...others, { ...added, item: { ...added.item, doc } }];
+  }
+  const doc = { ...docOf(making.item), ...docOf(added.item) };
+  const changed = others.map((held) =>
+    held === making ? revised(making, { ...making.item, doc }) : held,
+  );
+  // at the place of the making, the mark of the primary contact would go to whoever has got it since
+  const isPrimary = (call: HeldCall) => Number(docOf(call).cc_primary) > 0;
+  const later = others.slice(others.indexOf(making) + 1);
+  const isLate = isPrimary(added.item) && later.some(({ item }) => isPrimary(item));
+  return making.note.isTried || isLate ? [...changed, added] : changed;
+}
