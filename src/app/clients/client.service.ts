@@ -166,7 +166,8 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     if (this.making?.content !== content) {
       const end = this.make(payload(given || newTemporaryId()));
       this.making = { content, end };
-      void end.finally(() => this.making?.end === end && (this.making = undefined));
+      const forget = () => this.making?.end === end && (this.making = undefined);
+      end.then(forget, forget);
     }
     return this.making.end;
   }

@@ -42,9 +42,9 @@ export class ClientContactsService {
     onRefused?: (reply: unknown) => boolean | void,
   ): Promise<ClientContacts | undefined> {
     const id = await this.clients.idNow(client._id);
-    const _id = contact._id ? await this.clients.idNow(contact._id, 'contact') : newTemporaryId();
+    const { _id, idIn } = await this.idsOf({ _id: contact._id ?? newTemporaryId() });
     const saved = { ...contact, _id };
-    const changed: Change = (before) => withContact(before, saved);
+    const changed: Change = (before) => withContact(before, { ...saved, _id: idIn(before) });
     const queued = await this.clients.changeCreation(id, (body) =>
       creationWithContacts(body, changed),
     );
@@ -73,15 +73,15 @@ export class ClientContactsService {
     contact: Partial<ContactModel>,
   ): Promise<ClientContacts | undefined> {
     const id = await this.clients.idNow(client._id);
-    const _id = await this.clients.idNow(contact._id!, 'contact');
-    const changed: Change = (before) => withoutContact(before, { _id });
+    const { _id, idIn } = await this.idsOf(contact);
+    const changed: Change = (before) => withoutContact(before, { _id: idIn(before) });
     const queued = await this.clients.changeCreation(id, (body) =>
       creationWithContacts(body, changed),
     );
     const outcome = queued ?? (await this.changes.send(`/contacts/delete/${_id}`, {}));
     if (outcome === 'failed') return undefined;
     const { primaryContact } = changed(client);
-    const wasPrimary = areIdsEqual(client.primaryContactId, _id);
+    const wasPrimary = areIdsEqual(client.primaryContactId, idIn(client));
     if (!queued && outcome === 'waiting' && wasPrimary && primaryContact) {
       // the server would choose among those whom it knows by then
       const path = `/contacts/update/${primaryContact._id}`;
@@ -89,6 +89,15 @@ export class ClientContactsService {
       await this.changes.send(path, { cc_client_id: id, cc_name, cc_primary: 1 });
     }
     return this.show(client, id, changed);
+  }
+
+  /** The id by which the server knows the contact, and that in a record, which may be older. */
+  private async idsOf(contact: Partial<ContactModel>) {
+    const _id = await this.clients.idNow(contact._id!, 'contact');
+    const isIt = (other: Partial<ContactModel>) =>
+      [_id, contact._id].some((id) => areIdsEqual(other._id, id));
+    const idIn = ({ contacts }: ClientModel) => contacts?.find(isIt)?._id ?? _id;
+    return { _id, idIn };
   }
 
   private async show(client: ClientModel, id: number, changed: Change): Promise<ClientContacts> {
