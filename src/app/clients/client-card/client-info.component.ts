@@ -23,9 +23,8 @@ import { LeadService } from '../../leads/lead.service';
 import { ConfigService } from '../../signin/config.service';
 import type { ClientModel } from '../../signin/models/client.model';
 import { ClientService } from '../client.service';
+import { ClientTypeComponent } from './client-type.component';
 import { Contact, shownContact } from './shown-contact';
-
-const TYPES = ['', 'x.residential', 'x.commercial', 'x.municipal'];
 
 type Place = Partial<
   Record<'address' | 'city' | 'state' | 'zip' | 'additionalInfo', string | null>
@@ -39,6 +38,7 @@ type Place = Partial<
 @Component({
   selector: 'client-info',
   imports: [
+    ClientTypeComponent,
     IconComponent,
     NgTemplateOutlet,
     PhoneComponent,
@@ -76,8 +76,10 @@ export class ClientInfoComponent {
   readonly expandStateChanged = output<boolean>();
 
   protected readonly isClientExpanded = signal(false);
-  protected readonly typeName = computed(() => TYPES[this.client()?.type ?? 0]);
-  protected readonly address = computed(() => this.leadAddress() ?? this.client());
+  protected readonly address = computed((): Place => {
+    const { name: _, ...own } = this.client() ?? {};
+    return this.leadAddress() ?? own;
+  });
 
   // ── the project's contact ──
 
@@ -148,7 +150,7 @@ export class ClientInfoComponent {
   }
 
   protected showAddress(): void {
-    const { address, city, state, zip, latitude, longitude } = this.address() ?? {};
+    const { address, city, state, zip, latitude, longitude } = this.address();
     this.config.contactAddress(
       address ?? '',
       city ?? '',

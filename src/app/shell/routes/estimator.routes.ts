@@ -69,6 +69,10 @@ export const estimatorRoutes: Routes = [
     loadComponent: async () =>
       (await import('../../clients/client-create/client-create.screen')).ClientCreateComponent,
   }),
+  screen('client/list', 'Clients', {
+    loadComponent: async () =>
+      (await import('../../clients/client-list/client-list.screen')).ClientListComponent,
+  }),
   screen('client/profile/:id', 'Client Profile', {
     loadComponent: async () =>
       (await import('../../clients/profile/client-profile.screen')).ClientProfileComponent,

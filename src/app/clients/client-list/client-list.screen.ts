@@ -1,0 +1,79 @@
+import { Component, computed, inject, linkedSignal, ViewEncapsulation } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { isTemporaryId } from '../../core/records';
+import { IconComponent } from '../../core/ui/icon.component';
+import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
+import { ItemDirective } from '../../formengine/controls/list/item.directive';
+import { ListFilterComponent } from '../../formengine/controls/list/list-filter.component';
+import { ListComponent } from '../../formengine/controls/list/list.component';
+import { ListSearchComponent } from '../../formengine/controls/list/list-search.component';
+import { ListScreenBase } from '../../formengine/controls/list/list-screen.base';
+import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
+import { PhonePipe } from '../../formengine/controls/phone/phone.pipe';
+import type { ClientModel } from '../../signin/models/client.model';
+import { ClientTypeComponent } from '../client-card/client-type.component';
+import { ClientDetailsService } from '../client-details.service';
+import { ClientMenuService } from '../client-menu.service';
+import { ClientService } from '../client.service';
+
+/** The company's clients; without network those on the device, or those that wait to be made. */
+@Component({
+  selector: 'client-list',
+  imports: [
+    ClientTypeComponent,
+    IconComponent,
+    ItemDirective,
+    ListComponent,
+    ListFilterComponent,
+    ListSearchComponent,
+    PhonePipe,
+    PullToRefreshDirective,
+    TranslatePipe,
+    ViewAddressComponent,
+  ],
+  templateUrl: './client-list.screen.html',
+  styleUrl: './client-list.screen.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class ClientListComponent extends ListScreenBase {
+  protected readonly clients = inject(ClientService);
+  protected readonly details = inject(ClientDetailsService);
+  protected readonly menu = inject(ClientMenuService);
+
+  /** The user's choice between the two lists of the device. Until there is one, what waits to be made comes first. */
+  private readonly choice = linkedSignal<boolean, boolean | undefined>({
+    source: this.config.online,
+    computation: () => undefined,
+  });
+  private readonly drafts = computed(() =>
+    this.clients.getDocuments(({ _id }) => isTemporaryId(_id)),
+  );
+  protected readonly showClients = computed(
+    () => this.config.online() || (this.choice() ?? !this.drafts().length),
+  );
+  private readonly copies = computed(() => {
+    const { search = '' } = this.clients.filters();
+    const found = (client: ClientModel) =>
+      !isTemporaryId(client._id) && this.clients.holds(client, search);
+    return this.clients.offlineFilter(this.clients.getDocuments(found));
+  });
+  protected readonly rows = computed(() => {
+    if (!this.showClients()) return this.drafts();
+    // a slow network must not keep the user from what the device has
+    const isAnswered = !this.config.online() || this.clients.list.shownFor();
+    return isAnswered ? this.clients.clients() : this.copies();
+  });
+
+  constructor() {
+    super();
+    this.show(this.clients, 'c.clients');
+  }
+
+  protected switchList(): void {
+    this.choice.set(!this.showClients());
+  }
+
+  protected tagsOf({ tagNames }: ClientModel): (string | null | undefined)[] {
+    return tagNames?.map((tag) => (typeof tag === 'string' ? tag : tag.name)) ?? [];
+  }
+}

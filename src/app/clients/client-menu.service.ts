@@ -1,0 +1,60 @@
+import { inject, Service } from '@angular/core';
+import { ModalService } from '../core/modal/modal.service';
+import { isTemporaryId } from '../core/records';
+import { MenuEntry, MenuOptions, withOptions } from '../core/ui/menu-options';
+import { ConfigService } from '../signin/config.service';
+import type { ClientModel } from '../signin/models/client.model';
+import { ClientDetailsService } from './client-details.service';
+
+type Entry = 'clientProfile' | 'call' | 'ride' | 'sendEmail';
+
+/** What can be done with a client from a list. */
+@Service()
+export class ClientMenuService {
+  private readonly config = inject(ConfigService);
+  private readonly details = inject(ClientDetailsService);
+  private readonly modal = inject(ModalService);
+
+  clientMenu(client: ClientModel, options: MenuOptions<Entry> = {}): void {
+    this.config.menu.set(withOptions(this.entries(client), options));
+  }
+
+  private entries(client: ClientModel): MenuEntry<Entry>[] {
+    const { _id, address, city, state, zip, latitude, longitude } = client;
+    const [first] = client.contacts ?? [];
+    const phone = client.primaryContact?.phone || first?.phone;
+    const email = client.primaryContact?.email || first?.email;
+    return [
+      { name: 'clientProfile', click: () => this.details.navigateToProfile(_id) },
+      { name: 'call', hidden: !phone, click: () => this.config.contactPhone(phone!) },
+      {
+        name: 'ride',
+        click: () =>
+          this.config.contactAddress(
+            ...([address ?? '', city ?? '', state ?? '', zip ?? ''] as const),
+            latitude,
+            longitude,
+          ),
+      },
+      {
+        name: 'sendEmail',
+        // the server writes the templates' texts, for a client that it knows
+        hidden: !this.config.online() || isTemporaryId(_id) || !this.modal.has('email'),
+        click: () =>
+          this.modal.open({
+            ...{ component: 'email', templates: { ids: this.ownTemplates() } },
+            mail: {
+              ...{ entityType: 'client', entityId: _id, clientId: _id },
+              ...{ emails: [email].filter(Boolean), phones: [phone].filter(Boolean) },
+            },
+          }),
+      },
+    ];
+  }
+
+  /** Those that the company has written for no event of the system. */
+  private ownTemplates(): number[] {
+    const own = this.config.emailTemplates().filter(({ systemLabel }) => !systemLabel);
+    return own.map(({ _id }) => _id);
+  }
+}
