@@ -2,10 +2,14 @@ import { Component, computed, DestroyRef, effect, inject, untracked } from '@ang
 import { toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { DataStoreService } from '../../core/data-store.service';
+import { areIdsEqual, isTemporaryId } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
 import { ClientNotesComponent } from '../../messaging/notes/client-notes.component';
 import { ClientInfoComponent } from '../client-card/client-info.component';
+import { isAboutClient } from './came-from';
+import { ClientMenuService } from './client-menu.service';
 import { ClientProfileService } from './client-profile.service';
 import { ClientProfileProjectsComponent } from './projects/client-projects.component';
 
@@ -29,13 +33,17 @@ interface Tab {
   templateUrl: './client-profile.screen.html',
 })
 export class ClientProfileComponent {
+  private readonly menus = inject(ClientMenuService);
   private readonly route = inject(ActivatedRoute);
   private readonly router = inject(Router);
+  private readonly store = inject(DataStoreService);
   protected readonly profile = inject(ClientProfileService);
 
   private readonly params = toSignal(this.route.paramMap);
   private readonly query = toSignal(this.route.queryParamMap);
-  protected readonly clientTab = computed(() => Number(this.query()?.get('tab')) || 1);
+  private readonly id = computed(() => Number(this.params()?.get('id')) || -1);
+  private readonly tab = computed(() => Number(this.query()?.get('tab')));
+  protected readonly clientTab = computed(() => this.tab() || 1);
 
   protected readonly tabs = computed((): Tab[] => [
     { id: 1, name: 'clientTabInfo', label: 'cl.info' },
@@ -47,16 +55,49 @@ export class ClientProfileComponent {
     { id: 4, name: 'clientTabNotes', label: 'cl.notes' },
   ]);
 
+  /** Where the user was before, until it is clear what that means for the client. */
+  private before?: string;
+
   constructor() {
     inject(UiService).pageTitle.set(inject(TranslateService).instant('cl.clientProfile'));
     effect(() => {
-      const id = Number(this.params()?.get('id'));
-      untracked(() => void this.profile.load(id, true));
+      const id = this.id();
+      untracked(() => this.open(id));
     });
+    effect(() => {
+      if (!this.tab()) this.setClientTab(1);
+    });
+    // one that was made offline has got the server's id
+    effect(() => {
+      const path = ['/estimator/client/profile', this.profile.clientId()];
+      if (!isTemporaryId(this.id()) || isTemporaryId(path[1]) || !path[1]) return;
+      if (this.router.currentNavigation()) return;
+      void this.router.navigate(path, { queryParamsHandling: 'preserve', replaceUrl: true });
+    });
+    effect(() => this.forgetFilters());
     inject(DestroyRef).onDestroy(() => this.profile.close());
   }
 
   protected setClientTab(tab: number): void {
     void this.router.navigate([], { queryParams: { tab }, replaceUrl: true });
+  }
+
+  protected menu(): void {
+    this.menus.clientMenu(this.profile.client()!, () => this.profile.load());
+  }
+
+  private open(id: number): void {
+    if (areIdsEqual(id, this.profile.clientId())) return;
+    const navigation = this.router.currentNavigation() ?? this.router.lastSuccessfulNavigation();
+    this.before = navigation?.previousNavigation?.finalUrl?.toString() ?? '';
+    void this.profile.open(id);
+  }
+
+  /** The filters of the projects stay as long as the user goes about this client. It runs before the tab reads them. */
+  private forgetFilters(): void {
+    const client = this.profile.client();
+    if (!client || this.before === undefined) return;
+    if (!isAboutClient(this.before, client)) void this.store.remove('clientProjectsFilters');
+    this.before = undefined;
   }
 }

@@ -1,9 +1,10 @@
 import { computed, inject, Service, signal } from '@angular/core';
-import { merge } from 'rxjs';
+import { filter, merge } from 'rxjs';
 import type { ClientAddress as RawAddress } from '../../../../server/clients/records';
 import { CoreService } from '../../core/core.service';
 import { areIdsEqual, isTemporaryId } from '../../core/records';
 import { LeadService } from '../../leads/lead.service';
+import { ReplayService } from '../../offline/replay/replay.service';
 import { AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import type { ClientAddress, ClientModel } from '../../signin/models/client.model';
@@ -43,13 +44,15 @@ export class ClientProfileService {
   private last?: object;
   /** Made since then: the answer may be older than they are. */
   private changes: ((client: ClientModel) => ClientModel)[] = [];
+  private addressChanges: ((addresses: ClientAddress[]) => ClientAddress[])[] = [];
 
   constructor() {
     const core = inject(CoreService);
+    const replay = inject(ReplayService);
     core.on('logout').subscribe(() => this.close());
-    merge(core.on('sync'), core.on('online')).subscribe(() => {
-      if (this.clientId()) void this.load();
-    });
+    // what waits is sent first, or it would be gone from the screen until "sync" comes
+    const isBack$ = core.on('online').pipe(filter((isOnline) => !!isOnline && !replay.unsent()));
+    merge(core.on('sync'), isBack$).subscribe(() => void this.load());
     this.clients.patched$.subscribe(({ id, patched }) => {
       if (areIdsEqual(id, this.clientId())) this.update(patched);
     });
@@ -62,31 +65,16 @@ export class ClientProfileService {
     });
   }
 
-  /**
-   * Loads a client, or the open one anew, from the server if it can be asked. False when the client isn't there, or when
-   * another one was asked for meanwhile.
-   */
-  async load(clientId = this.clientId(), withSpinner = false): Promise<boolean> {
-    const load = (this.last = {});
-    if (!areIdsEqual(clientId, this.clientId())) {
-      this._client.set(undefined);
-      this.addresses.set([]);
-    }
+  /** Opens a client's profile. False when the client isn't there, or when another one was asked for meanwhile. */
+  open(clientId: number): Promise<boolean> {
+    this.close();
     this.clientId.set(clientId);
-    this.isMissing.set(false);
-    this.changes = [];
-    this.clients.forgetDetails();
-    void this.loadAddresses(clientId, load);
-    const found = await this.clients
-      .fetch(clientId)
-      .finally(withSpinner ? this.config.addSpinner() : undefined);
-    if (this.last !== load) return false;
-    this.isMissing.set(!found);
-    if (!found) return false;
-    this._client.set(this.changes.reduce((client, changed) => changed(client), found));
-    // one that was made offline has got the server's id
-    this.clientId.set(found._id);
-    return true;
+    return this.read(this.config.addSpinner());
+  }
+
+  /** Loads the open client anew, from the server if it can be asked. What is on the screen stays until the answer is there. */
+  async load(): Promise<boolean> {
+    return !!this.clientId() && this.read();
   }
 
   /** Shows a change that has been sent, or waits. What a load brings meanwhile is changed too. */
@@ -95,19 +83,45 @@ export class ClientProfileService {
     this._client.update((client) => client && changed(client));
   }
 
+  /** The same for the client's addresses. */
+  updateAddresses(changed: (addresses: ClientAddress[]) => ClientAddress[]): void {
+    this.addressChanges.push(changed);
+    this.addresses.update(changed);
+  }
+
   /** Ends when its screen is left. */
   close(): void {
     this.last = undefined;
     this.clientId.set(0);
     this._client.set(undefined);
+    this.isMissing.set(false);
     this.addresses.set([]);
+  }
+
+  private async read(end?: () => void): Promise<boolean> {
+    const load = (this.last = {});
+    const clientId = this.clientId();
+    this.changes = [];
+    this.addressChanges = [];
+    this.clients.forgetDetails();
+    void this.loadAddresses(clientId, load);
+    const found = await this.clients.fetch(clientId).finally(end);
+    if (this.last !== load) return false;
+    this.isMissing.set(!found && !this._client());
+    if (!found) return false;
+    this._client.set(this.changes.reduce((client, changed) => changed(client), found));
+    // one that was made offline has got the server's id
+    if (!areIdsEqual(found._id, clientId)) void this.loadAddresses(found._id, load);
+    this.clientId.set(found._id);
+    return true;
   }
 
   private async loadAddresses(client_id: number, load: object): Promise<void> {
     if (isTemporaryId(client_id)) return;
-    const { reply } = await this.ask.post('/leads/addresses', { client_id });
-    const { addresses } = (reply ?? {}) as { addresses?: RawAddress[] };
-    if (addresses && this.last === load)
-      this.addresses.set(addresses.map((one) => this.ux.getFormattedClientAddress(one)));
+    const { failure, reply } = await this.ask.post('/leads/addresses', { client_id });
+    if (failure || this.last !== load) return;
+    const { addresses } = reply as { addresses?: RawAddress[] };
+    const found = (addresses ?? []).map((one) => this.ux.getFormattedClientAddress(one));
+    this.addresses.set(this.addressChanges.reduce((all, changed) => changed(all), found));
   }
 }

@@ -1,0 +1,79 @@
+import { inject, Service } from '@angular/core';
+import { Router } from '@angular/router';
+import { ModalService } from '../../core/modal/modal.service';
+import { isTemporaryId } from '../../core/records';
+import { ScreensService } from '../../core/screens.service';
+import type { MenuItem } from '../../core/ui/menu-actions';
+import { ConfigService } from '../../signin/config.service';
+import type { ClientModel } from '../../signin/models/client.model';
+import { ProjectDialogsService } from '../projects/project-dialogs.service';
+
+/** What can be done with a client. */
+@Service()
+export class ClientMenuService {
+  private readonly config = inject(ConfigService);
+  private readonly dialogs = inject(ProjectDialogsService);
+  private readonly modal = inject(ModalService);
+  private readonly router = inject(Router);
+  private readonly screens = inject(ScreensService);
+
+  /** Opens the menu. An entry whose screen or dialog doesn't exist yet is left out. `refresh` is called after a payment. */
+  clientMenu(client: ClientModel, refresh: () => unknown): void {
+    this.config.menu.set(this.entries(client, refresh));
+  }
+
+  /** Opens the form with the client's own fields. */
+  edit({ _id }: ClientModel): void {
+    void this.router.navigate(['/estimator/client/create'], { queryParams: { client_id: _id } });
+  }
+
+  private entries(client: ClientModel, refresh: () => unknown): MenuItem[] {
+    const { _id, leads = [], primaryContact } = client;
+    const isOffline = !this.config.online();
+    const to = (name: MenuItem['name'], path: string, hidden = false): MenuItem => ({
+      name,
+      hidden: hidden || !this.screens.hasScreen(path),
+      click: () => this.router.navigate([path], { queryParams: { client_id: _id } }),
+    });
+    const trees = `/estimator/tree_inventory/${_id}`;
+    return [
+      {
+        name: 'addPayment',
+        hidden: isOffline || !leads.some(({ estimate }) => estimate) || !this.modal.has('payment'),
+        click: () => this.dialogs.openPaymentModal({ clientId: _id, onPaymentAdded: refresh }),
+      },
+      to('addLead', '/estimator/lead/create', isOffline && isTemporaryId(_id)),
+      to('addEstimate', '/estimator/fill/estimate'),
+      to('addWorkorder', '/estimator/fill/workorder'),
+      to('addInvoice', '/estimator/fill/invoice'),
+      {
+        name: 'sendEmail',
+        hidden: isOffline || !this.modal.has('email'),
+        click: () => this.write(_id, primaryContact),
+      },
+      to('addTask', '/estimator/task/create', isOffline),
+      {
+        name: 'treeInventory',
+        hidden: isOffline || !this.screens.hasScreen(trees),
+        click: () => this.router.navigate([trees]),
+      },
+      {
+        name: 'edit',
+        hidden: !this.screens.hasScreen('/estimator/client/create'),
+        click: () => this.edit(client),
+      },
+    ];
+  }
+
+  private write(id: number, { email, phone }: ClientModel['primaryContact'] = {}): void {
+    const own = this.config.emailTemplates().filter(({ systemLabel }) => !systemLabel);
+    this.modal.open({
+      component: 'email',
+      templates: { ids: own.map(({ _id }) => _id) },
+      mail: {
+        ...{ _id: id, clientId: id, entityType: 'client' },
+        ...{ emails: [email].filter(Boolean), phones: [phone].filter(Boolean) },
+      },
+    });
+  }
+}
