@@ -1,5 +1,5 @@
-/** The places of a client: his own, and wherever his leads stand. */
-import { type Domain, reading, Reply } from '../core/domain.ts';
+/** The places of a client: his own, and wherever his leads stand or have stood. */
+import { type Domain, existing, reading, Refusal, Reply, text } from '../core/domain.ts';
 import { idOf } from '../core/fields.ts';
 import { folded } from '../core/listing.ts';
 import { type Row, type Store, table } from '../core/store.ts';
@@ -9,44 +9,62 @@ import { fullAddress, type Place } from '../maps/places.ts';
 import type { ClientAddress } from './records.ts';
 import { clients, type StoredClient } from './tables.ts';
 
-/** Gives a place the id and the name that stay, whichever leads stand there. */
-const addresses = table<Row & { client: number; key: string; name: string }>('addresses', {
-  indexes: ['client'],
-});
+interface StoredAddress extends Row {
+  client: number;
+  /** Two places with the same one are the same. */
+  key: string;
+  name: string;
+  /** As it was written last. */
+  place: Place;
+  /** The place of a lead stays in the list when the lead has gone. */
+  hadLead: boolean;
+}
+
+const addresses = table<StoredAddress>('addresses', { indexes: ['client'] });
+
+const MAX_NAME_LENGTH = 50;
 
 const keyOf = ({ address, city }: Place) => folded(`${address}, ${city}`).replace(/\s+/g, ' ');
 
 /** For every place that a client or one of his leads gets. */
-export function noteAddress(store: Store, client: number, place: Place): void {
+export function noteAddress(
+  store: Store,
+  client: number,
+  place: Place,
+  isOfLead = false,
+): StoredAddress {
   const key = keyOf(place);
-  if (!store.find(addresses, { client, key })) store.add(addresses, { client, key, name: '' });
+  const known = store.find(addresses, { client, key });
+  if (!known) return store.add(addresses, { client, key, name: '', place, hadLead: isOfLead });
+  return store.change(addresses, known.id, { place, hadLead: known.hadLead || isOfLead });
 }
 
+export function nameAddress(store: Store, id: number, name: string): void {
+  store.change(addresses, id, { name: name.slice(0, MAX_NAME_LENGTH) });
+}
+
+const leadsAt = (store: Store, { client, key }: StoredAddress) =>
+  store.list(leads, { client }).filter(({ place }) => keyOf(place) === key);
+
+/** The client's own comes first. */
 function addressRows(store: Store, client: StoredClient): ClientAddress[] {
+  const isOwn = ({ key }: StoredAddress) => key === keyOf(client.place);
   const known = store.list(addresses, { client: client.id });
-  const leadsAt = Map.groupBy(store.list(leads, { client: client.id }), (lead) =>
-    keyOf(lead.place),
-  );
-  const own = keyOf(client.place);
-  return [...new Set([own, ...leadsAt.keys()])].map((key) => {
-    const { id, name } = known.find((address) => address.key === key)!;
-    const here = leadsAt.get(key) ?? [];
-    const place = key === own ? client.place : here[0]!.place;
-    return {
-      id,
-      client_id: client.id,
-      name,
-      full_address: fullAddress(place),
-      address: place.address,
-      city: place.city,
-      state: place.state,
-      zip: place.zip,
-      country: place.country,
-      latitude: place.lat,
-      longitude: place.lng,
-      leads: here.map((lead) => ({ lead_id: lead.id, lead_no: leadNo(lead.id) })),
-    };
-  });
+  const others = known.filter((address) => address.hadLead && !isOwn(address));
+  return [...known.filter(isOwn), ...others].map((address) => ({
+    id: address.id,
+    client_id: client.id,
+    name: address.name,
+    full_address: fullAddress(address.place),
+    address: address.place.address,
+    city: address.place.city,
+    state: address.place.state,
+    zip: address.place.zip,
+    country: address.place.country,
+    latitude: address.place.lat,
+    longitude: address.place.lng,
+    leads: leadsAt(store, address).map(({ id }) => ({ lead_id: id, lead_no: leadNo(id) })),
+  }));
 }
 
 export const addressesDomain: Domain = {
@@ -55,5 +73,22 @@ export const addressesDomain: Domain = {
       const client = store.get(clients, idOf(body.client_id));
       return new Reply({ status: true, addresses: client ? addressRows(store, client) : [] });
     }),
+
+    'POST /leads/addresses/update': ({ store, body }) => {
+      const address = existing(store.get(addresses, idOf(body.id)), 'address');
+      nameAddress(store, address.id, text(body.name));
+    },
+
+    'POST /leads/addresses/delete': ({ store, body }) => {
+      const address = store.get(addresses, idOf(body.id));
+      if (!address) return;
+      if (address.key === keyOf(store.need(clients, address.client).place)) {
+        throw new Refusal(409, "The client's own address cannot be deleted");
+      }
+      if (leadsAt(store, address).length) {
+        throw new Refusal(409, 'An address with projects cannot be deleted');
+      }
+      store.remove(addresses, address.id);
+    },
   },
 };

@@ -154,32 +154,49 @@ test('a client always has one primary contact, and his leads one to call', async
   await olivia.data('/leads/update_lead', { lead_id: 20003, lead_contact_id: contact_id });
   await olivia.data(`/contacts/delete/${contact_id}`, {});
   await olivia.data(`/contacts/delete/${contact_id}`, {});
-  assert.equal((await olivia.data('/leads/fetch/20003')).lead.contact.cc_name, 'Daniel Okonkwo');
+  const { lead } = await olivia.data('/leads/fetch/20003');
+  assert.equal(lead.contact.cc_name, 'Daniel Okonkwo');
   assert.equal((await olivia.post(`/contacts/delete/${contacts[0].cc_id}`)).status, 409);
   assert.deepEqual(await primaries(), [1]);
 });
 
-test("a client's addresses follow his leads", async () => {
+test("a client's addresses follow his leads, and are named and deleted", async () => {
   const olivia = await (await start()).as('olivia.hart');
-  const addresses = async (): Promise<ClientAddress[]> =>
-    (await olivia.post('/leads/addresses', { client_id: '10001' })).body.addresses;
-  const grouped = (all: ClientAddress[]) => all.map((one) => [one.address, one.leads.length]);
+  const addresses = async (client = 10001): Promise<ClientAddress[]> =>
+    (await olivia.post('/leads/addresses', { client_id: `${client}` })).body.addresses;
+  const grouped = (all: ClientAddress[]) =>
+    all.map((one) => [one.address, one.name, one.leads.length]);
 
   const before = await addresses();
   assert.deepEqual(grouped(before), [
-    ['600 Main Street', 1],
-    ['30 Pavilion Way', 2],
-    ['300 Station Road', 1],
+    ['600 Main Street', '', 1],
+    ['30 Pavilion Way', 'Millrace Park', 2],
+    ['300 Station Road', '', 1],
   ]);
   await olivia.data('/leads/update_lead', { lead_id: 20001, lead_address: '9 Elm Street' });
   await olivia.data('/leads/update_lead', { lead_id: 20058, lead_address: '30 pavilion way' });
   const after = await addresses();
   assert.deepEqual(grouped(after), [
-    ['600 Main Street', 0],
-    ['9 Elm Street', 1],
-    ['30 Pavilion Way', 3],
+    ['600 Main Street', '', 0],
+    ['30 pavilion way', 'Millrace Park', 3],
+    ['300 Station Road', '', 0],
+    ['9 Elm Street', '', 1],
   ]);
-  assert.equal(after[2]?.id, before[1]?.id);
+  assert.equal(after[1]?.id, before[1]?.id);
+
+  const [own, park, station] = after.map(({ id }) => ({ id }));
+  await olivia.data('/leads/addresses/update', { ...station, name: 'x'.repeat(60) });
+  assert.equal((await addresses())[2]?.name, 'x'.repeat(50));
+  for (const address of [own, park]) {
+    assert.equal((await olivia.post('/leads/addresses/delete', address)).status, 409);
+  }
+  await olivia.data('/leads/addresses/delete', station);
+  await olivia.data('/leads/addresses/delete', station);
+  assert.deepEqual((await addresses()).length, 3);
+
+  // the old home of a client where no lead has stood is no place of his any more
+  await olivia.data('/clients/update/10048', { client_address: '1 Elm Street' });
+  assert.deepEqual(grouped(await addresses(10048)), [['1 Elm Street', '', 0]]);
 });
 
 test('the search of a large book knows every change at once, and none that was refused', async () => {

@@ -86,8 +86,9 @@ export const contactsDomain: Domain = {
       const next = store.find(contacts, { client });
       if (!next) throw new Refusal(409, 'The last contact of a client cannot be deleted');
       if (contact.primary) makePrimary(store, next);
+      const primary = store.find(contacts, { client, primary: true })!.id;
       for (const lead of store.list(leads, { client, contact: id })) {
-        store.change(leads, lead.id, { contact: null });
+        store.change(leads, lead.id, { contact: primary });
       }
     },
   },

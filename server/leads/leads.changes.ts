@@ -39,7 +39,7 @@ export function addLead(actor: Actor, client: StoredClient, details: LeadDetails
     tax: details.tax ?? null,
     created: now(),
   });
-  noteAddress(store, client.id, lead.place);
+  noteAddress(store, client.id, lead.place, true);
   noteOnProject(actor, lead, `Lead ${leadNo(lead.id)} was created`);
   return lead;
 }

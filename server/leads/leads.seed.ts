@@ -1,5 +1,6 @@
 /** The leads that a new company starts with: 47 from the last months, then 25 of the last weeks. */
-import { clients } from '../clients/tables.ts';
+import { nameAddress, noteAddress } from '../clients/addresses.ts';
+import { clients, type StoredClient } from '../clients/tables.ts';
 import { at } from '../core/clock.ts';
 import type { Store } from '../core/store.ts';
 import { streets } from '../maps/town.ts';
@@ -96,6 +97,12 @@ export function seedLeads(store: Store): void {
       for (const name of photos) addPhoto(actor, { kind: 'lead', id: lead.id }, client.id, name);
     });
   });
+
+  const [town, margaret] = book as [StoredClient, StoredClient];
+  const park = noteAddress(store, town.id, placeAt('30 Pavilion Way'), true);
+  nameAddress(store, park.id, 'Millrace Park');
+  // her lead there was moved to her own garden
+  noteAddress(store, margaret.id, placeAt('12 Weir Street'), true);
 }
 
 /** The leads of a large company: so many more, new ones of the last 60 days all over the town. */

@@ -251,7 +251,7 @@ function update(request: CallRequest): ChainReply {
     referral: changedReferral(request, lead),
     tax: ifSent(body.tax, (tax) => sentTax(objectOf(tax).name, objectOf(tax).value)),
   });
-  noteAddress(store, lead.client, lead.place);
+  noteAddress(store, lead.client, lead.place, true);
   if (body.lead_estimator !== undefined) {
     assignLead(request, lead, sentEstimator(store, body.lead_estimator));
   }

@@ -63,7 +63,8 @@ function mapIds({ path, body }: Call, replace: (name: string) => number | undefi
     return Object.fromEntries(Object.entries(value).map(([key, it]) => [key, inValue(it, key)]));
   };
   const mapped = inValue(body, '') as Payload;
-  if (body.id) mapped.id = ask(KIND_WORD.exec(words[1])?.[1], body.id);
+  const subject = words[2] === 'addresses' ? 'address' : KIND_WORD.exec(words[1])?.[1];
+  if (body.id) mapped.id = ask(subject, body.id);
   // of the records that a template may be about, only an estimate can have a temporary id
   if (/^\/templates\/get/.test(path) && body.id) mapped.id = ask('estimate', body.id);
   if (path === '/templates/sendEmail') Object.assign(mapped, mailWith(mapped, ask));

@@ -20,6 +20,8 @@ export const dialogRegistry: ModalConfig['modals'] = {
       .ChangeServiceStatusModalComponent,
   changeStatus: async () =>
     (await import('../clients/projects/status/change-status.dialog')).ChangeStatusModalComponent,
+  clientContact: async () =>
+    (await import('../clients/contacts/client-contact.dialog')).ClientContactModalComponent,
   clientProjectFilters: async () =>
     (await import('../clients/profile/projects/project-filters.dialog'))
       .ClientProfileProjectFiltersComponent,

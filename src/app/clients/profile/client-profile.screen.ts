@@ -7,10 +7,10 @@ import { areIdsEqual, isTemporaryId } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
 import { ClientNotesComponent } from '../../messaging/notes/client-notes.component';
-import { ClientInfoComponent } from '../client-card/client-info.component';
 import { isAboutClient } from './came-from';
 import { ClientMenuService } from './client-menu.service';
 import { ClientProfileService } from './client-profile.service';
+import { ClientProfileInfoComponent } from './info/client-profile-info.component';
 import { ClientProfileProjectsComponent } from './projects/client-projects.component';
 
 interface Tab {
@@ -24,8 +24,8 @@ interface Tab {
 @Component({
   selector: 'client-profile',
   imports: [
-    ClientInfoComponent,
     ClientNotesComponent,
+    ClientProfileInfoComponent,
     ClientProfileProjectsComponent,
     IconComponent,
     TranslatePipe,

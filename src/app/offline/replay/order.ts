@@ -19,6 +19,7 @@ const BATCH = 50;
 /** The narrowest first. A project is known by any of its records. */
 const SUBJECTS = [
   ['contact'],
+  ['address'],
   ['task'],
   ['lead', 'estimate', 'workorder', 'invoice'],
   ['line'],

@@ -1,0 +1,126 @@
+import {
+  Component,
+  computed,
+  inject,
+  input,
+  linkedSignal,
+  signal,
+  untracked,
+  ViewEncapsulation,
+} from '@angular/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { AlertOptions, AlertService } from '../../core/alert/alert.service';
+import { areIdsEqual, isRecord } from '../../core/records';
+import { IconComponent } from '../../core/ui/icon.component';
+import { isEmail } from '../../core/value-checks';
+import { WInputComponent } from '../../formengine/controls/input/input.component';
+import { plainPhone } from '../../formengine/controls/phone/phone-entry';
+import { PhoneFormatService } from '../../formengine/controls/phone/phone-format.service';
+import { SelectPhoneComponent } from '../../formengine/controls/phone/select-phone.component';
+import { FaultComponent } from '../../formengine/fault.component';
+import type { ClientModel } from '../../signin/models/client.model';
+import type { ContactModel } from '../../signin/models/contact.model';
+import { ClientContactsService } from './client-contacts.service';
+
+/** In milliseconds: the server may name several faults at once. */
+const FAULT_TIME = 15_000;
+/** At the foot they would cover the dialog's buttons, or lie under the keyboard. */
+const position = 'topCenter';
+
+/** A new contact of a client, or one to change. The client's profile follows by itself. */
+@Component({
+  selector: 'app-client-contact',
+  imports: [FaultComponent, IconComponent, SelectPhoneComponent, TranslatePipe, WInputComponent],
+  templateUrl: './client-contact.dialog.html',
+  styleUrl: './client-contact.dialog.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class ClientContactModalComponent {
+  private readonly alert = inject(AlertService);
+  private readonly contacts = inject(ClientContactsService);
+  private readonly phones = inject(PhoneFormatService);
+  private readonly translate = inject(TranslateService);
+
+  readonly client = input.required<ClientModel>();
+  /** Without it a new one is added. */
+  readonly contact = input<Partial<ContactModel>>();
+  readonly close = input.required<() => void>();
+
+  protected readonly isPrimary = computed(() =>
+    areIdsEqual(this.contact()?._id, this.client().primaryContactId),
+  );
+  /** What the form shows and sends. */
+  protected readonly entry = linkedSignal({
+    source: this.contact,
+    // nothing else may begin it anew: the user has typed into it
+    computation: (contact): Partial<ContactModel> =>
+      untracked(() => ({ ...contact, title: contact?.title || this.numbered() })),
+  });
+  protected readonly isSubmitting = signal(false);
+  /** Those that are shown go with the next try. */
+  private readonly faults: AlertOptions[] = [];
+  /** The address is still being typed: too early to say what is wrong with it. */
+  protected readonly isTypingEmail = signal(false);
+
+  protected readonly hasWrongEmail = computed(() => {
+    const { email } = this.entry();
+    return !!email && !isEmail(email);
+  });
+  protected readonly isSubmitButtonDisabled = computed(() => {
+    const { title, name, email, phone } = this.entry();
+    return !title?.trim() || !name?.trim() || !(email || phone);
+  });
+
+  protected setValueToContact(change: Partial<ContactModel>): void {
+    this.entry.update((entry) => ({ ...entry, ...change }));
+  }
+
+  protected async submit(): Promise<void> {
+    if (this.isSubmitting() || this.isSubmitButtonDisabled()) return;
+    this.alert.destroy();
+    for (const fault of this.faults.splice(0)) fault.close?.();
+    const wrong = this.hasWrongEmail()
+      ? 'a.enterValidEmail'
+      : this.hasWrongPhone() && 'a.pleaseFillLeadPhoneField';
+    if (wrong) {
+      const text = this.translate.instant(wrong);
+      return this.alert.warning(this.noted({ text, position }));
+    }
+    this.isSubmitting.set(true);
+    const tellFaults = (reply: unknown) => this.tellFaults(reply);
+    const contact = { ...this.entry(), phone: plainPhone(this.entry().phone ?? '') };
+    const contacts = await this.contacts.save(this.client(), contact, tellFaults);
+    this.isSubmitting.set(false);
+    if (contacts) this.close()();
+  }
+
+  /** One that the server has given isn't judged. */
+  private hasWrongPhone(): boolean {
+    const { phone } = this.entry();
+    if (!phone || phone === this.contact()?.phone) return false;
+    return !this.phones.isValid(phone, phone.startsWith('+') ? 'international' : 'regional');
+  }
+
+  /** The server names what is wrong with each field. False when it doesn't. */
+  private tellFaults(reply: unknown): boolean {
+    const faults = isRecord(reply) && isRecord(reply.data) ? Object.values(reply.data).flat() : [];
+    const texts = faults.filter((fault) => typeof fault === 'string');
+    for (const text of texts) {
+      this.alert.error(this.noted({ text, position, timeout: FAULT_TIME }));
+    }
+    return texts.length > 0;
+  }
+
+  private noted(fault: AlertOptions): AlertOptions {
+    this.faults.push(fault);
+    return fault;
+  }
+
+  /** Counted from 1, as the list of contacts does it. */
+  private numbered(): string {
+    const { contacts = [] } = this.client();
+    const place = contacts.findIndex(({ _id }) => areIdsEqual(_id, this.contact()?._id));
+    const number = (place < 0 ? contacts.length : place) + 1;
+    return this.translate.instant('x.contactNumber') + number;
+  }
+}

@@ -1,0 +1,67 @@
+import { inject, Service, signal } from '@angular/core';
+import { CoreService } from '../../../core/core.service';
+import { ChangesService } from '../../../offline/changes.service';
+import type { ClientAddress } from '../../../signin/models/client.model';
+import { ClientProfileService } from '../client-profile.service';
+
+/** In milliseconds, after the last key. */
+const PAUSE = 500;
+
+interface TypedName {
+  name: string;
+  timer?: ReturnType<typeof setTimeout>;
+}
+
+/**
+ * Sends the names of a client's addresses while they are typed. The profile's addresses get a name only when the server
+ * has it, or when it waits on the device.
+ */
+@Service()
+export class AddressNamesService {
+  private readonly changes = inject(ChangesService);
+  private readonly profile = inject(ClientProfileService);
+
+  /** The last name typed for each address, by its id, until the server's answer to it. */
+  private readonly typed = signal<ReadonlyMap<number, TypedName>>(new Map());
+
+  constructor() {
+    inject(CoreService)
+      .on('logout')
+      .subscribe(() => {
+        for (const { timer } of this.typed().values()) clearTimeout(timer);
+        this.typed.set(new Map());
+      });
+  }
+
+  /** What the user has typed, or else the known name. */
+  nameOf({ _id, name }: ClientAddress): string {
+    return this.typed().get(_id!)?.name ?? name ?? '';
+  }
+
+  rename(id: number, name: string): void {
+    clearTimeout(this.typed().get(id)?.timer);
+    const typed: TypedName = { name };
+    typed.timer = setTimeout(() => void this.send(id, typed), PAUSE);
+    this.typed.update((all) => new Map(all).set(id, typed));
+  }
+
+  /** Ends the pause: the user is leaving. */
+  sendNow(): void {
+    for (const [id, typed] of this.typed()) if (typed.timer) void this.send(id, typed);
+  }
+
+  private async send(id: number, typed: TypedName): Promise<void> {
+    clearTimeout(typed.timer);
+    typed.timer = undefined;
+    const { name } = typed;
+    const outcome = await this.changes.send('/leads/addresses/update', { id, name });
+    if (outcome !== 'failed') {
+      this.profile.updateAddresses((all) =>
+        all.map((address) => (address._id === id ? { ...address, name } : address)),
+      );
+    }
+    // what has been typed since has its own answer
+    if (this.typed().get(id) !== typed) return;
+    this.typed.update((all) => new Map([...all].filter(([other]) => other !== id)));
+  }
+}

@@ -1,0 +1,197 @@
+import {
+  Component,
+  computed,
+  DestroyRef,
+  effect,
+  inject,
+  signal,
+  untracked,
+  ViewEncapsulation,
+} from '@angular/core';
+import { RouterLink } from '@angular/router';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../../core/alert/alert.service';
+import { ModalService } from '../../../core/modal/modal.service';
+import { areIdsEqual, isTemporaryId } from '../../../core/records';
+import { ScreensService } from '../../../core/screens.service';
+import { IconComponent } from '../../../core/ui/icon.component';
+import { ViewAddressComponent } from '../../../formengine/controls/address/view-address.component';
+import { PullToRefreshDirective } from '../../../formengine/controls/list/pull-to-refresh.directive';
+import { PhoneComponent } from '../../../formengine/controls/phone/phone.component';
+import { ChangesService } from '../../../offline/changes.service';
+import { ConfigService } from '../../../signin/config.service';
+import type { ClientAddress, ClientModel } from '../../../signin/models/client.model';
+import type { ContactModel } from '../../../signin/models/contact.model';
+import { CreditCardService } from '../../cards/credit-card.service';
+import { ClientTypeComponent } from '../../client-card/client-type.component';
+import { ClientContactsService } from '../../contacts/client-contacts.service';
+import { ClientMenuService } from '../client-menu.service';
+import { ClientProfileService } from '../client-profile.service';
+import { AddressNamesService } from './address-names.service';
+import { FoldHeadComponent } from './fold-head.component';
+
+const PICTURED_CARDS = ['visa', 'mastercard', 'jcb', 'amex', 'discover', 'diners'];
+/** So many projects of an address are listed until the user asks for all. */
+const SHOWN_LEADS = 8;
+
+/** Who the client is, whom to call there, where the projects stand, and the payment cards. */
+@Component({
+  selector: 'client-profile-info',
+  imports: [
+    ClientTypeComponent,
+    FoldHeadComponent,
+    IconComponent,
+    PhoneComponent,
+    PullToRefreshDirective,
+    RouterLink,
+    TranslatePipe,
+    ViewAddressComponent,
+  ],
+  host: { '(document:visibilitychange)': 'names.sendNow()' },
+  templateUrl: './client-profile-info.component.html',
+  styleUrl: './client-profile-info.component.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class ClientProfileInfoComponent {
+  private readonly alert = inject(AlertService);
+  private readonly changes = inject(ChangesService);
+  private readonly clientContacts = inject(ClientContactsService);
+  private readonly creditCards = inject(CreditCardService);
+  private readonly modal = inject(ModalService);
+  private readonly translate = inject(TranslateService);
+  protected readonly config = inject(ConfigService);
+  protected readonly menus = inject(ClientMenuService);
+  protected readonly names = inject(AddressNamesService);
+  protected readonly profile = inject(ClientProfileService);
+
+  protected readonly isShowContacts = signal(true);
+  protected readonly isShowProjectAddress = signal(false);
+  protected readonly isShowCreditCards = signal(false);
+  /** The addresses that list all their projects, by their ids. */
+  protected readonly unfolded = signal<readonly unknown[]>([]);
+  /** Contacts and addresses whose deletion is under way, as "contact 15001": they come back if it fails. */
+  private readonly leaving = signal<readonly string[]>([]);
+
+  protected readonly client = this.profile.client;
+  protected readonly contacts = computed(() =>
+    (this.client()?.contacts ?? []).filter(({ _id }) => !this.leaving().includes(`contact ${_id}`)),
+  );
+  protected readonly addresses = computed(() =>
+    this.profile.addresses().filter(({ _id }) => !this.leaving().includes(`address ${_id}`)),
+  );
+  /** Nothing until they were loaded once. */
+  protected readonly cards = computed(() => this.creditCards.cards()[this.client()?._id ?? 0]);
+  protected readonly takesCards = computed(
+    () => this.config.creditCardProcessing() && (this.config.online() || !!this.cards()),
+  );
+
+  protected readonly canEdit = inject(ScreensService).hasScreen('/estimator/client/create');
+  /** Nothing in a company that has only one. */
+  protected readonly brand = computed(() => {
+    const id = this.client()?.brandId;
+    return id && this.config.brands().length > 1 ? this.config.brand(id).name : '';
+  });
+  /** Without the client's name, which would stand as that of the place. */
+  protected readonly place = computed(() => ({ ...this.client(), name: '' }));
+  protected readonly tax = computed(
+    () => this.client()?.tax?.title || this.config.defaultTax()?.title,
+  );
+  protected readonly tags = computed(() =>
+    (this.client()?.tagNames ?? []).map((tag) => (typeof tag === 'string' ? tag : tag.name)),
+  );
+
+  constructor() {
+    inject(DestroyRef).onDestroy(() => this.names.sendNow());
+    const withCards = computed(() => {
+      const id = this.client()?._id;
+      const mayAsk = this.config.creditCardProcessing() && this.config.online();
+      return mayAsk && id && !isTemporaryId(id) ? id : 0;
+    });
+    effect(() => {
+      const id = withCards();
+      if (id) untracked(() => void this.creditCards.load(id));
+    });
+  }
+
+  // ── contacts ──
+
+  protected isPrimary({ _id }: Partial<ContactModel>): boolean {
+    return areIdsEqual(_id, this.client()?.primaryContactId);
+  }
+
+  /** A new one without `contact`. */
+  protected updateContact(contact?: Partial<ContactModel>): void {
+    this.modal.show({ component: 'clientContact', client: this.client(), contact });
+  }
+
+  protected async deleteContact(contact: Partial<ContactModel>): Promise<void> {
+    const client = this.client()!;
+    if (!(await this.isSure('a.deleteContact'))) return;
+    await this.leave(`contact ${contact._id}`, () => this.clientContacts.delete(client, contact));
+  }
+
+  // ── addresses ──
+
+  protected shownLeads({ _id, leads }: ClientAddress): ClientAddress['leads'] {
+    return this.unfolded().includes(_id) ? leads : leads.slice(0, SHOWN_LEADS);
+  }
+
+  protected hasMoreLeads({ leads }: ClientAddress): boolean {
+    return leads.length > SHOWN_LEADS;
+  }
+
+  protected toggleLeads({ _id }: ClientAddress): void {
+    this.unfolded.update((ids) =>
+      ids.includes(_id) ? ids.filter((id) => id !== _id) : [...ids, _id],
+    );
+  }
+
+  protected async deleteProjectAddress(address: ClientAddress): Promise<void> {
+    if (!(await this.isSure('a.confirmDeletionLocation'))) return;
+    const id = address._id;
+    await this.leave(`address ${id}`, async () => {
+      const outcome = await this.changes.send('/leads/addresses/delete', { id });
+      if (outcome === 'failed') return;
+      this.profile.updateAddresses((all) => all.filter(({ _id }) => _id !== id));
+    });
+  }
+
+  protected openAddress(place: ClientModel | ClientAddress): void {
+    const { city, state, zip, latitude, longitude } = place;
+    const street = 'street' in place ? place.street : (place as ClientModel).address;
+    this.config.contactAddress(
+      street ?? '',
+      city ?? '',
+      state ?? '',
+      zip ?? '',
+      latitude,
+      longitude,
+    );
+  }
+
+  // ── cards ──
+
+  protected pictureOf(type: string): string {
+    return `assets/img/cards/${PICTURED_CARDS.includes(type) ? type : 'nocard'}.svg`;
+  }
+
+  protected addCard(): void {
+    this.modal.show({ component: 'addCreditCard', clientId: this.client()!._id });
+  }
+
+  protected deleteCard(cardId: number): void {
+    void this.creditCards.delete(this.client()!._id, cardId);
+  }
+
+  private isSure(question: string): Promise<boolean> {
+    this.alert.destroy();
+    const yes = { text: this.translate.instant('c.yes'), class: '_danger' };
+    return this.alert.confirm(this.translate.instant(question), yes);
+  }
+
+  private async leave(name: string, deletion: () => Promise<unknown>): Promise<void> {
+    this.leaving.update((names) => [...names, name]);
+    await deletion();
+    this.leaving.update((names) => names.filter((other) => other !== name));
+  }
+}
