@@ -136,7 +136,6 @@ test('an address without projects is deleted, unless the server refuses', async 
   await page.getByRole('button', { name: 'Project addresses (2)' }).click();
   const street = entry(page, '12 Weir Street');
   const message = await refuse(page, '/leads/addresses/delete');
-  const remove = page.locator('.client-profile-entry').getByRole('button', { name: 'Delete' });
   await street.getByRole('button', { name: 'Delete' }).click();
   await yes(page);
   await expect(page.getByText(message)).toBeVisible();
