@@ -21,9 +21,7 @@ export class ClientMenuService {
 
   private entries(client: ClientModel): MenuEntry<Entry>[] {
     const { _id, address, city, state, zip, latitude, longitude } = client;
-    const [first] = client.contacts ?? [];
-    const phone = client.primaryContact?.phone || first?.phone;
-    const email = client.primaryContact?.email || first?.email;
+    const { phone } = contactOf(client);
     return [
       { name: 'clientProfile', click: () => this.details.navigateToProfile(_id) },
       { name: 'call', hidden: !phone, click: () => this.config.contactPhone(phone!) },
@@ -36,20 +34,26 @@ export class ClientMenuService {
             longitude,
           ),
       },
-      {
-        name: 'sendEmail',
-        // the server writes the templates' texts, for a client that it knows
-        hidden: !this.config.online() || isTemporaryId(_id) || !this.modal.has('email'),
-        click: () =>
-          this.modal.open({
-            ...{ component: 'email', templates: { ids: this.ownTemplates() } },
-            mail: {
-              ...{ entityType: 'client', entityId: _id, clientId: _id },
-              ...{ emails: [email].filter(Boolean), phones: [phone].filter(Boolean) },
-            },
-          }),
-      },
+      this.sendEmail(client),
     ];
+  }
+
+  sendEmail(client: ClientModel): MenuEntry<'sendEmail'> {
+    const { _id } = client;
+    const { email, phone } = contactOf(client);
+    return {
+      name: 'sendEmail',
+      // the server writes the templates' texts, for a client that it knows
+      hidden: !this.config.online() || isTemporaryId(_id) || !this.modal.has('email'),
+      click: () =>
+        this.modal.open({
+          ...{ component: 'email', templates: { ids: this.ownTemplates() } },
+          mail: {
+            ...{ entityType: 'client', entityId: _id, clientId: _id },
+            ...{ emails: [email].filter(Boolean), phones: [phone].filter(Boolean) },
+          },
+        }),
+    };
   }
 
   /** Those that the company has written for no event of the system. */
@@ -57,4 +61,12 @@ export class ClientMenuService {
     const own = this.config.emailTemplates().filter(({ systemLabel }) => !systemLabel);
     return own.map(({ _id }) => _id);
   }
+}
+
+function contactOf({ contacts, primaryContact }: ClientModel) {
+  const [first] = contacts ?? [];
+  return {
+    phone: primaryContact?.phone || first?.phone,
+    email: primaryContact?.email || first?.email,
+  };
 }

@@ -8,10 +8,11 @@ import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
 import { ClientNotesComponent } from '../../messaging/notes/client-notes.component';
 import { isAboutClient } from './came-from';
-import { ClientMenuService } from './client-menu.service';
 import { ClientProfileService } from './client-profile.service';
 import { ClientProfileInfoComponent } from './info/client-profile-info.component';
+import { ProfileMenuService } from './profile-menu.service';
 import { ClientProfileProjectsComponent } from './projects/client-projects.component';
+import { ClientProfileTasksComponent } from './tasks/client-tasks.component';
 
 interface Tab {
   id: number;
@@ -27,13 +28,14 @@ interface Tab {
     ClientNotesComponent,
     ClientProfileInfoComponent,
     ClientProfileProjectsComponent,
+    ClientProfileTasksComponent,
     IconComponent,
     TranslatePipe,
   ],
   templateUrl: './client-profile.screen.html',
 })
 export class ClientProfileComponent {
-  private readonly menus = inject(ClientMenuService);
+  private readonly menus = inject(ProfileMenuService);
   private readonly route = inject(ActivatedRoute);
   private readonly router = inject(Router);
   private readonly store = inject(DataStoreService);
@@ -83,7 +85,7 @@ export class ClientProfileComponent {
   }
 
   protected menu(): void {
-    this.menus.clientMenu(this.profile.client()!, () => this.profile.load());
+    this.menus.open(this.profile.client()!, () => this.profile.load());
   }
 
   private open(id: number): void {

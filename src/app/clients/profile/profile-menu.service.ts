@@ -6,19 +6,21 @@ import { ScreensService } from '../../core/screens.service';
 import type { MenuItem } from '../../core/ui/menu-actions';
 import { ConfigService } from '../../signin/config.service';
 import type { ClientModel } from '../../signin/models/client.model';
+import { ClientMenuService } from '../client-menu.service';
 import { ProjectDialogsService } from '../projects/project-dialogs.service';
 
-/** What can be done with a client. */
+/** What can be done with a client whose profile is open. */
 @Service()
-export class ClientMenuService {
+export class ProfileMenuService {
   private readonly config = inject(ConfigService);
   private readonly dialogs = inject(ProjectDialogsService);
+  private readonly menus = inject(ClientMenuService);
   private readonly modal = inject(ModalService);
   private readonly router = inject(Router);
   private readonly screens = inject(ScreensService);
 
   /** Opens the menu. An entry whose screen or dialog doesn't exist yet is left out. `refresh` is called after a payment. */
-  clientMenu(client: ClientModel, refresh: () => unknown): void {
+  open(client: ClientModel, refresh: () => unknown): void {
     this.config.menu.set(this.entries(client, refresh));
   }
 
@@ -28,7 +30,7 @@ export class ClientMenuService {
   }
 
   private entries(client: ClientModel, refresh: () => unknown): MenuItem[] {
-    const { _id, leads = [], primaryContact } = client;
+    const { _id, leads = [] } = client;
     const isOffline = !this.config.online();
     const to = (name: MenuItem['name'], path: string, hidden = false): MenuItem => ({
       name,
@@ -46,11 +48,7 @@ export class ClientMenuService {
       to('addEstimate', '/estimator/fill/estimate'),
       to('addWorkorder', '/estimator/fill/workorder'),
       to('addInvoice', '/estimator/fill/invoice'),
-      {
-        name: 'sendEmail',
-        hidden: isOffline || !this.modal.has('email'),
-        click: () => this.write(_id, primaryContact),
-      },
+      this.menus.sendEmail(client),
       to('addTask', '/estimator/task/create', isOffline),
       {
         name: 'treeInventory',
@@ -63,17 +61,5 @@ export class ClientMenuService {
         click: () => this.edit(client),
       },
     ];
-  }
-
-  private write(id: number, { email, phone }: ClientModel['primaryContact'] = {}): void {
-    const own = this.config.emailTemplates().filter(({ systemLabel }) => !systemLabel);
-    this.modal.open({
-      component: 'email',
-      templates: { ids: own.map(({ _id }) => _id) },
-      mail: {
-        ...{ _id: id, clientId: id, entityType: 'client' },
-        ...{ emails: [email].filter(Boolean), phones: [phone].filter(Boolean) },
-      },
-    });
   }
 }
