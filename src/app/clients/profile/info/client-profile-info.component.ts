@@ -25,7 +25,7 @@ import type { ContactModel } from '../../../signin/models/contact.model';
 import { CreditCardService } from '../../cards/credit-card.service';
 import { ClientTypeComponent } from '../../client-card/client-type.component';
 import { ClientContactsService } from '../../contacts/client-contacts.service';
-import { ClientMenuService } from '../client-menu.service';
+import { ProfileMenuService } from '../profile-menu.service';
 import { ClientProfileService } from '../client-profile.service';
 import { AddressNamesService } from './address-names.service';
 import { FoldHeadComponent } from './fold-head.component';
@@ -60,7 +60,7 @@ export class ClientProfileInfoComponent {
   private readonly modal = inject(ModalService);
   private readonly translate = inject(TranslateService);
   protected readonly config = inject(ConfigService);
-  protected readonly menus = inject(ClientMenuService);
+  protected readonly menus = inject(ProfileMenuService);
   protected readonly names = inject(AddressNamesService);
   protected readonly profile = inject(ClientProfileService);
 
