@@ -98,9 +98,11 @@ export class ClientCreateComponent {
 
   protected async onSubmitLead(lead: LeadFormRecord): Promise<void> {
     const { visit } = this;
+    // an address that was typed before the user took it back isn't shown any more
+    const addressInfo = lead.isDifferentAddress ? lead.addressInfo : undefined;
     const made = await this.clients.create(
       { ...this.client(), _id: this.newId() },
-      { ...lead, tmp_lead_id: this.newLeadId },
+      { ...lead, addressInfo, tmp_lead_id: this.newLeadId },
     );
     if (!made) return this.leadForm()?.clearSubmition();
     // who has gone on to another screen stays there

@@ -27,6 +27,7 @@ import type { UploadRequest } from '../../offline/sync-endpoints';
 import { AskService } from '../../signin/ask.service';
 import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
 import { ConfigService } from '../../signin/config.service';
+import type { TaxModel } from '../../signin/configuration.model';
 import type { ClientAddress, ClientModel } from '../../signin/models/client.model';
 import { UserService } from '../../signin/user.service';
 import { UxService } from '../../signin/ux.service';
@@ -79,6 +80,8 @@ export class CoreLeadCreateComponent {
   readonly lead = input<LeadFormRecord | null>();
   /** The client for whom files are picked, where the form doesn't ask for the client. */
   readonly requestPayloadClientId = input<number | string | null>();
+  /** Of a client who is made together with the lead. The lead has the same until the user chooses another one. */
+  readonly clientTax = input<TaxModel>();
   /** For a dialog. It stays open, and can be sent again, when this gives false. */
   readonly onSubmit = input<(lead: LeadFormRecord) => unknown>();
   readonly close = input<() => void>();
@@ -113,6 +116,7 @@ export class CoreLeadCreateComponent {
   /** The last choice of a client: what comes late for an earlier one is dropped. */
   private choice: { client?: Partial<ClientModel> | null } = {};
   private readonly isFilling = signal(false);
+  private followedTax?: TaxModel;
   private notice?: ReturnType<typeof setTimeout>;
   /** The client who is their own referrer, because they have had leads before. */
   private readonly returningClient = signal<number | undefined>(undefined);
@@ -141,6 +145,10 @@ export class CoreLeadCreateComponent {
     effect(() => {
       const [form, id] = [this.form(), this.clientId()];
       if (form) untracked(() => this.begin(form.lead, id));
+    });
+    effect(() => {
+      const [form, tax] = [this.form(), this.clientTax()];
+      if (form && tax) untracked(() => this.followTax(form.lead, tax));
     });
     destroyRef.onDestroy(() => {
       this.choice = {};
@@ -274,6 +282,13 @@ export class CoreLeadCreateComponent {
     this.replaced = copyReferral(lead);
     this.returningClient.set(details._id);
     Object.assign(lead, referral);
+  }
+
+  private followTax(lead: LeadFormRecord, tax: TaxModel): void {
+    const followed = this.followedTax;
+    const isChosen = followed ? lead.tax?.title !== followed.title : !!this.lead()?.tax;
+    if (!isChosen) lead.tax = { ...tax };
+    this.followedTax = tax;
   }
 
   private endLoading(): void {

@@ -1,0 +1,152 @@
+import type { Page } from '@playwright/test';
+import type { Client } from '../../server/clients/records.ts';
+import { expect, signIn, test } from '../fixtures.ts';
+import { add, goOffline, goOnline, pdf } from '../media/strip.ts';
+import { Office } from '../offline/chaos/office.ts';
+
+const next = (page: Page) => page.locator('#formButton_createClientNext');
+const create = (page: Page) => page.locator('#formButton_createLeadCreate');
+const contact = (page: Page, place: number) => page.locator('.contact-editor fieldset').nth(place);
+
+async function fillAddress(page: Page): Promise<void> {
+  const unfold = page.getByRole('button', { name: 'Address in separate fields' });
+  if (await unfold.isVisible()) await unfold.click(); // without network it is unfolded
+  await page.getByLabel('Street').fill('9 Elm Street');
+  await page.getByLabel('State').fill('ON');
+  await page.getByLabel('City').fill('Fernhollow');
+}
+
+async function fillClient(page: Page, name: string): Promise<void> {
+  await page.locator('#formTextInput_name').fill(name);
+  await fillAddress(page);
+  await contact(page, 0).getByRole('textbox', { name: 'Email' }).fill('ann@example.com');
+}
+
+async function fillLead(page: Page, description: string): Promise<void> {
+  await page.getByRole('combobox', { name: 'Referred by' }).click();
+  await page.getByRole('option', { name: 'Website' }).click();
+  await page.getByLabel('Lead description').fill(description);
+}
+
+test.beforeEach(({ page }) => signIn(page, 'olivia.hart'));
+
+test('a client with several contacts is made with the first lead, once, and nothing typed is lost on the way @wide', async ({
+  page,
+  server,
+}) => {
+  test.slow();
+  await page.locator('#usPlus').click();
+  await page.locator('#usCreateClient').click();
+  await fillClient(page, 'Mill <b>Lofts</b>');
+  await page.getByRole('combobox', { name: 'Client tax' }).click();
+  await page.getByRole('option', { name: 'GST (5%)' }).click();
+  await expect(next(page)).toBeEnabled();
+
+  await page.getByRole('button', { name: 'Add contact' }).click();
+  const second = contact(page, 1);
+  await second.getByLabel('Contact name').fill('Bob');
+  await expect(next(page)).toBeDisabled();
+  const [phone, email] = ['Phone', 'Email'].map((name) => second.getByRole('textbox', { name }));
+  await phone.fill('4160000000');
+  await expect(next(page)).toBeDisabled();
+  await phone.fill('4165550142');
+  await expect(next(page)).toBeEnabled();
+  await email.fill('bob@');
+  await expect(next(page)).toBeDisabled();
+  await email.fill('bob@example.com');
+  await second.getByRole('button', { name: 'Make primary' }).click();
+  await next(page).click();
+
+  await expect(page.getByRole('combobox', { name: 'Project tax' })).toHaveText('GST (5%)');
+  await fillLead(page, 'Two ash trees');
+  await add(page.locator('photos'), pdf('permit.pdf'));
+  await expect(create(page)).toBeEnabled();
+  await page.locator('#usBack').click();
+  await expect(contact(page, 1).getByLabel('Contact name')).toHaveValue('Bob');
+  await expect(page.getByRole('button', { name: 'Cancel' })).toHaveCount(0);
+  await next(page).click();
+  await page.getByRole('button', { name: 'permit.pdf' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'View PDF' }).click();
+  await expect(page).toHaveURL(/\/pdf/);
+  await page.goBack();
+  await expect(page.getByLabel('Lead description')).toHaveValue('Two ash trees');
+
+  const refusal = { status: false, message: 'No more clients today' };
+  const headers = { 'access-control-allow-origin': '*' };
+  const path = '**/clients/create';
+  await page.route(path, (route) => route.fulfill({ status: 400, headers, json: refusal }), {
+    times: 1,
+  });
+  await create(page).click();
+  await expect(page.getByText(refusal.message)).toBeVisible();
+  const calls: string[] = [];
+  page.on('request', (it) => it.url().endsWith('/clients/create') && calls.push(it.method()));
+  await create(page).dblclick();
+  await expect(page).toHaveURL(/\/client\/profile\/\d{5}\?/);
+  await expect(page.getByText('Mill <b>Lofts</b>')).toBeVisible();
+  expect(calls.filter((method) => method === 'POST')).toHaveLength(1);
+
+  const office = await new Office(server.port, 'marcus.lind').signIn();
+  expect(await office.clients('Lofts')).toMatchObject([
+    {
+      name: 'Mill <b>Lofts</b>',
+      contacts: ['Mill <b>Lofts</b>', 'Bob'],
+      leads: [{ text: 'Two ash trees', files: [{ name: 'permit.pdf' }] }],
+    },
+  ]);
+  const [{ primary_contact, client_tax_name }] = await office.ask<Client[]>('/clients/get/1', {
+    filters: { search: 'Lofts' },
+  });
+  expect([primary_contact?.cc_name, client_tax_name]).toEqual(['Bob', 'GST']);
+});
+
+for (const isOnline of [true, false]) {
+  test(`who lacks a client for a new estimate makes one and goes on with the estimate, ${isOnline ? 'with' : 'without'} network`, async ({
+    page,
+    context,
+    appUrl,
+    server,
+  }) => {
+    test.slow();
+    await page.goto('/estimator/fill/estimate');
+    await expect(page.locator('#fillConfirm')).toBeVisible();
+    if (!isOnline) {
+      await goOffline(context, appUrl);
+      await expect(page.getByText('No internet connection')).toBeVisible();
+    }
+    await page.getByRole('button', { name: 'Create client' }).click();
+    await fillClient(page, 'Mill Lofts');
+    await next(page).click();
+    await fillLead(page, 'Two ash trees');
+    await add(page.locator('photos'), pdf('permit.pdf'));
+    await create(page).click();
+    await expect(page).toHaveURL(/\/estimator\/estimate\/create\?/);
+    await expect(page.getByText('Mill Lofts')).toBeVisible();
+
+    const office = await new Office(server.port, 'marcus.lind').signIn();
+    if (!isOnline) await goOnline(context);
+    await expect(async () =>
+      expect(await office.clients('Lofts')).toMatchObject([
+        {
+          contacts: ['Mill Lofts'],
+          leads: [{ text: 'Two ash trees', files: [{ name: 'permit.pdf' }] }],
+        },
+      ]),
+    ).toPass({ timeout: 60_000 });
+  });
+}
+
+test('a client is changed without the contacts, and an unknown one is told of', async ({
+  page,
+}) => {
+  await page.goto('/estimator/client/create?client_id=10001');
+  await expect(page.getByRole('heading', { name: 'Edit client' })).toBeVisible();
+  await expect(page.locator('.contact-editor')).toHaveCount(0);
+  await page.locator('#formTextInput_name').fill('Raman & Daughters');
+  await page.getByRole('button', { name: 'Update' }).click();
+  await expect(page).toHaveURL(/\/client\/profile\/10001\?tab=1/);
+  await expect(page.getByText('Raman & Daughters')).toBeVisible();
+
+  await page.goto('/estimator/client/create?client_id=99999');
+  await expect(page.getByText('Client info is not available')).toBeVisible();
+});
