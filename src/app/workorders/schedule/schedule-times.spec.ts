@@ -1,0 +1,115 @@
+import {
+  backToBack,
+  fillFakeEvents,
+  moveEvent,
+  newEventTimes,
+  overlapping,
+  resizeEvent,
+} from './schedule-times';
+
+const DAY = '2026-03-05';
+
+/** A day from 07:00 to 16:00. */
+const STEPS = Array.from({ length: 37 }, (_, step) => {
+  const minutes = 7 * 60 + step * 15;
+  return new Date(minutes * 60_000).toISOString().slice(11, 16);
+});
+
+const event = (times: string) => {
+  const [start, end] = times.split('-');
+  return { startDate: `${DAY} ${start}`, endDate: `${DAY} ${end}` };
+};
+const eventsAt = (list: string) => (list ? list.split(' ').map(event) : []);
+const timesOf = (events: { startDate: string; endDate: string }[]) =>
+  events.map(({ startDate, endDate }) => `${startDate.slice(11)}-${endDate.slice(11)}`).join(' ');
+
+it('a day is filled with free steps, each at its own time', () => {
+  expect(fillFakeEvents([], STEPS, DAY)).toHaveLength(36);
+  // they overlap, lie off the steps and outside the day
+  const events = eventsAt('15:30-16:00 06:00-07:30 09:05-09:20 09:00-10:00');
+  const all = fillFakeEvents(events, STEPS, DAY);
+  expect(timesOf(all.slice(0, 3))).toBe('06:00-07:30 07:30-07:45 07:45-08:00');
+  expect(all.filter((one) => 'fake' in one)).toHaveLength(36 - 2 - 4 - 2);
+  expect(timesOf(all.slice(-1))).toBe('15:30-16:00');
+});
+
+it.each([
+  [
+    'on the top, past a short one',
+    '07:00-07:30 07:30-08:00',
+    1,
+    '07:00',
+    '07:30-08:00 07:00-07:30',
+  ],
+  ['down past a long one', '08:00-09:00 09:00-13:00', 0, '12:00', '12:00-13:00 08:00-12:00'],
+  [
+    'not over the middle of the next',
+    '08:00-09:00 09:00-13:00',
+    0,
+    '09:45',
+    '08:00-09:00 09:00-13:00',
+  ],
+  ['up past a long one', '07:00-11:00 11:00-11:30', 1, '08:00', '07:30-11:30 07:00-07:30'],
+  ['within a gap', '08:00-09:00 12:00-13:00', 0, '10:30', '10:30-11:30 12:00-13:00'],
+  ['against the next one', '08:00-09:00 12:00-13:00', 0, '11:15', '11:00-12:00 12:00-13:00'],
+  [
+    'past one, with others around',
+    '07:00-08:00 08:00-09:00 10:00-11:00 14:00-15:00',
+    1,
+    '12:00',
+    '07:00-08:00 12:00-13:00 09:00-10:00 14:00-15:00',
+  ],
+  ['behind the end of the day', '08:00-08:30', 0, '18:00', '15:30-16:00'],
+])('an event is moved %s', (_, events, place, clock, expected) => {
+  const all = eventsAt(events);
+  expect(timesOf(moveEvent(all, all[place], clock, STEPS))).toBe(expected);
+});
+
+it.each([
+  ['end', '08:00-08:30', '08:50', '08:00-08:45'],
+  ['end', '08:00-08:30 09:00-10:00', '12:00', '08:00-09:00'],
+  ['end', '08:00-08:30', '06:00', '08:00-08:15'],
+  ['end', '15:00-15:30', '17:00', '15:00-16:00'],
+  ['start', '09:00-10:00 07:30-08:00', '07:00', '08:00-10:00'],
+  ['start', '07:30-08:00', '05:00', '07:00-08:00'],
+  ['start', '07:30-08:00', '09:00', '07:45-08:00'],
+  ['end', '06:00-17:00', '17:30', '06:00-17:00'],
+  ['end', '08:00-09:00 08:30-10:00', '09:30', '08:00-09:30'],
+] as const)('the %s of %s pulled to %s gives %s', (side, events, clock, expected) => {
+  const all = eventsAt(events);
+  expect(timesOf([resizeEvent(all, all[0], side, clock, STEPS)])).toBe(expected);
+});
+
+it.each([
+  ['09:00-10:00 10:00-11:00', ''],
+  ['09:00-10:00 09:00-10:00', '09:00-10:00 09:00-10:00'],
+  ['09:00-11:00 12:00-13:00 09:30-10:00', '09:00-11:00 09:30-10:00'],
+])('of %s, these overlap: %s', (events, expected) => {
+  expect(timesOf(overlapping(eventsAt(events)))).toBe(expected);
+});
+
+it.each([
+  ['07:00-09:00 10:00-11:00', 60, undefined, '11:00-12:00'],
+  ['07:00-09:00 10:00-11:00', 60, '09:00', '09:00-10:00'],
+  ['', 60, '15:15', '15:15-16:00'],
+  ['15:45-16:00', 60, '15:15', '15:15-15:45'],
+  ['07:00-15:00', 60, undefined, '15:00-16:00'],
+  ['', 50, undefined, '07:00-08:00'],
+  ['07:00-08:00 08:30-16:00', 60, undefined, '08:00-08:30'],
+  ['07:00-16:00', 60, undefined, '07:00-08:00'],
+])(
+  'on a day with %j, a new event of %i minutes from %s takes place %s',
+  (events, length, asked, expected) => {
+    expect(timesOf([newEventTimes(eventsAt(events), DAY, STEPS, length, asked)])).toBe(expected);
+  },
+);
+
+it('events follow one another in a new order, on the day that is shown', () => {
+  const ordered = backToBack(
+    eventsAt('13:00-15:00 07:00-08:00 09:00-09:30'),
+    '2026-03-06',
+    '07:00',
+  );
+  expect(timesOf(ordered)).toBe('07:00-09:00 09:00-10:00 10:00-10:30');
+  expect(ordered[2].endDate).toBe('2026-03-06 10:30');
+});

@@ -1,0 +1,211 @@
+import type { ScheduleEventModel } from '../../signin/models/schedule.model';
+
+/**
+ * The times of a crew's day, which is planned in whole steps. Times of day are "HH:mm", those of an event
+ * "YYYY-MM-DD HH:mm". Nothing here changes the events that it is given.
+ */
+
+/** Minutes. */
+export const STEP = 15;
+
+export type Times = Pick<ScheduleEventModel, 'startDate' | 'endDate' | 'blocks'>;
+
+/** A free step of a team's day. It has no id, and only its times of day count. */
+export interface FreeSlot {
+  fake: true;
+  startDate: string;
+  endDate: string;
+}
+
+const two = (value: number) => String(value).padStart(2, '0');
+
+export const minutesOf = (clock: string): number => {
+  const [hours, minutes] = clock.split(':').map(Number);
+  return hours * 60 + minutes;
+};
+export const clockAt = (minutes: number): string =>
+  `${two(Math.floor(minutes / 60))}:${two(minutes % 60)}`;
+
+const dayOf = (time = '') => time.slice(0, 10);
+export const clockOf = (time = ''): string => time.slice(11, 16);
+
+/** In minutes from the midnight before its start. What ends on a later day goes on past 24 hours. */
+export interface Span {
+  start: number;
+  end: number;
+}
+
+export function spanOf({ startDate, endDate }: Times): Span {
+  const days = (Date.parse(dayOf(endDate)) - Date.parse(dayOf(startDate))) / 86_400_000 || 0;
+  return {
+    start: minutesOf(clockOf(startDate)),
+    end: minutesOf(clockOf(endDate)) + days * 24 * 60,
+  };
+}
+
+/** The event at another time of its day. */
+export function at<T extends Times>(event: T, { start, end }: Span): T {
+  const time = (minutes: number) => {
+    const date = new Date(dayOf(event.startDate));
+    date.setUTCMinutes(minutes);
+    return date.toISOString().slice(0, 16).replace('T', ' ');
+  };
+  const length = event.blocks && { blocks: (end - start) / STEP };
+  return { ...event, ...length, startDate: time(start), endDate: time(end) };
+}
+
+const holds = ({ start, end }: Span, time: number) => start <= time && time < end;
+
+/** Whether the time of day lies in it; its end doesn't. */
+export const isEventIncludeTime = (clock: string, event: Times): boolean =>
+  holds(spanOf(event), minutesOf(clock));
+
+/** Tells of a time of day whether none of the events takes place. */
+function freeTimes(events: Times[]) {
+  const spans = events.map(spanOf);
+  return (clock: string) => !spans.some((span) => holds(span, minutesOf(clock)));
+}
+
+/** By the time of day. Those that start together keep their order. */
+export const sortEventsByStartDate = <T extends Times>(events: T[]): T[] =>
+  [...events].sort((one, other) => spanOf(one).start - spanOf(other).start);
+
+/** The events with a free slot for each step in which none takes place. `steps` ends with the day. */
+export function fillFakeEvents<T extends Times>(events: T[], steps: string[], day: string) {
+  const free = steps
+    .slice(0, -1)
+    .filter(freeTimes(events))
+    .map((step): FreeSlot => {
+      const start = minutesOf(step);
+      const slot = { fake: true as const, startDate: `${day} ${step}`, endDate: '' };
+      return at(slot, { start, end: start + STEP });
+    });
+  return sortEventsByStartDate<T | FreeSlot>([...events, ...free]);
+}
+
+/** Every event that takes place at the same time as another one. Those that only touch don't. */
+export function overlapping<T extends Times>(events: T[]): T[] {
+  const spans = events.map(spanOf);
+  return events.filter((_, index) =>
+    spans.some(
+      (other, place) =>
+        place !== index && other.start < spans[index].end && spans[index].start < other.end,
+    ),
+  );
+}
+
+const limits = (steps: string[]): Span => ({
+  start: minutesOf(steps[0]),
+  end: minutesOf(steps[steps.length - 1]),
+});
+
+const between = (value: number, least: number, most: number) =>
+  Math.max(least, Math.min(value, most));
+
+/**
+ * The events after one of them was dropped at a time of day. Those that it has passed make room: they shift by its length,
+ * towards the place that it has left. All others stay. It has passed an event once it covers its middle.
+ */
+export function moveEvent<T extends Times>(
+  events: T[],
+  moved: T,
+  clock: string,
+  steps: string[],
+): T[] {
+  const day = limits(steps);
+  const from = spanOf(moved);
+  const length = from.end - from.start;
+  const wanted = between(minutesOf(clock), day.start, Math.max(day.start, day.end - length));
+  const isLater = wanted > from.start;
+
+  const others = events
+    .filter((event) => event !== moved)
+    .map((event) => ({ event, ...spanOf(event) }))
+    .filter(({ start, end }) => (isLater ? start >= from.end : end <= from.start));
+  const passed = others.filter(({ start, end }) => {
+    const middle = (start + end) / 2;
+    return isLater ? middle < wanted + length : middle > wanted;
+  });
+  const ahead = others.filter((other) => !passed.includes(other));
+
+  const shift = isLater ? -length : length;
+  const start = isLater
+    ? between(
+        wanted,
+        Math.max(from.start, ...passed.map(({ end }) => end + shift)),
+        Math.min(...ahead.map((other) => other.start - length)),
+      )
+    : between(
+        wanted,
+        Math.max(...ahead.map(({ end }) => end)),
+        Math.min(from.start, ...passed.map((other) => other.start)),
+      );
+  return events.map((event) => {
+    if (event === moved) return at(event, { start, end: start + length });
+    const other = passed.find((one) => one.event === event);
+    return other ? at(event, { start: other.start + shift, end: other.end + shift }) : event;
+  });
+}
+
+/**
+ * The event after one of its ends was pulled to a time of day. It keeps at least a step, and grows neither into the next event
+ * nor out of the day.
+ */
+export function resizeEvent<T extends Times>(
+  events: T[],
+  resized: T,
+  side: 'start' | 'end',
+  clock: string,
+  steps: string[],
+): T {
+  const day = limits(steps);
+  const { start, end } = spanOf(resized);
+  const others = events.filter((event) => event !== resized).map(spanOf);
+  const wanted = Math.round(minutesOf(clock) / STEP) * STEP;
+  if (side === 'end') {
+    const next = others.map((other) => other.start).filter((time) => time >= end);
+    const most = Math.max(end, Math.min(day.end, ...next));
+    return at(resized, { start, end: between(wanted, start + STEP, most) });
+  }
+  const previous = others.map((other) => other.end).filter((time) => time <= start);
+  const least = Math.min(start, Math.max(day.start, ...previous));
+  return at(resized, { start: between(wanted, least, end - STEP), end });
+}
+
+/** One after the other from the beginning of the day, in the order given. */
+export function backToBack<T extends Times>(events: T[], day: string, clock: string): T[] {
+  let time = minutesOf(clock);
+  return events.map((event) => {
+    const { start, end } = spanOf(event);
+    const placed = { start: time, end: (time += end - start) };
+    return at({ ...event, startDate: `${day} ${clock}` }, placed);
+  });
+}
+
+/**
+ * When a new event of so many minutes takes place: at the time that was asked for, or else in the first free stretch that is
+ * longer, the first free step, or the first step of a full day. It ends when the next event begins, and with the day.
+ */
+export function newEventTimes(
+  events: Times[],
+  day: string,
+  steps: string[],
+  minutes: number,
+  asked?: string,
+): { startDate: string; endDate: string } {
+  const length = Math.max(1, Math.ceil(minutes / STEP));
+  const isFree = freeTimes(events);
+  const clock =
+    asked ||
+    steps.find((_, place) => {
+      const stretch = steps.slice(place, place + length + 1);
+      return stretch.length > length && stretch.every(isFree);
+    }) ||
+    steps.slice(0, -1).find(isFree) ||
+    steps[0];
+
+  const start = minutesOf(clock);
+  const bounds = [limits(steps).end, ...events.map((event) => spanOf(event).start)];
+  const end = Math.min(start + length * STEP, ...bounds.filter((time) => time > start));
+  return at({ startDate: `${day} ${clock}`, endDate: '' }, { start, end });
+}

@@ -1,0 +1,149 @@
+import { TestBed } from '@angular/core/testing';
+import { CoreService } from '../../core/core.service';
+import { settled, startLists } from '../../offline/lists/lists.testing';
+import type { TeamModel } from '../../signin/models/schedule.model';
+import { eventPayload, teamPayload } from './schedule-payload';
+import { ScheduleService } from './schedule.service';
+import { calculateTeamStatistics, calculateTotalStatistics } from './team-statistics';
+
+const DAY = '2026-03-05';
+const NEXT_DAY = '2026-03-06';
+
+const dayWith = (team: object = {}) => ({
+  status: true,
+  ...{ free_members: [], free_items: [], free_tools: [] },
+  teams: [
+    {
+      ...{ team_id: 7, team_closed: '0', team_man_hours: 8, team_amount: 300 },
+      events: [
+        {
+          ...{ id: 1796567460000, event_team_id: 7, event_wo_id: 60001, event_services: [40001] },
+          ...{ event_date_time: `${DAY} 08:00:00`, event_end_date_time: `${DAY} 09:00:00` },
+        },
+      ],
+      ...team,
+    },
+  ],
+});
+
+describe('the schedule', () => {
+  let app: ReturnType<typeof startLists>;
+  let schedule: ScheduleService;
+  const team = () => schedule.teams()[0];
+  const load = async (date: string, reply: object = dayWith()) => {
+    const isThere = schedule.loadTeams(date);
+    await app.answer(`/schedule/teams/get/${date}`, reply);
+    return isThere;
+  };
+  const figures = (data: object) => app.answer('/schedule/statistics', { status: true, data });
+  const refusal = { status: false, message: 'This crew is locked' };
+
+  beforeEach(async () => {
+    vi.spyOn(console, 'error').mockReturnValue();
+    localStorage.clear();
+    app = startLists();
+    schedule = TestBed.inject(ScheduleService);
+    expect(await load(DAY)).toBe(true);
+  });
+  afterEach(() => vi.restoreAllMocks());
+
+  it('shows teams under their own day only, whatever comes late', async () => {
+    await figures({ teams: { 7: { team_amount: 300, team_estimated_amount: 600 } } });
+    expect(team().estimatedAmount).toBe(600);
+    const left = schedule.loadTeams(NEXT_DAY);
+    expect(schedule.teams()).toEqual([]);
+    const back = schedule.loadTeams(DAY);
+    expect(schedule.teams()).toHaveLength(1);
+    await app.answer(`/schedule/teams/get/${NEXT_DAY}`, dayWith({ team_id: 8 }));
+    expect([await left, schedule.loading(), team()._id]).toEqual([false, true, 7]);
+    await app.answer(`/schedule/teams/get/${DAY}`, refusal, 500);
+    expect([await back, schedule.loading(), team()._id]).toEqual([false, false, 7]);
+    expect(app.told).toEqual([refusal.message]);
+
+    app.online.set(false);
+    expect(await schedule.loadTeams(DAY)).toBe(true);
+    expect(await schedule.loadTeams(NEXT_DAY)).toBe(false);
+    expect(schedule.teams()).toEqual([]);
+  });
+
+  it('takes back what the server refuses, and asks how the day really is', async () => {
+    await figures({ teams: {} });
+    const event = { ...team().events[0], startDate: `${DAY} 10:00`, endDate: `${DAY} 11:00` };
+    const moved = schedule.updateEvents([event]);
+    expect(team().events[0].startDate).toBe(`${DAY} 10:00`);
+    const body = await app.answer('/schedule/event/update', refusal, 409);
+    expect(body).toMatchObject([{ id: event._id, team_id: 7, wo_id: 60001, services: [40001] }]);
+    expect(team().events[0].startDate).toBe(`${DAY} 08:00`);
+    await app.answer(`/schedule/teams/get/${DAY}`, dayWith({ team_closed: '1' }));
+    expect([await moved, team().team_closed]).toEqual(['failed', 1]);
+    expect(app.told).toEqual([refusal.message]);
+  });
+
+  it('saves what is typed once the user pauses, with its own day, and keeps it meanwhile', async () => {
+    await figures({ teams: {} });
+    const afterWhile: (() => void)[] = [];
+    vi.spyOn(TestBed.inject(CoreService), 'afterWhile').mockImplementation(
+      ((_: string, save: () => void) => void afterWhile.push(save)) as never,
+    );
+    expect(schedule.changeTeamHours(team(), -3)).toBe(0);
+    schedule.changeTeamHours(team(), 6);
+    const [event] = team().events;
+    schedule.updateEventsSoon(team(), [{ ...event, endDate: `${DAY} 09:30` }]);
+    await load(DAY);
+    expect([team().manHours, team().events[0].endDate]).toEqual([6, `${DAY} 09:30`]);
+
+    void schedule.loadTeams(NEXT_DAY);
+    afterWhile.forEach((save) => save());
+    const hours = app.answer('/schedule/change_team_man_hours', refusal, 409);
+    const events = app.answer('/schedule/event/update', { status: true });
+    expect(await hours).toMatchObject({ team_id: 7, team_man_hours: 6 });
+    expect(await events).toMatchObject([{ date: DAY, end_date: `${DAY} 09:30` }]);
+    // the refused hours aren't shown again
+    await load(DAY);
+    expect(team().manHours).toBe(8);
+  });
+
+  it('tells why a team was not copied', async () => {
+    const copied = schedule.copyTeam(7, [DAY, NEXT_DAY]);
+    const reply = { status: true, warnings: ['Diego is in another crew', 'So is Nia'] };
+    const body = await app.answer('/schedule/copy_team', reply);
+    expect(body).toMatchObject({ crew_id: 7, date: `${DAY}|${NEXT_DAY}` });
+    expect([await copied, app.told]).toEqual([false, ['Diego is in another crew']]);
+    await settled();
+  });
+});
+
+it('a team goes out with its people and machines in one order', () => {
+  const team = {
+    ...{ crewId: 3, color: '#2f9bd6' },
+    items: [
+      { _id: 5, type: 'user' as const },
+      { _id: 9, type: 'equipment' as const, driverId: 5 },
+      { _id: 7, type: 'user' as const },
+    ],
+  };
+  expect(teamPayload(team, DAY)).toMatchObject({
+    ...{ team_id: undefined, team_date: DAY, team_date_start: DAY, team_date_end: DAY },
+    ...{ team_members: [5, 7], team_items: [9], team_tools: [] },
+    team_members_assoc: [
+      { user_id: 5, weight: 0 },
+      { user_id: 7, weight: 2 },
+    ],
+    team_items_assoc: [{ equipment_id: 9, equipment_driver_id: 5, weight: 1 }],
+  });
+  const saved = { ...team, _id: 4, dateStart: DAY, dateEnd: NEXT_DAY };
+  expect(teamPayload(saved, NEXT_DAY)).toMatchObject({
+    ...{ team_id: 4, team_date: undefined, team_date_start: DAY, team_date_end: NEXT_DAY },
+  });
+  // its work order was deleted
+  expect(eventPayload({ _id: 1 } as never, DAY)).toMatchObject({ services: [], wo_id: undefined });
+});
+
+it('figures that lack their other half are 0', () => {
+  const team = { amount: 250, manHours: 10, estimatedAmount: 0, estimatedHours: 0 };
+  expect(calculateTeamStatistics(team)).toEqual({ perc: 0, manHourly: 25 });
+  const estimated = { ...team, estimatedAmount: 960, estimatedHours: 20 };
+  expect(calculateTeamStatistics(estimated)).toMatchObject({ perc: 26, estimateManHourly: 48 });
+  const teams = [team, { amount: 0.1, manHours: 8.29 }, { amount: 0, manHours: 5 }] as TeamModel[];
+  expect(calculateTotalStatistics(teams)).toEqual({ totalHours: 18.29, totalAmount: 250.1 });
+});
