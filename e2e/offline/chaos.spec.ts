@@ -57,11 +57,17 @@ async function setOnline(page: Page, isOnline: boolean): Promise<void> {
   await page.waitForFunction((wanted) => bench.isOnline() === wanted, isOnline);
 }
 
-async function signInAgain(page: Page, { username }: Story): Promise<void> {
+async function signInAgain(page: Page, story: Story): Promise<void> {
   await expect(page.getByLabel('Username')).not.toBeEmpty(); // the form has remembered the last one
-  await submitSignIn(page, username);
+  await submitSignIn(page, story.username);
   await expectSignedIn(page);
   await openBench(page.context(), page);
+  await openClients(page, story);
+}
+
+/** A sign-out has removed the copies. The device keeps those of the clients that were opened last. */
+async function openClients(page: Page, { clients }: Story): Promise<void> {
+  await page.evaluate((ids) => bench.open(ids), clients.slice(-8));
 }
 
 /** The uploads that the server has taken, by the file that each has brought. */
@@ -116,14 +122,16 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
   let [story, other] = stories as [Story, Story];
   await signIn(firstPage, story.username);
   let page = await openBench(context, firstPage);
+  await openClients(page, story);
   road.passages.length = 0;
 
-  const play = (edit: Edit) => {
+  const play = async (edit: Edit) => {
     if (edit.do === 'drawOn') {
       const upload = uploadsIn(road.passages).findLast(({ uuid }) => uuid === edit.file.uuid);
       edit.path = upload && JSON.parse(upload.reply).data[0].filepath;
     }
-    return page.evaluate((next) => bench.play(next), edit);
+    const shown = await page.evaluate((next) => bench.play(next), edit);
+    if (shown) story.take(shown);
   };
 
   /** The user goes on while a small change hangs. */

@@ -23,7 +23,9 @@ export interface Line {
 export type Edit = { stamp?: string } & (
   | ({ do: 'addClient'; name: string; text: string; files: Attachment[] } & Project)
   | { do: 'renameClient'; client: number; name: string }
-  | { do: 'addContact'; client: number; name: string }
+  | { do: 'addContact'; client: number; name: string; isPrimary: boolean }
+  | { do: 'renameContact'; client: number; contact: string; name: string }
+  | { do: 'removeContact' | 'makePrimary'; client: number; contact: string }
   | ({ do: 'addLead'; text: string; files: Attachment[] } & Project)
   | ({ do: 'changeLead'; text: string; estimator?: number } & Project)
   | ({ do: 'assignLead'; estimator: number; isPlainPost: boolean } & Project)
@@ -41,9 +43,18 @@ export type Edit = { stamp?: string } & (
   | ({ do: 'drawOn'; file: Attachment; path?: string } & Project)
 );
 
+/** What the screen shows after a contact was changed. */
+export interface ShownContacts {
+  /** The device doesn't know the client, so the user could change nothing. */
+  isMissing?: boolean;
+  primary?: string | null;
+}
+
 /** The page's `window.bench`. */
 export interface OfflineBench {
-  play(edit: Edit): Promise<void>;
+  play(edit: Edit): Promise<ShownContacts | void>;
+  /** Opens these clients' profiles, so that the device knows them. */
+  open(clients: number[]): Promise<void>;
   /** Over when the changes that have been begun are on the device, whether or not they have ended. */
   stored(): Promise<void>;
   isOnline(): boolean;

@@ -4,21 +4,23 @@ import type { MediaFile } from '../app/core/media-file';
 import { blankEstimate } from '../app/estimates/drafts/opened-estimate';
 import { EstimateState } from '../app/estimates/estimate-state.service';
 import { EstimateService } from '../app/estimates/estimate.service';
+import { ClientService } from '../app/clients/client.service';
+import { ClientContactsService } from '../app/clients/contacts/client-contacts.service';
 import { LeadService } from '../app/leads/lead.service';
 import { ChangeOutcome, ChangesService } from '../app/offline/changes.service';
 import { FileService } from '../app/offline/files/file.service';
 import { ImageBackupService } from '../app/offline/files/image-backup.service';
-import { NextToSyncService } from '../app/offline/next-to-sync.service';
 import type { Payload } from '../app/offline/offline-request';
 import type { UploadRequest } from '../app/offline/sync-endpoints';
 import { SyncService } from '../app/offline/sync.service';
 import { ConfigService } from '../app/signin/config.service';
 import type { ClientModel } from '../app/signin/models/client.model';
+import type { ContactModel } from '../app/signin/models/contact.model';
 import type { LeadModel } from '../app/signin/models/lead.model';
 import type { ServiceModel } from '../app/signin/models/service.model';
 import type { TagModel } from '../app/signin/models/tag.model';
 import { UserService } from '../app/signin/user.service';
-import type { Attachment, Edit, Project } from './offline-edit.model';
+import type { Attachment, Edit, ShownContacts } from './offline-edit.model';
 
 type Of<Name> = Extract<Edit, { do: Name }>;
 
@@ -35,7 +37,7 @@ const upload = (requestUrl: string, requestPayload: Payload): UploadRequest => (
 const LEAD_FILES = upload('/leads/preupload', {});
 
 function kept(outcome: ChangeOutcome | number | undefined): void {
-  if (!outcome || outcome === 'failed') throw new Error('The lead was lost');
+  if (!outcome || outcome === 'failed') throw new Error('The change was lost');
 }
 
 /** Makes and changes records without network, as the screens of clients, leads and estimates do. */
@@ -44,27 +46,27 @@ export class OfflineEditsService {
   private readonly config = inject(ConfigService);
   private readonly users = inject(UserService);
   private readonly sync = inject(SyncService);
-  private readonly chain = inject(NextToSyncService);
   private readonly changes = inject(ChangesService);
+  private readonly clients = inject(ClientService);
+  private readonly contacts = inject(ClientContactsService);
   private readonly leads = inject(LeadService);
   private readonly estimates = inject(EstimateService);
   private readonly editor = inject(EstimateState);
   private readonly files = inject(FileService);
   private readonly backups = inject(ImageBackupService);
 
-  async play(edit: Edit): Promise<void> {
+  async play(edit: Edit): Promise<ShownContacts | void> {
     const { client, stamp } = edit;
     switch (edit.do) {
       case 'addClient':
         return this.addClient(edit);
       case 'renameClient':
-        return this.hold(`/clients/update/${client}`, {
-          client_id: client,
-          client_name: edit.name,
-          stamp,
-        });
+        return kept(await this.clients.update({ _id: client, name: edit.name }));
       case 'addContact':
-        return this.addContact(edit);
+      case 'renameContact':
+      case 'removeContact':
+      case 'makePrimary':
+        return this.changeContact(edit);
       case 'addLead': {
         const { picked } = await this.pick(LEAD_FILES, `lead${edit.lead}`, edit.files);
         const lead = { clientId: client, tmp_lead_id: edit.lead, description: edit.text };
@@ -112,40 +114,37 @@ export class OfflineEditsService {
   }
 
   private async addClient(edit: Of<'addClient'>): Promise<void> {
-    const files = await this.pickForLead(edit);
-    await this.queue('/clients/create', {
-      id: edit.client,
-      client_id: edit.client,
-      pending: true,
-      new_client_name: edit.name,
-      new_client_address: '12 Weir Cottages',
-      client_name: ['First contact'],
-      client_phone: ['7055550100'],
-      client_print: ['1'],
-      new_client_lead: edit.text,
-      lead_call: 0,
-      pre_uploaded_files: this.sync.removePreUploadedImages(files),
-    });
-    await this.sync.addHoldToClean(`lead_${edit.lead}`);
+    const { picked } = await this.pick(LEAD_FILES, `lead${edit.lead}`, edit.files);
+    const made = await this.clients.create(
+      {
+        _id: edit.client,
+        name: edit.name,
+        type: 1,
+        addressInfo: { address: '12 Weir Cottages' },
+        contacts: [{ name: 'First contact', phone: '7055550100', isPrimary: 1 }],
+      },
+      { tmp_lead_id: edit.lead, description: edit.text, isCallClient: 0, files: picked },
+    );
+    if (!made) throw new Error('The client was lost');
   }
 
-  private async addContact({ client, name }: Of<'addContact'>): Promise<void> {
-    const creation = await this.creation('/clients/create', 'client_id', client);
-    const phone = '7055550101';
-    if (!creation) {
-      return this.hold('/contacts/create', {
-        cc_client_id: client,
-        cc_name: name,
-        cc_phone: phone,
-      });
-    }
-    const more = (key: string, value: string) => ({ [key]: [creation[key], value].flat() });
-    await this.queue('/clients/create', {
-      ...creation,
-      ...more('client_name', name),
-      ...more('client_phone', phone),
-      ...more('client_print', '0'),
-    });
+  /** As in the client's profile. */
+  private async changeContact(
+    edit: Of<'addContact' | 'renameContact' | 'removeContact' | 'makePrimary'>,
+  ): Promise<ShownContacts> {
+    const client = await this.clients.fetch(edit.client);
+    if (!client) return { isMissing: true };
+    const known = client.contacts?.find((it) => 'contact' in edit && it.name === edit.contact);
+    if (!known && edit.do !== 'addContact') throw new Error(`Lost: ${JSON.stringify(edit)}`);
+    const changed: Partial<ContactModel> =
+      edit.do === 'addContact'
+        ? { name: edit.name, phone: '7055550101', isPrimary: edit.isPrimary ? 1 : 0 }
+        : { ...known, ...(edit.do === 'renameContact' ? { name: edit.name } : { isPrimary: 1 }) };
+    const shown = await (edit.do === 'removeContact'
+      ? this.contacts.delete(client, known!)
+      : this.contacts.save(client, changed));
+    if (!shown) throw new Error(`Lost: ${JSON.stringify(edit)}`);
+    return { primary: shown.primaryContact?.name };
   }
 
   private addTask({ client, lead, text, end, isHeldCall }: Of<'addTask'>): Promise<void> {
@@ -222,12 +221,6 @@ export class OfflineEditsService {
     );
   }
 
-  private async pickForLead({ lead, files }: Project & { files: Attachment[] }) {
-    const { key, picked } = await this.pick(LEAD_FILES, `lead${lead}`, files);
-    this.chain.setNextProperty(picked.length ? key : '', 'lead', 'backupImagesKey');
-    return picked.map(({ storedUrl, name, ext }) => ({ storedUrl, name, ext }));
-  }
-
   /** As a photo picker: a picture passes through the editor first. */
   private async pick(uploadRequest: UploadRequest, directory: string, files: Attachment[]) {
     const picked = files.map(mediaFile);
@@ -243,11 +236,6 @@ export class OfflineEditsService {
     const key = this.backups.provideUniqBackupMapKey(request);
     await this.backups.addNewOfflineStoredImagesNamesBranch(key, request, directory);
     return key;
-  }
-
-  private async creation(path: string, member: string, id: number): Promise<Payload | undefined> {
-    const queued = await this.sync.getStoredRequestsByURL(path);
-    return queued?.find(({ obj }) => obj?.[member] === id)?.obj;
   }
 
   private async queue(path: string, body: Payload): Promise<void> {

@@ -1,4 +1,5 @@
 import { Component, inject } from '@angular/core';
+import { ClientService } from '../app/clients/client.service';
 import { ReplayService } from '../app/offline/replay/replay.service';
 import { SyncService } from '../app/offline/sync.service';
 import { WaitingWorkService } from '../app/offline/waiting-work.service';
@@ -26,14 +27,16 @@ export default class OfflineScreen {
   private readonly edits = inject(OfflineEditsService);
 
   constructor() {
+    const clients = inject(ClientService);
     const sync = inject(SyncService);
     const replay = inject(ReplayService);
     const work = inject(WaitingWorkService);
     const bench: OfflineBench = {
       play: (edit) => this.edits.play(edit),
+      open: async (ids) => void (await Promise.all(ids.map((id) => clients.fetch(id)))),
       stored: async () => {
-        await work.readAll(); // a change of a lead looks at the queue before it is stored
-        await work.readAll();
+        // a change of a client or a lead looks at the queue before it is stored
+        for (let turn = 0; turn < 4; turn++) await work.readAll();
       },
       isOnline: sync.online,
       tryAgain: () => replay.tryAgain(),

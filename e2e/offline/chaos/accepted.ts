@@ -12,7 +12,7 @@ export function acceptedChanges(passages: Passage[]): string[] {
   const marks = new Set<string>();
   return (
     passages
-      .filter(({ body }) => /"(stamp|lead_body|estimate_office_notes)"/.test(body))
+      .filter(({ body }) => /"(stamp|lead_body|estimate_office_notes|client_name)"/.test(body))
       .flatMap(acceptedIn)
       .filter(({ request_mark: mark }) => !mark || (!marks.has(mark) && marks.add(mark)))
       .flatMap((change) => change.stamp ?? change.lead_body ?? change.estimate_office_notes ?? [])
@@ -25,6 +25,11 @@ export function acceptedChanges(passages: Passage[]): string[] {
 function acceptedIn({ path, body, reply }: Passage): Change[] {
   const { status, data } = JSON.parse(reply);
   if (!status || status === 'error') return [];
+  // a new name tells the changes of a client apart
+  if (path.startsWith('/app/clients/update/')) {
+    const { client_name, request_mark } = JSON.parse(body);
+    return [{ stamp: client_name, request_mark }];
+  }
   if (path !== '/app/sync') return [JSON.parse(body)];
   const requests: { id: number; obj: Change }[] = JSON.parse(body).requests;
   return requests

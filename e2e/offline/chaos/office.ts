@@ -72,7 +72,8 @@ export class Office {
       };
     });
     const contacts = client.contacts.map(({ cc_name }) => cc_name);
-    return { name: client.client_name, contacts, leads: await Promise.all(leads) };
+    const primary = client.primary_contact?.cc_name;
+    return { name: client.client_name, contacts, primary, leads: await Promise.all(leads) };
   }
 
   #files(rows: FileRow[] = []): Promise<StoredFile[]> {

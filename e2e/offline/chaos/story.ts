@@ -1,4 +1,9 @@
-import type { Attachment, Edit, Line } from '../../../src/bench/offline-edit.model.ts';
+import type {
+  Attachment,
+  Edit,
+  Line,
+  ShownContacts,
+} from '../../../src/bench/offline-edit.model.ts';
 import type { Dice } from './dice.ts';
 
 export type StoredFile = Pick<Attachment, 'name' | 'content' | 'isShown'>;
@@ -7,6 +12,7 @@ export type StoredFile = Pick<Attachment, 'name' | 'content' | 'isShown'>;
 export interface ClientState<File = StoredFile> {
   name: string;
   contacts: string[];
+  primary?: string | null;
   leads: LeadState<File>[];
 }
 
@@ -53,6 +59,9 @@ export class Story {
   readonly #clients: Client[] = [];
   #count = 0;
   #isOnline = false;
+  /** The client whose contacts were changed last, and how it was before. */
+  #edited?: Client;
+  #takeBack?: () => void;
 
   constructor(username: string, dice: Dice) {
     this.username = username;
@@ -65,14 +74,16 @@ export class Story {
     const [name, text] = [this.#text(), this.#text()];
     const [client, lead] = await create(name, text);
     const leads = [{ client, lead, text, estimator: null, tasks: [], files: [] }];
-    this.#clients.push({ client, name, contacts: ['First contact'], leads });
+    const contacts = ['First contact'];
+    this.#clients.push({ client, name, contacts, primary: contacts[0], leads });
   }
 
   get expected(): ClientState[] {
     const files = (list: Attachment[]) => list.map(({ uuid: _, ...file }) => file);
-    return this.#clients.map(({ name, contacts, leads }) => ({
+    return this.#clients.map(({ name, contacts, primary, leads }) => ({
       name,
       contacts,
+      primary,
       leads: leads.map(({ client: _, lead: __, estimate, ...lead }) => ({
         ...lead,
         files: files(lead.files),
@@ -96,17 +107,29 @@ export class Story {
     }
   }
 
+  get clients(): number[] {
+    return this.#clients.map(({ client }) => client);
+  }
+
+  /** What the screen has shown after the last edit, if that was one of a contact. */
+  take({ isMissing, primary }: ShownContacts): void {
+    if (isMissing) this.#takeBack?.();
+    else if (this.#edited) this.#edited.primary = primary;
+  }
+
   #stamp(edit: Edit): string | undefined {
     const record =
-      (edit.do === 'renameClient' && `client ${edit.client}`) ||
       (edit.do === 'changeLead' && `lead ${edit.lead}`) ||
       (edit.do === 'assignLead' && edit.isPlainPost && `lead ${edit.lead}`) ||
       (edit.do === 'saveEstimate' && `estimate ${edit.estimate}`);
     if (!record) return undefined;
     const stamp = `${this.tag} ${record} #${this.#count}`;
-    const replaceable = edit.do === 'changeLead' || edit.do === 'saveEstimate';
-    (this.changes[`${this.tag} ${record}`] ??= []).push({ stamp, replaceable });
+    this.#note(record, stamp, edit.do === 'changeLead' || edit.do === 'saveEstimate');
     return stamp;
+  }
+
+  #note(record: string, stamp: string, replaceable: boolean): void {
+    (this.changes[`${this.tag} ${record}`] ??= []).push({ stamp, replaceable });
   }
 
   #try(): Edit | undefined {
@@ -125,7 +148,8 @@ export class Story {
     };
 
     const kind = dice.weighed({
-      ...{ addClient: 3, renameClient: 1, addContact: 2, addLead: 3, changeLead: 5, assignLead: 2 },
+      ...{ addClient: 3, renameClient: 2, addLead: 3, changeLead: 5, assignLead: 2 },
+      ...{ addContact: 3, renameContact: 3, removeContact: 2, makePrimary: 2 },
       ...{ addTask: 4, saveEstimate: 5, sign: 2, confirm: 2, attach: 4, drawOn: 4, hopeless: 1 },
       ...(this.#isOnline && { renameClient: 6, assignLead: 12, drawOn: 0, hopeless: 0 }),
     });
@@ -137,15 +161,21 @@ export class Story {
           client: temporaryId,
           name,
           contacts: ['First contact'],
+          primary: 'First contact',
           leads: [first],
         });
         return { do: kind, ...first, name };
       }
       case 'renameClient':
-        return { do: kind, ...project, name: (client.name = text) };
+        // the app sends no stamp with this one, so the name is that
+        client.name = `${this.tag} client ${client.client} #${this.#count}`;
+        this.#note(`client ${client.client}`, client.name, true);
+        return { do: kind, ...project, name: client.name };
       case 'addContact':
-        client.contacts.push(text);
-        return { do: kind, ...project, name: text };
+      case 'renameContact':
+      case 'removeContact':
+      case 'makePrimary':
+        return this.#changeContact(client, kind, text);
       case 'addLead': {
         const added = newLead(client.client);
         client.leads.push(added);
@@ -192,6 +222,31 @@ export class Story {
           ? { do: 'addTask', ...project, text, end: '08:00', isHeldCall: dice.percent(50) }
           : { do: 'attach', ...project, file: { ...this.#file(), content: `\0\x01${text}` } };
     }
+  }
+
+  #changeContact(
+    client: Client,
+    kind: 'addContact' | 'renameContact' | 'removeContact' | 'makePrimary',
+    name: string,
+  ): Edit | undefined {
+    const before = client.contacts;
+    this.#edited = client;
+    this.#takeBack = () => (client.contacts = before);
+    const project = { client: client.client };
+    if (kind === 'addContact') {
+      client.contacts = [...before, name];
+      return { do: kind, ...project, name, isPrimary: this.#dice.percent(20) };
+    }
+    const contact = this.#dice.of(before);
+    if (kind === 'renameContact') {
+      client.contacts = before.map((other) => (other === contact ? name : other));
+      return { do: kind, ...project, contact, name };
+    }
+    if (kind === 'removeContact') {
+      if (before.length < 2) return undefined; // a client keeps the last one
+      client.contacts = before.filter((other) => other !== contact);
+    }
+    return { do: kind, ...project, contact };
   }
 
   #saveEstimate(lead: Lead, id: number): Edit | undefined {

@@ -130,7 +130,7 @@ export function clientUpdatePayload(client: ClientFormRecord): Payload {
     client_lat: home.latitude,
     client_lng: home.longitude,
     client_brand_id: client.brandId,
-    client_tags: names(client.tags),
+    client_tags: client.tags && names(client.tags),
     client_id: client._id,
     client_tax_name: tax?.name,
     client_tax_rate: tax?.rate,

@@ -52,7 +52,7 @@ export class ClientContactsService {
 
     const payload = contactPayload(id, saved);
     // one mark for all versions of a new contact: whichever arrives, there is one
-    const own = contact._id ? {} : { tmp_contact_id: _id, [MARK]: `contact_${_id}` };
+    const own = contact._id ? {} : { tmp_contact_id: _id, [MARK]: `make contact ${_id}` };
     let reply: ContactReply = {};
     const outcome = await this.changes.send(
       contact._id ? `/contacts/update/${_id}` : '/contacts/create',
