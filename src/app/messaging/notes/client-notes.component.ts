@@ -10,9 +10,11 @@ import {
   untracked,
   ViewEncapsulation,
 } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import type { CallNote, Note } from '../../../../server/messaging/records';
 import { ProjectService } from '../../clients/projects/project.service';
+import { CoreService } from '../../core/core.service';
 import { NetworkService } from '../../core/network.service';
 import { areIdsEqual, deepEqual } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
@@ -96,6 +98,9 @@ export class ClientNotesComponent {
       this.wanted();
       if (this.online()) untracked(() => void this.loadNotes());
     });
+    // what has waited on the device leaves notes as well
+    const sent$ = inject(CoreService).on('sync').pipe(takeUntilDestroyed());
+    sent$.subscribe(() => void this.loadNotes());
   }
 
   protected onChangeType(kind: unknown): void {
