@@ -1,0 +1,257 @@
+import type { Page } from '@playwright/test';
+import type { Client } from '../../server/clients/records.ts';
+import { expect, signIn, test } from '../fixtures.ts';
+import { stepTo } from '../media/documents.ts';
+import { goOffline, goOnline } from '../media/strip.ts';
+import { Office } from '../offline/chaos/office.ts';
+import { Books } from './books.ts';
+
+const profile = (id: number | string, query = '') => `/estimator/client/profile/${id}${query}`;
+const details = (id: number) => `**/clients/details/${id}`;
+
+const tab = (page: Page, name: string) => page.locator(`#clientTab${name}`);
+const active = (page: Page) => page.locator('.strip._top .tab._active');
+const tasks = (page: Page) => page.locator('client-profile-tasks .task');
+const entries = (page: Page) => page.locator('.popmenu .popmenu_item').allInnerTexts();
+
+async function openMenu(page: Page, button = '#clientMenu'): Promise<string[]> {
+  await page.locator(button).click();
+  await expect(page.locator('.popmenu')).toBeVisible();
+  return entries(page);
+}
+
+const removeTask = async (page: Page) => {
+  await openMenu(page, '#clientTaskMenu0');
+  await page.getByRole('button', { name: 'Delete' }).click();
+  await page.getByRole('button', { name: 'Yes' }).click();
+};
+
+test('the address names the tab, also after a step back', async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  await stepTo(page, '/estimator/lead/list');
+  await expect(page.locator('#leadList')).toBeVisible();
+  for (const query of ['', '?tab=abc']) {
+    await stepTo(page, profile(10001, query));
+    await expect(page).toHaveURL(/10001\?tab=1$/);
+    await expect(active(page)).toHaveText('Info');
+    await page.goBack();
+    await expect(page).toHaveURL(/lead\/list$/);
+  }
+
+  await stepTo(page, profile(10001));
+  await tab(page, 'Tasks').click();
+  await expect(page).toHaveURL(/\?tab=3$/);
+  await expect(active(page)).toHaveText('Tasks (2)');
+  await openMenu(page, '#clientTaskMenu0');
+  await page.getByRole('button', { name: 'Lead profile' }).click();
+  await expect(page).toHaveURL(/client\/project\/lead\/\d+$/);
+  await page.goBack();
+  await expect(active(page)).toHaveText('Tasks (2)');
+
+  await tab(page, 'Notes').click();
+  await expect(page.locator('client-notes')).toBeVisible();
+  await expect(page.locator('#clientMenu')).toHaveCount(0);
+  await page.goBack();
+  await expect(page).toHaveURL(/lead\/list$/);
+
+  await stepTo(page, profile(19999));
+  await expect(page.getByText('Client info is not available')).toBeVisible();
+  await expect(page.locator('.spinner')).toHaveCount(0);
+});
+
+test('the menu offers what can be done now', async ({ page, context }) => {
+  await signIn(page, 'olivia.hart');
+  await stepTo(page, profile(10001));
+  const anywhere = ['Add lead', 'Add estimate', 'Add workorder', 'Add invoice', 'Edit'];
+  const all = [...anywhere];
+  all.splice(4, 0, 'Send email/SMS');
+  expect(await openMenu(page)).toEqual(['Add payment', ...all]);
+  await page.getByRole('button', { name: 'Add invoice' }).click();
+  await expect(page).toHaveURL(/fill\/invoice\?client_id=10001/);
+  await page.goBack();
+
+  await context.setOffline(true);
+  await expect(page.getByText('No internet connection')).toBeVisible();
+  expect(await openMenu(page)).toEqual(anywhere);
+});
+
+test('a payment from the menu shows in the totals, and a task leads to each of the invoices', async ({
+  page,
+  companyPort,
+}) => {
+  await (await Books.open(companyPort, 20017)).addInvoice();
+  const office = await new Office(companyPort, 'olivia.hart').signIn();
+  const [{ client_id }] = await office.ask<Client[]>('/clients/get/1', {
+    filters: { search: 'MacRae' },
+  });
+  await office.ask('/tasks/create_task', {
+    ...{ category: 1, assigned_id: 1, lead_id: 20017 },
+    ...{ start_date: '2030-01-02', start_time: '12:30', end_time: '13:30' },
+  });
+  await signIn(page, 'olivia.hart');
+  await stepTo(page, profile(client_id, '?tab=2'));
+  await page.locator('#clientTotalsSales').click();
+  await expect(page.locator('.client-sales')).toContainText('0%');
+  await openMenu(page);
+  await page.getByRole('button', { name: 'Add payment' }).click();
+  const dialog = page.getByRole('dialog').last();
+  for (const [name, option] of [
+    ['Payment method', 'Cheque'],
+    ['Payment account', 'Tree services'],
+  ]) {
+    await dialog.getByRole('combobox', { name }).click();
+    await page.getByRole('option', { name: option }).click();
+  }
+  await dialog.getByLabel('Amount', { exact: true }).fill('1000');
+  await dialog.getByLabel('Amount', { exact: true }).blur();
+  await dialog.getByRole('button', { name: 'Add payment' }).click();
+  await expect(page.locator('.client-sales')).toContainText('$ 1,000.00');
+
+  await tab(page, 'Tasks').click();
+  const menu = await openMenu(page, '#clientTaskMenu0');
+  const invoices = ['20017-I-1', '20017-I-2'];
+  const each = ['Invoice profile', 'Change invoice status', 'Invoice PDF'].flatMap((entry) =>
+    invoices.map((no) => `${entry} ${no}`),
+  );
+  expect(menu.slice(menu.indexOf('Delete') + 1)).toEqual(each);
+});
+
+test('tasks are filtered and deleted, and stay when the server refuses', async ({
+  page,
+  context,
+  appUrl,
+  server,
+}) => {
+  const office = await new Office(server.port, 'olivia.hart').signIn();
+  const tasksOf = async () => (await office.ask<Client>('/clients/details/10001')).tasks!.length;
+  await signIn(page, 'olivia.hart');
+  await stepTo(page, profile(10001, '?tab=3'));
+  await expect(tasks(page)).toHaveCount(2);
+  await page.locator('#clientTasksFilter').getByRole('combobox').click();
+  await page.getByRole('option', { name: 'Done tasks' }).click();
+  await expect(page.getByText('Nothing found')).toBeVisible();
+  await expect(page.locator('#clientTasksCount')).toHaveText('2');
+  await page.locator('#clientTasksFilter').getByRole('combobox').click();
+  await page.getByRole('option', { name: 'New tasks' }).click();
+  await expect(tasks(page)).toHaveCount(2);
+
+  const refusal = { status: false, message: 'The office keeps this task' };
+  await page.route('**/tasks/delete_task', (route) => route.fulfill({ json: refusal }), {
+    times: 1,
+  });
+  await removeTask(page);
+  await expect(page.getByText(refusal.message)).toBeVisible();
+  await expect(tasks(page)).toHaveCount(2);
+  await removeTask(page);
+  await expect(tasks(page)).toHaveCount(1);
+  expect(await tasksOf()).toBe(1);
+
+  await goOffline(context, appUrl);
+  await expect(page.getByText('No internet connection')).toBeVisible();
+  await removeTask(page);
+  await expect(tasks(page)).toHaveCount(0);
+  await stepTo(page, '/estimator/lead/list');
+  await expect(page.locator('#leadList')).toBeVisible();
+  await stepTo(page, profile(10001, '?tab=3'));
+  await expect(active(page)).toHaveText('Tasks');
+  await goOnline(context);
+  await expect.poll(tasksOf).toBe(0);
+});
+
+test('the filters of the projects stay as long as the user goes about this client', async ({
+  page,
+}) => {
+  const count = page.locator('#clientProjectsFilter .count');
+  await signIn(page, 'olivia.hart');
+  await stepTo(page, profile(10001, '?tab=2'));
+  await page.locator('#clientProjectsFilter').click();
+  await page.getByRole('combobox', { name: 'Lead address' }).click();
+  await page.getByRole('option', { name: 'Station Road' }).click();
+  await page.getByRole('button', { name: 'Apply' }).click();
+  await expect(count).toHaveText('1');
+  // nothing is cleared before it is applied
+  await page.locator('#clientProjectsFilter').click();
+  const address = page.getByRole('combobox', { name: 'Lead address' });
+  await expect(address).toContainText('Station Road');
+  await page.getByRole('button', { name: 'Clear', exact: true }).click();
+  await expect(address).toHaveText('Not selected');
+  await page.keyboard.press('Escape');
+  await expect(count).toHaveText('1');
+  await stepTo(page, '/estimator/client/project/lead/20058');
+  await expect(page.locator('header h1')).toHaveText('Project 20058');
+  await page.goBack();
+  await expect(count).toHaveText('1');
+  await stepTo(page, profile(10002, '?tab=2'));
+  await expect(page.locator('client-profile-projects')).not.toContainText('Town of Fernhollow');
+  await expect(page.locator('#clientProjectsFilter')).toBeVisible();
+  await expect(count).toHaveCount(0);
+  await page.goBack();
+  await expect(page.locator('client-profile-projects')).toContainText('Town of Fernhollow');
+  await expect(count).toHaveCount(0);
+});
+
+test('the old record stays while a load hangs or fails, and a late answer never lands on another client', async ({
+  page,
+  context,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await stepTo(page, profile(10001, '?tab=3'));
+  await expect(tasks(page)).toHaveCount(2);
+  const gate = Promise.withResolvers<void>();
+  await page.route(details(10001), (route) => gate.promise.then(() => route.continue()));
+  await context.setOffline(true);
+  await expect(page.getByText('No internet connection')).toBeVisible();
+  const asked = page.waitForRequest(details(10001));
+  await context.setOffline(false);
+  await asked;
+  await expect(tasks(page)).toHaveCount(2);
+  await expect(page.locator('.spinner')).toHaveCount(0);
+
+  await stepTo(page, profile(10002, '?tab=2'));
+  const card = page.locator('client-profile-projects .client-name');
+  await expect(card).not.toHaveText('Town of Fernhollow');
+  const name = await card.innerText();
+  const late = page.waitForResponse(details(10001));
+  gate.resolve();
+  await (await late).finished();
+  await expect(card).toHaveText(name);
+
+  await page.route(details(10002), (route) => route.fulfill({ status: 500, body: 'down' }));
+  await context.setOffline(true);
+  await expect(page.getByText('No internet connection')).toBeVisible();
+  const failed = page.waitForResponse(details(10002));
+  await context.setOffline(false);
+  await (await failed).finished();
+  await expect(card).toHaveText(name);
+});
+
+test("a client who was made offline gets the server's id in the open profile", async ({
+  page,
+  context,
+  appUrl,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await goOffline(context, appUrl);
+  await expect(page.getByText('No internet connection')).toBeVisible();
+  await stepTo(page, '/estimator/client/create');
+  await page.locator('#formTextInput_name').fill('Ann Birch');
+  await page.getByLabel('Street').fill('9 Elm Street');
+  await page.getByLabel('State').fill('ON');
+  await page.getByLabel('City').fill('Fernhollow');
+  await page.getByRole('textbox', { name: 'Email' }).fill('ann@example.com');
+  await page.locator('#formButton_createClientNext').click();
+  await page.getByRole('combobox', { name: 'Referred by' }).click();
+  await page.getByRole('option', { name: 'Website' }).click();
+  await page.getByLabel('Lead description').fill('Two ash trees');
+  await page.locator('#formButton_createLeadCreate').click();
+  await expect(page).toHaveURL(/profile\/\d{12,}\?tab=1$/);
+  expect(await openMenu(page)).toEqual(['Add estimate', 'Add workorder', 'Add invoice', 'Edit']);
+  await page.keyboard.press('Escape');
+  await tab(page, 'Projects').click();
+  await expect(page.locator('.project-card')).toHaveCount(1);
+  await goOnline(context);
+  await expect(page).toHaveURL(/profile\/\d{5}\?tab=2$/);
+  await expect(page.locator('.project-card')).toContainText('9 Elm Street');
+  await page.reload();
+  await expect(page.locator('.project-card')).toContainText('9 Elm Street');
+});
