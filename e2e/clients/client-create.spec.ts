@@ -35,6 +35,7 @@ test('a client with several contacts is made with the first lead, once, and noth
   server,
 }) => {
   test.slow();
+  const start = page.url();
   await page.locator('#usPlus').click();
   await page.locator('#usCreateClient').click();
   await fillClient(page, 'Mill <b>Lofts</b>');
@@ -83,8 +84,10 @@ test('a client with several contacts is made with the first lead, once, and noth
   page.on('request', (it) => it.url().endsWith('/clients/create') && calls.push(it.method()));
   await create(page).dblclick();
   await expect(page).toHaveURL(/\/client\/profile\/\d{5}\?/);
-  await expect(page.getByText('Mill <b>Lofts</b>')).toBeVisible();
+  await expect(page.getByText('Mill <b>Lofts</b>').first()).toBeVisible();
   expect(calls.filter((method) => method === 'POST')).toHaveLength(1);
+  await page.goBack();
+  await expect(page).toHaveURL(start);
 
   const office = await new Office(server.port, 'marcus.lind').signIn();
   expect(await office.clients('Lofts')).toMatchObject([
@@ -121,7 +124,7 @@ for (const isOnline of [true, false]) {
     await add(page.locator('photos'), pdf('permit.pdf'));
     await create(page).click();
     await expect(page).toHaveURL(/\/estimator\/estimate\/create\?/);
-    await expect(page.getByText('Mill Lofts')).toBeVisible();
+    await expect(page.getByText('Mill Lofts').first()).toBeVisible();
 
     const office = await new Office(server.port, 'marcus.lind').signIn();
     if (!isOnline) await goOnline(context);
@@ -145,8 +148,60 @@ test('a client is changed without the contacts, and an unknown one is told of', 
   await page.locator('#formTextInput_name').fill('Raman & Daughters');
   await page.getByRole('button', { name: 'Update' }).click();
   await expect(page).toHaveURL(/\/client\/profile\/10001\?tab=1/);
-  await expect(page.getByText('Raman & Daughters')).toBeVisible();
+  await expect(page.getByText('Raman & Daughters').first()).toBeVisible();
 
   await page.goto('/estimator/client/create?client_id=99999');
   await expect(page.getByText('Client info is not available')).toBeVisible();
+});
+
+test('the client of a waiting creation is still a new one on the way back, and can be changed before the server has them', async ({
+  page,
+  context,
+  appUrl,
+  server,
+}) => {
+  test.slow();
+  await page.goto('/estimator/client/create');
+  await expect(next(page)).toBeVisible();
+  await goOffline(context, appUrl);
+  await expect(page.getByText('No internet connection')).toBeVisible();
+  await fillClient(page, 'Mill Lofts');
+  await next(page).click();
+  await fillLead(page, 'Two ash trees');
+  await page.getByRole('button', { name: 'Back', exact: true }).last().click();
+  await expect(page.getByRole('button', { name: 'Cancel' })).toHaveCount(0);
+  await contact(page, 0).getByRole('textbox', { name: 'Email' }).fill('');
+  await expect(next(page)).toBeDisabled();
+  await contact(page, 0).getByRole('textbox', { name: 'Email' }).fill('ann@example.com');
+  await next(page).click();
+  await create(page).click();
+  await expect(page).toHaveURL(/\/client\/profile\/\d{13}\?/);
+
+  const [id] = /\d{13}/.exec(page.url())!;
+  await page.goto(`/estimator/client/create?client_id=${id}`);
+  await page.locator('#formTextInput_name').fill('Quince Lofts');
+  await page.getByRole('button', { name: 'Update' }).click();
+  await expect(page).toHaveURL(/\/client\/profile\/\d{13}\?/);
+  await expect(page.getByText('Quince Lofts').first()).toBeVisible();
+
+  const office = await new Office(server.port, 'marcus.lind').signIn();
+  await goOnline(context);
+  await expect(async () =>
+    expect(await office.clients('Lofts')).toMatchObject([
+      { name: 'Quince Lofts', leads: [{ text: 'Two ash trees' }] },
+    ]),
+  ).toPass({ timeout: 60_000 });
+});
+
+test('a dialog takes a new client, and stays open when they are refused', async ({ page }) => {
+  await page.goto('/bench/lead-form');
+  await page.getByRole('button', { name: 'New client' }).click();
+  const dialog = page.getByRole('dialog', { name: 'New client' });
+  await fillClient(page, 'refuse');
+  await next(page).click();
+  await expect(page.locator('#reports')).toHaveText('client "refuse"');
+  await page.locator('#formTextInput_name').fill('Mill Lofts');
+  await next(page).click();
+  await expect(dialog).toHaveCount(0);
+  await expect(page.locator('#reports li')).toHaveCount(2);
 });

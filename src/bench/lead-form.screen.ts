@@ -1,5 +1,6 @@
 import { Component, inject, signal, viewChild } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
+import type { ClientFormRecord } from '../app/clients/client-payload';
 import { ModalService } from '../app/core/modal/modal.service';
 import type { LeadFormRecord } from '../app/leads/lead-form.model';
 import { CoreLeadCreateComponent } from '../app/leads/lead-form/lead-form.component';
@@ -11,8 +12,8 @@ import { ReportsComponent } from './reports.component';
 const LEAD = 20002;
 
 /**
- * The views of the lead form that other screens open, and the referral dialog, for the lead that `?lead=` names. A
- * description of "refuse" isn't taken.
+ * The views of the lead form that other screens open, and the referral dialog, for the lead that `?lead=` names; the
+ * dialog for a new client. A description or a name of "refuse" isn't taken.
  */
 @Component({
   selector: 'bench-lead-form',
@@ -24,6 +25,7 @@ const LEAD = 20002;
           <button type="button" class="tag" (click)="edit(lead)">Edit {{ lead.no }}</button>
           <button type="button" class="tag" (click)="create()">New lead</button>
           <button type="button" class="tag" (click)="changeReferral(lead)">Referral</button>
+          <button type="button" class="tag" (click)="createClient()">New client</button>
         </p>
       }
       <core-lead-create
@@ -72,6 +74,16 @@ export default class LeadFormScreen {
       view: 'modal',
       hideClient: true,
       onSubmit: (lead: LeadFormRecord) => this.take('create', lead),
+    });
+  }
+
+  protected createClient(): void {
+    this.modal.show({
+      component: 'coreClientCreate',
+      onSubmit: ({ name }: ClientFormRecord) => {
+        this.reported().add('client', name);
+        return name !== 'refuse';
+      },
     });
   }
 

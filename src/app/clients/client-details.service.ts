@@ -1,5 +1,5 @@
 import { inject, Service } from '@angular/core';
-import { Router } from '@angular/router';
+import { NavigationExtras, Router } from '@angular/router';
 import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../core/alert/alert.service';
 import { areIdsEqual } from '../core/records';
@@ -25,11 +25,11 @@ export class ClientDetailsService {
   }
 
   /** Without network only for a client that the device knows. */
-  async navigateToProfile(clientId?: number | null): Promise<void> {
+  async navigateToProfile(clientId?: number | null, extras?: NavigationExtras): Promise<void> {
     if (!clientId) return;
     if (this.config.online() || (await this.fetch(clientId))) {
       const path = `/estimator/client/profile/${clientId}`;
-      await this.router.navigate([path], { queryParams: { tab: 1 } });
+      await this.router.navigate([path], { ...extras, queryParams: { tab: 1 } });
     } else this.alert.error(this.translate.instant('a.clientInfoNotAvailable'));
   }
 

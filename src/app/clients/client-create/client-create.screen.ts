@@ -10,8 +10,9 @@ import {
   viewChild,
 } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
-import { ActivatedRoute, Router } from '@angular/router';
+import { ActivatedRoute, Event, NavigationEnd, Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { filter, firstValueFrom } from 'rxjs';
 import { newTemporaryId } from '../../core/records';
 import { ScreensService } from '../../core/screens.service';
 import { IconComponent } from '../../core/ui/icon.component';
@@ -61,6 +62,7 @@ export class ClientCreateComponent {
   private readonly leadForm = viewChild(CoreLeadCreateComponent);
   /** Another one once the address names another client. */
   private visit = {};
+  private isDone = false;
 
   constructor() {
     const { pageTitle } = inject(UiService);
@@ -93,7 +95,7 @@ export class ClientCreateComponent {
   }
 
   protected onCancelClient(): void {
-    void this.details.navigateToProfile(this.client()?._id);
+    void this.openProfile(this.client()?._id);
   }
 
   protected async onSubmitLead(lead: LeadFormRecord): Promise<void> {
@@ -109,8 +111,10 @@ export class ClientCreateComponent {
     if (this.isLeft(visit)) return;
     this.dropDrafts();
     const from = this.navigatedFrom();
+    await this.leaveLeadStep();
+    if (this.isLeft(visit)) return;
     const client_id = made.client_id;
-    if (!from || !this.screens.hasScreen(from)) return this.details.navigateToProfile(client_id);
+    if (!from || !this.screens.hasScreen(from)) return this.openProfile(client_id);
     const lead_id = made.lead_id || this.newLeadId;
     const queryParams = { lead_id, client_id, clientId: client_id, client_created: true };
     await this.router.navigate([from], { queryParams, replaceUrl: true });
@@ -118,8 +122,7 @@ export class ClientCreateComponent {
 
   protected onCancelLead(): void {
     this.tab.set('client');
-    const state = this.location.getState() as { isAfterClient?: boolean } | null;
-    if (state?.isAfterClient) this.location.back();
+    if (this.isAfterClient()) this.location.back();
     else this.dropStep();
   }
 
@@ -160,9 +163,29 @@ export class ClientCreateComponent {
 
   /** After a step in the browser's history. */
   private follow(step: string | null): void {
+    if (this.isDone) return;
     if (step !== LEAD_STEP) this.tab.set('client');
     // forward, past whatever has been changed in the client since
     else if (this.tab() === 'client' && this.client() !== undefined) this.dropStep();
+  }
+
+  /** The step before this one in the browser's history is the client's. */
+  private isAfterClient(): boolean {
+    return !!(this.location.getState() as { isAfterClient?: boolean } | null)?.isAfterClient;
+  }
+
+  /** A form that is done is no step to go back to: what opens next takes the place of both. */
+  private async leaveLeadStep(): Promise<void> {
+    if (!this.isAfterClient()) return;
+    this.isDone = true;
+    const isEnd = (event: Event) => event instanceof NavigationEnd;
+    const ended = firstValueFrom(this.router.events.pipe(filter(isEnd)));
+    this.location.back();
+    await ended;
+  }
+
+  private openProfile(id: number | undefined): Promise<void> {
+    return this.details.navigateToProfile(id, { replaceUrl: true });
   }
 
   private dropStep(): void {
@@ -176,7 +199,7 @@ export class ClientCreateComponent {
     const { visit } = this;
     const outcome = await this.clients.update(client);
     if (outcome === 'failed') this.clientForm()?.clearSubmition();
-    else if (!this.isLeft(visit)) await this.details.navigateToProfile(client._id);
+    else if (!this.isLeft(visit)) await this.openProfile(client._id);
   }
 
   private dropDrafts(): void {

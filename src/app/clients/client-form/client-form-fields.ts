@@ -27,10 +27,10 @@ const settings = (
 
 export function clientForm(parts: ClientFormParts): FormConfig {
   const { view } = parts;
-  const columns = [
-    { class: 'col', components: ownFields(parts) },
-    { class: 'col', components: contactFields(parts) },
-  ].filter(({ components }) => components.length);
+  const own = ownFields(parts);
+  // the contacts of a known client have calls of their own: the profile edits them
+  const others = parts.client._id ? own.splice(-2) : [contactsField(parts)];
+  const columns = [own, others].map((components) => ({ class: 'col', components }));
   const frames: Record<ClientFormView, FormComponentSpec[]> = {
     page: [
       { class: 'scroll-box', components: [{ class: 'pad cols', components: columns }] },
@@ -65,8 +65,13 @@ function ownFields({ client, types, config, text }: ClientFormParts): FormCompon
       name: 'Select',
       key: 'type',
       fields: settings(
-        { items: types, value: 'value', required: true, keepOnEnter: true },
-        { Label: () => text('cl.type'), Placeholder: () => text('c.notSelected') },
+        { value: 'value', required: true, keepOnEnter: true },
+        {
+          Label: () => text('cl.type'),
+          Placeholder: () => text('c.notSelected'),
+          items: () =>
+            types.map(({ value, name }) => ({ value, name: text(`x.${name.toLowerCase()}`) })),
+        },
       ),
     },
     {
@@ -89,11 +94,11 @@ function ownFields({ client, types, config, text }: ClientFormParts): FormCompon
   ];
 }
 
-/** Those of a known client have calls of their own: the profile edits them. */
-function contactFields({ client }: ClientFormParts): FormComponentSpec[] {
-  if (client._id) return [];
-  return [{ name: 'ClientCreateContacts', key: 'contacts', fields: settings({ client }) }];
-}
+const contactsField = ({ client }: ClientFormParts): FormComponentSpec => ({
+  name: 'ClientCreateContacts',
+  key: 'contacts',
+  fields: settings({ client }),
+});
 
 function buttons(parts: ClientFormParts): FormComponentSpec[] {
   const { client, text } = parts;

@@ -24,7 +24,7 @@ import { isClientComplete, startClient } from './client-form-rules';
   selector: 'core-client-create',
   imports: [FormComponent, TranslatePipe],
   template: `
-    @if (view() === 'modal') {
+    @if (frame() === 'modal') {
       <h2 class="modal-head">{{ 'cl.newClient' | translate }}</h2>
     }
     @if (form(); as form) {
@@ -62,6 +62,7 @@ export class CoreClientCreateComponent {
   private readonly tags = inject(TagsService);
   private readonly translate = inject(TranslateService);
 
+  protected readonly frame = computed(() => (this.close() ? 'modal' : this.view()));
   protected readonly form = computed(() => {
     const given = this.client();
     return this.config.done() ? untracked(() => this.build(given)) : undefined;
@@ -98,7 +99,7 @@ export class CoreClientCreateComponent {
       'formClient',
       clientForm({
         client,
-        view: this.view(),
+        view: this.frame(),
         types: clients.types,
         config,
         text,
