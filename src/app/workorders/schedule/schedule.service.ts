@@ -1,7 +1,12 @@
 import { computed, inject, Service, signal } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import type { Flag } from '../../../../server/core/records';
-import type { EquipmentItem, Member, Team } from '../../../../server/workorders/records';
+import type {
+  EquipmentItem,
+  Member,
+  ScheduleEvent,
+  Team,
+} from '../../../../server/workorders/records';
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { APP_LIFE } from '../../core/platform/app-life';
@@ -10,6 +15,7 @@ import { AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import type { EquipmentModel } from '../../signin/models/equipment.model';
 import type { MemberModel } from '../../signin/models/member.model';
+import { Raw, toArray } from '../../signin/models/raw';
 import type { ScheduleEventModel, TeamModel } from '../../signin/models/schedule.model';
 import { UxService } from '../../signin/ux.service';
 import {
@@ -142,7 +148,9 @@ export class ScheduleService {
     const { teams, free_members, free_items, free_tools } = answer.reply as DayReply;
     this.loaded.set({
       date,
-      teams: teams.map((team) => this.ux.getFormattedTeam(team)),
+      teams: teams.map((team) =>
+        this.ux.getFormattedTeam({ ...team, events: toArray(team.events).map(briefEvent) }),
+      ),
       freeMembers: free_members.map((member) => this.ux.getFormattedMember(member)),
       freeEquipments: free_items.map((item) => this.ux.getFormattedEquipment(item)),
       freeTools: free_tools.map((tool) => this.ux.getFormattedEquipment(tool)),
@@ -237,8 +245,13 @@ export class ScheduleService {
   /** Asks the user first. True when the event is gone, or will be. */
   async deleteEvent(id: number): Promise<boolean> {
     if (!(await this.confirm('a.confirmDeletionEvent'))) return false;
-    const changed = ({ events }: TeamModel) => ({ events: events.filter(({ _id }) => _id !== id) });
-    return (await this.change(this.date(), changed, '/schedule/event/delete', { id })) !== 'failed';
+    const changed = ({ events }: TeamModel) => {
+      const others = events.filter(({ _id }) => _id !== id);
+      return others.length < events.length ? { events: others } : undefined;
+    };
+    const outcome = await this.change(this.date(), changed, '/schedule/event/delete', { id });
+    if (outcome === 'taken') void this.loadStatistics();
+    return outcome !== 'failed';
   }
 
   // ── teams ──
@@ -389,6 +402,22 @@ export class ScheduleService {
     const text = (key: string): string => this.translate.instant(key);
     return this.alert.confirm(text(question), { text: text('c.yes'), class: '_danger' });
   }
+}
+
+/** As much of an event as a schedule shows. A day may have hundreds, and each comes with all that is known of its project. */
+function briefEvent(event: Raw<ScheduleEvent>): Raw<ScheduleEvent> {
+  const { client, workorder } = event;
+  const { lead_id, address, city, state } = workorder?.estimate?.lead ?? {};
+  return {
+    ...event,
+    schedule_event_service: null,
+    client: client && { id: client.id, name: client.name },
+    workorder: workorder && {
+      ...workorder,
+      client: null,
+      estimate: { lead: { lead_id, address, city, state } },
+    },
+  };
 }
 
 const lockOf = (isClosed: boolean) => ({ isClosed, team_closed: isClosed ? 1 : 0 }) as const;
