@@ -139,9 +139,11 @@ test('an address without projects is deleted, unless the server refuses', async 
   await street.getByRole('button', { name: 'Delete' }).click();
   await yes(page);
   await expect(page.getByText(message)).toBeVisible();
+  const deleted = page.waitForResponse('**/leads/addresses/delete');
   await street.getByRole('button', { name: 'Delete' }).click();
   await yes(page);
   await expect(street).toHaveCount(0);
+  await deleted;
   await page.reload();
   await expect(page.getByRole('button', { name: 'Project addresses (1)' })).toBeVisible();
 });
