@@ -56,7 +56,7 @@ test('the address names the tab, also after a step back', async ({ page }) => {
 
   await stepTo(page, profile(19999));
   await expect(page.getByText('Client info is not available')).toBeVisible();
-  await expect(page.locator('.spinner')).toHaveCount(0);
+  await expect(page.locator('.pageload')).toHaveCount(0);
 });
 
 test('the menu offers what can be done now', async ({ page, context }) => {
@@ -205,7 +205,7 @@ test('the old record stays while a load hangs or fails, and a late answer never 
   await context.setOffline(false);
   await asked;
   await expect(tasks(page)).toHaveCount(2);
-  await expect(page.locator('.spinner')).toHaveCount(0);
+  await expect(page.locator('.pageload')).toHaveCount(0);
 
   await stepTo(page, profile(10002, '?tab=2'));
   const card = page.locator('client-profile-projects .client-name');

@@ -52,7 +52,7 @@ const STATES = {
 })
 export class ClientProfileTasksComponent {
   private readonly config = inject(ConfigService);
-  private readonly menu = inject(TaskMenuService);
+  protected readonly menu = inject(TaskMenuService);
   private readonly screens = inject(ScreensService);
   private readonly translate = inject(TranslateService);
   protected readonly profile = inject(ClientProfileService);

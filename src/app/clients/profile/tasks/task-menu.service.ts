@@ -1,4 +1,4 @@
-import { inject, Service } from '@angular/core';
+import { inject, Service, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../../core/alert/alert.service';
@@ -47,6 +47,9 @@ export class TaskMenuService {
   private readonly router = inject(Router);
   private readonly stages = inject(ProjectStagesService);
   private readonly translate = inject(TranslateService);
+
+  /** The tasks whose deletion is on its way. */
+  readonly deleting = signal<readonly number[]>([]);
 
   /** Opens the menu. An entry whose screen or dialog doesn't exist yet is left out. */
   showMenu(client: ClientModel, task: TaskModel): void {
@@ -106,9 +109,7 @@ export class TaskMenuService {
         hidden: !leadId || !!estimateId || this.entries.lacks('/estimator/estimate/create'),
         click: () => this.estimates.navigateToEstimateCreating(Number(leadId), client._id),
       },
-      ...(leadId && stage !== 'invoice'
-        ? [status(this.statusOf(stage, Number(leadId), lead))]
-        : []),
+      ...(lead && stage !== 'invoice' ? [status(this.statusOf(lead))] : []),
       {
         name: 'ride',
         hidden: !task.address,
@@ -149,24 +150,17 @@ export class TaskMenuService {
     ];
   }
 
-  private statusOf(stage: ProjectStage, leadId: number, lead?: LeadModel): StatusChangeOptions {
-    const { estimate } = lead ?? {};
-    const reasonId = estimate?.reasonStatusId;
-    if (stage === 'workorder') {
-      const { _id, statusId } = estimate!.workorder!;
-      return { type: stage, entityId: _id, statusId: Number(statusId), reasonId };
+  private statusOf(lead: LeadModel): StatusChangeOptions {
+    const { estimate } = lead;
+    if (estimate) {
+      const type = estimate.workorder ? 'workorder' : 'estimate';
+      const { _id, statusId } = estimate.workorder ?? estimate;
+      return { type, entityId: _id, statusId: Number(statusId), reasonId: estimate.reasonStatusId };
     }
-    if (stage === 'estimate')
-      return {
-        type: stage,
-        entityId: estimate!._id,
-        statusId: Number(estimate!.statusId),
-        reasonId,
-      };
     return {
-      ...{ type: 'lead', entityId: leadId, reasonId: lead?.reasonStatusId },
-      statusId: Number(lead?.statusId),
-      onChangeToEstimatedStatus: () => lead && this.stages.createEstimate(lead),
+      ...{ type: 'lead', entityId: lead._id, statusId: Number(lead.statusId) },
+      reasonId: lead.reasonStatusId,
+      onChangeToEstimatedStatus: () => this.stages.createEstimate(lead),
     };
   }
 
@@ -175,7 +169,10 @@ export class TaskMenuService {
     this.alert.destroy();
     const yes = { text: this.translate.instant('c.yes'), class: '_danger' };
     if (!(await this.alert.confirm(this.translate.instant('a.deleteTask'), yes))) return;
-    const outcome = await this.changes.send('/tasks/delete_task', { id: _id });
+    this.deleting.update((ids) => [...ids, _id]);
+    const outcome = await this.changes
+      .send('/tasks/delete_task', { id: _id })
+      .finally(() => this.deleting.update((ids) => ids.filter((id) => id !== _id)));
     if (outcome === 'failed') return;
     const without = (client: ClientModel): ClientModel => ({
       ...client,
