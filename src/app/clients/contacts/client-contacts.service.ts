@@ -78,7 +78,9 @@ export class ClientContactsService {
     const queued = await this.clients.changeCreation(id, (body) =>
       creationWithContacts(body, changed),
     );
-    const outcome = queued ?? (await this.changes.send(`/contacts/delete/${_id}`, {}));
+    // the name is for the user, as long as the deletion waits
+    const named = { cc_name: contact.name };
+    const outcome = queued ?? (await this.changes.send(`/contacts/delete/${_id}`, named));
     if (outcome === 'failed') return undefined;
     const { primaryContact } = changed(client);
     const wasPrimary = areIdsEqual(client.primaryContactId, idIn(client));
