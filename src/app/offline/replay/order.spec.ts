@@ -61,6 +61,7 @@ const task = queued('/tasks/create_task', {});
 const change = (lead_id: number) => queued('/leads/update_lead', { lead_id });
 const lineStatus = (id: number) =>
   held('/estimatesservices/update_status', { estimates_services_id: `${id}` });
+const primary = (id: number) => held(`/contacts/update/${id}`, { cc_client_id: 1, cc_primary: 1 });
 const timer = queued('/tracker/timer', {});
 
 describe('the order of a replay', () => {
@@ -119,6 +120,21 @@ describe('the order of a replay', () => {
       [[0], [2]],
     ],
     ['a clock-out stays behind its clock-in', [timer, timer], [0], [[0]]],
+    [
+      'the contact who was made the primary one last stays it',
+      [primary(5), held('/contacts/update/6', { cc_client_id: 1 }), primary(7)],
+      [0],
+      [[0], [1]],
+    ],
+    [
+      'a lead waits for its new contact',
+      [
+        queued('/leads/create_lead', { tmp_lead_id: L, lead_contact_id: C }),
+        held('/contacts/create', { cc_client_id: 1, tmp_contact_id: C }),
+      ],
+      [1],
+      [[1]],
+    ],
     [
       'a refused file holds nothing back',
       [file('/leads/upload', { lead_id: 5 }), change(5)],

@@ -1,0 +1,50 @@
+import { withHeldPost } from './held-changes';
+import type { Payload } from './offline-request';
+import type { HeldCall, Noted } from './waiting-work';
+
+const C = 1709629200001;
+type Call = [url: string, doc?: Payload, isTried?: boolean];
+
+function held(calls: Call[]): Call[] {
+  let own: Noted<HeldCall>[] = [];
+  for (const [place, [url, doc = {}, isTried]] of calls.entries()) {
+    const note = { owner: 'ann', at: place, mark: String(place), isTried };
+    own = withHeldPost(own, { item: { url, doc }, note }) as Noted<HeldCall>[];
+  }
+  return own.map(({ item }) => [item.url, item.doc as Payload]);
+}
+
+const create = (more: Payload, isTried?: boolean): Call => [
+  '/contacts/create',
+  { tmp_contact_id: C, ...more },
+  isTried,
+];
+const primary = { cc_primary: 1 };
+
+it.each<[string, Call[], Call[]]>([
+  [
+    'a later edit of a client',
+    [
+      ['/clients/update/5', { client_id: 5, client_name: 'Oak' }],
+      ['/clients/update/5', { client_id: 5, client_name: 'Elm' }],
+    ],
+    [['/clients/update/5', { client_id: 5, client_name: 'Elm' }]],
+  ],
+  [
+    'a new contact who gets the mark back from another one',
+    [create(primary), ['/contacts/update/7', primary], [`/contacts/update/${C}`, primary]],
+    [create(primary), ['/contacts/update/7', primary], [`/contacts/update/${C}`, primary]],
+  ],
+  [
+    'a new contact whom the server may have: the edit follows',
+    [create({ cc_name: 'Cy' }, true), [`/contacts/update/${C}`, { cc_name: 'Cyd' }]],
+    [create({ cc_name: 'Cyd' }), [`/contacts/update/${C}`, { cc_name: 'Cyd' }]],
+  ],
+  [
+    'one whom the server may have: the deletion follows, without the edit',
+    [create({}, true), [`/contacts/update/${C}`], [`/contacts/delete/${C}`]],
+    [create({}), [`/contacts/delete/${C}`]],
+  ],
+])('holds of %s', (_, calls, expected) => {
+  expect(held(calls)).toEqual(expected.map(([url, doc = {}]) => [url, doc]));
+});
