@@ -148,7 +148,7 @@ test('a long note is cut until it is opened', async ({ page }) => {
   await expect(page.getByRole('button', { name: 'Less' })).toHaveCount(1);
 });
 
-test('without network nothing can be sent, and what was typed is there when it is back', async ({
+test('what was typed outlasts a lost network and a look at another tab, but not the client', async ({
   page,
   context,
   appUrl,
@@ -162,4 +162,12 @@ test('without network nothing can be sent, and what was typed is there when it i
   await goOnline(context);
   await expect(entries(page).first()).toBeVisible();
   await expect(box(page)).toHaveText('Half a sen');
+
+  await page.locator('#clientTabInfo').click();
+  await expect(box(page)).toHaveCount(0);
+  await page.locator('#clientTabNotes').click();
+  await expect(box(page)).toHaveText('Half a sen');
+  await stepTo(page, colin.replace('10017', '10003'));
+  await expect(entry(page, 'before the holidays')).toBeVisible();
+  await expect(box(page)).toBeEmpty();
 });

@@ -7,6 +7,7 @@ import { areIdsEqual, isTemporaryId } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
 import { ClientNotesComponent } from '../../messaging/notes/client-notes.component';
+import { NoteDraft } from '../../messaging/notes/note-draft';
 import { isAboutClient } from './came-from';
 import { ClientProfileService } from './client-profile.service';
 import { ClientProfileInfoComponent } from './info/client-profile-info.component';
@@ -32,6 +33,7 @@ interface Tab {
     IconComponent,
     TranslatePipe,
   ],
+  providers: [NoteDraft],
   templateUrl: './client-profile.screen.html',
 })
 export class ClientProfileComponent {

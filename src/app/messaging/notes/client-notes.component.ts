@@ -28,10 +28,14 @@ import { toArray, type Raw } from '../../signin/models/raw';
 import { UserService } from '../../signin/user.service';
 import { UxService } from '../../signin/ux.service';
 import { callNote, FEED_KINDS, FeedKind, FeedNote, isPinned, smsNotes } from './feed';
-import { NoteComposerComponent, WrittenNote } from './note-composer.component';
+import { NoteComposerComponent } from './note-composer.component';
+import type { WrittenNote } from './note-draft';
 import { NoteEntryComponent } from './note-entry.component';
 
-/** All that was written to, said to and noted about a client, or about one project of theirs; and a new note. */
+/**
+ * All that was written to, said to and noted about a client, or about one project of theirs; and a new note. The screen
+ * provides its `NoteDraft`.
+ */
 @Component({
   selector: 'client-notes',
   imports: [

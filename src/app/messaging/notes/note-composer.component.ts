@@ -4,6 +4,7 @@ import {
   DestroyRef,
   inject,
   input,
+  OnInit,
   output,
   signal,
   viewChild,
@@ -24,15 +25,11 @@ import { Answer, AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import { UserService } from '../../signin/user.service';
 import { isBlank } from './feed';
+import { NoteDraft, WrittenNote } from './note-draft';
 
 const ACCEPTED =
   'application/msword,.docx,text/plain,video/mp4,.mov,audio/mp3,.mp3,application/pdf,' +
   'image/jpeg,image/jpg,image/png';
-
-export interface WrittenNote {
-  text: string;
-  file?: MediaFile;
-}
 
 /** The foot of a client's notes: a text and one file, which stay until the server has taken them. */
 @Component({
@@ -51,12 +48,13 @@ export interface WrittenNote {
     '(beforeinput)': '!isSending()', // false prevents it
   },
 })
-export class NoteComposerComponent {
+export class NoteComposerComponent implements OnInit {
   private readonly ask = inject(AskService);
   private readonly camera = inject(CameraPreviewService);
   private readonly config = inject(ConfigService);
   private readonly core = inject(CoreService);
   private readonly destroyRef = inject(DestroyRef);
+  private readonly draft = inject(NoteDraft);
   private readonly users = inject(UserService);
   private readonly picker = viewChild.required(FileInputComponent);
 
@@ -72,8 +70,8 @@ export class NoteComposerComponent {
   /** On iOS the file picker has the camera. */
   protected readonly hasCamera = inject(PLATFORM) !== 'ios';
 
-  protected readonly text = signal('');
-  protected readonly file = signal<MediaFile | undefined>(undefined);
+  protected readonly text = this.draft.text;
+  protected readonly file = this.draft.file;
   protected readonly isSending = signal(false);
   protected readonly isNoteEmpty = computed(() => !this.file() && isBlank(this.text()));
   protected readonly tile = computed((): Tile | undefined => {
@@ -85,8 +83,16 @@ export class NoteComposerComponent {
     return { item: { uuid, name, ext, url }, addresses: [url], canHide: false, ...isOnItsWay };
   });
 
-  /** What was sent last, and its mark: if the answer was lost, the server knows the same note by it. */
-  private attempt?: { key: unknown[]; mark: string };
+  private readonly about = computed(() => `${this.clientId()} ${this.leadId() ?? ''}`);
+
+  constructor() {
+    // one that was made offline gets its number while the user writes
+    this.destroyRef.onDestroy(() => this.draft.follow(this.about()));
+  }
+
+  ngOnInit(): void {
+    this.draft.begin(this.about());
+  }
 
   protected clearAndSetFile({ files, action }: FilesChange): void {
     if (action === 'add') this.file.set(files[0]);
@@ -115,17 +121,16 @@ export class NoteComposerComponent {
       if (answer.failure !== 'left') this.ask.tell(answer);
       return;
     }
-    this.text.set('');
-    this.file.set(undefined);
+    this.draft.forget(note);
     if (!this.destroyRef.destroyed) this.sent.emit(note);
   }
 
   private async send({ text, file }: WrittenNote): Promise<Answer<unknown>> {
     const [client, lead] = [this.clientId(), this.leadId()];
-    const key = [text, file, client, lead];
-    if (!this.attempt?.key.every((part, index) => part === key[index])) {
-      this.attempt = { key, mark: this.core.UUID() };
-    }
+    const sent = [text, file, client, lead];
+    const { attempt } = this.draft;
+    const isSame = attempt?.sent.every((part, index) => part === sent[index]);
+    const { mark } = (this.draft.attempt = isSame ? attempt! : { sent, mark: this.core.UUID() });
     const form = new FormData();
     form.set('author', String(this.users.UserId()));
     form.set('client_id', String(client));
@@ -133,11 +138,9 @@ export class NoteComposerComponent {
     form.set('description', text);
     form.set('client_note_date', String(new Date()));
     if (lead) form.set('lead_id', String(lead));
-    form.set(MARK, this.attempt.mark);
+    form.set(MARK, mark);
     if (file) form.set('file', await asyncUrlToBlob(addressOf(file)), file.name);
-    const answer = await this.ask.post('/clientsNotes/addNote', form);
-    if (!answer.failure) this.attempt = undefined;
-    return answer;
+    return this.ask.post('/clientsNotes/addNote', form);
   }
 }
 
