@@ -100,7 +100,8 @@ test('a client with several contacts is made with the first lead, once, and noth
   const [{ primary_contact, client_tax_name }] = await office.ask<Client[]>('/clients/get/1', {
     filters: { search: 'Lofts' },
   });
-  expect([primary_contact?.cc_name, client_tax_name]).toEqual(['Bob', 'GST']);
+  const { cc_name, cc_phone } = primary_contact!;
+  expect([cc_name, cc_phone, client_tax_name]).toEqual(['Bob', '4165550142', 'GST']);
 });
 
 for (const isOnline of [true, false]) {

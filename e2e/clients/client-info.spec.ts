@@ -92,6 +92,29 @@ test('contacts are added, changed, made the primary one and deleted, unless the 
   ]);
 });
 
+test("the contact dialog shows the field that is typed into, and its buttons, above a phone's keyboard", async ({
+  page,
+}) => {
+  const free = 380;
+  await open(page);
+  await page.getByRole('button', { name: 'Add contact' }).click();
+  const dialog = page.getByRole('dialog');
+  const email = dialog.getByLabel('Email');
+  await email.click();
+  await page.evaluate((value) => {
+    Object.defineProperty(visualViewport, 'height', { value });
+    visualViewport!.dispatchEvent(new Event('resize'));
+  }, free);
+  const bottomOf = async (element: Locator) => {
+    const { y, height } = (await element.boundingBox())!;
+    return y + height;
+  };
+  const save = dialog.locator('#saveBtn');
+  await expect.poll(() => bottomOf(save)).toBeLessThanOrEqual(free);
+  const { y } = (await save.boundingBox())!;
+  expect(await bottomOf(email)).toBeLessThan(y);
+});
+
 test("an address is renamed, also when its tab is left at once, and leads to the place's projects", async ({
   page,
 }) => {

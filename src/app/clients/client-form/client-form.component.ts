@@ -8,6 +8,7 @@ import {
   ViewEncapsulation,
 } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { plainPhone } from '../../formengine/controls/phone/phone-entry';
 import { PhoneFormatService } from '../../formengine/controls/phone/phone-format.service';
 import { FormComponent } from '../../formengine/form.component';
 import type { PreparedForm, Submission } from '../../formengine/form.model';
@@ -74,7 +75,7 @@ export class CoreClientCreateComponent {
   }
 
   protected async submit(): Promise<void> {
-    const client = { ...this.form()!.client };
+    const client = withPlainPhones(this.form()!.client);
     this.wSubmit.emit(client);
     const [onSubmit, close] = [this.onSubmit(), this.close()];
     if (onSubmit && (await onSubmit(client)) === false) this.clearSubmition();
@@ -114,4 +115,10 @@ export class CoreClientCreateComponent {
     );
     return { client, values: client as Submission, config: form };
   }
+}
+
+/** Without the signs of the field's mask, as other records hold them. */
+function withPlainPhones({ contacts, ...client }: ClientFormRecord): ClientFormRecord {
+  const plain = contacts?.map((one) => ({ ...one, phone: plainPhone(one.phone ?? '') }));
+  return { ...client, ...(plain && { contacts: plain }) };
 }

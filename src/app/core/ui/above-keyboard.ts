@@ -11,8 +11,14 @@ export function keepAboveKeyboard(cover: HTMLElement): () => void {
     cover.style.top = isCovered ? `${viewport.offsetTop}px` : '';
     cover.style.height = isCovered ? `${viewport.height}px` : '';
   };
+  const resize = () => {
+    fit();
+    // the browser has scrolled to the field before there was less room
+    const typing = document.activeElement;
+    if (cover.contains(typing)) typing?.scrollIntoView({ block: 'nearest' });
+  };
   const listeners = new AbortController();
-  viewport.addEventListener('resize', fit, { signal: listeners.signal });
+  viewport.addEventListener('resize', resize, { signal: listeners.signal });
   viewport.addEventListener('scroll', fit, { signal: listeners.signal });
   fit();
   return () => listeners.abort();
