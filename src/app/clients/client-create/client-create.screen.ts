@@ -67,9 +67,12 @@ export class ClientCreateComponent {
   constructor() {
     const { pageTitle } = inject(UiService);
     const translate = inject(TranslateService);
+    // also when the texts come, or change: the form stays as it is then
+    effect(() =>
+      pageTitle.set(translate.instant(this.clientId() ? 'cl.editClient' : 'cl.newClient')),
+    );
     effect(() => {
       const id = this.clientId();
-      pageTitle.set(translate.instant(id ? 'cl.editClient' : 'cl.newClient'));
       untracked(() => void this.open(id));
     });
     effect(() => {
