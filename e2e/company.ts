@@ -50,9 +50,9 @@ export class Company {
     await this.#ask('leads', { count });
   }
 
-  /** So many more estimates, each for a new lead. */
-  async addEstimates(count: number): Promise<void> {
-    await this.#ask('estimates', { count });
+  /** So many more estimates, each for a new lead: one client's, or those of all. */
+  async addEstimates(count: number, client?: number): Promise<void> {
+    await this.#ask('estimates', { count, client });
   }
 
   /** So many more work orders, each for a new lead. */

@@ -3,6 +3,7 @@ import { getConnInfo } from '@hono/node-server/conninfo';
 import type { Context } from 'hono';
 import { html } from 'hono/html';
 import { addManyClients } from '../clients/clients.seed.ts';
+import { clients } from '../clients/tables.ts';
 import { bodyOf, type Domain, existing, Refusal } from '../core/domain.ts';
 import { dayOf, idOf, objectOf } from '../core/fields.ts';
 import { page } from '../core/page.ts';
@@ -77,12 +78,14 @@ export const devDomain: Domain = {
       return c.json({ status: true });
     });
 
-    // { count }: so many more estimates, until the next reset
+    // { count, client }: so many more estimates, of that client or of all, until the next reset
     app.post('/dev/estimates', async (c) => {
-      const count = idOf((await bodyOf(c)).count);
+      const { count: asked, client: id } = await bodyOf(c);
+      const count = idOf(asked);
+      const client = id ? existing(store.get(clients, idOf(id)), 'client') : undefined;
       // each has a new lead, whose id is between 20001 and 29999
       if (count > 9_000) throw new Refusal(400, 'These are too many');
-      store.transaction(() => addManyEstimates(store, count));
+      store.transaction(() => addManyEstimates(store, count, 'estimate', client));
       return c.json({ status: true });
     });
 

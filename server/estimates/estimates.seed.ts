@@ -3,6 +3,7 @@ import { addDays, at, daysSince, today } from '../core/clock.ts';
 import type { Actor, Body } from '../core/domain.ts';
 import type { Store } from '../core/store.ts';
 import { addManyLeads } from '../leads/leads.seed.ts';
+import type { StoredClient } from '../clients/tables.ts';
 import { leads, type StoredLead } from '../leads/tables.ts';
 import { showFile } from '../media/files.ts';
 import { acting, addPhoto, daysAgo, itemNamed, olivia, png } from '../seeding.ts';
@@ -200,9 +201,14 @@ export function seedEstimates(store: Store): void {
   });
 }
 
-/** So many more estimates, each for a new lead; with the goal "workorder" their clients have accepted them. */
-export function addManyEstimates(store: Store, count: number, goal: Goal = 'estimate'): void {
-  addManyLeads(store, count);
+/** So many more estimates, each for a new lead: one client's, or those of all. With the goal "workorder" they are accepted. */
+export function addManyEstimates(
+  store: Store,
+  count: number,
+  goal: Goal = 'estimate',
+  client?: StoredClient,
+): void {
+  addManyLeads(store, count, client);
   for (const { id, items: asked, created, estimator } of store.list(leads).slice(-count)) {
     const estimates_service = asked.map((item) => lineOf(store, store.need(items, item)));
     const actor = acting(store, estimator ?? olivia);

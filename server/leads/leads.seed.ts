@@ -106,9 +106,9 @@ export function seedLeads(store: Store): void {
 }
 
 /** The leads of a large company: so many more, new ones of the last 60 days all over the town. */
-export function addManyLeads(store: Store, count: number): void {
+export function addManyLeads(store: Store, count: number, client?: StoredClient): void {
   const actor = acting(store, olivia);
-  const book = store.list(clients);
+  const book = client ? [client] : store.list(clients);
   for (let index = 0; index < count; index++) {
     const [description, asked, tags] = wishes[index % wishes.length]!;
     const street = streets[index % streets.length]!;
