@@ -5,6 +5,7 @@ import { Office } from '../offline/chaos/office.ts';
 import { otherScreensLoaded, record, slowDown } from './benchmark.ts';
 
 const CLIENT = 10001;
+const OTHER = 10002;
 const PROJECTS = 40;
 const CONFIRMED = 6;
 
@@ -34,26 +35,27 @@ test('the projects of a client who has many', async ({ page, server }) => {
   await otherScreensLoaded(page);
   await slowDown(page);
 
-  /** From the reply to the end of the frame that shows so many cards. */
-  const open = async (client: number, cards: number) => {
-    await stepTo(page, `/estimator/client/profile/${client}?tab=2`);
-    return page.evaluate(
-      async ([client, cards]) => {
-        const frame = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
-        do await frame();
-        while (document.querySelectorAll('.project-card').length < cards);
-        const replies = performance.getEntriesByType('resource') as PerformanceResourceTiming[];
-        const reply = replies.findLast(({ name }) => name.endsWith(`/clients/details/${client}`));
-        return performance.now() - reply!.responseEnd;
-      },
-      [client, cards],
-    );
-  };
-  const goal = { atMost: 300, unit: 'ms' };
-  record(`first`, await open(10002, 1), goal);
-  record(
-    `The Projects tab of a client with ${PROJECTS} projects`,
-    await open(CLIENT, PROJECTS),
-    goal,
-  );
+  const open = (client: number) => stepTo(page, `/estimator/client/profile/${client}?tab=2`);
+  // the first one compiles the code
+  await open(OTHER);
+  await expect(page.locator('.project-card').first()).toBeVisible();
+  await page.waitForLoadState('networkidle');
+
+  await open(CLIENT);
+  const time = await page.evaluate(async (client) => {
+    const isFull = () => {
+      const last = [...document.querySelectorAll('.project-card')].at(-1);
+      return !!last && last.getBoundingClientRect().bottom >= innerHeight;
+    };
+    const reply = () =>
+      performance
+        .getEntriesByType('resource')
+        .findLast(({ name }) => name.endsWith(`/clients/details/${client}`));
+    const frame = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
+    do await frame();
+    while (!reply() || !isFull());
+    return performance.now() - (reply() as PerformanceResourceTiming).responseEnd;
+  }, CLIENT);
+  const name = `The Projects tab of a client with ${PROJECTS} projects, from the reply on`;
+  record(name, time, { atMost: 300, unit: 'ms' });
 });

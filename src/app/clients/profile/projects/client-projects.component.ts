@@ -1,12 +1,19 @@
-import { Component, computed, inject, signal, ViewEncapsulation } from '@angular/core';
+import {
+  Component,
+  computed,
+  inject,
+  linkedSignal,
+  signal,
+  ViewEncapsulation,
+} from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { DataStoreService } from '../../../core/data-store.service';
-import { firstFrameShown } from '../../../core/first-frame';
 import { HttpService } from '../../../core/http.service';
 import { ModalService } from '../../../core/modal/modal.service';
 import { areIdsEqual, isTemporaryId } from '../../../core/records';
 import { convertAddress } from '../../../core/text';
 import { IconComponent } from '../../../core/ui/icon.component';
+import { NearEndDirective } from '../../../core/ui/near-end.directive';
 import { EstimateMenuService } from '../../../estimates/estimate-menu.service';
 import { isFreeLine } from '../../../estimates/lines/line-states';
 import { ViewAddressComponent } from '../../../formengine/controls/address/view-address.component';
@@ -42,8 +49,9 @@ import { amountsOf, type ProjectStep, stepsOf } from './project-stages';
 
 const FILTERS = 'clientProjectsFilters';
 
-/** How many cards the first frame draws. */
-const FIRST = 6;
+/** So many cards fill a phone. The others are drawn as the user gets to them. */
+const FIRST = 2;
+const PORTION = 4;
 
 const TABS: { name: ProjectsTab; label: string; tone: string }[] = [
   { name: 'inProgress', label: 'cl.tabInProgress', tone: '_warning' },
@@ -69,6 +77,7 @@ const NAMES: Record<ProjectStage, [made: string, add: string]> = {
     EstimatorNameComponent,
     IconComponent,
     MoneyPipe,
+    NearEndDirective,
     PullToRefreshDirective,
     TranslatePipe,
     ViewAddressComponent,
@@ -118,17 +127,20 @@ export class ClientProfileProjectsComponent {
     })),
   );
 
-  private readonly isOpen = firstFrameShown();
-  protected readonly cards = computed(() => {
-    const projects = leadsFilter(this.leads(), this.tab(), this.config);
-    return (this.isOpen() ? projects : projects.slice(0, FIRST)).map((project) => ({
-      project,
-      no: isTemporaryId(project._id) ? '' : project._id,
-      steps: stepsOf(project, this.config),
-      canInvoicePart: this.canInvoicePart(project),
-      amounts: project.estimate && this.config.done() ? amountsOf(project.estimate) : [],
-    }));
-  });
+  private readonly shown = computed(() => leadsFilter(this.leads(), this.tab(), this.config));
+  private readonly drawn = linkedSignal({ source: this.tab, computation: () => FIRST });
+  protected readonly hasMore = computed(() => this.shown().length > this.drawn());
+  protected readonly cards = computed(() =>
+    this.shown()
+      .slice(0, this.drawn())
+      .map((project) => ({
+        project,
+        no: isTemporaryId(project._id) ? '' : project._id,
+        steps: stepsOf(project, this.config),
+        canInvoicePart: this.canInvoicePart(project),
+        amounts: project.estimate && this.config.done() ? amountsOf(project.estimate) : [],
+      })),
+  );
   protected readonly isRead = computed(() => !!this.filters());
 
   /** The projects whose invoices are listed. */
@@ -149,6 +161,10 @@ export class ClientProfileProjectsComponent {
   readonly refresh = (): void => {
     if (this.profile.clientId()) void this.profile.load();
   };
+
+  protected drawMore(): void {
+    this.drawn.update((count) => count + PORTION);
+  }
 
   protected isSaving({ _id }: ClientProject): boolean {
     return this.saves().some(({ id }) => id === _id);
