@@ -88,7 +88,8 @@ test('a payment from the menu shows in the totals, and a task leads to each of t
     ...{ category: 1, assigned_id: 1, lead_id: 20017 },
     ...{ start_date: '2030-01-02', start_time: '12:30', end_time: '13:30' },
   });
-  await signIn(page, 'olivia.hart');
+  // Marcus has fewer rights, and the same menus
+  await signIn(page, 'marcus.lind');
   await stepTo(page, profile(client_id, '?tab=2'));
   await page.locator('#clientTotalsSales').click();
   await expect(page.locator('.client-sales')).toContainText('0%');
