@@ -48,7 +48,7 @@ const SHOWN_IN_GALLERY = ['image', 'pdf', 'audio', 'video', 'document', 'text'];
   ],
   templateUrl: './note-entry.component.html',
   // the keyboard has the button that names the record
-  host: { class: 'note', '(click)': 'tap($event)' },
+  host: { class: 'note', role: 'article', '(click)': 'tap($event)' },
 })
 export class NoteEntryComponent {
   private readonly alert = inject(AlertService);
