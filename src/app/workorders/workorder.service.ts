@@ -20,6 +20,9 @@ import { workorderListBody, workorderPasses } from './workorder-filters';
 /** The longest page that the server gives. */
 const ALL = 9999;
 
+/** Whether an appointment may be saved without the work of a new event; the schedule tells its screen. */
+export type SaveWithUnselectedWOMode = 'allowed' | 'notAllowed' | 'unset';
+
 /** The company's work orders. */
 @Service()
 export class WorkorderService extends RecordListService<WorkorderModel, 'workorder'> {
@@ -44,6 +47,7 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
   readonly allWorkorders = this.all.rows.asReadonly();
   readonly currentWOListTotal = this.list.total;
   readonly filters = this.listFilters;
+  private saveMode: SaveWithUnselectedWOMode = 'unset';
 
   constructor() {
     super('workorders', 'workorder');
@@ -137,6 +141,14 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
     const workorder = await this.confirmation.confirm(lead, projectId);
     if (workorder) await this.storeWorkorders([workorder]);
     return workorder?._id;
+  }
+
+  setSaveWithUnselectedWO(mode: SaveWithUnselectedWOMode): void {
+    this.saveMode = mode;
+  }
+
+  notSaveWithUnselectedWO(): boolean {
+    return this.saveMode === 'notAllowed';
   }
 
   storeWorkorders(workorders: WorkorderModel[]): Promise<void> {

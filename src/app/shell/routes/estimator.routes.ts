@@ -65,6 +65,11 @@ export const estimatorRoutes: Routes = [
     ],
   }),
   screen('estimate/sign/:id', 'Sign Estimate', { loadComponent: loadEstimateSign }),
+  screen('schedule', 'Crew Schedule', {
+    loadComponent: async () =>
+      (await import('../../workorders/schedule/crew-schedule/crew-schedule.screen'))
+        .CrewScheduleComponent,
+  }),
   screen('client/create', 'Create Client', {
     loadComponent: async () =>
       (await import('../../clients/client-create/client-create.screen')).ClientCreateComponent,

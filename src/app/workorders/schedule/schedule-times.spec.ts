@@ -5,6 +5,7 @@ import {
   newEventTimes,
   overlapping,
   resizeEvent,
+  sideBySide,
 } from './schedule-times';
 
 const DAY = '2026-03-05';
@@ -86,6 +87,17 @@ it.each([
   ['09:00-11:00 12:00-13:00 09:30-10:00', '09:00-11:00 09:30-10:00'],
 ])('of %s, these overlap: %s', (events, expected) => {
   expect(timesOf(overlapping(eventsAt(events)))).toBe(expected);
+});
+
+it('events at the same time stand side by side, each at its own', () => {
+  const placed = sideBySide(
+    eventsAt('13:00-14:00 08:00-10:00 09:00-12:00 10:00-11:00 12:00-13:00'),
+  );
+  const texts = placed.map(({ event, lane, lanes }) => `${timesOf([event])} ${lane}/${lanes}`);
+  expect(texts).toEqual([
+    ...['08:00-10:00 0/2', '09:00-12:00 1/2', '10:00-11:00 0/2'],
+    ...['12:00-13:00 0/1', '13:00-14:00 0/1'],
+  ]);
 });
 
 it.each([

@@ -94,6 +94,32 @@ export function overlapping<T extends Times>(events: T[]): T[] {
   );
 }
 
+export interface Placed<T> extends Span {
+  event: T;
+  /** Events at the same time share the width: its place from the start edge, and how many there are. */
+  lane: number;
+  lanes: number;
+}
+
+/** By their start. */
+export function sideBySide<T extends Times>(events: T[]): Placed<T>[] {
+  const placed: Placed<T>[] = [];
+  /** Those that overlap one another, at least in a chain, and the end of the last one in each lane. */
+  let group: Placed<T>[] = [];
+  let ends: number[] = [];
+  for (const event of sortEventsByStartDate(events)) {
+    const { start, end } = spanOf(event);
+    if (ends.every((time) => time <= start)) [group, ends] = [[], []];
+    const free = ends.findIndex((time) => time <= start);
+    const lane = free < 0 ? ends.length : free;
+    ends[lane] = end;
+    group.push({ event, start, end, lane, lanes: 1 });
+    placed.push(group[group.length - 1]);
+    for (const one of group) one.lanes = ends.length;
+  }
+  return placed;
+}
+
 const limits = (steps: string[]): Span => ({
   start: minutesOf(steps[0]),
   end: minutesOf(steps[steps.length - 1]),

@@ -23,4 +23,6 @@ export const workordersDictionary = {
   noAppointmentsScheduleder: { en: 'No appointments are scheduled', sp: 'No hay citas programadas', fr: 'Aucun rendez-vous planifié', ar: 'لا توجد مواعيد مجدولة' },
   selectCrew: { en: 'Select crew', sp: 'Seleccionar cuadrilla', fr: 'Sélectionner une équipe', ar: 'تحديد الفريق' },
   workorderEvents: { en: 'Workorder events', sp: 'Eventos de la orden de trabajo', fr: 'Événements du bon de travail', ar: 'أحداث أمر العمل' },
+  mhr: { en: 'mhr.', sp: 'h-h', fr: 'h-p', ar: 'س.ع' },
+  hr: { en: 'hr.', sp: 'h', fr: 'h', ar: 'س' },
 };

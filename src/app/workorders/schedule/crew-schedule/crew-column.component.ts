@@ -1,0 +1,140 @@
+import {
+  Component,
+  computed,
+  DestroyRef,
+  ElementRef,
+  inject,
+  input,
+  model,
+  output,
+  signal,
+} from '@angular/core';
+import { Router } from '@angular/router';
+import { TranslatePipe } from '@ngx-translate/core';
+import { IconComponent } from '../../../core/ui/icon.component';
+import { ConfigService } from '../../../signin/config.service';
+import { MoneyPipe } from '../../../signin/format/money.pipe';
+import type { ScheduleEventModel, TeamModel } from '../../../signin/models/schedule.model';
+import {
+  clockAt,
+  clockOf,
+  fillFakeEvents,
+  minutesOf,
+  moveEvent,
+  resizeEvent,
+  sideBySide,
+  Span,
+  spanOf,
+  STEP,
+} from '../schedule-times';
+import { ScheduleService } from '../schedule.service';
+import { eventColours } from './event-colours';
+import { EventGestures, Part } from './event-gestures';
+
+/** A free step or an event that was tapped. */
+export type Opened = Partial<Pick<ScheduleEventModel, '_id' | 'startDate' | 'workorderId'>>;
+
+/** A crew's day: its events, each at its own time, and the free steps between them. */
+@Component({
+  selector: 'crew-column',
+  imports: [IconComponent, MoneyPipe, TranslatePipe],
+  host: { class: 'plan-team', '[class._disabled]': 'team().isClosed' },
+  templateUrl: './crew-column.component.html',
+})
+export class CrewColumnComponent {
+  private readonly config = inject(ConfigService);
+  private readonly router = inject(Router);
+  private readonly schedule = inject(ScheduleService);
+
+  readonly team = input.required<TeamModel>();
+  /** What the grid shows of the day, in minutes. */
+  readonly hours = input.required<Span>();
+  /** A time of day as the company writes it. */
+  readonly label = input.required<(clock: string) => string>();
+  /** The event that can be moved and pulled. */
+  readonly selected = model<number>();
+  readonly opened = output<Opened>();
+
+  private readonly pulled = signal<{ id: number; part: Part; steps: number } | undefined>(
+    undefined,
+  );
+
+  /** The events as they would be if the user let go now. */
+  private readonly events = computed(() => {
+    const { events } = this.team();
+    const pulled = this.pulled();
+    const event = pulled && events.find(({ _id }) => _id === pulled.id);
+    if (!event) return events;
+    const { start, end } = spanOf(event);
+    const { part } = pulled;
+    const clock = clockAt(Math.max(0, (part === 'end' ? end : start) + pulled.steps * STEP));
+    const steps = this.config.timeSteps();
+    if (part === 'all') return moveEvent(events, event, clock, steps);
+    const resized = resizeEvent(events, event, part, clock, steps);
+    return events.map((one) => (one === event ? resized : one));
+  });
+
+  protected readonly boxes = computed(() => {
+    const from = this.hours().start;
+    return sideBySide(this.events()).map(({ event, start, end, lane, lanes }) => {
+      const { workorder, client } = event;
+      const { fill, text } = eventColours(event.color ?? undefined);
+      const label = this.label();
+      return {
+        ...{ event, fill, text, lane, lanes },
+        at: (start - from) / STEP,
+        steps: (end - start) / STEP,
+        times: `${label(clockOf(event.startDate))} - ${label(clockOf(event.endDate))}`,
+        client: client && `/estimator/client/profile/${client._id}?tab=1`,
+        workorder: workorder && `/estimator/client/project/workorder/${workorder.lead?._id}`,
+        manHours: Math.round(Number(event.totalMhr) || 0),
+        hours: Number((Number(event.totalMh) || 0).toFixed(2)),
+        address: [workorder?.lead?.address, workorder?.lead?.city].filter(Boolean).join(', '),
+      };
+    });
+  });
+
+  protected readonly slots = computed(() => {
+    const { events, isClosed } = this.team();
+    if (isClosed) return [];
+    const from = this.hours().start;
+    return fillFakeEvents(events, this.config.timeSteps(), this.schedule.date()).flatMap((slot) => {
+      if (!('fake' in slot)) return [];
+      const clock = clockOf(slot.startDate);
+      return { slot, at: (minutesOf(clock) - from) / STEP, time: this.label()(clock) };
+    });
+  });
+
+  constructor() {
+    const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    const gestures = new EventGestures(host, {
+      canChange: () => !this.team().isClosed,
+      selected: () => this.selected(),
+      select: (event) => this.selected.set(event),
+      pull: (id, part, steps) => this.pulled.set({ id, part, steps }),
+      release: (isDone) => this.release(isDone),
+    });
+    inject(DestroyRef).onDestroy(() => gestures.end());
+  }
+
+  protected go(click: MouseEvent, address: string): void {
+    click.stopPropagation();
+    if (click.ctrlKey || click.metaKey || click.shiftKey) return; // another tab or window
+    click.preventDefault();
+    void this.router.navigateByUrl(address);
+  }
+
+  private release(isDone: boolean): void {
+    const [pulled, events, team] = [this.pulled(), this.events(), this.team()];
+    this.pulled.set(undefined);
+    if (!pulled) return;
+    if (pulled.part === 'all') this.selected.set(undefined);
+    const hasChanged = events.some((event, place) => {
+      const { startDate, endDate } = team.events[place];
+      return event.startDate !== startDate || event.endDate !== endDate;
+    });
+    if (!isDone || !hasChanged) return;
+    if (pulled.part === 'all') void this.schedule.updateEvents(events);
+    else this.schedule.updateEventsSoon(team, events);
+  }
+}

@@ -1,0 +1,218 @@
+import {
+  Component,
+  computed,
+  effect,
+  inject,
+  signal,
+  untracked,
+  ViewEncapsulation,
+} from '@angular/core';
+import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
+import { ActivatedRoute, Router } from '@angular/router';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { CoreService } from '../../../core/core.service';
+import { DateTz, formatDate } from '../../../core/dates';
+import { ModalService } from '../../../core/modal/modal.service';
+import { ScreensService } from '../../../core/screens.service';
+import { IconComponent } from '../../../core/ui/icon.component';
+import { UiService } from '../../../core/ui/ui.service';
+import { DatePickerComponent } from '../../../formengine/controls/date/date-picker.component';
+import { WTextareaComponent } from '../../../formengine/controls/textarea/textarea.component';
+import { ConfigService } from '../../../signin/config.service';
+import { MoneyPipe } from '../../../signin/format/money.pipe';
+import type { TeamModel } from '../../../signin/models/schedule.model';
+import { WorkorderService } from '../../workorder.service';
+import { clockAt, minutesOf, Span, spanOf, STEP } from '../schedule-times';
+import { ScheduleService } from '../schedule.service';
+import { CrewColumnComponent, Opened } from './crew-column.component';
+import { CrewFiguresComponent } from './crew-figures.component';
+
+const SCHEDULE = '/estimator/schedule';
+const APPOINTMENT = '/estimator/workorder/appointment';
+const HOUR = 60;
+
+/** The office's plan of a day: a column for each crew. With `id` and `no` in the address, for that work order. */
+@Component({
+  selector: 'crew-schedule',
+  imports: [
+    CrewColumnComponent,
+    CrewFiguresComponent,
+    DatePickerComponent,
+    IconComponent,
+    MoneyPipe,
+    TranslatePipe,
+    WTextareaComponent,
+  ],
+  host: { '(document:keydown.escape)': 'selectedEvent.set(undefined)' },
+  templateUrl: './crew-schedule.screen.html',
+  styleUrl: './crew-schedule.screen.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class CrewScheduleComponent {
+  private readonly modal = inject(ModalService);
+  private readonly router = inject(Router);
+  private readonly screens = inject(ScreensService);
+  private readonly workorders = inject(WorkorderService);
+  protected readonly config = inject(ConfigService);
+  protected readonly schedule = inject(ScheduleService);
+
+  private readonly query = toSignal(inject(ActivatedRoute).queryParamMap, { requireSync: true });
+  protected readonly workorderId = computed(() => Number(this.query().get('id')) || 0);
+  protected readonly workorderNo = computed(() => this.query().get('no') ?? '');
+
+  protected readonly date = signal(
+    this.schedule.date() || DateTz.getDateInTz(this.config.timezone()),
+  );
+  protected readonly teams = this.schedule.teams;
+  protected readonly hasFailed = signal(false);
+  protected readonly isEditCrews = signal(false);
+  protected readonly isShowStats = signal(false);
+  protected readonly selectedEvent = signal<number | undefined>(undefined);
+  /** The days on which a crew is to be copied, by its id. */
+  protected readonly selectedDates = signal<Record<number, string[]>>({});
+
+  protected readonly heads = computed(() =>
+    this.teams().map((team) => {
+      const { _id, crewId, leaderId, leader, items = [] } = team;
+      const people = items.filter(({ type }) => type === 'user');
+      const others = people.filter((person) => person._id !== leaderId).length;
+      return {
+        ...{ team, id: _id!, others },
+        crew: this.config.crew(crewId).name,
+        leader: leader?.fullName,
+        isOneDay: team.dateStart === team.dateEnd,
+      };
+    }),
+  );
+
+  /** The crew day, and whole hours more for events outside it. */
+  protected readonly hours = computed(
+    (): Span => {
+      const steps = this.config.timeSteps();
+      const spans = this.teams().flatMap(({ events }) => events.map(spanOf));
+      const [first, last] = [steps[0], steps[steps.length - 1]].map(minutesOf);
+      const start = Math.min(...spans.map((span) => span.start));
+      const end = Math.min(24 * HOUR, Math.max(...spans.map((span) => span.end)));
+      return {
+        start: start < first ? Math.floor(start / HOUR) * HOUR : first,
+        end: end > last ? Math.ceil(end / HOUR) * HOUR : last,
+      };
+    },
+    { equal: (one, other) => one.start === other.start && one.end === other.end },
+  );
+  protected readonly label = computed(() => {
+    const labels = new Map<string, string>();
+    return (clock: string) => {
+      const label = labels.get(clock) ?? formatDate(this.config, clock, 'time');
+      labels.set(clock, label);
+      return label;
+    };
+  });
+  protected readonly rows = computed(() => {
+    const { start, end } = this.hours();
+    return Array.from({ length: (end - start) / STEP + 1 }, (_, row) => {
+      const time = start + row * STEP;
+      return { label: this.label()(clockAt(time % (24 * HOUR))), isHour: time % HOUR === 0 };
+    });
+  });
+
+  constructor() {
+    const { pageTitle } = inject(UiService);
+    inject(TranslateService)
+      .stream('u.crewSchedule')
+      .pipe(takeUntilDestroyed())
+      .subscribe((title) => pageTitle.set(title));
+    // at the start, and when the network is back
+    effect(() => {
+      this.config.online();
+      untracked(() => void this.load());
+    });
+    // new teams and events that waited are in the day now
+    inject(CoreService)
+      .on('sync')
+      .pipe(takeUntilDestroyed())
+      .subscribe(() => void this.load());
+  }
+
+  protected onChangeDate(date: string | undefined): void {
+    if (!date) return;
+    this.selectedEvent.set(undefined);
+    void this.load(date);
+  }
+
+  protected async load(date = this.date()): Promise<void> {
+    this.date.set(date);
+    this.hasFailed.set(false);
+    const isThere = await this.schedule.loadTeams(date);
+    // a request that another one has replaced tells nothing
+    if (!this.schedule.loading()) this.hasFailed.set(!isThere);
+  }
+
+  // ── crews ──
+
+  protected openMenu({ team, id }: { team: TeamModel; id: number }): void {
+    const isOffline = !this.config.online();
+    this.config.menu.set([
+      {
+        name: 'workorderPDF',
+        title: 'Workorders overview PDF',
+        hidden: isOffline,
+        click: () => this.showTeamPdf(id),
+      },
+      {
+        name: 'route',
+        hidden: isOffline || !this.modal.has('routes'),
+        click: () => this.modal.show({ component: 'routes', team }),
+      },
+      { name: 'delete', click: () => this.schedule.deleteTeam(id) },
+    ]);
+  }
+
+  protected showTeamPdf(id: number): void {
+    const url = `${this.config.url()}schedule/workorder_overview/${id}`;
+    void this.router.navigate(['/pdf'], { queryParams: { url } });
+  }
+
+  protected editNotes(isOn: boolean): void {
+    this.isEditCrews.set(isOn);
+    this.isShowStats.set(false);
+  }
+
+  protected pickDates(id: number, dates: string[]): void {
+    this.selectedDates.update((all) => ({ ...all, [id]: dates }));
+  }
+
+  protected async copyTeam(id: number): Promise<void> {
+    const dates = this.selectedDates()[id] ?? [];
+    if (!dates.length || !(await this.schedule.copyTeam(id, dates))) return;
+    this.pickDates(id, []);
+    this.isEditCrews.set(false);
+  }
+
+  // ── appointments ──
+
+  protected openEvent(team: TeamModel, { _id, startDate, workorderId }: Opened): void {
+    if (team.isClosed || !this.screens.hasScreen(APPOINTMENT)) return;
+    const preselected = this.workorderId();
+    this.workorders.setSaveWithUnselectedWO(preselected ? 'notAllowed' : 'allowed');
+    void this.router.navigate([APPOINTMENT], {
+      queryParams: {
+        team_id: team._id,
+        date: this.date(),
+        workorder_id: workorderId || preselected,
+        start_time: startDate?.slice(11, 16),
+        event_id: _id,
+      },
+    });
+  }
+
+  protected openWorkorder(): void {
+    const leadId = parseInt(this.workorderNo());
+    void this.workorders.navigateToProfile(this.workorderId(), leadId || undefined);
+  }
+
+  protected cancel(): void {
+    this.workorders.setSaveWithUnselectedWO('unset');
+    void this.router.navigate([SCHEDULE]);
+  }
+}
