@@ -33,8 +33,7 @@ async function remove(page: Page, name: string) {
 }
 
 async function rename(page: Page, name: string) {
-  const id = /profile\/(\d+)/.exec(page.url())![1];
-  await page.goto(`/estimator/client/create?client_id=${id}`);
+  await page.locator('#clientEdit').click();
   await page.locator('#formTextInput_name').fill(name);
   await page.getByRole('button', { name: 'Update' }).click();
   await expect(page).toHaveURL(/client\/profile/);
@@ -102,4 +101,6 @@ test('what is done with clients in flight mode is shown after a restart, and rea
   expect(await office.clients('Fernhollow Parks')).toMatchObject([
     { contacts: town, primary: 'Mei Tanaka' },
   ]);
+  await page.goto('/estimator/client/list');
+  await expect(page.locator('.client-row').filter({ hasText: 'Lofts' })).toHaveCount(1);
 });

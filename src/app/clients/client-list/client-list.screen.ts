@@ -45,9 +45,7 @@ export class ClientListComponent extends ListScreenBase {
     source: this.config.online,
     computation: () => undefined,
   });
-  private readonly drafts = computed(() =>
-    this.clients.getDocuments(({ _id }) => isTemporaryId(_id)),
-  );
+  private readonly drafts = this.clients.clientsEdited;
   protected readonly showClients = computed(
     () => this.config.online() || (this.choice() ?? !this.drafts().length),
   );
