@@ -61,6 +61,7 @@ const task = queued('/tasks/create_task', {});
 const change = (lead_id: number) => queued('/leads/update_lead', { lead_id });
 const lineStatus = (id: number) =>
   held('/estimatesservices/update_status', { estimates_services_id: `${id}` });
+const rename = (id: number) => held('/leads/addresses/update', { id });
 const primary = (id: number) => held(`/contacts/update/${id}`, { cc_client_id: 1, cc_primary: 1 });
 const timer = queued('/tracker/timer', {});
 
@@ -116,6 +117,12 @@ describe('the order of a replay', () => {
     [
       'nor a status of a line past its earlier one',
       [lineStatus(1), lineStatus(1), lineStatus(2)],
+      [0],
+      [[0], [2]],
+    ],
+    [
+      'nor a name of an address past its earlier one; it is no lead with that id',
+      [rename(5), rename(5), change(5)],
       [0],
       [[0], [2]],
     ],

@@ -81,6 +81,12 @@ export class ClientProfileInfoComponent {
   );
   /** Nothing until they were loaded once. */
   protected readonly cards = computed(() => this.creditCards.cards()[this.client()?._id ?? 0]);
+  /** The client's id while the server can be asked for the cards. */
+  private readonly cardOwner = computed(() => {
+    const id = this.client()?._id;
+    const mayAsk = this.config.creditCardProcessing() && this.config.online();
+    return mayAsk && id && !isTemporaryId(id) ? id : 0;
+  });
   protected readonly takesCards = computed(
     () => this.config.creditCardProcessing() && (this.config.online() || !!this.cards()),
   );
@@ -102,15 +108,14 @@ export class ClientProfileInfoComponent {
 
   constructor() {
     inject(DestroyRef).onDestroy(() => this.names.sendNow());
-    const withCards = computed(() => {
-      const id = this.client()?._id;
-      const mayAsk = this.config.creditCardProcessing() && this.config.online();
-      return mayAsk && id && !isTemporaryId(id) ? id : 0;
-    });
     effect(() => {
-      const id = withCards();
-      if (id) untracked(() => void this.creditCards.load(id));
+      if (this.cardOwner()) untracked(() => this.loadCards());
     });
+  }
+
+  protected refresh(): void {
+    void this.profile.load();
+    this.loadCards();
   }
 
   // ── contacts ──
@@ -173,6 +178,11 @@ export class ClientProfileInfoComponent {
 
   protected pictureOf(type: string): string {
     return `assets/img/cards/${PICTURED_CARDS.includes(type) ? type : 'nocard'}.svg`;
+  }
+
+  private loadCards(): void {
+    const id = this.cardOwner();
+    if (id) void this.creditCards.load(id);
   }
 
   protected addCard(): void {
