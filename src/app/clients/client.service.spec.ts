@@ -119,6 +119,35 @@ describe('ClientService', () => {
     expect(names).toEqual(['Oak', 'Oak', 'Oak']);
   });
 
+  it('makes one client at two taps, and says so when that has failed without a reason', async () => {
+    const { clients, answer, told } = start();
+    const made = () => clients.create({ _id: 1_700_000_000_000, name: 'Oak' }, {});
+    const both = Promise.all([made(), made()]);
+    await answer('/clients/create', { status: false }, 400);
+    expect([await both, told]).toEqual([[undefined, undefined], ['cl.saveClientFail']]);
+    const again = made();
+    await answer('/clients/create', { status: true, data: { client_id: 12, lead_id: 7 } });
+    expect(await again).toEqual({ client_id: 12, lead_id: 7 });
+  });
+
+  it('shows a change over an older answer, and then asks the server again', async () => {
+    const { clients, answer } = start();
+    const heard: (string | null | undefined)[] = [];
+    clients.patched$.subscribe(({ patched }) =>
+      heard.push(patched({ _id: 12, type: 1, brandId: 1, name: 'Oak' }).name),
+    );
+    const older = clients.fetch(12);
+    await settled();
+    const update = clients.update({ _id: 12, name: 'Elm' });
+    await answer('/clients/update/12', { status: true });
+    expect([await update, heard]).toEqual(['taken', ['Elm']]);
+    await answer('/clients/details/12', { status: true, data: named(12, 'Oak') });
+    expect((await older)?.name).toBe('Elm');
+    const newer = clients.fetch(12);
+    await answer('/clients/details/12', { status: true, data: named(12, 'Elm & Co') });
+    expect((await newer)?.name).toBe('Elm & Co');
+  });
+
   describe('a fetched client with his projects', () => {
     async function fetched() {
       const app = start();

@@ -86,6 +86,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
   readonly clientsEdited = computed(() =>
     newestFirst(this.replay.waiting().flatMap((entry) => clientIn(entry) ?? [])),
   );
+  private readonly pendingIds = computed(() => new Set(this.clientsEdited().map(({ _id }) => _id)));
   /** A change of a client that counts from now on, for the services and screens that have a record of their own. */
   readonly patched$ = new Subject<{
     id: number;
@@ -95,8 +96,6 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     content: string;
     end: Promise<Pick<ChainReply, 'client_id' | 'lead_id'> | undefined>;
   };
-
-  private readonly pendingIds = computed(() => new Set(this.clientsEdited().map(({ _id }) => _id)));
 
   constructor() {
     super('clients', 'client');
