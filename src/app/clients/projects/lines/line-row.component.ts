@@ -22,7 +22,7 @@ const opened = new WeakSet<ServiceModel>();
 
 /**
  * A line of a project: its name and its price, in a row that unfolds. What it unfolds to is the caller's `ng-template`,
- * which is made only then. Other content stands before the line's icon, such as a check box.
+ * which is made only then. A `line-remark` stands below the name, and other content before the line's icon, such as a check box.
  */
 @Component({
   selector: 'line-row',
@@ -55,6 +55,7 @@ const opened = new WeakSet<ServiceModel>();
               }
             </span>
           }
+          <ng-content select=".line-remark" />
         </span>
         <b class="num" dir="ltr">{{ line.price | money }}</b>
         <app-icon [name]="isOpen() ? 'chevron-up' : 'chevron-down'" />

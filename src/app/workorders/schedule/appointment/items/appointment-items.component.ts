@@ -1,0 +1,97 @@
+import {
+  Component,
+  computed,
+  input,
+  OnInit,
+  output,
+  signal,
+  ViewEncapsulation,
+} from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { LineRowComponent } from '../../../../clients/projects/lines/line-row.component';
+import { BookableLine, checkedIds, isServiceSelectable } from './booked-lines';
+import { BookedLineDetailsComponent } from './booked-line-details.component';
+
+/** The lines of an appointment's work order. Those that are checked are done then. */
+@Component({
+  selector: 'appointment-items',
+  imports: [BookedLineDetailsComponent, LineRowComponent, TranslatePipe],
+  template: `
+    <div class="card booked-lines">
+      @for (shown of lines(); track shown.line._id; let index = $index) {
+        @let line = shown.line;
+        <line-row [line]="shown.copy" [rowId]="'appointmentItem' + index">
+          <!-- the row takes the first template, and each @if is one -->
+          <ng-template>
+            <booked-line-details
+              [line]="line"
+              [status]="shown.copy.statusId ?? 0"
+              [isFinancialLocked]="isFinancialLocked()"
+              (statusChange)="changeStatus(line, $event)"
+            />
+          </ng-template>
+          <label class="check" [class._disabled]="!shown.isSelectable">
+            <input
+              #box
+              type="checkbox"
+              [id]="'appointmentCheck' + index"
+              [attr.aria-label]="line.TI?.title || line.name"
+              [checked]="shown.copy.checked"
+              [disabled]="!shown.isSelectable"
+              (change)="check(line, box.checked)"
+            />
+          </label>
+          @if (line.type !== 'bundle') {
+            <span class="line-remark">
+              {{ 'e.serviceTime' | translate }} {{ line.time || 0 }} {{ 'c.h' | translate }}
+              {{ 'e.travelTime' | translate }} {{ line.travelTime || 0 }} {{ 'c.h' | translate }}
+            </span>
+          }
+        </line-row>
+      }
+    </div>
+  `,
+  styleUrl: './booked-lines.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class AppointmentItemsComponent implements OnInit {
+  /** Changed in place: what is checked, and the status. */
+  readonly items = input<BookableLine[]>([]);
+  readonly isFinancialLocked = input(false);
+  /** Lines that the appointment has already. They stay in it when they are declined or completed. */
+  readonly booked = input<readonly number[]>([]);
+  /** The ids of the checked lines, also at the start. */
+  readonly selectedChange = output<number[]>();
+
+  private readonly changes = signal(0);
+  /** A row is drawn again for another object only. */
+  protected readonly lines = computed(() => {
+    this.changes();
+    return this.items().map((line) => ({
+      line,
+      copy: { ...line },
+      isSelectable: isServiceSelectable(line),
+    }));
+  });
+
+  ngOnInit(): void {
+    this.onChangeSelected();
+  }
+
+  protected check(line: BookableLine, isChecked: boolean): void {
+    line.checked = isChecked;
+    this.onChangeSelected();
+  }
+
+  protected changeStatus(line: BookableLine, statusId: number): void {
+    line.statusId = statusId;
+    const isBooked = this.booked().includes(line._id!);
+    if (!isBooked && !isServiceSelectable(line)) line.checked = false;
+    this.onChangeSelected();
+  }
+
+  private onChangeSelected(): void {
+    this.changes.update((count) => count + 1);
+    this.selectedChange.emit(checkedIds(this.items()));
+  }
+}
