@@ -36,6 +36,7 @@ import { WorkorderMenuService } from '../../../workorders/workorder-menu.service
 import { ClientInfoComponent } from '../../client-card/client-info.component';
 import { shownContact } from '../../client-card/shown-contact';
 import { InvoiceMenuService } from '../../invoices/invoice-menu.service';
+import { invoiceTone } from '../../invoices/invoice-tone';
 import { ProjectDialogsService } from '../../projects/project-dialogs.service';
 import { ProjectStagesService } from '../../projects/project-stages.service';
 import type { ProjectStage } from '../../projects/project.model';
@@ -102,6 +103,7 @@ export class ClientProfileProjectsComponent {
   protected readonly profile = inject(ClientProfileService);
   protected readonly projects = inject(ProjectService);
   protected readonly abs = Math.abs;
+  protected readonly toneOf = invoiceTone;
 
   protected readonly tab = signal<ProjectsTab>('inProgress');
   /** Nothing until the stored ones have been read. */

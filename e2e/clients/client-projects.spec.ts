@@ -1,0 +1,155 @@
+import type { Page } from '@playwright/test';
+import { expect, signIn, test } from '../fixtures.ts';
+import { stepTo } from '../media/documents.ts';
+import { goOffline, goOnline } from '../media/strip.ts';
+import { Office } from '../offline/chaos/office.ts';
+import type { Lead } from '../../server/leads/records.ts';
+
+const profile = (client: number) => `/estimator/client/profile/${client}?tab=2`;
+const card = (page: Page, project: number) => page.locator(`#clientProject${project}`);
+const step = (page: Page, project: number, name: string | RegExp) =>
+  card(page, project).locator('.project-step-open').filter({ hasText: name });
+const dialog = (page: Page) => page.getByRole('dialog').last();
+const yes = (page: Page) => page.getByRole('button', { name: 'Yes', exact: true }).last().click();
+
+async function choose(page: Page, name: string, option: string): Promise<void> {
+  await dialog(page).getByRole('combobox', { name }).click();
+  await page.getByRole('option', { name: option }).first().click();
+}
+
+async function fromMenu(page: Page, project: number, stage: string, entry: string): Promise<void> {
+  const menu = `Menu: ${stage}`;
+  await card(page, project).getByRole('button', { name: menu }).click();
+  await page.locator('.popmenu_item').filter({ hasText: entry }).click();
+}
+
+test('the projects of a client stand in their tabs, and filters stay while one of them is looked at', async ({
+  page,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto(profile(10001));
+  const tab = (name: string) => page.locator(`#clientProjects_${name}`);
+  await expect(tab('all')).toHaveText(/All\s+4/);
+  await expect(tab('declined')).toHaveText(/Declined\s+0/);
+  await tab('declined').click();
+  await expect(page.getByText('Nothing found')).toBeVisible();
+  await tab('all').click();
+
+  await page.locator('#clientProjectsFilter').click();
+  await choose(page, 'Lead address', '30 Pavilion Way');
+  await dialog(page).getByRole('button', { name: 'Apply' }).click();
+  await expect(tab('all')).toHaveText(/All\s+2/);
+  await expect(page.locator('#clientProjectsFilter .count')).toHaveText('1');
+
+  await page.locator('.project-head').first().click();
+  await expect(page).toHaveURL(/project\/lead\/\d+$/);
+  await page.goBack();
+  await expect(tab('all')).toHaveText(/All\s+2/);
+  await stepTo(page, profile(10002));
+  await expect(tab('all')).toHaveText(/All\s+3/);
+
+  // several invoices are listed one by one
+  await tab('all').click();
+  await step(page, 20002, 'Invoices').click();
+  const invoices = card(page, 20002).locator('.project-card-invoices li');
+  await expect(invoices).toHaveCount(2);
+  await invoices.first().locator('.row-open').click();
+  await expect(page).toHaveURL(/project\/invoice\/20002\/\d+$/);
+});
+
+test('a lead becomes a paid invoice from the list of projects', async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto(profile(10001));
+  await step(page, 20058, 'Add estimate').click();
+  await yes(page);
+  await page.getByRole('button', { name: 'Bundle', exact: true }).click();
+  await dialog(page).getByText('Removal with stump', { exact: true }).click();
+  await page.locator('#estimateSubmit').click();
+  await expect(page.locator('#openStatus')).toBeVisible();
+
+  await stepTo(page, profile(10001));
+  await step(page, 20058, 'Add workorder').click();
+  await yes(page);
+  await expect(step(page, 20058, 'Workorder')).not.toContainText('Add');
+  await step(page, 20058, 'Add invoice').click();
+  await yes(page);
+  await expect(page.getByText('Change status of all services')).toBeVisible();
+  await yes(page);
+  await expect(step(page, 20058, 'Invoice')).not.toContainText('Add');
+
+  await fromMenu(page, 20058, 'Invoice', 'Add payment');
+  await choose(page, 'Payment method', 'Cheque');
+  await choose(page, 'Payment account', 'Tree services');
+  await dialog(page).getByRole('button', { name: 'Add payment' }).dblclick();
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+  await page.locator('#clientProjects_completed').click();
+  await expect(step(page, 20058, 'Invoice')).toContainText('Paid');
+  await expect(card(page, 20058).locator('.project-amounts')).toContainText(/= \$ 0\.00/);
+});
+
+test('address, contact and estimator of a project change, unless the server refuses, and wait without network', async ({
+  page,
+  context,
+  appUrl,
+  server,
+}) => {
+  await signIn(page, 'olivia.hart');
+  let changes = 0;
+  page.on('request', (it) => void (changes += +it.url().endsWith('/leads/update_lead')));
+  await page.goto(profile(10001));
+  const project = card(page, 20058);
+  const contact = project.getByRole('combobox');
+  await expect(contact).toContainText('Priya Raman');
+
+  const pickAddress = async (text: string, option: RegExp) => {
+    await project.getByRole('button', { name: 'Edit: Address' }).click();
+    await dialog(page).getByRole('combobox').fill('');
+    await dialog(page).getByRole('combobox').pressSequentially(text);
+    await page.getByRole('option', { name: option }).first().click();
+    await dialog(page).getByRole('button', { name: 'Set location' }).click();
+  };
+  const refuse = (message: string) =>
+    page.route('**/leads/update_lead', (it) => it.fulfill({ json: { status: false, message } }), {
+      times: 1,
+    });
+
+  // nothing is saved before the user chooses something
+  expect(changes).toBe(0);
+  await refuse('The office has this lead open');
+  await contact.click();
+  await page.getByRole('option', { name: 'Mei Tanaka' }).click();
+  await expect(page.getByText('The office has this lead open')).toBeVisible();
+  await expect(contact).toContainText('Priya Raman');
+  const saved = page.waitForResponse('**/leads/update_lead');
+  await contact.click();
+  await page.getByRole('option', { name: 'Mei Tanaka' }).click();
+  await saved;
+  await expect(contact).toContainText('Mei Tanaka');
+
+  await refuse('The place is locked');
+  await pickAddress('61 lark', /^61 Larkspur Crescent/);
+  await expect(page.getByText('The place is locked')).toBeVisible();
+  await expect(project).toContainText('300 Station Road');
+  await pickAddress('61 lark', /^61 Larkspur Crescent/);
+  await expect(project).toContainText('61 Larkspur Crescent');
+
+  await project.getByRole('button', { name: 'Estimator: Olivia Hart' }).click();
+  await dialog(page).getByText('Marcus Lind').click();
+  await expect(project).toContainText('Marcus Lind');
+
+  const office = await new Office(server.port, 'marcus.lind').signIn();
+  const lead = async () => (await office.ask<{ lead: Lead }>('/project/details/20058')).lead;
+  await expect.poll(async () => (await lead()).lead_address).toBe('61 Larkspur Crescent');
+  expect(await lead()).toMatchObject({ lead_add_info: 'Station forecourt' });
+
+  await goOffline(context, appUrl);
+  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(contact).toHaveCount(0);
+  await expect(project).toContainText('Mei Tanaka');
+  await project.locator('.project-head').click();
+  await expect(page).toHaveURL(/project\/lead\/20058$/);
+  await page.goBack();
+  await expect(project).toContainText('61 Larkspur Crescent');
+  await goOnline(context);
+  await expect(contact).toContainText('Mei Tanaka');
+});
