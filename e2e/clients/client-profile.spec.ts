@@ -224,6 +224,15 @@ test('the old record stays while a load hangs or fails, and a late answer never 
   await context.setOffline(false);
   await (await failed).finished();
   await expect(card).toHaveText(name);
+
+  await stepTo(page, profile(10001, '?tab=3'));
+  await openMenu(page, '#clientTaskMenu0');
+  await page.route(details(10001), (route) => route.fulfill({ status: 500, body: 'down' }));
+  await page.getByRole('button', { name: 'Change lead status' }).click();
+  await page.getByText('Follow up').click();
+  await page.getByRole('button', { name: 'Apply' }).click();
+  await expect(page.getByText('Client info is not available')).toBeVisible();
+  await expect(tasks(page)).toHaveCount(2);
 });
 
 test("a client who was made offline gets the server's id in the open profile", async ({

@@ -29,3 +29,6 @@ export const isWebAddress = (address: string) => /^https?:\/\//i.test(address);
 /** What was typed, as HTML that shows just that. */
 export const typedHtml = (text: string): string =>
   text.trim().replaceAll('&', '&amp;').replaceAll('<', '&lt;').replace(/\r?\n/g, '<br>');
+
+/** Marks a number or an amount, so that it keeps its order within a text that runs from right to left. */
+export const leftToRight = (text: string): string => `\u2066${text}\u2069`;

@@ -1,4 +1,5 @@
 import { computed, inject, Service, signal } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
 import { filter, merge } from 'rxjs';
 import type { ClientAddress as RawAddress } from '../../../../server/clients/records';
 import { CoreService } from '../../core/core.service';
@@ -21,6 +22,7 @@ export class ClientProfileService {
   private readonly ask = inject(AskService);
   private readonly clients = inject(ClientService);
   private readonly config = inject(ConfigService);
+  private readonly translate = inject(TranslateService);
   private readonly ux = inject(UxService);
 
   /** 0 when no profile is open. */
@@ -52,7 +54,7 @@ export class ClientProfileService {
     core.on('logout').subscribe(() => this.close());
     // what waits is sent first, or it would be gone from the screen until "sync" comes
     const isBack$ = core.on('online').pipe(filter((isOnline) => !!isOnline && !replay.unsent()));
-    merge(core.on('sync'), isBack$).subscribe(() => void this.load());
+    merge(core.on('sync'), isBack$).subscribe(() => this.clientId() && void this.read());
     this.clients.patched$.subscribe(({ id, patched }) => {
       if (areIdsEqual(id, this.clientId())) this.update(patched);
     });
@@ -66,15 +68,22 @@ export class ClientProfileService {
   }
 
   /** Opens a client's profile. False when the client isn't there, or when another one was asked for meanwhile. */
-  open(clientId: number): Promise<boolean> {
+  async open(clientId: number): Promise<boolean> {
     this.close();
     this.clientId.set(clientId);
-    return this.read(this.config.addSpinner());
+    return !!(await this.read().finally(this.config.addSpinner()));
   }
 
-  /** Loads the open client anew, from the server if it can be asked. What is on the screen stays until the answer is there. */
+  /**
+   * Loads the open client anew, from the server if it can be asked. What is on the screen stays until the answer is there.
+   * After a failure it stays too, and the user is told.
+   */
   async load(): Promise<boolean> {
-    return !!this.clientId() && this.read();
+    if (!this.clientId()) return false;
+    const isThere = await this.read();
+    if (isThere === false && this._client())
+      this.ask.tell({ message: this.translate.instant('a.clientInfoNotAvailable') });
+    return !!isThere;
   }
 
   /** Shows a change that has been sent, or waits. What a load brings meanwhile is changed too. */
@@ -98,15 +107,16 @@ export class ClientProfileService {
     this.addresses.set([]);
   }
 
-  private async read(end?: () => void): Promise<boolean> {
+  /** Whether the client is there; nothing when the answer isn't wanted any more. */
+  private async read(): Promise<boolean | undefined> {
     const load = (this.last = {});
     const clientId = this.clientId();
     this.changes = [];
     this.addressChanges = [];
     this.clients.forgetDetails();
     void this.loadAddresses(clientId, load);
-    const found = await this.clients.fetch(clientId).finally(end);
-    if (this.last !== load) return false;
+    const found = await this.clients.fetch(clientId);
+    if (this.last !== load) return undefined;
     this.isMissing.set(!found && !this._client());
     if (!found) return false;
     this._client.set(this.changes.reduce((client, changed) => changed(client), found));

@@ -1,10 +1,8 @@
 import { inject, Pipe, PipeTransform } from '@angular/core';
 import { formatCurrency } from '../../core/money';
+import { leftToRight } from '../../core/text';
 import { ConfigService } from '../config.service';
 import { memoizedTransform } from '../../core/memoized-transform';
-
-/** Marks that keep a text from left to right within one that runs from right to left. */
-const [START, END] = ['\u2066', '\u2069'];
 
 /** An amount as the company writes it, with its currency on the same side in Arabic too. */
 @Pipe({ name: 'money', pure: false })
@@ -14,7 +12,7 @@ export class MoneyPipe implements PipeTransform {
   readonly transform = memoizedTransform(
     (amount: number | string | null | undefined, decimals?: number, floor?: boolean) => {
       const text = formatCurrency(this.config.currency(), amount, decimals, floor);
-      return this.config.lang() === 'ar' ? START + text + END : text;
+      return this.config.lang() === 'ar' ? leftToRight(text) : text;
     },
   );
 }

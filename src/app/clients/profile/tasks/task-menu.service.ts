@@ -4,6 +4,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../../core/alert/alert.service';
 import { ModalService } from '../../../core/modal/modal.service';
 import { areIdsEqual } from '../../../core/records';
+import { leftToRight } from '../../../core/text';
 import type { MenuItem } from '../../../core/ui/menu-actions';
 import { EstimateService } from '../../../estimates/estimate.service';
 import { LeadMapService } from '../../../leads/lead-map/lead-map.service';
@@ -84,13 +85,13 @@ export class TaskMenuService {
         type: 'client',
         ...taskMail(task, kind),
       });
-    const status = (options: StatusChangeOptions, title = '') => ({
+    const status = (options: StatusChangeOptions, number = '') => ({
       ...this.entries.changeStatus(
         { client, lead, estimate, options: { refresh: { refresh: () => this.profile.load() } } },
         options,
         false,
       ),
-      title: this.translate.instant(STATUS_TITLES[options.type]) + title,
+      title: this.translate.instant(STATUS_TITLES[options.type]) + number,
     });
     const edit = `/estimator/task/edit/${_id}`;
     // with several invoices, each entry says which one it means
@@ -140,7 +141,7 @@ export class TaskMenuService {
             ...{ clientId: client._id, estimateId: estimate?._id },
             totalDue: invoice.calculation?.totalDue ?? invoice.totalDue,
           },
-          numberOf(invoice),
+          this.config.lang() === 'ar' ? leftToRight(numberOf(invoice)) : numberOf(invoice),
         ),
       ),
       ...invoices.map((invoice) => ({
