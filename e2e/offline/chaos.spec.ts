@@ -205,7 +205,7 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
     }
   }
   console.log(
-    `${ROUNDS * (EDITS_A_ROUND + ONLINE_EDITS_A_ROUND)} edits; requests: ${JSON.stringify(road.mishaps)}`,
+    `${ROUNDS * (EDITS_A_ROUND + ONLINE_EDITS_A_ROUND)} edits (${stories.map((it) => it.contactEdits).join('; ')}); requests: ${JSON.stringify(road.mishaps)}`,
   );
 
   // for whoever has to find out why it failed

@@ -59,6 +59,8 @@ export class Story {
   readonly #clients: Client[] = [];
   #count = 0;
   #isOnline = false;
+  #contactEdits = 0;
+  #missed = 0;
   /** The client whose contacts were changed last, and how it was before. */
   #edited?: Client;
   #takeBack?: () => void;
@@ -107,14 +109,22 @@ export class Story {
     }
   }
 
+  /** How many changes of contacts were made, and for how many the device didn't know the client. */
+  get contactEdits(): string {
+    return `${this.#contactEdits} of contacts, ${this.#missed} not possible`;
+  }
+
   get clients(): number[] {
     return this.#clients.map(({ client }) => client);
   }
 
   /** What the screen has shown after the last edit, if that was one of a contact. */
   take({ isMissing, primary }: ShownContacts): void {
-    if (isMissing) this.#takeBack?.();
-    else if (this.#edited) this.#edited.primary = primary;
+    this.#contactEdits++;
+    if (isMissing) {
+      this.#missed++;
+      this.#takeBack?.();
+    } else if (this.#edited) this.#edited.primary = primary;
   }
 
   #stamp(edit: Edit): string | undefined {

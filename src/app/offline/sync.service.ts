@@ -1,5 +1,4 @@
 import { inject, Service } from '@angular/core';
-import { extensionOfName, imageExtensions } from '../core/files';
 import { isTemporaryId } from '../core/records';
 import { NextToSyncService, stepKey } from './next-to-sync.service';
 import { OfflineCrudService } from './offline-crud.service';
@@ -108,14 +107,6 @@ export class SyncService extends OfflineCrudService {
     await this.keepStep(id, await this.getSyncUnitById(save.id));
   }
 
-  /** For the client who was queued last; by the hold "lead_" and its temporary id his first lead is known. */
-  async addHoldToClean(key: string): Promise<void> {
-    const [client] = (await this.getStoredRequestsByURL(SyncEndpoints.clients.create)) ?? [];
-    if (!client) return;
-    const clearOptions = { holds: [key] };
-    await this.addToStep(client, { type: 'client', currentId: client.id, clearOptions });
-  }
-
   /** Of the queued save of this project. */
   async getStoredRequestIdDueBody(clientId: Id, leadId: Id): Promise<number | null> {
     return (await this.findSave(clientId, leadId))?.id ?? null;
@@ -130,12 +121,6 @@ export class SyncService extends OfflineCrudService {
     const found = (await this.requests.read()).find((queued) => queued.id === Number(id));
     if (found && remove) await this.removeStoredUnit(id);
     return found ?? null;
-  }
-
-  /** The files that aren't images, given as paths or as records. */
-  removePreUploadedImages<F extends string | { ext?: string }>(files: F[]): F[] {
-    const extension = (file: F) => (typeof file === 'string' ? extensionOfName(file) : file.ext);
-    return files.filter((file) => !imageExtensions.includes(extension(file) ?? ''));
   }
 
   // ── confirmations: both fail when the device can't keep them ──

@@ -36,8 +36,8 @@ describe('the replay', () => {
   });
 
   async function newClientWithEstimate() {
-    await queue('/clients/create', { id: C, client_id: C, new_client_name: 'Oak' });
-    await sync().addHoldToClean(`lead_${L}`);
+    const client = { id: C, client_id: C, tmp_lead_id: L, new_client_name: 'Oak' };
+    await queue('/clients/create', client);
     const payload = { client_id: C, lead_id: false, estimate_pdf_files: ['blob:a', 'uploads/b'] };
     await sync().processEstimateDraftSAveToSync(
       payload,
