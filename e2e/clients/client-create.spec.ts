@@ -140,6 +140,33 @@ for (const isOnline of [true, false]) {
   });
 }
 
+test('a file that was picked without network reaches the lead when the network is back before Create', async ({
+  page,
+  context,
+  appUrl,
+  server,
+}) => {
+  await page.goto('/estimator/client/create');
+  await fillClient(page, 'Mill Lofts');
+  await next(page).click();
+  await fillLead(page, 'Two ash trees');
+  await goOffline(context, appUrl);
+  await expect(page.getByText('No internet connection')).toBeVisible();
+  await add(page.locator('photos'), pdf('permit.pdf'));
+  await expect(page.getByRole('button', { name: 'permit.pdf' })).toBeVisible();
+  const upload = page.waitForResponse((it) => it.url().endsWith('/leads/preupload') && it.ok());
+  await goOnline(context);
+  await upload;
+  await create(page).click();
+  await expect(page).toHaveURL(/\/client\/profile\//);
+  const office = await new Office(server.port, 'marcus.lind').signIn();
+  await expect(async () =>
+    expect(await office.clients('Lofts')).toMatchObject([
+      { leads: [{ files: [{ name: 'permit.pdf' }] }] },
+    ]),
+  ).toPass({ timeout: 60_000 });
+});
+
 test('a client is changed without the contacts, and an unknown one is told of', async ({
   page,
 }) => {

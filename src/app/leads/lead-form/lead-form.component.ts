@@ -127,8 +127,9 @@ export class CoreLeadCreateComponent {
   private readonly uploadRequest = computed(
     (): UploadRequest => {
       const id = this.form()?.lead.client?._id ?? this.requestPayloadClientId();
-      // the server doesn't know such a client yet, and takes the files without one
-      const isNamed = id && !(isTemporaryId(id) && this.config.online());
+      // The server takes the files without a client who is still to be made. What is picked without network must be able
+      // to go out before that, and a request that changes with the network would lose its files.
+      const isNamed = id && !isTemporaryId(id);
       return {
         filesAttachedAlias: 'files',
         requestUrl: '/leads/preupload',
