@@ -87,6 +87,32 @@ test('a lead becomes a paid invoice from the list of projects', async ({ page })
   await expect(card(page, 20058).locator('.project-amounts')).toContainText(/= \$ 0\.00/);
 });
 
+test('a part of a project is invoiced, also when the client cannot be loaded again', async ({
+  page,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto(profile(10036));
+  await step(page, 20036, 'Add workorder').click();
+  await yes(page);
+  const part = card(page, 20036).getByRole('button', { name: 'Create partial invoice' });
+  await part.click();
+  await dialog(page).getByRole('checkbox').first().check();
+  const details = '**/clients/details/10036';
+  await page.route(details, (route) => route.fulfill({ status: 500, json: {} }));
+  await page.locator('#createBtn').dblclick();
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+  await expect(page).toHaveURL(/client\/profile\/10036/);
+
+  // what was invoiced can't be chosen again
+  await part.click();
+  await expect(dialog(page).getByRole('checkbox').first()).toBeVisible();
+  await page.unroute(details);
+  await page.keyboard.press('Escape');
+  await page.reload();
+  await expect(step(page, 20036, 'Invoice')).not.toContainText('Add');
+  await expect(part).toBeVisible();
+});
+
 test('address, contact and estimator of a project change, unless the server refuses, and wait without network', async ({
   page,
   context,

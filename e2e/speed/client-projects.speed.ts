@@ -10,7 +10,7 @@ const PROJECTS = 40;
 const CONFIRMED = 6;
 
 /** Half of the projects are sold, and half of those are invoiced. */
-export async function makeProjects(port: number): Promise<void> {
+async function makeProjects(port: number): Promise<void> {
   const office = await new Office(port, 'marcus.lind').signIn();
   const { leads } = await office.ask<Required<Client>>(`/clients/details/${CLIENT}`);
   expect(leads).toHaveLength(PROJECTS);
