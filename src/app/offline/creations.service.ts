@@ -107,7 +107,10 @@ export class CreationsService {
       const isIt = ({ note }: Noted<unknown>) => note.mark === mark;
       // one that stays is sent again, and the server knows it
       await this.work.remove('requests', isIt, owner).catch(console.error);
-      if (answer.data) return answer.data;
+      if (answer.data) {
+        this.core.emit('serverChanged');
+        return answer.data;
+      }
       if (!onRefused?.(answer.reply)) this.ask.tell(answer);
       return 'failed';
     } finally {

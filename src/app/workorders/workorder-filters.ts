@@ -6,6 +6,8 @@ export type WorkorderFilters = Partial<WorkorderSelectFilters>;
 
 /** How the server's filter says that a work order has no estimator. */
 const NOBODY = 9999;
+/** How the app says it: as some selects need a number, they have one of their own. */
+export const NOT_ASSIGNED = 99999;
 
 function statusIdsOf({ status_ids, statusIds, statusId }: WorkorderFilters): number[] {
   const ids = status_ids ?? statusIds ?? [];
@@ -16,7 +18,7 @@ export function workorderListBody(filters: WorkorderFilters): Record<string, unk
   return omitEmptyFilters({
     date_from: filters.dateFrom,
     date_to: filters.dateTo,
-    filter_estimator: filters.estimatorsId?.map((id) => id ?? NOBODY),
+    filter_estimator: filters.estimatorsId?.map((id) => (id && id !== NOT_ASSIGNED ? id : NOBODY)),
     filter_service: filters.servicesId,
     filter_product: filters.productsId,
     filter_bundle: filters.bundlesId,

@@ -28,6 +28,8 @@ export interface MapPageConfig<Type extends MapFilterType> {
   markersLoaded: string;
   /** Without a kept camera, the map is fitted to the first markers that it shows. */
   onLoadCentrilize?: boolean;
+  /** Milliseconds without typing before the text counts. */
+  typingPause?: number;
 }
 
 /** What a page needs of its `wmap`. */
@@ -124,7 +126,7 @@ export abstract class FilteredMapPage<Type extends MapFilterType> extends MapPag
   afterWhile(changes: Changes<Filters[Type]>): void {
     copy(changes, this.typed);
     clearTimeout(this.typingTimer);
-    this.typingTimer = setTimeout(() => this.search(), TYPING_PAUSE);
+    this.typingTimer = setTimeout(() => this.search(), this.page.typingPause ?? TYPING_PAUSE);
   }
 
   /** Keeps and applies the filters at once, with all that has been typed. */

@@ -65,6 +65,10 @@ export const estimatorRoutes: Routes = [
     ],
   }),
   screen('estimate/sign/:id', 'Sign Estimate', { loadComponent: loadEstimateSign }),
+  screen('workorder/map', 'Workorders', {
+    loadComponent: async () =>
+      (await import('../../workorders/workorder-map/workorder-map.screen')).WorkorderMapComponent,
+  }),
   screen('schedule', 'Crew Schedule', {
     loadComponent: async () =>
       (await import('../../workorders/schedule/crew-schedule/crew-schedule.screen'))

@@ -1,0 +1,126 @@
+import { computed, inject, Service, signal } from '@angular/core';
+import { merge } from 'rxjs';
+import type { WorkorderRow } from '../../../../server/workorders/records';
+import { MarkersBaseService, type StoredMetaData } from '../../maps/markers/markers.base';
+import { workorderLabel } from '../../maps/pins/pin-ids';
+import { Answer, AskService } from '../../signin/ask.service';
+
+export interface WorkorderPin extends StoredMetaData {
+  leadId: number;
+  address: string;
+}
+
+const PAGE_SIZE = 100;
+/** Milliseconds between two pages, in which the map draws what has come. */
+const PAUSE = 250;
+
+/** A phone that had no position has sent 0.1, 0.1. */
+const hasPlace = ({ latitude, longitude }: WorkorderRow) =>
+  [latitude, longitude].every((degrees) => Number(degrees) && Number(degrees) !== 0.1);
+
+/**
+ * The work orders that pass a filter, as rows and as markers. The screens that search for work orders share it: each hands
+ * its request to `filter`, and calls `stop` when it closes.
+ */
+@Service()
+export class WorkorderMapService extends MarkersBaseService<WorkorderPin> {
+  private readonly ask = inject(AskService);
+
+  /** Those that have a position. While others are being asked for, they stay. */
+  readonly workorders = signal<WorkorderRow[]>([]);
+  /** The first page of a filter is awaited. */
+  readonly filtering = signal(false);
+  /** Why the last filter brought nothing, or not all. */
+  readonly failure = signal<Answer<unknown> | undefined>(undefined);
+  /** How many work orders the map shows. */
+  readonly total = computed(() => this.markers().filter(({ id }) => id !== 'office').length);
+
+  /** The request whose work orders are here or on their way; none when it must be sent again. */
+  private filters = '';
+  /** The run whose pages are being asked for; 0 when there is none. */
+  private filteringId = 0;
+  private lastId = 0;
+
+  constructor() {
+    super({ storeId: 'WorkorderMap' });
+    this.core.on('logout').subscribe(() => {
+      this.stop();
+      this.filters = '';
+      this.workorders.set([]);
+      this.failure.set(undefined);
+    });
+    merge(this.core.on('serverChanged'), this.core.on('sync')).subscribe(() => (this.filters = ''));
+  }
+
+  /** Asks for the work orders page by page, unless they are here or on their way. With `force` in any case. */
+  filter(body: Record<string, unknown>, force = false): void {
+    const filters = JSON.stringify(body);
+    if (filters === this.filters && !force) return;
+    this.filters = filters;
+    this.filteringId = ++this.lastId;
+    this.filtering.set(true);
+    this.failure.set(undefined);
+    void this.load(body, this.filteringId);
+  }
+
+  /** Drops what is on its way. The same filter is asked for again the next time. */
+  stop(): void {
+    if (!this.filteringId) return;
+    this.filteringId = 0;
+    this.filters = '';
+    this.filtering.set(false);
+  }
+
+  private async load(body: Record<string, unknown>, id: number): Promise<void> {
+    // it has the office's position and the currency
+    await this.core.onComplete('config');
+    for (let page = 1, isFull = true; isFull; page++) {
+      if (page > 1) await new Promise((resolve) => setTimeout(resolve, PAUSE));
+      if (id !== this.filteringId) return;
+      const path = `/workorders/list/${page}/${PAGE_SIZE}`;
+      const answer = await this.ask.post<WorkorderRow[]>(path, body);
+      if (id !== this.filteringId) return;
+      if (!Array.isArray(answer.data)) {
+        this.stop();
+        this.failure.set(answer);
+        return this.loadEnded('failed');
+      }
+      this.take(answer.data, page === 1);
+      isFull = answer.data.length >= PAGE_SIZE;
+    }
+    this.filteringId = 0;
+  }
+
+  private take(rows: WorkorderRow[], isFirst: boolean): void {
+    if (isFirst) this.allMarkers.set([]);
+    const byId = new Map((isFirst ? [] : this.workorders()).map((row) => [row.id, row]));
+    for (const row of rows.filter(hasPlace)) {
+      byId.set(row.id, row);
+      this.addWorkorder(row);
+    }
+    this.workorders.set([...byId.values()]);
+    this.markers.set(this.withOffice(this.allMarkers()));
+    this.filtering.set(false);
+    void this.loadEnded('loaded');
+  }
+
+  private addWorkorder(row: WorkorderRow): void {
+    const mId = `wo${row.id}`;
+    this.addMarker({
+      mId,
+      id: mId,
+      markerId: '',
+      coordinate: { lat: Number(row.latitude), lng: Number(row.longitude) },
+      metaData: {
+        id: row.id,
+        leadId: row.lead_id,
+        address: row.lead_address,
+        iconUrl: 'woPin',
+        iconUrlParams: [workorderLabel(this.config.currency(), row)],
+      },
+      iconId: this.mapService.wo_pin_id(row),
+      iconSize: { width: 120, height: 40 },
+      iconAnchor: { x: 60, y: 40 },
+    });
+  }
+}
