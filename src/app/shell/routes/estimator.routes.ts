@@ -74,6 +74,11 @@ export const estimatorRoutes: Routes = [
       (await import('../../workorders/schedule/crew-schedule/crew-schedule.screen'))
         .CrewScheduleComponent,
   }),
+  screen('workorder/appointment', 'Workorder Schedule', {
+    loadComponent: async () =>
+      (await import('../../workorders/schedule/appointment/appointment.screen'))
+        .WorkorderAppointmentPageComponent,
+  }),
   screen('client/create', 'Create Client', {
     loadComponent: async () =>
       (await import('../../clients/client-create/client-create.screen')).ClientCreateComponent,

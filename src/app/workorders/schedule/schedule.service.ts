@@ -214,8 +214,7 @@ export class ScheduleService {
   }
 
   /** Events at their new times, or with other work. */
-  updateEvents(events: ScheduleEventModel[]): Promise<ChangeOutcome> {
-    const date = this.date();
+  updateEvents(events: ScheduleEventModel[], date = this.date()): Promise<ChangeOutcome> {
     const all = [...events];
     const isNew = ({ _id }: ScheduleEventModel) => !all.some((event) => event._id === _id);
     // those that wait for their pause go along

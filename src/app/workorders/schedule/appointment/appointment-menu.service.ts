@@ -1,0 +1,84 @@
+import { inject, Service } from '@angular/core';
+import { shownContact } from '../../../clients/client-card/shown-contact';
+import { ModalService } from '../../../core/modal/modal.service';
+import { ConfigService } from '../../../signin/config.service';
+import type { ScheduleEventModel } from '../../../signin/models/schedule.model';
+import type { WorkorderModel } from '../../../signin/models/workorder.model';
+import { WorkorderService } from '../../workorder.service';
+
+/** What the company writes to a client about a crew's visit. */
+const TEMPLATES = {
+  email: [
+    'tree_services_schedule',
+    'stump_grinding_schedule',
+    'tree_work_reschedule',
+    'firewood_delivery_for',
+  ],
+  sms: [
+    'tree_services_schedule_sms',
+    'stump_grinding_schedule_sms',
+    'tree_work_reschedule_sms',
+    'crews_on_the_way_sms',
+    'firewood_delivery_sms',
+  ],
+};
+
+/** What can be done with a booked event. */
+@Service()
+export class AppointmentMenuService {
+  private readonly config = inject(ConfigService);
+  private readonly modal = inject(ModalService);
+  private readonly workorders = inject(WorkorderService);
+
+  /** Of an event whose work order was deleted, `workorder` is missing: it can only be deleted too. */
+  eventMenu(
+    event: ScheduleEventModel,
+    workorder: WorkorderModel | undefined,
+    remove: () => unknown,
+  ): void {
+    const { _id: id, workorder: own } = event;
+    const isOffline = !this.config.online();
+    const leadId = (workorder ?? own)?.lead?._id;
+    this.config.menu.set([
+      {
+        name: 'workorderProfile',
+        hidden: !own || !leadId,
+        click: () => this.workorders.navigateToProfile(own!._id, leadId),
+      },
+      {
+        name: 'workorderPDF',
+        hidden: !own || isOffline,
+        click: () => this.workorders.showPdf(own!._id, id!),
+      },
+      {
+        name: 'sendEmail',
+        hidden: !workorder || isOffline || !this.modal.has('email'),
+        click: () => this.sendEmail(event, workorder!),
+      },
+      { name: 'delete', click: remove },
+    ]);
+  }
+
+  private sendEmail(event: ScheduleEventModel, workorder: WorkorderModel): void {
+    const { client, lead, estimate } = workorder;
+    const contact = shownContact(client, lead?.projectContact, lead?.projectContactId);
+    const { email, phone } = contact ?? {};
+    const [date, startTime] = (event.startDate ?? '').split(' ');
+    this.modal.show({
+      ...{ component: 'email', class: '_w-a', type: 'event', leadId: lead?._id },
+      templates: TEMPLATES,
+      mail: {
+        ...{ entityType: 'workorder', entityId: event._id, workorderId: workorder._id },
+        // these lead back here when the e-mail can't be delivered
+        ...{ teamId: event.teamId, date, startTime },
+        ...{ clientId: client?._id, leadId: lead?._id, leadAddress: lead?.address },
+        ...{ emails: [email].filter(Boolean), phones: [phone].filter(Boolean) },
+      },
+      addToBodyEmail: {
+        callback: 'set_wo_pending',
+        estimate: estimate?._id,
+        callback_args: { wo_id: workorder._id },
+      },
+    });
+  }
+}

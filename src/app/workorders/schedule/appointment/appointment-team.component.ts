@@ -1,0 +1,347 @@
+import { Component, computed, DestroyRef, inject, input, OnInit, signal } from '@angular/core';
+import { Router } from '@angular/router';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { ClientInfoComponent } from '../../../clients/client-card/client-info.component';
+import { AlertService } from '../../../core/alert/alert.service';
+import { CoreService } from '../../../core/core.service';
+import { IconComponent } from '../../../core/ui/icon.component';
+import { WTextareaComponent } from '../../../formengine/controls/textarea/textarea.component';
+import { PhotosComponent } from '../../../media/photos/photos.component';
+import { ConfigService } from '../../../signin/config.service';
+import { DateFormatPipe } from '../../../signin/format/date-format.pipe';
+import { MoneyPipe } from '../../../signin/format/money.pipe';
+import type { ScheduleEventModel, TeamModel } from '../../../signin/models/schedule.model';
+import type { ServiceModel } from '../../../signin/models/service.model';
+import type { WorkorderModel } from '../../../signin/models/workorder.model';
+import { UserService } from '../../../signin/user.service';
+import { UxService } from '../../../signin/ux.service';
+import { WorkorderService } from '../../workorder.service';
+import { clockOf, newEventTimes, sortEventsByStartDate } from '../schedule-times';
+import { ScheduleService } from '../schedule.service';
+import { AppointmentMenuService } from './appointment-menu.service';
+import {
+  AppointmentRequest,
+  changedEvents,
+  clashes,
+  isNew,
+  lacksServices,
+  NEW_EVENT,
+  saveFault,
+} from './appointment-plan';
+import { AppointmentItemsComponent } from './items/appointment-items.component';
+import { BookableLine, checkedIds, hoursOf, isServiceSelectable } from './items/booked-lines';
+import { SliderComponent } from './slider.component';
+
+const SCHEDULE = '/estimator/schedule';
+
+type EventId = ScheduleEventModel['_id'];
+
+/**
+ * The day of a crew: a new event for a work order, or those that are booked, with their times and lines. Nothing changes for
+ * others before it is saved.
+ */
+@Component({
+  selector: 'workorder-appointment-team',
+  imports: [
+    AppointmentItemsComponent,
+    ClientInfoComponent,
+    DateFormatPipe,
+    IconComponent,
+    MoneyPipe,
+    PhotosComponent,
+    SliderComponent,
+    TranslatePipe,
+    WTextareaComponent,
+  ],
+  templateUrl: './appointment-team.component.html',
+})
+export class WorkorderAppointmentTeamComponent implements OnInit {
+  private readonly alert = inject(AlertService);
+  private readonly core = inject(CoreService);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly menus = inject(AppointmentMenuService);
+  private readonly router = inject(Router);
+  private readonly schedule = inject(ScheduleService);
+  private readonly translate = inject(TranslateService);
+  private readonly users = inject(UserService);
+  private readonly ux = inject(UxService);
+  private readonly workorders = inject(WorkorderService);
+  protected readonly config = inject(ConfigService);
+
+  /** Its events are read once: what the user does with them here stays while the day is loaded again. */
+  readonly team = input.required<TeamModel>();
+  readonly request = input.required<AppointmentRequest>();
+
+  // ── the day ──
+
+  private date = '';
+  private readonly saved = signal<ScheduleEventModel[]>([]);
+  /** By their start. */
+  protected readonly events = signal<ScheduleEventModel[]>([]);
+  private readonly selectedId = signal<EventId>(undefined);
+  protected readonly selectedEvent = computed(() =>
+    this.events().find(({ _id }) => _id === this.selectedId()),
+  );
+  protected readonly clashing = computed(() => clashes(this.events(), this.saved()));
+  /** In the order in which the events came; a new one is the last. */
+  private places: EventId[] = [];
+  protected readonly colourOf = ({ _id }: ScheduleEventModel): string | undefined =>
+    this.schedule.colors[this.places.indexOf(_id)];
+
+  /** Whether a new event without a work order is left out when the day is saved. */
+  private allowSaveWithUnselectedWO = true;
+  protected readonly saveInProgress = signal(false);
+  protected readonly isShowCrewLeaderDetails = signal(false);
+  /** The address names an event or a work order that can't be had. */
+  protected readonly isMissing = signal(false);
+
+  protected readonly crew = computed(() => {
+    const { crewId, items = [], tools } = this.team();
+    return {
+      name: crewId ? this.config.crew(crewId).name : '',
+      tools: tools.map(({ name }) => name).join(', '),
+      items: items.map((item) => ({
+        ...item,
+        driver: item.type !== 'user' && (this.users.getUser(item.driverId).shortName || '-'),
+      })),
+    };
+  });
+
+  // ── the work orders of the events, by the events' ids ──
+
+  private readonly loaded = signal<Record<number, WorkorderModel | undefined>>({});
+  protected readonly workorder = computed(() => this.loaded()[this.selectedId() ?? -1]);
+  protected readonly isLoading = signal(false);
+  protected readonly appointmentItems = computed(
+    (): BookableLine[] => this.workorder()?.estimate?.items ?? [],
+  );
+  protected readonly booked = computed(
+    () => this.saved().find(({ _id }) => _id === this.selectedId())?.servicesId ?? [],
+  );
+  protected readonly allowEdit = computed(() => {
+    const event = this.selectedEvent();
+    return !!event && (isNew(event) || !event.workorder);
+  });
+  protected readonly isFinancialLocked = computed(() => {
+    const { dateCreated } = this.workorder() ?? {};
+    return !!dateCreated && this.config.financialLocked(dateCreated);
+  });
+  protected readonly summary = computed(() => {
+    const { estimate, lead, teamRequirements = [] } = this.workorder()!;
+    const { address, city, zip, additionalInfo } = lead ?? {};
+    return {
+      crews: teamRequirements.map(({ name, value }) => `${name} (${value})`).join(', '),
+      hours: this.calculateTotalTime(estimate?.items ?? []),
+      price: estimate?.calculation.totalServices,
+      address: [address, city, zip, additionalInfo].filter(Boolean).join(', '),
+    };
+  });
+  protected readonly files = computed(() => {
+    const { estimate } = this.workorder() ?? {};
+    const ofLine = ({ files = [], items = [] }: ServiceModel): ServiceModel['files'] => [
+      ...files,
+      ...(items ?? []).flatMap(ofLine),
+    ];
+    // copies, as the strip completes its records in place
+    return [...(estimate?.files ?? []), ...(estimate?.items ?? []).flatMap(ofLine)].map((file) =>
+      typeof file === 'string' ? file : { ...file },
+    );
+  });
+
+  private readonly typed = new Map<string, () => void>();
+
+  constructor() {
+    // who leaves right after typing has typed it all the same
+    this.destroyRef.onDestroy(() => this.typed.forEach((send) => send()));
+  }
+
+  ngOnInit(): void {
+    const { events } = this.team();
+    this.date = this.schedule.date();
+    this.places = events.map(({ _id }) => _id);
+    this.saved.set(events);
+    this.events.set(sortEventsByStartDate(events));
+    if (this.workorders.notSaveWithUnselectedWO()) {
+      this.allowSaveWithUnselectedWO = false;
+      this.workorders.setSaveWithUnselectedWO('unset');
+    }
+    const { eventId } = this.request();
+    const event = events.find(({ _id }) => _id === eventId);
+    if (event) void this.chooseNewEvent(event);
+    else if (eventId) this.isMissing.set(true);
+    else void this.pushNewEvent();
+  }
+
+  protected lacksServices(event: ScheduleEventModel): boolean {
+    return lacksServices(event, this.saved());
+  }
+
+  // ── events ──
+
+  private async pushNewEvent(): Promise<void> {
+    const { workorderId, startTime, services } = this.request();
+    const workorder = workorderId
+      ? await this.fetchWorkorder(workorderId, NEW_EVENT, services)
+      : undefined;
+    if (workorderId && !workorder) return this.isMissing.set(true);
+    const [steps, length] = [this.config.timeSteps(), this.config.eventLength()];
+    const event: ScheduleEventModel = {
+      _id: NEW_EVENT,
+      teamId: this.team()._id!,
+      ...newEventTimes(this.events(), this.date, steps, length, startTime),
+      servicesId: checkedIds(workorder?.estimate?.items ?? []),
+      workorder,
+    };
+    this.places.push(NEW_EVENT);
+    this.events.update((events) => sortEventsByStartDate([...events, event]));
+    this.selectedId.set(NEW_EVENT);
+  }
+
+  protected async chooseNewEvent({
+    _id,
+    workorder,
+    servicesId,
+  }: ScheduleEventModel): Promise<void> {
+    this.selectedId.set(_id);
+    if (workorder && !this.loaded()[_id!]) {
+      await this.fetchWorkorder(workorder._id, _id!, servicesId ?? []);
+    }
+  }
+
+  protected replace(event: ScheduleEventModel): void {
+    this.events.update((events) =>
+      sortEventsByStartDate(events.map((other) => (other._id === event._id ? event : other))),
+    );
+  }
+
+  protected changeServices(ids: number[]): void {
+    const event = this.selectedEvent();
+    const lines = this.appointmentItems().map(({ _id }) => _id!);
+    const before = (event?.servicesId ?? []).filter((id) => lines.includes(id));
+    // the list also tells what it starts with
+    const isSame = before.length === ids.length && before.every((id) => ids.includes(id));
+    if (event && !isSame) this.replace({ ...event, servicesId: ids });
+  }
+
+  protected async eventMenu(event: ScheduleEventModel): Promise<void> {
+    const { _id: id, workorder, servicesId } = event;
+    let loaded = this.loaded()[id!];
+    if (workorder && !loaded) {
+      this.config.modalSpinner.set(true);
+      loaded = await this.fetchWorkorder(workorder._id, id!, servicesId ?? []);
+      this.config.modalSpinner.set(false);
+      if (this.destroyRef.destroyed) return;
+    }
+    this.menus.eventMenu(event, loaded, () => this.delete(id!));
+  }
+
+  private async delete(id: number): Promise<void> {
+    if (!(await this.schedule.deleteEvent(id))) return;
+    const isOther = ({ _id }: ScheduleEventModel) => _id !== id;
+    this.saved.update((events) => events.filter(isOther));
+    this.events.update((events) => events.filter(isOther));
+    if (this.selectedId() === id) this.selectedId.set(undefined);
+    if (!this.events().length) await this.leave();
+  }
+
+  // ── work orders ──
+
+  private async fetchWorkorder(
+    id: number,
+    eventId: number,
+    services: number[],
+  ): Promise<WorkorderModel | undefined> {
+    this.isLoading.set(true);
+    const workorder = await this.workorders.fetch(id);
+    this.isLoading.set(false);
+    if (!workorder) return undefined;
+    for (const line of (workorder.estimate?.items ?? []) as BookableLine[]) {
+      const canBeChecked = eventId !== NEW_EVENT || isServiceSelectable(line);
+      line.checked = canBeChecked && services.includes(line._id!);
+    }
+    this.loaded.update((all) => ({ ...all, [eventId]: workorder }));
+    return workorder;
+  }
+
+  private calculateTotalTime(lines: ServiceModel[]): number {
+    const hours = lines.map((line) => hoursOf(line, 'time') + hoursOf(line, 'travelTime'));
+    return Number(hours.reduce((sum, one) => sum + one, 0).toFixed(2));
+  }
+
+  protected openWorkorder({ workorder }: ScheduleEventModel): void {
+    void this.workorders.navigateToProfile(workorder!._id, workorder!.lead?._id);
+  }
+
+  protected showSelectWorkorder(): void {
+    this.workorders.setSaveWithUnselectedWO('notAllowed');
+    const start = clockOf(this.selectedEvent()?.startDate);
+    void this.router.navigate(['/estimator/workorder/select', this.team()._id, this.date, start]);
+  }
+
+  /** Sent when the user pauses. The notes are the work order's, whichever of its events shows them. */
+  protected onChangeNote(text: string, field: 'crewNotes' | 'officeNotes'): void {
+    const id = this.workorder()!._id;
+    this.loaded.update((all) =>
+      Object.fromEntries(
+        Object.entries(all).map(([event, one]) => [
+          event,
+          one?._id === id ? { ...one, [field]: text } : one,
+        ]),
+      ),
+    );
+    const key = `${field} ${id}`;
+    this.typed.set(key, () => {
+      this.typed.delete(key);
+      void this.workorders.updateNote(id, { [field]: text });
+    });
+    this.core.afterWhile(`appointment ${key}`, () => this.typed.get(key)?.());
+  }
+
+  // ── saving ──
+
+  protected async saveTeam(): Promise<void> {
+    if (this.saveInProgress()) return;
+    const fault = saveFault(this.events(), this.saved(), this.allowSaveWithUnselectedWO);
+    if (fault) {
+      this.alert.destroy();
+      return this.alert.error(this.translate.instant(fault));
+    }
+    this.saveInProgress.set(true);
+    const isSaved = (await this.create()) && (await this._saveTeam());
+    this.saveInProgress.set(false);
+    // who has gone on to another screen stays there
+    if (isSaved && !this.destroyRef.destroyed) await this.leave();
+  }
+
+  /** False when the server has refused the new event. What it has taken is an event like the others from then on. */
+  private async create(): Promise<boolean> {
+    const event = this.events().find(isNew);
+    const { teamId, startDate, endDate, servicesId, workorder } = event ?? {};
+    if (!event || !workorder || !servicesId?.length) return true;
+    const { outcome, id } = await this.schedule.createEvent({
+      ...{ teamId: teamId!, startDate: startDate!, endDate: endDate!, servicesId, workorder },
+    });
+    if (outcome === 'failed') return false;
+    const booked = id ? [{ ...event, _id: id }] : [];
+    const others = this.events().filter((other) => !isNew(other));
+    this.saved.update((events) => [...events, ...booked]);
+    this.events.set(sortEventsByStartDate([...others, ...booked]));
+    this.loaded.update(({ [NEW_EVENT]: loaded, ...all }) => (id ? { ...all, [id]: loaded } : all));
+    this.places = this.places.map((one) => (one === NEW_EVENT ? id : one));
+    if (this.selectedId() === NEW_EVENT) this.selectedId.set(id);
+    return true;
+  }
+
+  private async _saveTeam(): Promise<boolean> {
+    const changed = changedEvents(this.events(), this.saved());
+    return !changed.length || (await this.schedule.updateEvents(changed, this.date)) !== 'failed';
+  }
+
+  protected closeComponent(): void {
+    this.ux.historyBack();
+  }
+
+  private async leave(): Promise<void> {
+    await this.router.navigate([SCHEDULE], { replaceUrl: true });
+  }
+}

@@ -1,0 +1,157 @@
+import {
+  Component,
+  computed,
+  ElementRef,
+  inject,
+  input,
+  output,
+  viewChild,
+  ViewEncapsulation,
+} from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { ConfigService } from '../../../signin/config.service';
+import { DateFormatPipe } from '../../../signin/format/date-format.pipe';
+import type { ScheduleEventModel } from '../../../signin/models/schedule.model';
+import { clockAt, clockOf, minutesOf, spanOf, STEP } from '../schedule-times';
+import { pullSide, Side } from './appointment-plan';
+
+/** A crew's day as a line, with a pin at each end of the selected event. */
+@Component({
+  selector: 'slider',
+  imports: [DateFormatPipe, TranslatePipe],
+  template: `
+    <div class="slider">
+      <span class="num">{{ steps()[0] | dateFormat: 'time' }}</span>
+      <span class="num">{{ steps()[steps().length - 1] | dateFormat: 'time' }}</span>
+      <div #line class="slider-line" [style.--hours]="hours()">
+        @for (bar of bars(); track bar.id) {
+          <i
+            [class._active]="bar.id === selectedEventId()"
+            [class._clash]="bar.isClash"
+            [style.inset-inline-start.%]="bar.start"
+            [style.width.%]="bar.end - bar.start"
+            [style.background-color]="bar.colour"
+          ></i>
+        }
+        @if (selectedBar(); as bar) {
+          @for (side of sides; track side) {
+            <button
+              type="button"
+              role="slider"
+              [id]="side + 'Pin'"
+              [style.inset-inline-start.%]="bar[side]"
+              [attr.aria-label]="(side === 'start' ? 'c.from' : 'c.to') | translate"
+              [attr.aria-valuemin]="minutes().first"
+              [attr.aria-valuemax]="minutes().last"
+              [attr.aria-valuenow]="bar.span[side]"
+              [attr.aria-valuetext]="bar.times[side] | dateFormat: 'time'"
+              (pointerdown)="handleMouseDown($event, side)"
+              (pointermove)="handleMouseMove($event)"
+              (pointerup)="handleMouseUp()"
+              (pointercancel)="handleMouseUp()"
+              (keydown)="step($event, side)"
+            ></button>
+          }
+        }
+      </div>
+      @if (selectedBar(); as bar) {
+        <p class="slider-times" [style.--start]="bar.start" [style.--end]="bar.end">
+          <b class="num">{{ bar.times.start | dateFormat: 'time' }}</b>
+          <b class="num">{{ bar.times.end | dateFormat: 'time' }}</b>
+        </p>
+      }
+    </div>
+  `,
+  styleUrl: './slider.component.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class SliderComponent {
+  private readonly config = inject(ConfigService);
+  private readonly line = viewChild.required<ElementRef<HTMLElement>>('line');
+
+  readonly events = input.required<ScheduleEventModel[]>();
+  readonly selectedEventId = input<ScheduleEventModel['_id']>();
+  /** Those at the same time as others. */
+  readonly overlapping = input<ScheduleEventModel[]>([]);
+  readonly colourOf = input.required<(event: ScheduleEventModel) => string | undefined>();
+  /** The selected event at its new time. */
+  readonly moved = output<ScheduleEventModel>();
+
+  protected readonly sides: Side[] = ['start', 'end'];
+  /** The end that is dragged. */
+  private held?: Side;
+
+  protected readonly steps = this.config.timeSteps;
+  protected readonly minutes = computed(() => {
+    const steps = this.steps();
+    return { first: minutesOf(steps[0]), last: minutesOf(steps[steps.length - 1]) };
+  });
+  protected readonly hours = computed(() => (this.minutes().last - this.minutes().first) / 60);
+
+  protected readonly bars = computed(() => {
+    const { first, last } = this.minutes();
+    const percent = (time: number) =>
+      Math.max(0, Math.min(((time - first) / (last - first)) * 100, 100));
+    return this.events().map((event) => {
+      const span = spanOf(event);
+      return {
+        ...{ event, span, id: event._id, colour: this.colourOf()(event) },
+        ...{ start: percent(span.start), end: percent(span.end) },
+        times: { start: clockOf(event.startDate), end: clockOf(event.endDate) },
+        isClash: this.overlapping().includes(event),
+      };
+    });
+  });
+  protected readonly selectedBar = computed(() =>
+    this.bars().find(({ id }) => id === this.selectedEventId()),
+  );
+
+  protected handleMouseDown(event: PointerEvent, side: Side): void {
+    if (event.button || !event.isPrimary) return;
+    (event.target as HTMLElement).setPointerCapture(event.pointerId);
+    this.held = side;
+  }
+
+  protected handleMouseUp(): void {
+    this.held = undefined;
+  }
+
+  protected handleMouseMove({ clientX }: PointerEvent): void {
+    if (this.held) this.held = this.pull(this.held, this.findStep(clientX));
+  }
+
+  protected step(event: KeyboardEvent, side: Side): void {
+    const forward = this.isRightToLeft() ? 'ArrowLeft' : 'ArrowRight';
+    const back = this.isRightToLeft() ? 'ArrowRight' : 'ArrowLeft';
+    const ways: Record<string, number> = { [forward]: 1, ArrowUp: 1, [back]: -1, ArrowDown: -1 };
+    const way = ways[event.key];
+    const bar = this.selectedBar();
+    if (!way || !bar) return;
+    event.preventDefault();
+    const time = (Math.round(bar.span[side] / STEP) + way) * STEP;
+    const { first, last } = this.minutes();
+    if (first <= time && time <= last) this.pull(side, time);
+  }
+
+  /** The whole step that is nearest to a place on the screen. */
+  private findStep(clientX: number): number {
+    const { left, right, width } = this.line().nativeElement.getBoundingClientRect();
+    const part = (this.isRightToLeft() ? right - clientX : clientX - left) / width;
+    const { first, last } = this.minutes();
+    const steps = Math.round((Math.max(0, Math.min(part, 1)) * (last - first)) / STEP);
+    return first + steps * STEP;
+  }
+
+  /** Gives the end that moves from now on: it may have passed the other one. */
+  private pull(side: Side, time: number): Side {
+    const bar = this.selectedBar();
+    if (!bar || bar.span[side] === time) return side;
+    const pulled = pullSide(bar.event, side, clockAt(time));
+    if (pulled.event !== bar.event) this.moved.emit(pulled.event);
+    return pulled.side;
+  }
+
+  private isRightToLeft(): boolean {
+    return getComputedStyle(this.line().nativeElement).direction === 'rtl';
+  }
+}
