@@ -9,8 +9,11 @@ export function record(name: string, value: number, goal: Figure['goal']): void 
   test.info().annotations.push({ type: FIGURE, description: JSON.stringify(figure) });
 }
 
+/** How much slower a phone's processor is. */
+const PHONE = 4;
+
 /** Slows the page's processor down, to stand in for a phone. */
-export async function slowDown(page: Page, rate = 4): Promise<void> {
+export async function slowDown(page: Page, rate = PHONE): Promise<void> {
   const session = await page.context().newCDPSession(page);
   await session.send('Emulation.setCPUThrottlingRate', { rate });
 }
@@ -24,4 +27,61 @@ export async function otherScreensLoaded(page: Page): Promise<void> {
       await new Promise((resolve) => setTimeout(resolve, 2000));
     }
   });
+}
+
+interface Frame {
+  /** Milliseconds on a phone. */
+  length: number;
+  /** A part of the list had no row. */
+  hasGap: boolean;
+  /** How many rows were drawn, and how many the list had. */
+  drawn: number;
+  rows: number;
+}
+
+/**
+ * Scrolls a list as on a phone until `goesOn` says no. A frame shows the new place with the rows that were drawn for the one
+ * before, and lasts as long as the page has used the processor for it: what else runs on the machine doesn't count.
+ */
+export async function scrollOnPhone(
+  page: Page,
+  list: string,
+  pixelsPerSecond: number,
+  goesOn: (frame: Frame) => boolean,
+): Promise<Frame[]> {
+  const session = await page.context().newCDPSession(page);
+  await session.send('Performance.enable', { timeDomain: 'threadTicks' });
+  const busy = async () => {
+    const { metrics } = await session.send('Performance.getMetrics');
+    return metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000 * PHONE;
+  };
+  const box = await page.locator(`${list} .scroll-box`).elementHandle();
+  const move = (pixels: number) =>
+    box!.evaluate(async (box, pixels) => {
+      await new Promise(requestAnimationFrame);
+      box.scrollTop += pixels;
+      const rows = box.querySelector('.list-rows')!;
+      const [view, all, first, last] = [
+        box,
+        rows,
+        rows.firstElementChild!,
+        rows.lastElementChild!,
+      ].map((element) => element.getBoundingClientRect());
+      return {
+        hasGap: first.top > Math.max(view.top, all.top) || last.bottom < view.bottom,
+        drawn: rows.childElementCount,
+        rows: Number(rows.firstElementChild!.getAttribute('aria-setsize')),
+      };
+    }, pixels);
+
+  const frames: Frame[] = [];
+  let [before, length] = [await busy(), 1000 / 60];
+  do {
+    const seen = await move((pixelsPerSecond * length) / 1000);
+    const now = await busy();
+    length = Math.max(now - before, 1000 / 60);
+    before = now;
+    frames.push({ ...seen, length });
+  } while (goesOn(frames.at(-1)!));
+  return frames;
 }

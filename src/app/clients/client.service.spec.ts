@@ -68,9 +68,10 @@ describe('ClientService', () => {
       const data = Array.from({ length: 900 }, (_, place) => named(page * 1000 + place, 'A'));
       await answer(`/clients/get/${page}`, { data, has_more_pages: true });
     }
-    const kept = idsOf(stored('docs_oak_clients'));
-    expect([clients.clients().length, kept.length]).toEqual([1800, 1501]);
-    expect(kept).toEqual(expect.arrayContaining([2299, 1_700_000_000_000]));
+    const kept = () => idsOf(stored('docs_oak_clients'));
+    expect(clients.clients()).toHaveLength(1800);
+    await vi.waitFor(() => expect(kept()).toHaveLength(1501), { timeout: 10_000 });
+    expect(kept()).toEqual(expect.arrayContaining([2299, 1_700_000_000_000]));
     expect(stored('clientDocuments')).toHaveLength(200);
   });
 

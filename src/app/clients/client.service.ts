@@ -31,7 +31,7 @@ import type { ClientFilters } from '../signin/filters/filters.model';
 import type { ClientModel, RawClient } from '../signin/models/client.model';
 import type { LeadModel } from '../signin/models/lead.model';
 import { UxService } from '../signin/ux.service';
-import { ClientDocumentsStore } from './client-documents';
+import { ClientDocumentsStore, RECENT_CLIENTS } from './client-documents';
 import { clientListFilters, clientPasses } from './client-filters';
 import {
   clientCreationPayload,
@@ -237,9 +237,10 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
   }
 
   protected keep(clients: ClientModel[]): Promise<unknown> {
+    const recent = clients.slice(0, RECENT_CLIENTS);
     return Promise.all([
       this.keepDocuments(clients, KEPT_CLIENTS),
-      this.recent.mutateMany(clients.map((client) => ({ ...deepClone(client), id: client._id }))),
+      this.recent.mutateMany(recent.map((client) => ({ ...deepClone(client), id: client._id }))),
     ]);
   }
 

@@ -16,6 +16,9 @@ import { appendPage, Listed, Page, Pager } from './pager';
 /** Milliseconds without another call before `searchAfterWhile` searches. */
 const QUIET_TIME = 1000;
 
+/** Milliseconds without another page before the device keeps those that followed the first. */
+const SCROLL_PAUSE = 3000;
+
 /**
  * Base of the services that list a kind of record: the list screen's filters and pages, pagers for pickers, and the
  * copies that all of them fall back on without network. A service says how its records are asked for, read and kept.
@@ -44,6 +47,8 @@ export abstract class RecordListService<
 
   /** Single records that came from the server. */
   protected readonly answers = new WeakSet<T>();
+  /** The pages since the user began to scroll, the last one first. */
+  private unkept: T[] = [];
 
   protected constructor(
     module: string,
@@ -52,6 +57,7 @@ export abstract class RecordListService<
     super(module);
     this.listFilters = signal(this.savedFilters.getFilters(type));
     this.core.on('logout').subscribe(() => {
+      this.unkept = [];
       this.list.clear();
       this.listFilters.set(getDefaultFiltersForType(type));
     });
@@ -217,8 +223,20 @@ export abstract class RecordListService<
     if (!isWanted() || currentOwner(this.http) !== owner) return undefined;
     // offline by now: the top bar says so, and the copies stand in
     if (!rows) return this.online() ? void this.ask.tell(answer) : undefined;
-    void this.keep(rows, isFresh);
+    if (page === 1) void this.keep(rows, isFresh);
+    else this.keepAfterScroll(rows);
     return pageOf(rows, page, answer.reply as Paging);
+  }
+
+  /** Each writing takes long enough to be felt in a scroll. */
+  private keepAfterScroll(rows: T[]): void {
+    this.unkept = appendPage(rows, this.unkept);
+    const keep = () => {
+      const { unkept } = this;
+      this.unkept = [];
+      if (unkept.length) void this.keep(unkept, false);
+    };
+    this.core.afterWhile(`${this._module}Pages`, keep, SCROLL_PAUSE);
   }
 
   /** For the services whose copies are their cached documents. `alone`: of the others only the unsent ones stay. */

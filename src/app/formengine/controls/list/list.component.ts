@@ -98,17 +98,22 @@ export class ListComponent<T> {
   private rowHeight = 0;
 
   private ahead = FEWEST_AHEAD;
-  private last = { startIndex: 0, isDown: true };
-  /** The rows to draw. The longer a scroll goes on, the more lie ahead of it: each step adds one, so that none is slow. */
+  private last = { startIndex: 0, isDown: true, end: 0 };
+  /**
+   * The rows to draw. The longer a scroll goes on, the more lie ahead of it: each step adds few, so that none is slow,
+   * not even the one that finds another page loaded.
+   */
   private readonly rowsAround = ({ startIndex, endIndex, count }: Range): number[] => {
     const moved = startIndex - this.last.startIndex;
     const isDown = moved ? moved > 0 : this.last.isDown;
     const goesOn = moved && isDown === this.last.isDown;
     if (moved) this.ahead = goesOn ? Math.min(this.ahead + 1, MOST_AHEAD) : FEWEST_AHEAD;
-    this.last = { startIndex, isDown };
     const [above, below] = isDown ? [FEWEST_AHEAD, this.ahead] : [this.ahead, FEWEST_AHEAD];
     const first = Math.max(startIndex - above, 0);
-    const end = Math.min(endIndex + below + 1, count);
+    const isNear = this.last.end > startIndex;
+    const atMost = isNear ? Math.max(this.last.end + Math.max(moved, 0) + 1, endIndex + 1) : count;
+    const end = Math.min(endIndex + below + 1, atMost, count);
+    this.last = { startIndex, isDown, end };
     return Array.from({ length: end - first }, (_, place) => first + place);
   };
 
