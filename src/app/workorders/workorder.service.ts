@@ -59,6 +59,11 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
     return this.all.start(this.filters());
   }
 
+  /** What the device has of the list, for as long as the server hasn't answered. */
+  storedList(): Promise<WorkorderModel[]> {
+    return this.stored(this.filters());
+  }
+
   /** Without an answer, and for a work order that the server doesn't have yet, the device's copy. */
   async fetch(id: number | string): Promise<WorkorderModel | undefined> {
     const serverId = isTemporaryId(id) && (await this.serverIdOf(id));

@@ -52,6 +52,11 @@ export const estimatorRoutes: Routes = [
       (await import('../../clients/invoices/invoice-list/invoice-list.screen'))
         .InvoiceListComponent,
   }),
+  screen('workorder/list', 'Workorders', {
+    loadComponent: async () =>
+      (await import('../../workorders/workorder-list/workorder-list.screen'))
+        .WorkorderListComponent,
+  }),
   screen('fill/:type', '', { loadComponent: loadEstimateFill }),
   screen('fill/:type/:client_id', '', { loadComponent: loadEstimateFill }),
   screen('navigation/:entity/:type', 'Navigation', {

@@ -4,6 +4,7 @@ import { ModalService } from '../../../core/modal/modal.service';
 import { DateFormatPipe } from '../../../signin/format/date-format.pipe';
 import type { WorkorderScheduleModel } from '../../../signin/models/workorder.model';
 import { WorkorderMenuService } from '../../../workorders/workorder-menu.service';
+import { workorderTone } from '../../../workorders/workorder-tone';
 import { WorkorderService } from '../../../workorders/workorder.service';
 import { ProjectFilesComponent } from '../files/project-files.component';
 import { ClientProjectEstimateItemsComponent } from '../lines/project-lines.component';
@@ -51,8 +52,8 @@ export class ClientProjectWorkorderComponent extends ProjectTabBase {
     return this.config.workorderStatus(statusId, status?.woStatusName ?? '');
   });
   protected readonly state = computed(() => {
-    const { name, finished, default: isNew } = this.status();
-    return { name, tone: finished ? '_ok' : isNew ? '' : '_warning _begun' };
+    const status = this.status();
+    return { name: status.name, tone: workorderTone(status) };
   });
   protected readonly isFinancialLocked = computed(() => {
     const { dateCreated } = this.workorder()!;

@@ -1,0 +1,107 @@
+import {
+  Component,
+  computed,
+  inject,
+  linkedSignal,
+  resource,
+  ViewEncapsulation,
+} from '@angular/core';
+import { RouterLink } from '@angular/router';
+import { TranslatePipe } from '@ngx-translate/core';
+import { ProjectService } from '../../clients/projects/project.service';
+import { isTemporaryId } from '../../core/records';
+import { ScreensService } from '../../core/screens.service';
+import { AvatarComponent } from '../../core/ui/avatar.component';
+import { IconComponent } from '../../core/ui/icon.component';
+import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
+import { ItemDirective } from '../../formengine/controls/list/item.directive';
+import { ListFilterComponent } from '../../formengine/controls/list/list-filter.component';
+import { ListComponent } from '../../formengine/controls/list/list.component';
+import { ListSearchComponent } from '../../formengine/controls/list/list-search.component';
+import { ListScreenBase } from '../../formengine/controls/list/list-screen.base';
+import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
+import { DateFormatPipe } from '../../signin/format/date-format.pipe';
+import { MoneyPipe } from '../../signin/format/money.pipe';
+import type { ClientModel } from '../../signin/models/client.model';
+import type { WorkorderModel } from '../../signin/models/workorder.model';
+import { UserService } from '../../signin/user.service';
+import { WorkorderMenuService } from '../workorder-menu.service';
+import { workorderTone } from '../workorder-tone';
+import { WorkorderService } from '../workorder.service';
+
+const MAP = '/estimator/workorder/map';
+
+/** The company's work orders; without network those on the device, or those that wait to be made. */
+@Component({
+  selector: 'workorder-list',
+  imports: [
+    AvatarComponent,
+    DateFormatPipe,
+    IconComponent,
+    ItemDirective,
+    ListComponent,
+    ListFilterComponent,
+    ListSearchComponent,
+    MoneyPipe,
+    PullToRefreshDirective,
+    RouterLink,
+    TranslatePipe,
+    ViewAddressComponent,
+  ],
+  templateUrl: './workorder-list.screen.html',
+  styleUrl: './workorder-list.screen.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class WorkorderListComponent extends ListScreenBase {
+  private readonly menu = inject(WorkorderMenuService);
+  private readonly projects = inject(ProjectService);
+  private readonly users = inject(UserService);
+  protected readonly workorders = inject(WorkorderService);
+
+  protected readonly map = inject(ScreensService).hasScreen(MAP) ? MAP : '';
+
+  /** Only without network. */
+  protected readonly showsPending = linkedSignal({
+    source: this.config.online,
+    computation: () => false,
+  });
+
+  private readonly copies = resource({ loader: () => this.workorders.storedList() });
+  protected readonly rows = computed(() => {
+    // a slow network must not keep the user from what the device has
+    const isAnswered = this.workorders.list.shownFor() || !this.copies.hasValue();
+    const rows = isAnswered ? this.workorders.workorders() : this.copies.value()!;
+    return rows.filter(({ _id, client }) => client && isTemporaryId(_id) === this.showsPending());
+  });
+
+  constructor() {
+    super();
+    this.show(this.workorders, 'c.workorders');
+  }
+
+  protected open({ _id, lead }: WorkorderModel): Promise<void> {
+    return this.projects.openProfile('workorder', lead?._id, _id);
+  }
+
+  protected openMenu(workorder: WorkorderModel): void {
+    const { client, lead, estimate } = workorder;
+    this.menu.workorderMenu(client as ClientModel, lead, estimate, workorder, {
+      editNotes: { hidden: true },
+      refresh: { refresh: () => this.workorders.refresh() },
+    });
+  }
+
+  protected stateOf({ statusId, status }: WorkorderModel) {
+    const known = this.config.workorderStatus(statusId, status.woStatusName ?? '');
+    return { name: known.name, tone: workorderTone(known) };
+  }
+
+  protected isAssigned({ estimator }: WorkorderModel): boolean {
+    return !!estimator && estimator.fullName !== 'Not assigned';
+  }
+
+  /** The server gives no more than the name of the estimator. */
+  protected colorOf({ estimator }: WorkorderModel): string {
+    return this.users.estimators().find(({ name }) => name === estimator?.fullName)?.color ?? '';
+  }
+}
