@@ -1,0 +1,181 @@
+import type { Locator, Page } from '@playwright/test';
+import type { Team } from '../../server/workorders/records.ts';
+import { expect, signIn, test } from '../fixtures.ts';
+import { type At, fingersOn } from '../media/fingers.ts';
+import { goOffline, goOnline } from '../media/strip.ts';
+import { Office } from '../offline/chaos/office.ts';
+
+/** The height of a quarter of an hour, in pixels. */
+const STEP = 17;
+const HOLD = 400;
+
+/** The first crew works 07:30-09:15, 09:45-12:00, 13:00-14:15 and 14:45-16:30. */
+async function openDay(page: Page): Promise<Team[]> {
+  const answer = page.waitForResponse('**/schedule/teams/get/*');
+  await page.goto('/estimator/schedule');
+  const { teams } = (await (await answer).json()) as { teams: Team[] };
+  await expect(page.locator('crew-column')).toHaveCount(3);
+  return teams;
+}
+
+const eventsOf = (page: Page, crew = 0) => page.locator('crew-column').nth(crew).locator('.event');
+const times = (events: Locator) => events.locator('.event-time').allInnerTexts();
+const expectTimes = (events: Locator, expected: string[]) =>
+  expect
+    .poll(async () => (await times(events)).map((text) => text.replace(/ [AP]M/g, '')))
+    .toEqual(expected);
+
+async function middleOf(target: Locator): Promise<At> {
+  const { x, y, width, height } = (await target.boundingBox())!;
+  return [x + width / 2, y + height / 2];
+}
+const down = ([x, y]: At, steps: number): At => [x, y + steps * STEP];
+
+async function dragByMouse(page: Page, from: At, to: At): Promise<void> {
+  await page.mouse.move(...from);
+  await page.mouse.down();
+  await page.waitForTimeout(HOLD);
+  await page.mouse.move(...to, { steps: 5 });
+  await page.mouse.up();
+}
+
+const saved = (page: Page) => page.waitForResponse('**/schedule/event/update');
+
+test('a day is changed by mouse: past a long event, which makes room @wide', async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  await openDay(page);
+  const events = eventsOf(page);
+  const first = await middleOf(events.first());
+
+  // a drag without a long press moves nothing
+  await page.mouse.move(...first);
+  await page.mouse.down();
+  await page.mouse.move(...down(first, 12), { steps: 3 });
+  await page.mouse.up();
+  await expect(page.locator('.event._active')).toHaveCount(0);
+
+  const update = saved(page);
+  await dragByMouse(page, first, down(first, 12));
+  const shown = ['08:00 - 10:15', '10:30 - 12:15', '01:00 - 02:15', '02:45 - 04:30'];
+  await expectTimes(events, shown);
+  expect((await update).ok()).toBe(true);
+  await expect(page).toHaveURL(/estimator\/schedule$/);
+  await page.reload();
+  await expectTimes(events, shown);
+});
+
+test('a day is changed by touch: both ends of an event are pulled, and a finger scrolls', async ({
+  page,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await openDay(page);
+  const fingers = await fingersOn(page);
+  const events = eventsOf(page);
+  const second = await middleOf(events.nth(1));
+
+  await fingers.drag([second, down(second, -6)]);
+  const plan = page.locator('.plan');
+  await expect.poll(() => plan.evaluate((it) => it.scrollTop)).toBeGreaterThan(30);
+  await plan.evaluate((it) => it.scrollTo(0, 0));
+  await expect(page.locator('.event._active')).toHaveCount(0);
+
+  await fingers.press([second]);
+  await expect(events.nth(1)).toHaveClass(/_active/);
+  await fingers.lift();
+  const update = saved(page);
+  const [top, bottom] = ['start', 'end'].map((end) => page.locator(`[data-end=${end}]`));
+  let at = await middleOf(top);
+  // only as far as the event before
+  await fingers.drag([at, down(at, -5)]);
+  await expectTimes(events.nth(1), ['09:15 - 12:00']);
+  at = await middleOf(bottom);
+  await fingers.drag([at, down(at, -3)]);
+  await expectTimes(events.nth(1), ['09:15 - 11:15']);
+  // one request for both
+  expect(((await update).request().postDataJSON() as object[]).length).toBe(4);
+  // a tap beside it only ends the selection
+  await page.touchscreen.tap(...(await middleOf(events.first())));
+  await expect(page.locator('.event._active')).toHaveCount(0);
+  await expect(page).toHaveURL(/estimator\/schedule$/);
+  await page.reload();
+  await expectTimes(events.nth(1), ['09:15 - 11:15']);
+});
+
+test('a crew that a colleague has just locked stays as it is', async ({ page, company }) => {
+  await signIn(page, 'olivia.hart');
+  const [{ team_id }] = await openDay(page);
+  const office = await new Office(company.port, 'olivia.hart').signIn();
+  await office.ask('/schedule/close_team', { team_id, team_closed: 1 });
+  const events = eventsOf(page);
+  const at = await middleOf(events.first());
+  await dragByMouse(page, at, down(at, 2));
+  await expect(page.getByText('This crew is locked')).toBeVisible();
+  await expectTimes(events.first(), ['07:30 - 09:15']);
+  await expect(page.locator('.team-cell').first()).toBeDisabled();
+  await dragByMouse(page, at, down(at, 2));
+  await expectTimes(events.first(), ['07:30 - 09:15']);
+});
+
+test('notes, man-hours, copies and the lock of a crew', async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  await openDay(page);
+  await page.locator('#scheduleNotes').click();
+  const noted = page.waitForResponse('**/save_team_note');
+  await page.getByLabel('Team note', { exact: true }).first().fill('Bring the long ladder');
+  await page.getByLabel('Hidden team note').first().fill('Pay day');
+  expect((await noted).request().postDataJSON()).toMatchObject({
+    ...{ team_note: 'Bring the long ladder', hidden_team_note: 'Pay day' },
+  });
+
+  const copy = page.getByRole('button', { name: 'Copy', exact: true }).first();
+  await expect(copy).toBeDisabled();
+  await page
+    .getByRole('button', { name: /^Copy crew/ })
+    .first()
+    .click();
+  // next month everybody is free
+  await page.getByRole('button', { name: 'Next month' }).click();
+  for (const day of ['10', '11', '12']) {
+    await page.locator('.day:not(._other)').getByText(day, { exact: true }).click();
+  }
+  await page.keyboard.press('Escape');
+  const copied = page.waitForRequest('**/copy_team');
+  await copy.click();
+  expect((await copied).postDataJSON().date.split('|')).toHaveLength(3);
+  await expect(page.getByLabel('Hidden team note')).toHaveCount(0);
+
+  await page.locator('#scheduleStats').click();
+  const figures = page.locator('crew-figures');
+  const hours = figures.first().getByRole('spinbutton');
+  const counted = page.waitForResponse('**/change_team_man_hours');
+  await hours.fill('-4');
+  await hours.fill('20');
+  await (await counted).finished();
+  await expect(page.locator('.plan-foot')).toContainText('/ 20 h.');
+  // this crew is out for several days
+  await figures.last().getByRole('button', { name: '00.00' }).click();
+  await expect(page.getByText('You cannot edit man_hours here')).toBeVisible();
+
+  const locked = page.waitForResponse('**/close_team');
+  await figures.first().getByRole('button', { name: 'Lock the crew' }).click();
+  await (await locked).finished();
+  await page.reload();
+  await expect(page.locator('.team-note').first()).toContainText('Bring the long ladder');
+  await expect(page.locator('.team-cell').first()).toBeDisabled();
+});
+
+test('without network the day stays, and a change waits', async ({ page, context, appUrl }) => {
+  await signIn(page, 'olivia.hart');
+  await openDay(page);
+  const events = eventsOf(page);
+  await goOffline(context, appUrl);
+  await expect(page.getByText('No internet connection')).toBeVisible();
+  const at = await middleOf(events.first());
+  await dragByMouse(page, at, down(at, 2));
+  await expectTimes(events.first(), ['08:00 - 09:45']);
+  const update = saved(page);
+  await goOnline(context);
+  expect((await update).ok()).toBe(true);
+  await page.reload();
+  await expectTimes(events.first(), ['08:00 - 09:45']);
+});
