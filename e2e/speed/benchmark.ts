@@ -29,6 +29,19 @@ export async function otherScreensLoaded(page: Page): Promise<void> {
   });
 }
 
+/**
+ * Gives the milliseconds for which a phone's processor would have worked for the page so far. What else runs on the machine
+ * doesn't count.
+ */
+export async function phoneClock(page: Page): Promise<() => Promise<number>> {
+  const session = await page.context().newCDPSession(page);
+  await session.send('Performance.enable', { timeDomain: 'threadTicks' });
+  return async () => {
+    const { metrics } = await session.send('Performance.getMetrics');
+    return metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000 * PHONE;
+  };
+}
+
 interface Frame {
   /** Milliseconds on a phone. */
   length: number;
@@ -49,12 +62,7 @@ export async function scrollOnPhone(
   pixelsPerSecond: number,
   goesOn: (frame: Frame) => boolean,
 ): Promise<Frame[]> {
-  const session = await page.context().newCDPSession(page);
-  await session.send('Performance.enable', { timeDomain: 'threadTicks' });
-  const busy = async () => {
-    const { metrics } = await session.send('Performance.getMetrics');
-    return metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000 * PHONE;
-  };
+  const busy = await phoneClock(page);
   const box = await page.locator(`${list} .scroll-box`).elementHandle();
   const move = (pixels: number) =>
     box!.evaluate(async (box, pixels) => {

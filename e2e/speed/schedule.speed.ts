@@ -1,0 +1,71 @@
+import { expect, signIn, test } from '../fixtures.ts';
+import { otherScreensLoaded, phoneClock, record } from './benchmark.ts';
+
+const [CREWS, EVENTS] = [12, 10];
+/** Next month. */
+const [EMPTY, FULL] = [10, 11].map((date) => {
+  const now = new Date();
+  return new Date(Date.UTC(now.getFullYear(), now.getMonth() + 1, date)).toISOString().slice(0, 10);
+});
+const STEP = 17;
+
+test('a large day of the crew schedule', async ({ page, company }) => {
+  await company.addCrews(FULL, CREWS, EVENTS);
+  await page.setViewportSize({ width: 1440, height: 900 });
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/schedule');
+  await expect(page.locator('.event').first()).toBeVisible();
+  await otherScreensLoaded(page);
+  const clock = await phoneClock(page);
+  const frame = () =>
+    page.evaluate(() => new Promise((done) => requestAnimationFrame(() => setTimeout(done))));
+
+  // The figures are another answer.
+  const answered = { day: 0 };
+  await page.route('**/schedule/teams/get/*', async (route) => {
+    const { pathname } = new URL(route.request().url());
+    const response = await route.fetch({ url: `http://127.0.0.1:${company.port}${pathname}` });
+    answered.day = await clock();
+    await route.fulfill({ response });
+  });
+  const choose = async (day: string) => {
+    await page.locator('.sub .date-picker button').click();
+    const [year, month, date] = day.split('-');
+    const cell = page.locator(`[id="date${date}/${Number(month)}/${year}"]`);
+    await expect(page.locator('.day').first()).toBeVisible();
+    if (!(await cell.count())) await page.getByRole('button', { name: 'Next month' }).click();
+    await cell.click();
+  };
+  let stands = 0;
+  // the first rounds compile the code
+  for (let round = 0; round < 3; round++) {
+    await choose(EMPTY);
+    await expect(page.locator('.event')).toHaveCount(0);
+    await choose(FULL);
+    await expect(page.locator('.event')).toHaveCount(CREWS * EVENTS);
+    await frame();
+    stands = (await clock()) - answered.day;
+  }
+
+  const { x, y } = (await page.locator('.event').nth(2).boundingBox())!;
+  const longest = { frame: 0 };
+  for (let round = 0; round < 2; round++) {
+    longest.frame = 0;
+    await page.mouse.move(x + 20, y + 10);
+    await page.mouse.down();
+    await expect(page.locator('.event._active')).toHaveCount(1);
+    for (let step = 1; step <= 20; step++) {
+      const before = await clock();
+      await page.mouse.move(x + 20, y + 10 + step * STEP);
+      await frame();
+      longest.frame = Math.max(longest.frame, (await clock()) - before);
+    }
+    await page.mouse.move(x + 20, y + 10);
+    await page.mouse.up();
+  }
+
+  const size = `a day of ${CREWS} crews with ${EVENTS} events each`;
+  record(`From the answer to ${size}`, stands, { atMost: 300, unit: 'ms' });
+  const goal = { atMost: 50, unit: 'ms' };
+  record(`The longest frame while an event is dragged on ${size}`, longest.frame, goal);
+});
