@@ -69,5 +69,10 @@ export const dialogRegistry: ModalConfig['modals'] = {
     (await import('../estimates/sign/terms.dialog')).TermsConditionsModalComponent,
   waitingWork: async () =>
     (await import('../offline/waiting/waiting-work.dialog')).WaitingWorkModalComponent,
+  workorderSelectDetails: async () =>
+    (await import('../workorders/select/workorder-details.dialog'))
+      .WorkorderSelectDetailsModalComponent,
+  workorderSelectFilters: async () =>
+    (await import('../workorders/select/workorder-filters.dialog')).WorkorderSelectFiltersComponent,
   wform: async () => (await import('../formengine/wform/wform.dialog')).WFormModalComponent,
 };

@@ -17,6 +17,9 @@ export type PermissionCode =
 
 export type PermissionCodes = Partial<Record<PermissionCode, number>>;
 
+/** Stands for nobody in the lists in which an estimator is picked. */
+export const NOT_ASSIGNED = 99999;
+
 /** A person of the company. Kept on the device as JSON. */
 export interface UserModel {
   id?: number;

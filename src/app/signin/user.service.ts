@@ -19,7 +19,7 @@ import { reloadWhenReachable } from '../core/reload';
 import { goesAtSignOut } from '../core/stored-keys';
 import { UserDocumentsStore } from '../offline/document-stores';
 import { SessionReaderService } from './session-reader.service';
-import { joinUsers, newUser, userFromRow, UserModel } from './user.model';
+import { joinUsers, newUser, NOT_ASSIGNED, userFromRow, UserModel } from './user.model';
 
 export type Role = 'estimator' | 'fieldworker' | '';
 
@@ -31,9 +31,6 @@ export interface EstimatorOption {
   color?: string;
   initials?: string;
 }
-
-/** Stands for nobody in those lists. */
-export const NOT_ASSIGNED = 99999;
 
 /** The web view's keys that belong to the user; they have no prefix. */
 export const USER_ID_KEY = 'quorv_user_id';

@@ -1,13 +1,12 @@
 import { matchesIdFilter, isInDateRange, omitEmptyFilters } from '../offline/lists/list-rules';
 import type { WorkorderSelectFilters } from '../signin/filters/filters.model';
 import type { WorkorderModel } from '../signin/models/workorder.model';
+import { NOT_ASSIGNED } from '../signin/user.model';
 
 export type WorkorderFilters = Partial<WorkorderSelectFilters>;
 
 /** How the server's filter says that a work order has no estimator. */
 const NOBODY = 9999;
-/** How the app says it: as some selects need a number, they have one of their own. */
-export const NOT_ASSIGNED = 99999;
 
 function statusIdsOf({ status_ids, statusIds, statusId }: WorkorderFilters): number[] {
   const ids = status_ids ?? statusIds ?? [];

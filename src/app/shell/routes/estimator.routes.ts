@@ -74,6 +74,10 @@ export const estimatorRoutes: Routes = [
     loadComponent: async () =>
       (await import('../../workorders/workorder-map/workorder-map.screen')).WorkorderMapComponent,
   }),
+  screen('workorder/select/:team_id/:date/:start_time', 'Workorder selection', {
+    loadComponent: async () =>
+      (await import('../../workorders/select/workorder-select.screen')).WorkorderSelectComponent,
+  }),
   screen('schedule', 'Crew Schedule', {
     loadComponent: async () =>
       (await import('../../workorders/schedule/crew-schedule/crew-schedule.screen'))

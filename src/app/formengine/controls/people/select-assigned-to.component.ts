@@ -1,7 +1,8 @@
 import { Component, computed, inject, input, output } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { ConfigService } from '../../../signin/config.service';
-import { NOT_ASSIGNED, UserService } from '../../../signin/user.service';
+import { NOT_ASSIGNED } from '../../../signin/user.model';
+import { UserService } from '../../../signin/user.service';
 import { Picker } from '../select/picker.directive';
 import type { SelectItems } from '../select/select-items';
 import { WSelectComponent } from '../select/wselect.component';

@@ -1,7 +1,8 @@
 import { Component, computed, inject, input, output } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { IconComponent } from '../../../core/ui/icon.component';
-import { EstimatorOption, NOT_ASSIGNED, UserService } from '../../../signin/user.service';
+import { NOT_ASSIGNED } from '../../../signin/user.model';
+import { EstimatorOption, UserService } from '../../../signin/user.service';
 import { Picker } from '../select/picker.directive';
 import { SelectItemDirective } from '../select/select-item.directive';
 import { SelectRowComponent } from '../select/select-row.component';

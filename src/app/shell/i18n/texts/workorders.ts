@@ -12,6 +12,7 @@ export const workordersDictionary = {
   pickTeaTimeForSelectedWo: { en: 'Pick a team and time to schedule a job for the selected workorder', sp: 'Elija una cuadrilla y una hora para programar la orden de trabajo seleccionada', fr: 'Choisissez une équipe et une heure pour planifier le bon de travail sélectionné', ar: 'اختر فريقًا ووقتًا لجدولة أمر العمل المحدد' },
   searchWorkorder: { en: 'Search workorder', sp: 'Buscar orden de trabajo', fr: 'Rechercher un bon de travail', ar: 'البحث عن أمر عمل' },
   selectSerivicesForJob: { en: 'Select services for job', sp: 'Seleccione los servicios del trabajo', fr: 'Sélectionnez les services du chantier', ar: 'تحديد خدمات العمل' },
+  workorderNotLoaded: { en: 'Error during workorder loading, please try again soon...', sp: 'No se pudo cargar la orden de trabajo. Inténtelo de nuevo en unos momentos.', fr: 'Impossible de charger le bon de travail. Veuillez réessayer sous peu.', ar: 'تعذر تحميل أمر العمل. يرجى المحاولة مرة أخرى بعد قليل.' },
   workordersFound: { en: 'Workorders found:', sp: 'Órdenes de trabajo encontradas:', fr: 'Bons de travail trouvés :', ar: 'أوامر العمل الموجودة:' },
   jobs: { en: 'Jobs', sp: 'Trabajos', fr: 'Chantiers', ar: 'الأعمال' },
   team: { en: 'Team', sp: 'Cuadrilla', fr: 'Équipe', ar: 'الفريق' },

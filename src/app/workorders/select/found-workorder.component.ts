@@ -1,0 +1,50 @@
+import { Component, inject, input, output, ViewEncapsulation } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import type { WorkorderRow } from '../../../../server/workorders/records';
+import { MoneyPipe } from '../../signin/format/money.pipe';
+import { WorkorderService } from '../workorder.service';
+
+/** A row of the work orders that a search has found. Its number opens the project. */
+@Component({
+  selector: 'found-workorder',
+  imports: [MoneyPipe, TranslatePipe],
+  template: `
+    @let row = workorder();
+    <div class="list-row found" [id]="'openWorkorder' + row.id">
+      <button type="button" class="row-open found-client cut" (click)="opened.emit()">
+        <bdi>{{ row.client_name || row.lead_address }}</bdi>
+      </button>
+      @if (row.sum_actual_without_tax) {
+        <b class="found-sum num">{{ row.sum_actual_without_tax | money }}</b>
+      }
+      <span class="found-address cut">
+        <bdi>{{ row.lead_address }}{{ row.lead_city ? ', ' + row.lead_city : '' }}</bdi>
+      </span>
+      <span class="found-facts">
+        <button type="button" class="link-btn num" (click)="openProject()">
+          <bdi>{{ row.workorder_no }}</bdi>
+        </button>
+        @if (row.crew_name.length) {
+          <bdi class="cut">{{ row.crew_name.join(', ') }}</bdi>
+        }
+        @if (row.total_time > 0) {
+          <span class="num">{{ row.total_time }} {{ 'c.h' | translate }}</span>
+        }
+      </span>
+      <span class="found-days badge _danger num">{{ row.days_from_creation }}</span>
+    </div>
+  `,
+  styleUrl: './found-workorder.component.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class FoundWorkorderComponent {
+  private readonly workorders = inject(WorkorderService);
+
+  readonly workorder = input.required<WorkorderRow>();
+  readonly opened = output<void>();
+
+  protected openProject(): void {
+    const { id, lead_id } = this.workorder();
+    void this.workorders.navigateToProfile(id, lead_id);
+  }
+}

@@ -1,0 +1,35 @@
+import { Component, input, linkedSignal } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { deepClone } from '../../core/records';
+import type { WorkorderFilters } from '../workorder-filters';
+import { WorkorderFilterFieldsComponent } from './filter-fields.component';
+
+/** The filters of the selection screen. Nothing but the dialog's own copy changes until they are applied. */
+@Component({
+  selector: 'app-workorder-select-filters',
+  imports: [TranslatePipe, WorkorderFilterFieldsComponent],
+  template: `
+    <h2 class="modal-head">{{ 'c.filters' | translate }}</h2>
+    <div class="modal-scroll">
+      <workorder-filter-fields [(filters)]="filters" />
+    </div>
+    <div class="modal-footer">
+      <button type="button" class="btn _light" (click)="filters.set({})">
+        {{ 'c.clear' | translate }}
+      </button>
+      <button type="button" class="btn" (click)="submit()">{{ 'c.apply' | translate }}</button>
+    </div>
+  `,
+})
+export class WorkorderSelectFiltersComponent {
+  readonly filtersIO = input.required<WorkorderFilters>();
+  readonly apply = input.required<(filters: WorkorderFilters) => void>();
+  readonly close = input.required<() => void>();
+
+  protected readonly filters = linkedSignal(() => deepClone(this.filtersIO()));
+
+  protected submit(): void {
+    this.apply()(this.filters());
+    this.close()();
+  }
+}

@@ -1,0 +1,151 @@
+import {
+  Component,
+  computed,
+  DestroyRef,
+  effect,
+  inject,
+  signal,
+  untracked,
+  viewChild,
+} from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { ActivatedRoute } from '@angular/router';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import type { WorkorderRow } from '../../../../server/workorders/records';
+import { CoreService } from '../../core/core.service';
+import { DataStoreService } from '../../core/data-store.service';
+import { HttpService } from '../../core/http.service';
+import { ModalService } from '../../core/modal/modal.service';
+import { FilterKeysPipe } from '../../core/ui/filter-keys.pipe';
+import { IconComponent } from '../../core/ui/icon.component';
+import { UiService } from '../../core/ui/ui.service';
+import { ItemDirective } from '../../formengine/controls/list/item.directive';
+import { ListComponent } from '../../formengine/controls/list/list.component';
+import { ListSearchComponent } from '../../formengine/controls/list/list-search.component';
+import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
+import type { CameraConfig, MapMarker } from '../../maps/map-marker';
+import { MapComponent } from '../../maps/map/map.component';
+import { ListWithMapComponent } from '../../maps/split/list-with-map.component';
+import { currentOwner } from '../../offline/own-records';
+import { TagsService } from '../../signin/catalogue/tags.service';
+import { ConfigService } from '../../signin/config.service';
+import { UxService } from '../../signin/ux.service';
+import type { WorkorderFilters } from '../workorder-filters';
+import { WorkorderMapService, type WorkorderPin } from '../workorder-map/workorder-map.service';
+import { workorderSearchBody } from '../workorder-search';
+import { FoundWorkorderComponent } from './found-workorder.component';
+
+const FILTERS = 'workorderSelectFilters';
+const CAMERA = 'woSelectCameraConfig';
+const TYPING_PAUSE = 500;
+
+/** Finds the work order for a crew's day. Team, day and time in the address go on to the appointment. */
+@Component({
+  selector: 'workorder-select',
+  imports: [
+    FilterKeysPipe,
+    FoundWorkorderComponent,
+    IconComponent,
+    ItemDirective,
+    ListComponent,
+    ListSearchComponent,
+    ListWithMapComponent,
+    MapComponent,
+    PullToRefreshDirective,
+    TranslatePipe,
+  ],
+  templateUrl: './workorder-select.screen.html',
+})
+export class WorkorderSelectComponent {
+  private readonly core = inject(CoreService);
+  private readonly dataStore = inject(DataStoreService);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly modal = inject(ModalService);
+  private readonly tags = inject(TagsService);
+  private readonly address = inject(ActivatedRoute).snapshot.params;
+  private readonly owner = currentOwner(inject(HttpService));
+  protected readonly config = inject(ConfigService);
+  protected readonly store = inject(WorkorderMapService);
+  protected readonly ux = inject(UxService);
+  private readonly wmap = viewChild(MapComponent);
+
+  protected readonly filters = signal<WorkorderFilters>({});
+  protected readonly cameraConfig = signal<CameraConfig | undefined>(undefined);
+  /** What the device has kept for the screen is here. */
+  protected readonly isReady = signal(false);
+  protected readonly isLoading = computed(() => !this.isReady() || this.store.filtering());
+  protected readonly hasMap = computed(() => this.isReady() && this.store.total() > 0);
+
+  protected readonly searched = {
+    list: { total: computed(() => (this.config.online() ? this.store.total() : 0)) },
+    searchAfterWhile: (search: string, pause = TYPING_PAUSE) =>
+      this.core.afterWhile(this, () => this.filtersChange({ ...this.filters(), search }), pause),
+  };
+  protected readonly idOf = ({ id }: WorkorderRow) => id;
+
+  constructor() {
+    inject(UiService).pageTitle.set(inject(TranslateService).instant('w.searchWorkorder'));
+    void this.restore();
+    // at the start, and when the network is back
+    effect(() => {
+      this.config.online();
+      if (this.isReady()) untracked(() => this.search());
+    });
+    this.core
+      .on('sync')
+      .pipe(takeUntilDestroyed())
+      .subscribe(() => this.isReady() && this.search());
+    this.destroyRef.onDestroy(() => this.store.stop());
+  }
+
+  protected filtersChange(filters: WorkorderFilters): void {
+    if (this.destroyRef.destroyed) return;
+    this.filters.set(filters);
+    void this.dataStore.setJson(FILTERS, { owner: this.owner, filters });
+    this.search();
+  }
+
+  /** `isForced`: also when the same was asked for before. */
+  protected search(isForced = false): void {
+    const tagId = (name: string) => this.tags.tagByName(name)?.id;
+    this.store.filter(workorderSearchBody(this.filters(), tagId), isForced);
+  }
+
+  protected showFilters(): void {
+    this.modal.show({
+      component: 'workorderSelectFilters',
+      filtersIO: this.filters(),
+      // the text may have changed since
+      apply: (filters: WorkorderFilters) =>
+        this.filtersChange({ ...filters, search: this.filters().search }),
+    });
+  }
+
+  protected showDetails(workorderId: number): void {
+    const { team_id, date, start_time } = this.address;
+    const component = 'workorderSelectDetails';
+    this.modal.show({ component, workorderId, team_id, date, start_time });
+  }
+
+  protected handleMarkerClick({ metaData }: MapMarker<Partial<WorkorderPin>>): void {
+    if (metaData?.id) this.showDetails(Number(metaData.id));
+  }
+
+  protected changeCameraConfig(camera: CameraConfig): void {
+    if (camera.zoom) void this.dataStore.setJson(CAMERA, camera);
+  }
+
+  protected showAllMarkers(): void {
+    void this.wmap()?.centraliseMap({});
+  }
+
+  private async restore(): Promise<void> {
+    const [camera, kept] = await Promise.all([
+      this.dataStore.getJsonAsync<CameraConfig>(CAMERA),
+      this.dataStore.getJsonAsync<{ owner: string; filters: WorkorderFilters }>(FILTERS),
+    ]);
+    if (camera?.coordinate) this.cameraConfig.set(camera);
+    if (kept?.owner === this.owner && kept.filters) this.filters.set(kept.filters);
+    this.isReady.set(true);
+  }
+}
