@@ -82,8 +82,8 @@ test('a lead in the address is in the middle of the map, and a tap on it opens i
   await expect(page.locator('#usLeadMap')).toHaveAttribute('aria-current', 'page');
   const canvas = page.locator('wmap canvas').first();
   await expect(async () => {
-    const map = await canvas.boundingBox();
     // an earlier tap may have opened the lead a little late
+    const map = await canvas.boundingBox({ timeout: 1000 }).catch(() => null);
     if (map) await page.mouse.click(map.x + map.width / 2, map.y + map.height / 2 - 15);
     await expect(page).toHaveURL(new RegExp(`/project/lead/${EMERGENCY}$`), { timeout: 3000 });
   }).toPass();
