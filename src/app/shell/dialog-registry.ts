@@ -65,6 +65,8 @@ export const dialogRegistry: ModalConfig['modals'] = {
   tagsSelect: async () =>
     (await import('../formengine/controls/tags/tags.dialog')).TagsSelectModalComponent,
   tax: async () => (await import('../estimates/dialogs/tax.dialog')).TaxOptionsModalComponent,
+  teamEditor: async () =>
+    (await import('../workorders/schedule/team-editor/team-editor.dialog')).TeamEditModalComponent,
   termsConditions: async () =>
     (await import('../estimates/sign/terms.dialog')).TermsConditionsModalComponent,
   waitingWork: async () =>

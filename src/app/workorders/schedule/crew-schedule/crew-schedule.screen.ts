@@ -153,6 +153,7 @@ export class CrewScheduleComponent {
   protected openMenu({ team, id }: { team: TeamModel; id: number }): void {
     const isOffline = !this.config.online();
     this.config.menu.set([
+      { name: 'edit', title: 'Edit team', click: () => this.openTeam(team) },
       {
         name: 'workorderPDF',
         title: 'Workorders overview PDF',
@@ -166,6 +167,25 @@ export class CrewScheduleComponent {
       },
       { name: 'delete', click: () => this.schedule.deleteTeam(id) },
     ]);
+  }
+
+  /** Without network it offers whoever is free on the day that is shown. */
+  private async openTeam(team: TeamModel): Promise<void> {
+    const date = this.date();
+    const isOnline = this.config.online();
+    const free = isOnline ? await this.schedule.getTeamFreeMembers(team._id!) : undefined;
+    if ((isOnline && !free) || date !== this.date()) return;
+    this.modal.show({
+      component: 'teamEditor',
+      date,
+      team,
+      freeMembers: free?.freeMembers,
+      freeEquipments: free?.freeItems,
+    });
+  }
+
+  protected openCreateTeamModal(): void {
+    this.modal.show({ component: 'teamEditor', date: this.date() });
   }
 
   protected showTeamPdf(id: number): void {

@@ -1,0 +1,159 @@
+import type { EquipmentModel } from '../../../signin/models/equipment.model';
+import type { MemberModel } from '../../../signin/models/member.model';
+import type { TeamItem, TeamModel, TeamTool } from '../../../signin/models/schedule.model';
+
+/** `isTaken`: somebody or something that another crew has got meanwhile. */
+export type EditedItem = TeamItem & { isTaken?: boolean };
+
+/** A crew while it is put together, and who and what may still join it. Nothing here changes the record that it is given. */
+export interface TeamEdit {
+  crewId?: number;
+  color: string;
+  /** 0 for none. */
+  leaderId: number;
+  items: EditedItem[];
+  tools: TeamTool[];
+  note: string;
+  hiddenNote: string;
+  freeMembers: MemberModel[];
+  freeEquipments: EquipmentModel[];
+}
+
+export interface Choice {
+  _id: number;
+  name: string;
+}
+
+export const crewColors = [
+  ...['#aeffdd', '#ffea99', '#ffdec7', '#ffd5d2', '#ded6ff'],
+  ...['#2cec9b', '#ffd23d', '#ffa261', '#ff6b61', '#947fff'],
+  ...['#cce0ff', '#c2efff', '#d6ff99', '#ffcee7', '#dadee6'],
+  ...['#579dff', '#4dd2ff', '#99eb22', '#ff5cbf', '#7d8ea9'],
+];
+
+const isMember = ({ type }: TeamItem) => type === 'user';
+
+/** Members and equipment are numbered apart. */
+const isSame = (one: TeamItem, other: TeamItem) => one._id === other._id && one.type === other.type;
+
+const nameOf = ({ fullName, name }: MemberModel) => fullName || name || '';
+
+export function editOf(
+  team: Partial<TeamModel>,
+  free: Pick<TeamEdit, 'freeMembers' | 'freeEquipments'>,
+): TeamEdit {
+  const { crewId, color, leaderId, items = [], tools = [], note, hiddenNote } = team;
+  return {
+    ...{ crewId: crewId ?? undefined, color: color ?? '', leaderId: Number(leaderId) || 0 },
+    ...{ items, tools, note: note ?? '', hiddenNote: hiddenNote ?? '' },
+    ...free,
+  };
+}
+
+export function addMember(edit: TeamEdit, member: MemberModel): TeamEdit {
+  const item = { _id: member._id!, name: nameOf(member), type: 'user' } as const;
+  return {
+    ...edit,
+    items: [...edit.items, item],
+    freeMembers: edit.freeMembers.filter(({ _id }) => _id !== member._id),
+  };
+}
+
+export function addEquipment(edit: TeamEdit, equipment: EquipmentModel): TeamEdit {
+  const item = { _id: equipment._id!, name: equipment.name ?? '', type: 'equipment' } as const;
+  return {
+    ...edit,
+    items: [...edit.items, item],
+    freeEquipments: edit.freeEquipments.filter(({ _id }) => _id !== equipment._id),
+  };
+}
+
+/** A leader who isn't in the crew yet joins it. */
+export function chooseLeader(edit: TeamEdit, leaderId: number): TeamEdit {
+  const isIn = edit.items.some((item) => isMember(item) && item._id === leaderId);
+  const member = isIn ? undefined : edit.freeMembers.find(({ _id }) => _id === leaderId);
+  return { ...(member ? addMember(edit, member) : edit), leaderId };
+}
+
+export const chooseDriver = (edit: TeamEdit, machine: TeamItem, driverId?: number): TeamEdit => ({
+  ...edit,
+  items: edit.items.map((item) => (isSame(item, machine) ? { ...item, driverId } : item)),
+});
+
+/** What a member has driven is left without a driver. Whoever isn't taken can be chosen again. */
+export function removeItem(edit: TeamEdit, removed: EditedItem): TeamEdit {
+  const { _id, name, isTaken } = removed;
+  const others = edit.items.filter((item) => !isSame(item, removed));
+  const withFirst = <T extends { _id?: number | null }>(list: T[], first: T) =>
+    isTaken || !_id || list.some((one) => one._id === _id) ? list : [first, ...list];
+  if (!isMember(removed)) {
+    const freeEquipments = withFirst(edit.freeEquipments, { _id, name });
+    return { ...edit, items: others, freeEquipments };
+  }
+  return {
+    ...edit,
+    items: others.map((item) => (item.driverId === _id ? { ...item, driverId: undefined } : item)),
+    freeMembers: withFirst(edit.freeMembers, { _id, name, fullName: name }),
+  };
+}
+
+/** After the server has said who and what is free now. `own`: what the crew has had from the beginning. */
+export function withFree(
+  edit: TeamEdit,
+  free: Pick<TeamEdit, 'freeMembers' | 'freeEquipments'>,
+  own: TeamItem[],
+): TeamEdit {
+  const freeOf = (item: TeamItem) => (isMember(item) ? free.freeMembers : free.freeEquipments);
+  const isIn = (type: TeamItem['type'], _id?: number | null) =>
+    edit.items.some((item) => item.type === type && item._id === _id);
+  return {
+    ...edit,
+    items: edit.items.map((item) => ({
+      ...item,
+      isTaken:
+        !own.some((one) => isSame(one, item)) && !freeOf(item).some(({ _id }) => _id === item._id),
+    })),
+    freeMembers: free.freeMembers.filter(({ _id }) => !isIn('user', _id)),
+    freeEquipments: free.freeEquipments.filter(({ _id }) => !isIn('equipment', _id)),
+  };
+}
+
+const membersOf = ({ items }: TeamEdit): Choice[] =>
+  items.filter(isMember).map(({ _id, name = '' }) => ({ _id, name }));
+
+/** With whoever leads or drives now, who may be no member. */
+const withCurrent = (
+  choices: Choice[],
+  ids: (number | undefined)[],
+  name: (id: number) => string,
+) => [
+  ...choices,
+  ...[...new Set(ids)]
+    .filter((id) => !!id && !choices.some(({ _id }) => _id === id))
+    .map((id) => ({ _id: id!, name: name(id!) })),
+];
+
+/** A crew is led by one of its members; one without members gets its first one so. */
+export function leaderChoices(edit: TeamEdit, name: (id: number) => string): Choice[] {
+  const members = membersOf(edit);
+  const free = edit.freeMembers.flatMap((member) =>
+    member._id ? { _id: member._id, name: nameOf(member) } : [],
+  );
+  return withCurrent(members.length ? members : free, [edit.leaderId], name);
+}
+
+export const driverChoices = (edit: TeamEdit, name: (id: number) => string): Choice[] =>
+  withCurrent(
+    membersOf(edit),
+    edit.items.map(({ driverId }) => driverId),
+    name,
+  );
+
+/** Of the first two words. */
+export const initialsOf = (name = ''): string =>
+  name
+    .split(' ')
+    .filter(Boolean)
+    .slice(0, 2)
+    .map(([first]) => first.toUpperCase())
+    .join('');
