@@ -117,6 +117,10 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
         return [made.client_id!, made.lead_id!];
       });
     }
+    await story.addCrews(
+      (note) => office.addCrew(note),
+      (crew) => office.addJob(crew),
+    );
   }
 
   let [story, other] = stories as [Story, Story];
@@ -220,7 +224,8 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
     const made = changes.filter(({ stamp, replaceable }) => !replaceable || came.includes(stamp));
     expect(came, `the order of ${record}`).toEqual(made.map(({ stamp }) => stamp));
   }
-  for (const { tag, expected } of stories) {
+  for (const { tag, expected, crews } of stories) {
+    expect(await office.crews(tag)).toMatchObject(crews);
     expect(sorted(await office.clients(tag))).toEqual(sorted(expected));
   }
   const misdirected = road.passages.filter(({ user, body }) =>

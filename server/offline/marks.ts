@@ -8,8 +8,19 @@ const marked = table<Row & { user: number; path: string; mark: string; reply: ob
 );
 
 /** What has been refused, be it only one file of an upload, may be tried again. */
-const isRefusal = ({ status, data }: { status?: unknown; data?: unknown }) =>
-  status === false || status === 'error' || (Array.isArray(data) && data.some((row) => row?.error));
+const isRefusal = ({
+  status,
+  data,
+  warnings,
+}: {
+  status?: unknown;
+  data?: unknown;
+  warnings?: unknown;
+}) =>
+  status === false ||
+  status === 'error' ||
+  (Array.isArray(data) && data.some((row) => row?.error)) ||
+  (Array.isArray(warnings) && warnings.length > 0);
 
 export function once({ store, user, body }: CallRequest, path: string, work: () => object): object {
   const key = { user: user.id, path, mark: text(body.request_mark) };

@@ -41,7 +41,12 @@ export type Edit = { stamp?: string } & (
   | ({ do: 'sign' | 'confirm'; estimate: number } & Project)
   | ({ do: 'attach'; estimate?: number; file: Attachment } & Project)
   | ({ do: 'drawOn'; file: Attachment; path?: string } & Project)
+  | { do: 'noteCrew'; crew: number; text: string }
+  | { do: 'moveJob'; job: number; crew: number; hour: number }
 );
+
+/** The day for which the crews are planned. */
+export const CREW_DAY = '2031-05-06';
 
 /** What the screen shows after a contact was changed. */
 export interface ShownContacts {

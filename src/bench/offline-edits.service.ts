@@ -17,10 +17,12 @@ import { ConfigService } from '../app/signin/config.service';
 import type { ClientModel } from '../app/signin/models/client.model';
 import type { ContactModel } from '../app/signin/models/contact.model';
 import type { LeadModel } from '../app/signin/models/lead.model';
+import type { ScheduleEventModel } from '../app/signin/models/schedule.model';
 import type { ServiceModel } from '../app/signin/models/service.model';
 import type { TagModel } from '../app/signin/models/tag.model';
 import { UserService } from '../app/signin/user.service';
-import type { Attachment, Edit, ShownContacts } from './offline-edit.model';
+import { ScheduleService } from '../app/workorders/schedule/schedule.service';
+import { Attachment, CREW_DAY, Edit, ShownContacts } from './offline-edit.model';
 
 type Of<Name> = Extract<Edit, { do: Name }>;
 
@@ -54,8 +56,18 @@ export class OfflineEditsService {
   private readonly editor = inject(EstimateState);
   private readonly files = inject(FileService);
   private readonly backups = inject(ImageBackupService);
+  private readonly schedule = inject(ScheduleService);
 
   async play(edit: Edit): Promise<ShownContacts | void> {
+    if (edit.do === 'noteCrew') {
+      const crew = { _id: edit.crew, crewId: 1, note: edit.text };
+      return kept(await this.schedule.saveTeam(crew, CREW_DAY));
+    }
+    if (edit.do === 'moveJob') {
+      const [startDate, endDate] = [0, 1].map((more) => `${CREW_DAY} ${edit.hour + more}:00`);
+      const job = { _id: edit.job, teamId: edit.crew, startDate, endDate } as ScheduleEventModel;
+      return kept(await this.schedule.updateEvents([job], CREW_DAY));
+    }
     const { client, stamp } = edit;
     switch (edit.do) {
       case 'addClient':

@@ -4,6 +4,7 @@ interface Change {
   stamp?: string;
   lead_body?: string;
   estimate_office_notes?: string;
+  team_note?: string;
   request_mark?: string;
 }
 
@@ -12,10 +13,15 @@ export function acceptedChanges(passages: Passage[]): string[] {
   const marks = new Set<string>();
   return (
     passages
-      .filter(({ body }) => /"(stamp|lead_body|estimate_office_notes|client_name)"/.test(body))
+      .filter(({ body }) =>
+        /"(stamp|lead_body|estimate_office_notes|client_name|team_note)"/.test(body),
+      )
       .flatMap(acceptedIn)
       .filter(({ request_mark: mark }) => !mark || (!marks.has(mark) && marks.add(mark)))
-      .flatMap((change) => change.stamp ?? change.lead_body ?? change.estimate_office_notes ?? [])
+      .flatMap(
+        ({ stamp, lead_body, estimate_office_notes, team_note }) =>
+          stamp ?? lead_body ?? estimate_office_notes ?? team_note ?? [],
+      )
       // The last edit of a new lead may follow both its creation and the changes that have waited for that. What counts is
       // what the server did last.
       .filter((stamp, place, all) => all.lastIndexOf(stamp) === place)

@@ -2,7 +2,9 @@ import type { Client } from '../../../server/clients/records.ts';
 import type { Estimate } from '../../../server/estimates/records.ts';
 import type { Lead } from '../../../server/leads/records.ts';
 import type { FileRow } from '../../../server/media/records.ts';
-import type { ClientState, LeadState, StoredFile } from './story.ts';
+import type { Team } from '../../../server/workorders/records.ts';
+import { CREW_DAY } from '../../../src/bench/offline-edit.model.ts';
+import type { ClientState, CrewState, LeadState, StoredFile } from './story.ts';
 
 /** Somebody at a desk, who asks the company server directly. */
 export class Office {
@@ -23,15 +25,42 @@ export class Office {
 
   /** Gives the reply's `data`. */
   async ask<T>(path: string, body: object = {}): Promise<T> {
+    return (await this.#reply<{ data: T }>(path, { method: 'POST', body: JSON.stringify(body) }))
+      .data;
+  }
+
+  async #reply<T>(path: string, request: RequestInit): Promise<T> {
     const headers = { authorization: this.token };
-    const answer = await fetch(`${this.#web}app${path}`, {
-      method: 'POST',
-      headers,
-      body: JSON.stringify(body),
-    });
-    const reply = (await answer.json()) as { status: boolean; data: T };
+    const answer = await fetch(`${this.#web}app${path}`, { ...request, headers });
+    const reply = (await answer.json()) as T & { status: boolean };
     if (!reply.status) throw new Error(`${path}: ${JSON.stringify(reply)}`);
-    return reply.data;
+    return reply;
+  }
+
+  /** Of one user, in the order of their making. */
+  async crews(tag: string): Promise<(CrewState & { id: number })[]> {
+    const { teams } = await this.#reply<{ teams: Team[] }>(`/schedule/teams/get/${CREW_DAY}`, {});
+    return teams
+      .filter(({ team_note }) => team_note.startsWith(tag))
+      .sort((one, other) => one.team_id - other.team_id)
+      .map(({ team_id, team_note, events }) => ({
+        id: team_id,
+        note: team_note,
+        jobs: events.map(({ event_date_time }) => Number(event_date_time.slice(11, 13))),
+      }));
+  }
+
+  async addCrew(team_note: string): Promise<number> {
+    await this.ask('/schedule/team/create', { team_date: CREW_DAY, team_crew_id: 1, team_note });
+    return (await this.crews(team_note))[0]!.id;
+  }
+
+  /** Gives its id. */
+  async addJob(team_id: number): Promise<number> {
+    const [start_date, end_date] = [`${CREW_DAY} 08:00`, `${CREW_DAY} 09:00`];
+    const services = [{ workorder_id: 60017, estimate_service_id: 40062 }];
+    const event = { team_id, wo_id: 60017, start_date, end_date, services };
+    return (await this.ask<{ id: number }>('/schedule/event/create', event)).id;
   }
 
   /** Those whose names hold this word, oldest first. */

@@ -32,6 +32,12 @@ interface EstimateState<File> {
   lines: { text: string; files: File[] }[];
 }
 
+/** A crew of the user's own, with the hours at which its jobs begin. */
+export interface CrewState {
+  note: string;
+  jobs: number[];
+}
+
 interface Lead extends LeadState<Attachment> {
   client: number;
   lead: number;
@@ -57,6 +63,9 @@ export class Story {
 
   readonly #dice: Dice;
   readonly #clients: Client[] = [];
+  readonly #crews: { id: number; note: string }[] = [];
+  /** It goes from one of the crews to the other. */
+  #job = { id: 0, crew: 0, hour: 0 };
   #count = 0;
   #isOnline = false;
   #contactEdits = 0;
@@ -78,6 +87,24 @@ export class Story {
     const leads = [{ client, lead, text, estimator: null, tasks: [], files: [] }];
     const contacts = ['First contact'];
     this.#clients.push({ client, name, contacts, primary: contacts[0], leads });
+  }
+
+  /** Two crews that the server has from the start; the first has a job. */
+  async addCrews(
+    create: (note: string) => Promise<number>,
+    book: (crew: number) => Promise<number>,
+  ) {
+    for (let crew = 0; crew < 2; crew++) {
+      const note = this.#text();
+      this.#crews.push({ id: await create(note), note });
+    }
+    const crew = this.#crews[0]!.id;
+    this.#job = { id: await book(crew), crew, hour: 8 };
+  }
+
+  get crews(): CrewState[] {
+    const { crew, hour } = this.#job;
+    return this.#crews.map(({ id, note }) => ({ note, jobs: id === crew ? [hour] : [] }));
   }
 
   get expected(): ClientState[] {
@@ -131,7 +158,8 @@ export class Story {
     const record =
       (edit.do === 'changeLead' && `lead ${edit.lead}`) ||
       (edit.do === 'assignLead' && edit.isPlainPost && `lead ${edit.lead}`) ||
-      (edit.do === 'saveEstimate' && `estimate ${edit.estimate}`);
+      (edit.do === 'saveEstimate' && `estimate ${edit.estimate}`) ||
+      (edit.do === 'noteCrew' && `crew ${edit.crew}`);
     if (!record) return undefined;
     const stamp = `${this.tag} ${record} #${this.#count}`;
     this.#note(record, stamp, edit.do === 'changeLead' || edit.do === 'saveEstimate');
@@ -160,6 +188,7 @@ export class Story {
     const kind = dice.weighed({
       ...{ addClient: 3, renameClient: 2, addLead: 3, changeLead: 5, assignLead: 2 },
       ...{ addContact: 3, renameContact: 3, removeContact: 2, makePrimary: 2 },
+      ...{ noteCrew: 2, moveJob: 3 },
       ...{ addTask: 4, saveEstimate: 5, sign: 2, confirm: 2, attach: 4, drawOn: 4, hopeless: 1 },
       ...(this.#isOnline && { renameClient: 6, assignLead: 12, drawOn: 0, hopeless: 0 }),
     });
@@ -225,6 +254,17 @@ export class Story {
         const file = dice.of(pictures);
         file.content += `, drawn on as ${text}`;
         return { do: kind, ...project, file };
+      }
+      case 'noteCrew': {
+        const crew = dice.of(this.#crews);
+        // the app sends no stamp with this one, so the note is that
+        crew.note = `${this.tag} crew ${crew.id} #${this.#count}`;
+        return { do: kind, crew: crew.id, text: crew.note };
+      }
+      case 'moveJob': {
+        const crew = dice.of(this.#crews).id;
+        this.#job = { id: this.#job.id, crew, hour: 10 + dice.below(10) };
+        return { do: kind, job: this.#job.id, crew, hour: this.#job.hour };
       }
       case 'hopeless':
         this.hopeless++;

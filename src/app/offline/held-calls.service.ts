@@ -12,7 +12,7 @@ import { currentOwner } from './own-records';
 import { awaitedBy } from './replay/order';
 import { MARK } from './replay/outcome';
 import { notKeptText } from './stored-work';
-import { withServerIds } from './temporary-ids';
+import { payloadOf, withServerIds } from './temporary-ids';
 import type { HeldCall, Noted } from './waiting-work';
 import { WaitingWorkService } from './waiting-work.service';
 
@@ -122,7 +122,7 @@ export class HeldCallsService {
     owner: string,
     mayOvertake: boolean,
   ): Promise<HeldCall | undefined> {
-    const call = { path: url, body: isRecord(doc) ? doc : {} };
+    const call = { path: url, body: payloadOf(doc) };
     for (;;) {
       const waiting = await this.work.readAll(owner).catch(() => ({ entries: [], ids: {} }));
       const marks = mayOvertake ? [] : awaitedBy(waiting, call, mark).map(({ note }) => note.mark);

@@ -6,7 +6,6 @@ import { CoreService } from '../core/core.service';
 import { DataStoreService } from '../core/data-store.service';
 import { ErrorHook, HttpService, RequestOptions } from '../core/http.service';
 import { NetworkService } from '../core/network.service';
-import { isRecord } from '../core/records';
 import { CachedDocuments } from './cached-documents';
 import { DocumentReader, ReadOptions } from './document-reader';
 import { HeldCallsService } from './held-calls.service';
@@ -16,7 +15,7 @@ import { currentOwner, docsPrefix } from './own-records';
 import { isChange } from './replay/order';
 import { isSilence } from './replay/outcome';
 import { RequestQueueService } from './request-queue.service';
-import { Call, isTemporaryName, namesIn } from './temporary-ids';
+import { Call, isTemporaryName, namesIn, payloadOf } from './temporary-ids';
 import { isDeletion } from './waiting-work';
 import { WaitingWorkService } from './waiting-work.service';
 
@@ -223,7 +222,7 @@ export abstract class OfflineCrudService<T extends object = Record<string, unkno
 
 /** Whether a call must not go past earlier work on its record. */
 function keepsOrder(path: string, body: unknown): boolean {
-  const names = namesIn({ path, body: isRecord(body) ? body : {} });
+  const names = namesIn({ path, body: payloadOf(body) });
   return isChange(path) || isProjectSave(path) || names.some(isTemporaryName);
 }
 

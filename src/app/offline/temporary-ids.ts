@@ -9,7 +9,7 @@ import type { Entry, ServerIds } from './waiting-work';
 
 export const kindOf = (name: string) => name.split('_')[0];
 export const idOf = (name: string) => name.split('_')[1];
-/** A job's id is as long as a temporary one, and is the server's own. */
+/** The id of a job, which is an event of a crew's schedule, is as long as a temporary one, and is the server's own. */
 export const isTemporaryName = (name: string) =>
   /^(client|contact|lead|estimate|workorder|invoice)_\d{12,}$/.test(name);
 
@@ -34,14 +34,26 @@ const MEMBER_KINDS: Record<string, string | undefined> = {
   invoice_id: 'invoice',
   estimates_services_id: 'line',
   task_id: 'task',
+  team_id: 'team',
 };
 
-const KIND_WORD = /^(client|contact|lead|estimate|workorder|invoice|task|job)s?$/;
+/** What a member means in one call only. */
+const OWN_MEMBERS: Record<string, Record<string, string | undefined> | undefined> = {
+  '/schedule/copy_team': { crew_id: 'team' },
+  '/schedule/event/update': { id: 'event' },
+  '/schedule/event/delete': { id: 'event' },
+};
+
+const KIND_WORD = /^(client|contact|lead|estimate|workorder|invoice|task|job|team)s?$/;
 
 export interface Call {
   path: string;
   body: Payload;
 }
+
+/** What a call says. A few say it in a bare list. */
+export const payloadOf = (body: unknown): Payload =>
+  Array.isArray(body) ? { list: body } : isRecord(body) ? body : {};
 
 /** The call with what `replace` makes of each id in it, wherever that stands. */
 function mapIds({ path, body }: Call, replace: (name: string) => number | undefined): Call {
@@ -57,9 +69,10 @@ function mapIds({ path, body }: Call, replace: (name: string) => number | undefi
     return /^\d+$/.test(word) ? ask(kinds.shift(), word) : word;
   });
 
+  const kindIn = (member: string) => OWN_MEMBERS[path]?.[member] ?? MEMBER_KINDS[member];
   const inValue = (value: unknown, member: string): unknown => {
     if (Array.isArray(value)) return value.map((inner) => inValue(inner, ''));
-    if (!isRecord(value)) return ask(MEMBER_KINDS[member], value);
+    if (!isRecord(value)) return ask(kindIn(member), value);
     return Object.fromEntries(Object.entries(value).map(([key, it]) => [key, inValue(it, key)]));
   };
   const mapped = inValue(body, '') as Payload;

@@ -14,7 +14,7 @@ import { currentOwner } from './own-records';
 import { Receipt, ReceiptBook, sentMarks, withReceipts } from './receipts';
 import { hasToWait } from './replay/order';
 import { readStored, writeStored } from './stored-work';
-import { withServerIds } from './temporary-ids';
+import { payloadOf, withServerIds } from './temporary-ids';
 import { IDS_LIST, LAST_PLACE_KEY, notesKey, RESERVE_KEY, WORK_LISTS } from './waiting-lists';
 import type {
   Draft,
@@ -74,7 +74,7 @@ export class WaitingWorkService {
     body?: unknown,
   ): Promise<{ path: string; body: unknown } | undefined> {
     const waiting = await this.readAll().catch(() => ({ entries: [], ids: {} }));
-    const call = { path, body: isRecord(body) ? body : {} };
+    const call = { path, body: payloadOf(body) };
     if (hasToWait(waiting, call)) return undefined;
     return { ...withServerIds(call, waiting.ids), ...(!isRecord(body) && { body }) };
   }
@@ -197,7 +197,7 @@ export class WaitingWorkService {
       for (const noted of await this.own(list, owner, receipts)) {
         const entry = { ...noted, list } as Entry;
         const [path, body] = await this.callOf(entry);
-        entries.push({ ...entry, path, body: isRecord(body) ? body : {} });
+        entries.push({ ...entry, path, body: payloadOf(body) });
       }
     }
     const known = (await this.own(IDS_LIST, owner, receipts)).map(({ item }) => item);

@@ -1,5 +1,5 @@
 import type { Payload, SyncStep } from '../offline-request';
-import { namesMadeBy, withServerIds } from '../temporary-ids';
+import { namesMadeBy, payloadOf, withServerIds } from '../temporary-ids';
 import type { Entry, ServerIds } from '../waiting-work';
 import { plan } from './order';
 import { Round } from './round';
@@ -27,7 +27,13 @@ function entries(made: Made[]): Entry[] {
       nextToSync,
       files,
     };
-    return { list, path, body, item, note: { at, mark: String(at) } } as unknown as Entry;
+    return {
+      list,
+      path,
+      body: payloadOf(body),
+      item,
+      note: { at, mark: String(at) },
+    } as unknown as Entry;
   });
 }
 
@@ -64,6 +70,8 @@ const lineStatus = (id: number) =>
 const rename = (id: number) => held('/leads/addresses/update', { id });
 const primary = (id: number) => held(`/contacts/update/${id}`, { cc_client_id: 1, cc_primary: 1 });
 const timer = queued('/tracker/timer', {});
+const event = { id: 1796567460000, team_id: 7, wo_id: 60001 };
+const planned = (body: Payload[]) => held('/schedule/event/update', body as never);
 
 describe('the order of a replay', () => {
   it.each<[string, Made[], number[], number[][]]>([
@@ -169,6 +177,34 @@ describe('the order of a replay', () => {
       [mail({ entityType: 'estimate', entityId: E }), save],
       [],
       [[1], [0]],
+    ],
+    [
+      'what is done with a crew goes past nothing that was done with it before',
+      [
+        held('/schedule/team/update', { team_id: 7 }),
+        planned([{ ...event, team_id: 8 }, event]),
+        held('/schedule/event/create', { team_id: 7, wo_id: 60002 }),
+        held('/schedule/save_team_note', { team_id: 7 }),
+        held('/schedule/close_team', { team_id: 7 }),
+        held('/schedule/copy_team', { crew_id: 7 }),
+        held('/schedule/team/delete/7'),
+        held('/schedule/close_team', { team_id: 9 }),
+        held('/workorders/update_status', { workorder_id: 60001 }),
+      ],
+      [0],
+      [[0], [7], [8]],
+    ],
+    [
+      'nor a copy or an event past its earlier change, by its long id too',
+      [
+        held('/schedule/copy_team', { crew_id: 7 }),
+        held('/schedule/team/update', { team_id: 7 }),
+        planned([{ ...event, team_id: 8 }]),
+        held('/schedule/event/delete', { id: event.id }),
+        held('/schedule/event/delete', { id: event.id + 1 }),
+      ],
+      [0, 2],
+      [[0], [2], [4]],
     ],
     [
       "a job's long id is no temporary one",

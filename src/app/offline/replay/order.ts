@@ -16,8 +16,9 @@ export interface Step {
 /** The most that go in one request. */
 const BATCH = 50;
 
-/** The narrowest first. A project is known by any of its records. */
+/** The narrowest first. A project is known by any of its records. What is planned belongs to the crew, not to the project. */
 const SUBJECTS = [
+  ['team', 'event'],
   ['contact'],
   ['address'],
   ['task'],
@@ -29,7 +30,7 @@ const SUBJECTS = [
 
 /** Calls that change their record; the others add something to it, such as a task, a note or a mail. */
 export const isChange = (path: string) =>
-  /update|assign|change|delete|status|hide|confirm|timer|^\/jobs\//i.test(path);
+  /update|assign|change|delete|status|hide|confirm|timer|^\/(jobs|schedule)\//i.test(path);
 
 /** What comes later on its record must not go past it. */
 const isWriting = (path: string) => isChainable(path) || isChange(path);

@@ -53,7 +53,13 @@ export class RequestSenderService {
         const { doc = {} } = entry.item;
         if (isLibraryCopy(path)) await this.sendLibraryCopy(entry, path);
         else if (isOfContact(path)) await this.sendContact(entry, path, { [MARK]: mark, ...body });
-        else await this.courier.post(owner, path, isRecord(doc) ? { ...body, [MARK]: mark } : doc);
+        else {
+          const sent = isRecord(doc) ? { ...body, [MARK]: mark } : doc;
+          const { warnings } = await this.courier.post<{ warnings?: string[] }>(owner, path, sent);
+          // the server says yes, but the crew has not been copied
+          if (path === '/schedule/copy_team' && warnings?.length)
+            throw new Refused(warnings.join(' '));
+        }
         break;
       }
       case 'get_requests':

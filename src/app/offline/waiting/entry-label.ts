@@ -4,6 +4,11 @@ import type { Entry } from '../waiting-work';
 const KINDS: [path: RegExp, kind: string, icon: string][] = [
   [/upload$|^\/(paint|files)\/|hide_photo$/, 'a.libraryFile', 'paperclip'],
   [/^\/tracker\//, 's.locTimeTracker', 'clock'],
+  [/^\/schedule\/event\//, 'w.workorderSchedule', 'clock'],
+  [/^\/schedule\/copy_team$/, 'c.copyCrew', 'copy'],
+  [/^\/schedule\/team\/delete\//, 'c.deleteThisCrew', 'trash'],
+  [/^\/schedule\/save_team_note$/, 'c.teamNote', 'edit-note'],
+  [/^\/schedule\//, 'c.crew', 'users'],
   [/task/, 'u.task', 'agenda'],
   [/note/i, 'c.note', 'edit-note'],
   [/Email$/, 'c.email', 'mail'],
@@ -23,7 +28,7 @@ const KINDS: [path: RegExp, kind: string, icon: string][] = [
 /** What the user has typed, and will know the entry by. */
 const TELLING = [
   ...['new_client_name', 'client_name', 'cc_name', 'new_client_lead', 'lead_body'],
-  ...['description', 'subject', 'message', 'note', 'full_address'],
+  ...['description', 'subject', 'message', 'note', 'team_note', 'full_address'],
 ];
 
 /** What an entry is about: the key of its kind, and some of its own words or its project's number. */
