@@ -4,6 +4,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { ClientInfoComponent } from '../../../clients/client-card/client-info.component';
 import { AlertService } from '../../../core/alert/alert.service';
 import { CoreService } from '../../../core/core.service';
+import { APP_LIFE } from '../../../core/platform/app-life';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { WTextareaComponent } from '../../../formengine/controls/textarea/textarea.component';
 import { PhotosComponent } from '../../../media/photos/photos.component';
@@ -92,6 +93,8 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
   private allowSaveWithUnselectedWO = true;
   protected readonly saveInProgress = signal(false);
   protected readonly isShowCrewLeaderDetails = signal(false);
+  /** The new event waits for its work order. */
+  protected readonly isPreparing = signal(false);
   /** The address names an event or a work order that can't be had. */
   protected readonly isMissing = signal(false);
 
@@ -111,7 +114,8 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
 
   private readonly loaded = signal<Record<number, WorkorderModel | undefined>>({});
   protected readonly workorder = computed(() => this.loaded()[this.selectedId() ?? -1]);
-  protected readonly isLoading = signal(false);
+  /** How many are on their way. */
+  protected readonly loading = signal(0);
   protected readonly appointmentItems = computed(
     (): BookableLine[] => this.workorder()?.estimate?.items ?? [],
   );
@@ -151,8 +155,13 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
   private readonly typed = new Map<string, () => void>();
 
   constructor() {
-    // who leaves right after typing has typed it all the same
-    this.destroyRef.onDestroy(() => this.typed.forEach((send) => send()));
+    // who leaves right after typing, or puts the phone away, has typed it all the same
+    const sendTyped = () => this.typed.forEach((send) => send());
+    const unsubscribe = inject(APP_LIFE).onActive((isActive) => !isActive && sendTyped());
+    this.destroyRef.onDestroy(() => {
+      unsubscribe();
+      sendTyped();
+    });
   }
 
   ngOnInit(): void {
@@ -180,9 +189,11 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
 
   private async pushNewEvent(): Promise<void> {
     const { workorderId, startTime, services } = this.request();
+    this.isPreparing.set(true);
     const workorder = workorderId
       ? await this.fetchWorkorder(workorderId, NEW_EVENT, services)
       : undefined;
+    this.isPreparing.set(false);
     if (workorderId && !workorder) return this.isMissing.set(true);
     const [steps, length] = [this.config.timeSteps(), this.config.eventLength()];
     const event: ScheduleEventModel = {
@@ -251,9 +262,9 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     eventId: number,
     services: number[],
   ): Promise<WorkorderModel | undefined> {
-    this.isLoading.set(true);
+    this.loading.update((count) => count + 1);
     const workorder = await this.workorders.fetch(id);
-    this.isLoading.set(false);
+    this.loading.update((count) => count - 1);
     if (!workorder) return undefined;
     for (const line of (workorder.estimate?.items ?? []) as BookableLine[]) {
       const canBeChecked = eventId !== NEW_EVENT || isServiceSelectable(line);

@@ -21,8 +21,8 @@ import { pullSide, Side } from './appointment-plan';
   imports: [DateFormatPipe, TranslatePipe],
   template: `
     <div class="slider">
-      <span class="num">{{ steps()[0] | dateFormat: 'time' }}</span>
-      <span class="num">{{ steps()[steps().length - 1] | dateFormat: 'time' }}</span>
+      <span class="num" dir="ltr">{{ steps()[0] | dateFormat: 'time' }}</span>
+      <span class="num" dir="ltr">{{ steps()[steps().length - 1] | dateFormat: 'time' }}</span>
       <div #line class="slider-line" [style.--hours]="hours()">
         @for (bar of bars(); track bar.id) {
           <i
@@ -56,8 +56,8 @@ import { pullSide, Side } from './appointment-plan';
       </div>
       @if (selectedBar(); as bar) {
         <p class="slider-times" [style.--start]="bar.start" [style.--end]="bar.end">
-          <b class="num">{{ bar.times.start | dateFormat: 'time' }}</b>
-          <b class="num">{{ bar.times.end | dateFormat: 'time' }}</b>
+          <b class="num" dir="ltr">{{ bar.times.start | dateFormat: 'time' }}</b>
+          <b class="num" dir="ltr">{{ bar.times.end | dateFormat: 'time' }}</b>
         </p>
       }
     </div>

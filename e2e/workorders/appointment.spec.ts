@@ -1,0 +1,204 @@
+import type { Locator, Page } from '@playwright/test';
+import type { Team } from '../../server/workorders/records.ts';
+import { expect, signIn, test } from '../fixtures.ts';
+import { goOffline, goOnline } from '../media/strip.ts';
+import { colleague } from '../messaging/colleague.ts';
+
+const APPOINTMENT = '/estimator/workorder/appointment';
+
+/** Today's first crew, with four events, as the schedule gets it. */
+async function openSchedule(page: Page): Promise<{ day: string; team: Team }> {
+  const response = page.waitForResponse('**/schedule/teams/get/*');
+  await page.goto('/estimator/schedule');
+  const reply = await response;
+  const { teams } = (await reply.json()) as { teams: Team[] };
+  await expect(page.locator('crew-column').first()).toBeVisible();
+  return { day: reply.url().split('/').pop()!, team: teams[0] };
+}
+
+async function openAppointment(page: Page, more: (team: Team) => string) {
+  const { day, team } = await openSchedule(page);
+  await page.goto(`${APPOINTMENT}?team_id=${team.team_id}&date=${day}&${more(team)}`);
+  return { day, team };
+}
+
+const save = (page: Page) => page.getByRole('button', { name: 'Save' }).click();
+const pin = (page: Page, side: 'From' | 'To') => page.getByRole('slider', { name: side });
+const rows = (page: Page) => page.locator('.appointment-events .row');
+
+async function drag(page: Page, handle: Locator, hours: number): Promise<void> {
+  const line = (await page.locator('.slider-line').boundingBox())!;
+  const { x, y, width, height } = (await handle.boundingBox())!;
+  const [from, middle] = [x + width / 2, y + height / 2];
+  await page.mouse.move(from, middle);
+  await page.mouse.down();
+  await page.mouse.move(from + (line.width * hours) / 10, middle, { steps: 5 });
+  await page.mouse.up();
+}
+
+test('a work order is booked from its menu into a free slot', async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/client/project/workorder/20018');
+  await page.locator('#woMenu').click();
+  await page.getByRole('button', { name: 'Schedule workorder' }).click();
+  const crew = page.locator('crew-column').first();
+  await crew.getByRole('button', { name: '12:00 PM', exact: true }).click();
+
+  // nothing is checked yet
+  const isBooked = page.waitForRequest('**/schedule/event/create');
+  await expect(page.getByText('Services for 20018-W')).toBeVisible();
+  await save(page);
+  await expect(page.getByText('Please choose service')).toBeVisible();
+  await page.getByRole('checkbox', { name: 'Cedar mulch' }).check();
+  await pin(page, 'To').press('ArrowLeft');
+  const times = (await rows(page).nth(2).locator('.row-text').innerText()).trim();
+  expect(times).toMatch(/^12:00 PM - 12:/);
+  await save(page);
+  expect((await isBooked).postDataJSON()).toMatchObject({
+    wo_id: 60014,
+    services: [{ workorder_id: 60014 }],
+  });
+  await expect(crew.getByText(times)).toBeVisible();
+  await page.reload();
+  await expect(crew.getByText(times)).toBeVisible();
+});
+
+test('pins are moved by finger and by keys, and events that overlap are not saved', async ({
+  page,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await openAppointment(page, ({ events }) => `event_id=${events[2].id}`);
+  await expect(rows(page).nth(2)).toContainText('01:00 PM - 02:15 PM');
+  await expect(page.getByText('Services for 20018-W')).toBeVisible();
+
+  await drag(page, pin(page, 'To'), 1);
+  await expect(rows(page).nth(2)).toContainText('01:00 PM - 03:15 PM');
+  const sent: unknown[] = [];
+  page.on('request', (request) => {
+    if (request.url().includes('/schedule/event/')) sent.push(request.postDataJSON());
+  });
+  await save(page);
+  await expect(page.getByText('the events overlap')).toBeVisible();
+  expect(sent).toEqual([]);
+
+  // past the other end, which stays
+  await drag(page, pin(page, 'To'), -3);
+  await expect(rows(page).nth(2)).toContainText('12:15 PM - 01:00 PM');
+  await pin(page, 'From').press('ArrowRight');
+  await save(page);
+  await expect(page.locator('crew-column').getByText('12:30 PM - 01:00 PM')).toBeVisible();
+  expect(sent).toMatchObject([[{ wo_id: 60014, services: [40046] }]]);
+});
+
+test('a new event is made once, also when another one is refused after it', async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  const query = 'workorder_id=60014&select_services=40046&start_time=12:00';
+  await openAppointment(page, () => query);
+  await rows(page).nth(0).locator('.row-text').click();
+  await pin(page, 'From').press('ArrowLeft');
+  const made: string[] = [];
+  page.on('request', (request) => {
+    if (request.url().endsWith('/schedule/event/create')) made.push(request.url());
+  });
+  await page.route(
+    '**/schedule/event/update',
+    (route) => route.fulfill({ status: 409, json: { message: 'The crew is on its way' } }),
+    { times: 1 },
+  );
+  await save(page);
+  await expect(page.getByText('The crew is on its way')).toBeVisible();
+  await expect(rows(page)).toHaveCount(5);
+  await save(page);
+  await expect(page.locator('crew-column').getByText('07:15 AM - 09:15 AM')).toBeVisible();
+  await expect(page.locator('crew-column').first().locator('article')).toHaveCount(5);
+  expect(made).toHaveLength(1);
+});
+
+test("a crew that was locked meanwhile keeps its day, and the user's entries stay", async ({
+  page,
+  company,
+}) => {
+  await signIn(page, 'olivia.hart');
+  const { team } = await openAppointment(page, () => 'workorder_id=60014&select_services=40046');
+  await expect(page.getByRole('checkbox', { name: 'Hedge trimming' })).toBeChecked();
+  await (await colleague(company, 'olivia.hart')).lockCrew(team.team_id);
+  await save(page);
+  await expect(page.getByText('This crew is locked')).toBeVisible();
+  await expect(page.getByRole('checkbox', { name: 'Hedge trimming' })).toBeChecked();
+  await expect(rows(page)).toHaveCount(team.events.length + 1);
+});
+
+test('an event is written about, and deleted', async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  const { team } = await openAppointment(page, ({ events }) => `event_id=${events[3].id}`);
+  const openMenu = () => rows(page).nth(3).getByRole('button', { name: 'Menu' }).click();
+  await openMenu();
+  await page.getByRole('button', { name: /^Send e-?mail/i }).click();
+  const dialog = page.getByRole('dialog');
+  await expect(dialog.getByText('@example').first()).toBeVisible();
+  await dialog.getByRole('button', { name: 'Close' }).first().click();
+
+  await openMenu();
+  await page.getByRole('button', { name: 'Delete' }).click();
+  await page.getByRole('button', { name: 'Yes' }).click();
+  await expect(rows(page)).toHaveCount(team.events.length - 1);
+  await expect(pin(page, 'From')).toHaveCount(0);
+  await save(page);
+  await expect(page.locator('crew-column').first().locator('article')).toHaveCount(3);
+});
+
+test('notes are kept, also when the user leaves right after typing', async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  await openSchedule(page);
+  const open = () => page.getByRole('button', { name: '01:00 PM - 02:15 PM' }).click();
+  await open();
+  const sent = ['office', 'crew'].map((whose) =>
+    page.waitForResponse(
+      (response) =>
+        response.url().endsWith('/update_notes') &&
+        `estimate_${whose}_notes` in response.request().postDataJSON(),
+    ),
+  );
+  await page.getByLabel('Office notes').fill('Ring before noon');
+  await page.getByLabel('Crew notes').fill('Dog in the yard');
+  await page.getByRole('button', { name: 'Back' }).last().click();
+  for (const one of sent) await (await one).finished();
+  await open();
+  await expect(page.getByLabel('Office notes')).toHaveValue('Ring before noon');
+  await expect(page.getByLabel('Crew notes')).toHaveValue('Dog in the yard');
+});
+
+test('an address that names nothing says so', async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  const { day, team } = await openSchedule(page);
+  for (const query of [
+    'team_id=5',
+    `team_id=${team.team_id}&event_id=5`,
+    `team_id=${team.team_id}&workorder_id=5`,
+  ]) {
+    await page.goto(`${APPOINTMENT}?date=${day}&${query}`);
+    await expect(page.getByText('Nothing found')).toBeVisible();
+  }
+});
+
+test('without network a day that was seen is changed, and the change is sent later', async ({
+  page,
+  context,
+  appUrl,
+}) => {
+  await signIn(page, 'olivia.hart');
+  const { team } = await openAppointment(page, ({ events }) => `event_id=${events[2].id}`);
+  await expect(page.getByText('Services for 20018-W')).toBeVisible();
+  await goOffline(context, appUrl);
+  await expect(page.getByText('No internet connection')).toBeVisible();
+  await pin(page, 'From').press('ArrowLeft');
+  await save(page);
+  const crew = page.locator('crew-column').first();
+  await expect(crew.getByText('12:45 PM - 02:15 PM')).toBeVisible();
+  const sent = page.waitForResponse('**/schedule/event/update');
+  await goOnline(context);
+  await (await sent).finished();
+  await page.reload();
+  await expect(crew.getByText('12:45 PM - 02:15 PM')).toBeVisible();
+  expect(team.events).toHaveLength(4);
+});
