@@ -54,6 +54,8 @@ export const dialogRegistry: ModalConfig['modals'] = {
   pdf: async () => (await import('../media/pdf/pdf.screen')).PdfViewerComponent,
   refferedBy: async () =>
     (await import('../leads/referral/referral.dialog')).ReferredByModalComponent,
+  routes: async () =>
+    (await import('../workorders/schedule/routes/routes.dialog')).RoutesOptimizationModalComponent,
   selectClass: async () =>
     (await import('../estimates/line-editor/class/class-select.dialog')).ClassSelectPopupComponent,
   serviceExpenses: async () =>
