@@ -83,6 +83,27 @@ test('a note with a photo is written once, whatever happens to its first answers
   await expect(star).toHaveAttribute('aria-pressed', 'true');
 });
 
+test('while a note waits for its answer the user goes elsewhere, and finds it taken', async ({
+  page,
+}) => {
+  await openNotes(page);
+  await write(page, 'The crown is thin');
+  const sent = new Promise<Route>(
+    (resolve) => void page.route('**/clientsNotes/addNote', resolve, { times: 1 }),
+  );
+  await send(page).click();
+  const late = await sent;
+  await page.locator('#clientTabInfo').click();
+  await page.locator('#clientTabNotes').click();
+  await expect(entries(page).first()).toBeVisible();
+  await expect(send(page)).toBeDisabled();
+  await box(page).press('x');
+  await expect(box(page)).toHaveText('The crown is thin');
+  await late.continue();
+  await expect(entry(page, 'The crown is thin')).toHaveCount(1);
+  await expect(box(page)).toBeEmpty();
+});
+
 test('the list is always that of the chosen filter', async ({ page }) => {
   await openNotes(page);
   for (const [kind, text] of [

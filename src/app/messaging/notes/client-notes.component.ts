@@ -16,7 +16,7 @@ import type { CallNote, Note } from '../../../../server/messaging/records';
 import { ProjectService } from '../../clients/projects/project.service';
 import { CoreService } from '../../core/core.service';
 import { NetworkService } from '../../core/network.service';
-import { areIdsEqual, deepEqual } from '../../core/records';
+import { areIdsEqual, deepEqual, isTemporaryId } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
 import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
 import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
@@ -29,13 +29,10 @@ import { UserService } from '../../signin/user.service';
 import { UxService } from '../../signin/ux.service';
 import { callNote, FEED_KINDS, FeedKind, FeedNote, isPinned, smsNotes } from './feed';
 import { NoteComposerComponent } from './note-composer.component';
-import type { WrittenNote } from './note-draft';
+import { NoteDraft, NoteDraftsService, WrittenNote } from './note-drafts.service';
 import { NoteEntryComponent } from './note-entry.component';
 
-/**
- * All that was written to, said to and noted about a client, or about one project of theirs; and a new note. The screen
- * provides its `NoteDraft`.
- */
+/** All that was written to, said to and noted about a client, or about one project of theirs; and a new note. */
 @Component({
   selector: 'client-notes',
   imports: [
@@ -55,6 +52,7 @@ export class ClientNotesComponent {
   private readonly changes = inject(ChangesService);
   private readonly config = inject(ConfigService);
   private readonly destroyRef = inject(DestroyRef);
+  private readonly drafts = inject(NoteDraftsService);
   private readonly projects = inject(ProjectService);
   private readonly translate = inject(TranslateService);
   private readonly users = inject(UserService);
@@ -90,6 +88,13 @@ export class ClientNotesComponent {
     source: this.wanted,
     computation: () => undefined,
   });
+  protected readonly draft = linkedSignal<[client: number, lead?: number], NoteDraft>({
+    source: () => [this.clientId(), this.leadId()],
+    computation: (ids, before) => {
+      const hasNewId = before?.source.some((id) => id && isTemporaryId(id));
+      return this.drafts.about(...ids, hasNewId ? before!.value : undefined);
+    },
+  });
   protected readonly isLoading = signal(false);
   /** Ids of the notes whose pin is on its way. */
   protected readonly pinning = signal<readonly number[]>([]);
@@ -101,6 +106,10 @@ export class ClientNotesComponent {
     effect(() => {
       this.wanted();
       if (this.online()) untracked(() => void this.loadNotes());
+    });
+    effect((onCleanup) => {
+      const sent = this.draft().sent$.subscribe((note) => this.add(note));
+      onCleanup(() => sent.unsubscribe());
     });
     // what has waited on the device leaves notes as well
     const sent$ = inject(CoreService).on('sync').pipe(takeUntilDestroyed());
@@ -123,7 +132,7 @@ export class ClientNotesComponent {
   }
 
   /** Shows the new note at once, where it belongs. The load brings its id. */
-  protected add({ text, file }: WrittenNote): void {
+  private add({ text, file }: WrittenNote): void {
     const log_name = file ? 'attachment' : 'info';
     if (['all', log_name].includes(this.kind())) {
       const files = file && [

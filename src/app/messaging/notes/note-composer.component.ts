@@ -1,14 +1,4 @@
-import {
-  Component,
-  computed,
-  DestroyRef,
-  inject,
-  input,
-  OnInit,
-  output,
-  signal,
-  viewChild,
-} from '@angular/core';
+import { Component, computed, inject, input, signal, viewChild } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { asyncUrlToBlob } from '../../core/bytes';
 import { CoreService } from '../../core/core.service';
@@ -22,10 +12,9 @@ import { PhotoTileComponent, Tile } from '../../media/photos/photo-tile.componen
 import { CHAT_ATTACHMENT } from '../../offline/files/editor-options';
 import { MARK } from '../../offline/replay/outcome';
 import { Answer, AskService } from '../../signin/ask.service';
-import { ConfigService } from '../../signin/config.service';
 import { UserService } from '../../signin/user.service';
 import { isBlank } from './feed';
-import { NoteDraft, WrittenNote } from './note-draft';
+import type { NoteDraft, WrittenNote } from './note-drafts.service';
 
 const ACCEPTED =
   'application/msword,.docx,text/plain,video/mp4,.mov,audio/mp3,.mp3,application/pdf,' +
@@ -48,21 +37,17 @@ const ACCEPTED =
     '(beforeinput)': '!isSending()', // false prevents it
   },
 })
-export class NoteComposerComponent implements OnInit {
+export class NoteComposerComponent {
   private readonly ask = inject(AskService);
   private readonly camera = inject(CameraPreviewService);
-  private readonly config = inject(ConfigService);
   private readonly core = inject(CoreService);
-  private readonly destroyRef = inject(DestroyRef);
-  private readonly draft = inject(NoteDraft);
   private readonly users = inject(UserService);
   private readonly picker = viewChild.required(FileInputComponent);
 
+  readonly draft = input.required<NoteDraft>();
   readonly clientId = input.required<number>();
   /** The project that the note is about. */
   readonly leadId = input<number>();
-  /** The server has taken it. */
-  readonly sent = output<WrittenNote>();
 
   protected readonly accepted = ACCEPTED;
   /** The image editor keeps no state of a picture that is sent and gone. */
@@ -70,12 +55,13 @@ export class NoteComposerComponent implements OnInit {
   /** On iOS the file picker has the camera. */
   protected readonly hasCamera = inject(PLATFORM) !== 'ios';
 
-  protected readonly text = this.draft.text;
-  protected readonly file = this.draft.file;
-  protected readonly isSending = signal(false);
-  protected readonly isNoteEmpty = computed(() => !this.file() && isBlank(this.text()));
+  protected readonly isSending = computed(() => this.draft().isSending());
+  protected readonly isNoteEmpty = computed(() => {
+    const { file, text } = this.draft();
+    return !file() && isBlank(text());
+  });
   protected readonly tile = computed((): Tile | undefined => {
-    const file = this.file();
+    const file = this.draft().file();
     if (!file) return undefined;
     const { uuid, name, ext } = file;
     const url = addressOf(file);
@@ -83,19 +69,8 @@ export class NoteComposerComponent implements OnInit {
     return { item: { uuid, name, ext, url }, addresses: [url], canHide: false, ...isOnItsWay };
   });
 
-  private readonly about = computed(() => `${this.clientId()} ${this.leadId() ?? ''}`);
-
-  constructor() {
-    // one that was made offline gets its number while the user writes
-    this.destroyRef.onDestroy(() => this.draft.follow(this.about()));
-  }
-
-  ngOnInit(): void {
-    this.draft.begin(this.about());
-  }
-
   protected clearAndSetFile({ files, action }: FilesChange): void {
-    if (action === 'add') this.file.set(files[0]);
+    if (action === 'add') this.draft().file.set(files[0]);
   }
 
   protected openCamera(): void {
@@ -103,34 +78,30 @@ export class NoteComposerComponent implements OnInit {
   }
 
   protected onFileDelete(): void {
-    this.file.set(undefined);
+    this.draft().file.set(undefined);
   }
 
+  /** The user may go elsewhere meanwhile. */
   protected async createNote(): Promise<void> {
     if (this.isSending() || this.isNoteEmpty()) return;
-    const note: WrittenNote = { text: this.text(), file: this.file() };
-    this.isSending.set(true);
-    this.config.modalSpinner.set(true);
-    const answer = await this.send(note).catch((error): Answer<unknown> => {
+    const draft = this.draft();
+    const note: WrittenNote = { text: draft.text(), file: draft.file() };
+    draft.isSending.set(true);
+    const answer = await this.send(draft, note).catch((error): Answer<unknown> => {
       console.error(error); // the file can't be read
       return { failure: 'refused' };
     });
-    this.config.modalSpinner.set(false);
-    this.isSending.set(false);
-    if (answer.failure) {
-      if (answer.failure !== 'left') this.ask.tell(answer);
-      return;
-    }
-    this.draft.forget(note);
-    if (!this.destroyRef.destroyed) this.sent.emit(note);
+    draft.isSending.set(false);
+    if (!answer.failure) draft.taken(note);
+    else if (answer.failure !== 'left') this.ask.tell(answer);
   }
 
-  private async send({ text, file }: WrittenNote): Promise<Answer<unknown>> {
+  private async send(draft: NoteDraft, { text, file }: WrittenNote): Promise<Answer<unknown>> {
     const [client, lead] = [this.clientId(), this.leadId()];
     const sent = [text, file, client, lead];
-    const { attempt } = this.draft;
+    const { attempt } = draft;
     const isSame = attempt?.sent.every((part, index) => part === sent[index]);
-    const { mark } = (this.draft.attempt = isSame ? attempt! : { sent, mark: this.core.UUID() });
+    const { mark } = (draft.attempt = isSame ? attempt! : { sent, mark: this.core.UUID() });
     const form = new FormData();
     form.set('author', String(this.users.UserId()));
     form.set('client_id', String(client));

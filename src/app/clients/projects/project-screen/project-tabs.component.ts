@@ -1,7 +1,6 @@
 import { Component, computed, inject } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { IconComponent } from '../../../core/ui/icon.component';
-import { NoteDraft } from '../../../messaging/notes/note-draft';
 import { ClientProjectEstimateComponent } from '../estimate-tab/estimate-tab.component';
 import { ClientProjectInvoiceComponent } from '../invoice-tab/invoice-tab.component';
 import { ClientProjectInvoicesComponent } from '../invoices-tab/invoices-tab.component';
@@ -25,7 +24,6 @@ import { ClientProjectWorkorderComponent } from '../workorder-tab/workorder-tab.
     IconComponent,
     TranslatePipe,
   ],
-  providers: [NoteDraft],
   template: `
     @switch (shown()) {
       @case ('lead') {
