@@ -155,6 +155,7 @@ describe('ClientService', () => {
       void app.clients.fetch(client.id);
       const leads = [{ ...lead, estimate: { ...estimate, workorder } }];
       await app.answer(`/clients/details/${client.id}`, { data: { ...client, leads } });
+      await vi.waitFor(() => expect(stored(`project_${lead.id}`)).toBeTruthy());
       return app;
     }
 

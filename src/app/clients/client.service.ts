@@ -49,6 +49,9 @@ const KEPT_CLIENTS = roomFor(300);
 /** Milliseconds for which a client's details aren't asked for again. */
 const FRESH_TIME = 10_000;
 
+/** Milliseconds for a fetched client to be drawn before the device writes its copies. */
+const DRAWING_TIME = 300;
+
 /** The company's clients. */
 @Service()
 export class ClientService extends RecordListService<ClientModel, 'client'> {
@@ -310,22 +313,26 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     // the answer may be older than what is changed meanwhile
     const changes: ((client: ClientModel) => ClientModel)[] = [];
     const heard = this.patched$.subscribe((it) => it.id === id && changes.push(it.patched));
-    const answer = await this.ask
-      .get<RawClient>(`/clients/details/${id}`)
-      .finally(() => heard.unsubscribe());
+    const changed = (client: ClientModel) =>
+      changes.splice(0).reduce((before, patched) => patched(before), client);
+    const answer = await this.ask.get<RawClient>(`/clients/details/${id}`);
     const { data } = answer;
-    if (isUnanswered(answer)) {
+    if (!data) {
+      heard.unsubscribe();
+      if (!isUnanswered(answer)) return null;
       this.fetches.delete(id); // the next one asks the server again
       return this.copyOf(id);
     }
-    if (!data) return null;
     const [found] = await this.recordsOf([data]);
-    const client = changes.reduce((before, patched) => patched(before), found);
+    const client = changed(found);
     this.answers.add(client);
-    // the caller may change his record before the device has written its own
-    const copy = deepClone(client);
-    void this.recent.mutate({ ...deepClone(withoutProjects(copy)), id, localId: Date.now() });
-    void this.storeClients([copy]);
+    setTimeout(() => {
+      heard.unsubscribe();
+      // the caller may change his record before the device has written its own
+      const copy = deepClone(changed(client));
+      void this.recent.mutate({ ...deepClone(withoutProjects(copy)), id, localId: Date.now() });
+      void this.storeClients([copy]);
+    }, DRAWING_TIME);
     return client;
   }
 

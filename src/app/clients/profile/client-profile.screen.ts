@@ -2,17 +2,16 @@ import { Component, computed, DestroyRef, effect, inject, untracked } from '@ang
 import { toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
-import { DataStoreService } from '../../core/data-store.service';
 import { areIdsEqual, isTemporaryId } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
 import { ClientNotesComponent } from '../../messaging/notes/client-notes.component';
-import { NoteDraft } from '../../messaging/notes/note-draft';
 import { isAboutClient } from './came-from';
 import { ClientProfileService } from './client-profile.service';
 import { ClientProfileInfoComponent } from './info/client-profile-info.component';
 import { ProfileMenuService } from './profile-menu.service';
 import { ClientProfileProjectsComponent } from './projects/client-projects.component';
+import { ProjectFiltersService } from './projects/project-filters.service';
 import { ClientProfileTasksComponent } from './tasks/client-tasks.component';
 
 interface Tab {
@@ -33,14 +32,13 @@ interface Tab {
     IconComponent,
     TranslatePipe,
   ],
-  providers: [NoteDraft],
   templateUrl: './client-profile.screen.html',
 })
 export class ClientProfileComponent {
+  private readonly filters = inject(ProjectFiltersService);
   private readonly menus = inject(ProfileMenuService);
   private readonly route = inject(ActivatedRoute);
   private readonly router = inject(Router);
-  private readonly store = inject(DataStoreService);
   protected readonly profile = inject(ClientProfileService);
 
   private readonly params = toSignal(this.route.paramMap);
@@ -97,11 +95,11 @@ export class ClientProfileComponent {
     void this.profile.open(id);
   }
 
-  /** The filters of the projects stay as long as the user goes about this client. It runs before the tab reads them. */
+  /** The filters of the projects stay as long as the user goes about this client. */
   private forgetFilters(): void {
     const client = this.profile.client();
     if (!client || this.before === undefined) return;
-    if (!isAboutClient(this.before, client)) void this.store.remove('clientProjectsFilters');
+    if (!isAboutClient(this.before, client)) this.filters.forget();
     this.before = undefined;
   }
 }

@@ -44,7 +44,7 @@ export class ClientProfileService {
 
   /** The last load; the answer to an earlier one is dropped. */
   private last?: object;
-  /** Made since then: the answer may be older than they are. */
+  /** Made since the server was asked for what is shown: its answer may be older than they are, and the device's copy is. */
   private changes: ((client: ClientModel) => ClientModel)[] = [];
   private addressChanges: ((addresses: ClientAddress[]) => ClientAddress[])[] = [];
 
@@ -101,6 +101,7 @@ export class ClientProfileService {
   /** Ends when its screen is left. */
   close(): void {
     this.last = undefined;
+    this.changes = [];
     this.clientId.set(0);
     this._client.set(undefined);
     this.isMissing.set(false);
@@ -111,7 +112,7 @@ export class ClientProfileService {
   private async read(): Promise<boolean | undefined> {
     const load = (this.last = {});
     const clientId = this.clientId();
-    this.changes = [];
+    const known = this.changes.length;
     this.addressChanges = [];
     this.clients.forgetDetails();
     void this.loadAddresses(clientId, load);
@@ -119,6 +120,7 @@ export class ClientProfileService {
     if (this.last !== load) return undefined;
     this.isMissing.set(!found && !this._client());
     if (!found) return false;
+    if (this.clients.isFromServer(found)) this.changes.splice(0, known);
     this._client.set(this.changes.reduce((client, changed) => changed(client), found));
     // one that was made offline has got the server's id
     if (!areIdsEqual(found._id, clientId)) void this.loadAddresses(found._id, load);

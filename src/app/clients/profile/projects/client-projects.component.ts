@@ -7,8 +7,6 @@ import {
   ViewEncapsulation,
 } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
-import { DataStoreService } from '../../../core/data-store.service';
-import { HttpService } from '../../../core/http.service';
 import { ModalService } from '../../../core/modal/modal.service';
 import { areIdsEqual, isTemporaryId } from '../../../core/records';
 import { convertAddress } from '../../../core/text';
@@ -24,7 +22,6 @@ import { LeadMenuService } from '../../../leads/lead-menu.service';
 import { LeadService } from '../../../leads/lead.service';
 import type { AddressInfo } from '../../../maps/address.model';
 import type { ChangeOutcome } from '../../../offline/changes.service';
-import { currentOwner } from '../../../offline/own-records';
 import { ConfigService } from '../../../signin/config.service';
 import { DateFormatPipe } from '../../../signin/format/date-format.pipe';
 import { MoneyPipe } from '../../../signin/format/money.pipe';
@@ -46,9 +43,8 @@ import { ClientProfileService, type ClientProject } from '../client-profile.serv
 import { ClientProfileProjectsTotalsComponent } from './client-totals.component';
 import { leadsFilter, type ProjectsTab } from './leads-filter';
 import { filteredProjects, type ProjectFilters } from './project-filters';
+import { ProjectFiltersService } from './project-filters.service';
 import { amountsOf, type ProjectStep, stepsOf } from './project-stages';
-
-const FILTERS = 'clientProjectsFilters';
 
 /** So many cards fill a phone. The others are drawn as the user gets to them. */
 const FIRST = 2;
@@ -91,13 +87,12 @@ const NAMES: Record<ProjectStage, [made: string, add: string]> = {
 export class ClientProfileProjectsComponent {
   private readonly dialogs = inject(ProjectDialogsService);
   private readonly estimateMenus = inject(EstimateMenuService);
-  private readonly http = inject(HttpService);
+  private readonly filtering = inject(ProjectFiltersService);
   private readonly invoiceMenus = inject(InvoiceMenuService);
   private readonly leadMenus = inject(LeadMenuService);
   private readonly leadService = inject(LeadService);
   private readonly modal = inject(ModalService);
   private readonly stages = inject(ProjectStagesService);
-  private readonly store = inject(DataStoreService);
   private readonly workorderMenus = inject(WorkorderMenuService);
   protected readonly config = inject(ConfigService);
   protected readonly profile = inject(ClientProfileService);
@@ -106,8 +101,7 @@ export class ClientProfileProjectsComponent {
   protected readonly toneOf = invoiceTone;
 
   protected readonly tab = signal<ProjectsTab>('inProgress');
-  /** Nothing until the stored ones have been read. */
-  private readonly filters = signal<ProjectFilters | undefined>(undefined);
+  private readonly filters = this.filtering.filters;
   protected readonly filtersCount = computed(() => Object.keys(this.filters() ?? {}).length);
 
   /** Changes that are on their way. They show at once, and are gone again after a refusal. */
@@ -155,10 +149,6 @@ export class ClientProfileProjectsComponent {
     () => this.config.online() && !!this.config.permissions().CHNGESTS,
   );
 
-  constructor() {
-    void this.readFilters();
-  }
-
   /** Loads the client anew, unless the profile has been left. */
   readonly refresh = (): void => {
     if (this.profile.clientId()) void this.profile.load();
@@ -174,21 +164,12 @@ export class ClientProfileProjectsComponent {
 
   // ── the filters ──
 
-  private async readFilters(): Promise<void> {
-    const stored = await this.store.getJson<{ owner: string; filters: ProjectFilters }>(FILTERS);
-    const isOwn = stored?.owner === currentOwner(this.http);
-    this.filters.set((isOwn && stored?.filters) || {});
-  }
-
   protected openFiltersModal(): void {
     this.modal.show({
       component: 'clientProjectFilters',
       leads: this.profile.projects(),
       filters: this.filters() ?? {},
-      filtersChange: (filters: ProjectFilters) => {
-        this.filters.set(filters);
-        void this.store.setJson(FILTERS, { owner: currentOwner(this.http), filters });
-      },
+      filtersChange: (filters: ProjectFilters) => this.filtering.set(filters),
     });
   }
 

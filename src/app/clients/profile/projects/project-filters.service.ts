@@ -1,0 +1,42 @@
+import { inject, Service, signal } from '@angular/core';
+import { CoreService } from '../../../core/core.service';
+import { DataStoreService } from '../../../core/data-store.service';
+import { HttpService } from '../../../core/http.service';
+import { currentOwner } from '../../../offline/own-records';
+import type { ProjectFilters } from './project-filters';
+
+const FILTERS = 'clientProjectsFilters';
+
+/** What the user wants to see of a client's projects. It stays as long as he goes about this client. */
+@Service()
+export class ProjectFiltersService {
+  private readonly http = inject(HttpService);
+  private readonly store = inject(DataStoreService);
+
+  private readonly _filters = signal<ProjectFilters | undefined>(undefined);
+  /** Nothing until those of the last start have been read. */
+  readonly filters = this._filters.asReadonly();
+
+  constructor() {
+    inject(CoreService)
+      .on('logout')
+      .subscribe(() => this._filters.set({}));
+    void this.read();
+  }
+
+  set(filters: ProjectFilters): void {
+    this._filters.set(filters);
+    void this.store.setJson(FILTERS, { owner: currentOwner(this.http), filters });
+  }
+
+  forget(): void {
+    this._filters.set({});
+    void this.store.remove(FILTERS);
+  }
+
+  private async read(): Promise<void> {
+    const stored = await this.store.getJson<{ owner: string; filters: ProjectFilters }>(FILTERS);
+    const isOwn = stored?.owner === currentOwner(this.http);
+    this._filters.update((filters) => filters ?? ((isOwn && stored?.filters) || {}));
+  }
+}
