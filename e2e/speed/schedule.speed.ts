@@ -25,6 +25,8 @@ test('a large day of the crew schedule', async ({ page, company }) => {
   await page.route('**/schedule/teams/get/*', async (route) => {
     const { pathname } = new URL(route.request().url());
     const response = await route.fetch({ url: `http://127.0.0.1:${company.port}${pathname}` });
+    // the calendar closes meanwhile
+    await page.waitForTimeout(500);
     answered.day = await clock();
     await route.fulfill({ response });
   });
@@ -42,7 +44,13 @@ test('a large day of the crew schedule', async ({ page, company }) => {
     await choose(EMPTY);
     await expect(page.locator('.event')).toHaveCount(0);
     await choose(FULL);
-    await expect(page.locator('.event')).toHaveCount(CREWS * EVENTS);
+    await page.evaluate(async (count) => {
+      const stands = () => document.querySelectorAll('.event').length === count;
+      await new Promise<void>((done) => {
+        const watch = new MutationObserver(() => stands() && done());
+        watch.observe(document.body, { childList: true, subtree: true });
+      });
+    }, CREWS * EVENTS);
     await frame();
     stands = (await clock()) - answered.day;
   }

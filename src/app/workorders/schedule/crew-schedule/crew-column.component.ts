@@ -59,9 +59,12 @@ export class CrewColumnComponent {
     undefined,
   );
 
+  /** New figures of the team leave them as they are. */
+  private readonly booked = computed(() => this.team().events);
+
   /** The events as they would be if the user let go now. */
   private readonly events = computed(() => {
-    const { events } = this.team();
+    const events = this.booked();
     const pulled = this.pulled();
     const event = pulled && events.find(({ _id }) => _id === pulled.id);
     if (!event) return events;
@@ -94,15 +97,17 @@ export class CrewColumnComponent {
     });
   });
 
+  private readonly isClosed = computed(() => !!this.team().isClosed);
   protected readonly slots = computed(() => {
-    const { events, isClosed } = this.team();
-    if (isClosed) return [];
+    if (this.isClosed()) return [];
     const from = this.hours().start;
-    return fillFakeEvents(events, this.config.timeSteps(), this.schedule.date()).flatMap((slot) => {
-      if (!('fake' in slot)) return [];
-      const clock = clockOf(slot.startDate);
-      return { slot, at: (minutesOf(clock) - from) / STEP, time: this.label()(clock) };
-    });
+    return fillFakeEvents(this.booked(), this.config.timeSteps(), this.schedule.date()).flatMap(
+      (slot) => {
+        if (!('fake' in slot)) return [];
+        const clock = clockOf(slot.startDate);
+        return { slot, at: (minutesOf(clock) - from) / STEP, time: this.label()(clock) };
+      },
+    );
   });
 
   constructor() {
