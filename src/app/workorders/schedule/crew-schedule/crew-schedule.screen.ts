@@ -1,6 +1,7 @@
 import {
   Component,
   computed,
+  DestroyRef,
   effect,
   inject,
   signal,
@@ -13,7 +14,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreService } from '../../../core/core.service';
 import { DateTz, formatDate } from '../../../core/dates';
 import { ModalService } from '../../../core/modal/modal.service';
-import { ScreensService } from '../../../core/screens.service';
+import { deepClone } from '../../../core/records';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { UiService } from '../../../core/ui/ui.service';
 import { DatePickerComponent } from '../../../formengine/controls/date/date-picker.component';
@@ -49,9 +50,9 @@ const HOUR = 60;
   encapsulation: ViewEncapsulation.None,
 })
 export class CrewScheduleComponent {
+  private readonly destroyRef = inject(DestroyRef);
   private readonly modal = inject(ModalService);
   private readonly router = inject(Router);
-  private readonly screens = inject(ScreensService);
   private readonly workorders = inject(WorkorderService);
   protected readonly config = inject(ConfigService);
   protected readonly schedule = inject(ScheduleService);
@@ -188,6 +189,21 @@ export class CrewScheduleComponent {
     this.modal.show({ component: 'teamEditor', date: this.date() });
   }
 
+  protected newCrew(): void {
+    this.modal.show({ component: 'teamEditor', date: this.date(), onClose: () => this.load() });
+  }
+
+  private async editTeam(team: TeamModel, id: number): Promise<void> {
+    const free = await this.schedule.getTeamFreeMembers(id);
+    if (!free || this.destroyRef.destroyed) return;
+    this.modal.show({
+      component: 'teamEditor',
+      ...{ date: this.date(), team: deepClone(team) },
+      ...{ freeMembers: free.freeMembers, freeEquipments: free.freeItems },
+      onClose: () => this.load(),
+    });
+  }
+
   protected showTeamPdf(id: number): void {
     const url = `${this.config.url()}schedule/workorder_overview/${id}`;
     void this.router.navigate(['/pdf'], { queryParams: { url } });
@@ -212,7 +228,7 @@ export class CrewScheduleComponent {
   // ── appointments ──
 
   protected openEvent(team: TeamModel, { _id, startDate, workorderId }: Opened): void {
-    if (team.isClosed || !this.screens.hasScreen(APPOINTMENT)) return;
+    if (team.isClosed) return;
     const preselected = this.workorderId();
     this.workorders.setSaveWithUnselectedWO(preselected ? 'notAllowed' : 'allowed');
     void this.router.navigate([APPOINTMENT], {

@@ -77,18 +77,16 @@ export class EventGestures {
       steps = pulled;
       this.target.pull(event, part, steps);
     };
-    const follow = (now: number) => {
-      frame = requestAnimationFrame(follow);
-      const passed = before ? now - before : 0;
-      before = now;
-      const direction = y > bottom - EDGE ? 1 : y < top + EDGE ? -1 : 0;
-      if (hasMoved && direction) plan.scrollTop += direction * SPEED * passed;
+    const scroll = (now: number) => {
+      const direction = !hasMoved ? 0 : y > bottom - EDGE ? 1 : y < top + EDGE ? -1 : 0;
+      frame = direction && requestAnimationFrame(scroll);
+      if (direction && before) plan.scrollTop += direction * SPEED * (now - before);
+      before = direction && now;
       pull();
     };
     const hold = () => {
       this.isHeld = this.skipsClick = true;
       this.target.select(event);
-      frame = requestAnimationFrame(follow);
     };
     const timer = setTimeout(hold, LONG_PRESS);
     if (this.target.selected() === event) {
@@ -110,6 +108,7 @@ export class EventGestures {
       y = event.clientY;
       hasMoved ||= Math.hypot(event.clientX - down.clientX, y - down.clientY) > TREMOR;
       if (hasMoved && !this.isHeld) press.abort();
+      else if (this.isHeld) frame ||= requestAnimationFrame(scroll);
     };
     addEventListener('pointermove', move, { signal });
     const lift = (event: PointerEvent) => {
