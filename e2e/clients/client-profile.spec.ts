@@ -57,6 +57,12 @@ test('the address names the tab, also after a step back', async ({ page }) => {
   await stepTo(page, profile(19999));
   await expect(page.getByText('Client info is not available')).toBeVisible();
   await expect(page.locator('.pageload')).toHaveCount(0);
+
+  await page.route(details(10002), () => undefined); // no answer
+  await stepTo(page, profile(10002));
+  await expect(page.locator('.pageload')).toBeVisible();
+  await page.goBack();
+  await expect(page.locator('.pageload')).toHaveCount(0, { timeout: 5000 });
 });
 
 test('the menu offers what can be done now', async ({ page, context }) => {

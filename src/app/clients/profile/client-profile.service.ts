@@ -44,6 +44,8 @@ export class ClientProfileService {
 
   /** The last load; the answer to an earlier one is dropped. */
   private last?: object;
+  /** It would cover what the user has gone on to. */
+  private endSpinner?: () => void;
   /** Made since the server was asked for what is shown: its answer may be older than they are, and the device's copy is. */
   private changes: ((client: ClientModel) => ClientModel)[] = [];
   private addressChanges: ((addresses: ClientAddress[]) => ClientAddress[])[] = [];
@@ -71,7 +73,8 @@ export class ClientProfileService {
   async open(clientId: number): Promise<boolean> {
     this.close();
     this.clientId.set(clientId);
-    return !!(await this.read().finally(this.config.addSpinner()));
+    this.endSpinner = this.config.addSpinner();
+    return !!(await this.read().finally(this.endSpinner));
   }
 
   /**
@@ -100,6 +103,7 @@ export class ClientProfileService {
 
   /** Ends when its screen is left. */
   close(): void {
+    this.endSpinner?.();
     this.last = undefined;
     this.changes = [];
     this.clientId.set(0);
