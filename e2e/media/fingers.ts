@@ -26,6 +26,9 @@ export async function fingersOn(page: Page) {
       'touchStart',
       paths.map((path) => path[0]),
     );
+    await follow(...paths);
+  }
+  async function follow(...paths: At[][]): Promise<void> {
     for (let leg = 1; leg < paths[0].length; leg++) {
       for (const share of [0.25, 0.5, 0.75, 1]) {
         await send(
@@ -41,6 +44,8 @@ export async function fingersOn(page: Page) {
   return {
     press,
     lift,
+    /** Moves the fingers that are down. */
+    follow,
     cancel: () => send('touchCancel', []),
     drag,
     /** Two fingers side by side around a point, from one distance to another. */

@@ -1,0 +1,257 @@
+import type { Locator, Page } from '@playwright/test';
+import type { Team } from '../../server/workorders/records.ts';
+import { expect, signIn, test } from '../fixtures.ts';
+import { type At, fingersOn } from '../media/fingers.ts';
+import { goOffline, goOnline } from '../media/strip.ts';
+import { Office } from '../offline/chaos/office.ts';
+
+/** Users of the seed company. */
+const [NIA, AMIR] = [5, 8];
+const DAY_REPLY = '**/schedule/teams/get/*';
+
+interface Shown {
+  day: string;
+  teams: Team[];
+}
+
+async function shownAfter(page: Page, act: () => Promise<unknown>): Promise<Shown> {
+  const answer = page.waitForResponse(DAY_REPLY);
+  await act();
+  const reply = await answer;
+  const { teams } = (await reply.json()) as { teams: Team[] };
+  return { day: reply.url().split('/').pop()!, teams };
+}
+
+const openToday = async (page: Page) => {
+  const shown = await shownAfter(page, () => page.goto('/estimator/schedule'));
+  await expect(heads(page)).toHaveCount(3);
+  return shown;
+};
+
+/** Two weeks from today, when nobody is in a crew yet. */
+async function openFreeDay(page: Page): Promise<Shown> {
+  await page.locator('date-picker button').first().click();
+  await expect(page.locator('.day:focus')).toBeVisible();
+  for (const key of ['ArrowDown', 'ArrowDown']) await page.keyboard.press(key);
+  return shownAfter(page, () => page.keyboard.press('Enter'));
+}
+
+const heads = (page: Page) => page.locator('.team-cell');
+const editor = (page: Page) => page.getByRole('dialog', { name: /Crew$/ });
+const rows = (page: Page, list = 'Crew members and equipment') =>
+  editor(page).getByRole('list', { name: list }).getByRole('listitem');
+const expectRows = (page: Page, names: string[]) =>
+  expect(rows(page).locator('.row-text > bdi')).toHaveText(names);
+const button = (page: Page, name: string | RegExp) => editor(page).getByRole('button', { name });
+const choose = async (page: Page, select: Locator, option: string) => {
+  await select.click();
+  await page.getByRole('option', { name: option }).click();
+};
+
+async function openCrew(page: Page, crew = 0): Promise<void> {
+  await heads(page).nth(crew).click();
+  await page.getByRole('button', { name: 'Edit team' }).click();
+  await expect(editor(page)).toBeVisible();
+}
+
+const save = async (page: Page) => {
+  await button(page, 'Save').click();
+  await expect(editor(page)).toHaveCount(0);
+};
+
+async function middleOf(target: Locator): Promise<At> {
+  await target.scrollIntoViewIfNeeded();
+  const { x, y, width, height } = (await target.boundingBox())!;
+  return [x + width / 2, y + height / 2];
+}
+
+test('a crew is put together, put into order, changed and deleted @wide', async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  await openToday(page);
+  await openFreeDay(page);
+  await page.getByRole('button', { name: 'New crew' }).click();
+  await expect(editor(page)).toHaveAccessibleName('Create Crew');
+
+  // a crew without members gets its leader from those who are free
+  await choose(page, editor(page).getByRole('combobox', { name: 'Leader' }), 'Diego Ramos');
+  await button(page, 'Free members').click();
+  await button(page, 'Nia Brooks').click();
+  await button(page, 'Free equipment').click();
+  await button(page, 'Bucket truck 1').click();
+  await button(page, 'Free tools').click();
+  await button(page, 'Pole saw').click();
+  await choose(page, editor(page).getByRole('combobox', { name: 'Driver' }), 'Nia Brooks');
+  await button(page, 'Color').click();
+  await button(page, '#ff5cbf').click();
+  await editor(page).getByLabel('Team note', { exact: true }).fill('Bring the long ladder');
+  await expectRows(page, ['Diego Ramos', 'Nia Brooks', 'Bucket truck 1']);
+  await expect(button(page, /Delete: Diego/)).toHaveCount(0);
+  await save(page);
+  await expect(heads(page)).toHaveText(/Diego Ramos \(\+1\)/);
+
+  await openCrew(page);
+  await expect(editor(page)).toHaveAccessibleName('Edit Crew');
+  const grip = button(page, 'Move: Bucket truck 1');
+  await grip.press('ArrowUp');
+  await expectRows(page, ['Diego Ramos', 'Bucket truck 1', 'Nia Brooks']);
+  await expect(grip).toBeFocused();
+  // anywhere on the row
+  const from = await middleOf(rows(page).nth(2).locator('bdi').first());
+  const [x, y] = await middleOf(rows(page).first());
+  await page.mouse.move(...from);
+  await page.mouse.down();
+  await page.mouse.move(x, y - 8, { steps: 5 });
+  await page.mouse.up();
+  await expectRows(page, ['Nia Brooks', 'Diego Ramos', 'Bucket truck 1']);
+  const sent = page.waitForRequest('**/schedule/team/update');
+  await save(page);
+  // what nobody has touched stays, the colour too, which isn't that of the crew's type
+  expect((await sent).postDataJSON()).toMatchObject({
+    team_color: '#ff5cbf',
+    team_leader_user_id: 4,
+    team_members: [5, 4],
+    team_items_assoc: [{ equipment_driver_id: 5, weight: 2 }],
+    team_note: 'Bring the long ladder',
+  });
+
+  await openCrew(page);
+  await expectRows(page, ['Nia Brooks', 'Diego Ramos', 'Bucket truck 1']);
+  await button(page, 'Delete: Nia Brooks').click();
+  await expect(editor(page).getByRole('combobox', { name: 'Driver' })).toHaveText('N/A');
+  await button(page, 'Delete this crew').click();
+  await page.getByRole('button', { name: 'Yes' }).click();
+  await expect(editor(page)).toHaveCount(0);
+  await expect(heads(page)).toHaveCount(0);
+  await page.getByRole('button', { name: 'New crew' }).click();
+  await button(page, 'Free members').click();
+  await expect(button(page, 'Diego Ramos')).toBeVisible();
+});
+
+test('a finger scrolls the dialog, and moves a row after a long press', async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  await openToday(page);
+  await openCrew(page);
+  const fingers = await fingersOn(page);
+  const scroll = editor(page).locator('.modal-scroll');
+  const below = ([x, y]: At, by: number): At => [x, y + by];
+
+  let at = await middleOf(rows(page).nth(1).locator('bdi').first());
+  const scrolled = await scroll.evaluate((it) => it.scrollTop);
+  await fingers.drag([at, below(at, -150)]);
+  await expect.poll(() => scroll.evaluate((it) => it.scrollTop)).toBeGreaterThan(scrolled + 50);
+  await expectRows(page, ['Diego Ramos', 'Nia Brooks', 'Bucket truck 1', 'Chipper 1']);
+
+  at = await middleOf(rows(page).nth(1).locator('bdi').first());
+  await fingers.press([at]);
+  await expect(rows(page).nth(1)).toHaveClass(/_held/);
+  await fingers.follow([at, below(at, 70)]);
+  await fingers.lift();
+  await expectRows(page, ['Diego Ramos', 'Bucket truck 1', 'Nia Brooks', 'Chipper 1']);
+  at = await middleOf(button(page, 'Move: Chipper 1'));
+  await fingers.drag([at, below(at, -60)]);
+  await expectRows(page, ['Diego Ramos', 'Bucket truck 1', 'Chipper 1', 'Nia Brooks']);
+});
+
+test('a crew that is refused says why and keeps its entries', async ({ page, companyPort }) => {
+  const office = await new Office(companyPort, 'marcus.lind').signIn();
+  await signIn(page, 'olivia.hart');
+  const { teams } = await openToday(page);
+  const { day } = await openFreeDay(page);
+  await page.getByRole('button', { name: 'New crew' }).click();
+  await button(page, 'Free members').click();
+  await button(page, 'Amir').click();
+  await button(page, 'Nia Brooks').click();
+  const other = { team_date: day, team_crew_id: 3, team_members: [AMIR] };
+  await office.ask('/schedule/team/create', other);
+  await button(page, 'Save').click();
+  await expect(page.getByText(/Amir .* is in another crew on/)).toBeVisible();
+  await expect(rows(page)).toHaveCount(2);
+  // whoever was taken isn't offered again
+  await button(page, /Delete: Amir/).click();
+  await expect(rows(page)).toHaveCount(1);
+  await expect(button(page, /^Amir/)).toHaveCount(0);
+  const sent = page.waitForRequest('**/schedule/team/create');
+  await save(page);
+  expect((await sent).postDataJSON()).toMatchObject({ team_members: [NIA] });
+  await expect(heads(page)).toHaveCount(2);
+
+  await openToday(page);
+  await openCrew(page);
+  const note = editor(page).getByLabel('Team note', { exact: true });
+  await note.fill('Start at the school');
+  await office.ask('/schedule/close_team', { team_id: teams[0].team_id, team_closed: 1 });
+  await button(page, 'Save').click();
+  await expect(page.getByText('This crew is locked')).toBeVisible();
+  await expect(note).toHaveValue('Start at the school');
+  await button(page, 'Close').last().click();
+  await expect(page.getByText('Start at the school')).toHaveCount(0);
+});
+
+test('without network a changed crew shows at once, and a new one after the replay', async ({
+  page,
+  context,
+  appUrl,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await openToday(page);
+  await goOffline(context, appUrl);
+  await expect(page.getByText('No internet connection')).toBeVisible();
+  await openCrew(page);
+  await choose(page, editor(page).getByRole('combobox', { name: 'Leader' }), 'Nia Brooks');
+  await save(page);
+  await expect(heads(page).first()).toContainText('Nia Brooks');
+  await page.getByRole('button', { name: 'New crew' }).click();
+  await editor(page).getByLabel('Team note', { exact: true }).fill('The late shift');
+  await save(page);
+  await expect(heads(page)).toHaveCount(3);
+  await goOnline(context);
+  await expect(heads(page)).toHaveCount(4);
+  await expect(page.getByText('The late shift')).toBeVisible();
+  await page.reload();
+  await expect(heads(page).first()).toContainText('Nia Brooks');
+});
+
+test('a day is put into the order of the shortest drive, unless something fails', async ({
+  page,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await openToday(page);
+  const clients = page.locator('crew-column').first().locator('.event-client');
+  const before = await clients.allInnerTexts();
+  const route = page.getByRole('dialog', { name: 'Route optimization' });
+  const optimize = route.getByRole('button', { name: 'Optimize' });
+  const open = async (crew = 0) => {
+    await heads(page).nth(crew).click();
+    await page.getByRole('button', { name: 'Route optimization' }).click();
+  };
+
+  const status = 'MAX_WAYPOINTS_EXCEEDED';
+  await page.route('**/directions/json*', (call) => call.fulfill({ json: { status } }), {
+    times: 1,
+  });
+  await open();
+  await expect(route).toContainText('We cannot optimize the route');
+  await expect(optimize).toBeDisabled();
+  await route.getByRole('button', { name: 'Close' }).last().click();
+
+  await open();
+  const message = 'The crew is on its way';
+  await page.route(
+    '**/schedule/event/update',
+    (call) => call.fulfill({ status: 409, json: { message } }),
+    { times: 1 },
+  );
+  await optimize.click();
+  await expect(page.getByText(message)).toBeVisible();
+  await expect(page.getByText('Please wait')).toHaveCount(0);
+  expect(await clients.allInnerTexts()).toEqual(before);
+  await optimize.click();
+  await expect(route).toHaveCount(0);
+  const after = await clients.allInnerTexts();
+  expect(after).not.toEqual(before);
+  await page.reload();
+  await expect(clients).toHaveText(after);
+
+  await open();
+  await expect(route).toContainText('Route is already optimized');
+});
