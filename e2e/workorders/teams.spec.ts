@@ -41,7 +41,7 @@ const editor = (page: Page) => page.getByRole('dialog', { name: /Crew$/ });
 const rows = (page: Page, list = 'Crew members and equipment') =>
   editor(page).getByRole('list', { name: list }).getByRole('listitem');
 const expectRows = (page: Page, names: string[]) =>
-  expect(rows(page).locator('.row-text > bdi')).toHaveText(names);
+  expect(rows(page).locator('.row-text > .cut')).toHaveText(names);
 const button = (page: Page, name: string | RegExp) => editor(page).getByRole('button', { name });
 const choose = async (page: Page, select: Locator, option: string) => {
   await select.click();

@@ -1,20 +1,19 @@
 import { Component, computed, inject, input, OnInit, signal } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../../core/alert/alert.service';
-import { formatDate } from '../../../core/dates';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { MapProviderService } from '../../../maps/map-provider.service';
 import { ConfigService } from '../../../signin/config.service';
+import { DateFormatPipe } from '../../../signin/format/date-format.pipe';
 import { MoneyPipe } from '../../../signin/format/money.pipe';
 import type { ScheduleEventModel, TeamModel } from '../../../signin/models/schedule.model';
-import { clockOf } from '../schedule-times';
 import { ScheduleService } from '../schedule.service';
 import { checkIfRoutesOptimized, placeOf, reordered, RouteState } from './route-order';
 
 /** Puts a crew's day into the order of the shortest drive from the office and back. */
 @Component({
   selector: 'app-routes-optimization',
-  imports: [IconComponent, MoneyPipe, TranslatePipe],
+  imports: [DateFormatPipe, IconComponent, MoneyPipe, TranslatePipe],
   templateUrl: './routes.dialog.html',
 })
 export class RoutesOptimizationModalComponent implements OnInit {
@@ -37,11 +36,9 @@ export class RoutesOptimizationModalComponent implements OnInit {
     .join(', ');
   protected readonly rows = computed(() =>
     this.events().map((event) => {
-      const { startDate, endDate, totalMhr, totalMh, workorder } = event;
-      const time = (date?: string) => formatDate(this.config, clockOf(date), 'time');
+      const { totalMhr, totalMh, workorder } = event;
       return {
         event,
-        times: `${time(startDate)} - ${time(endDate)}`,
         manHours: Math.round(Number(totalMhr) || 0),
         hours: Number((Number(totalMh) || 0).toFixed(2)),
         address: [workorder?.lead?.address, workorder?.lead?.city].filter(Boolean).join(', '),
