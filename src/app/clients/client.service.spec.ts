@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { CoreService } from '../core/core.service';
 import { idsOf, settled, startLists } from '../offline/lists/lists.testing';
+import type { ClientModel } from '../signin/models/client.model';
 import { client, estimate, lead, workorder } from '../signin/models/records.testing';
 import { signedIn } from '../signin/session.testing';
 import { clientListFilters } from './client-filters';
@@ -107,6 +108,19 @@ describe('ClientService', () => {
       expect((await app.clients.fetch(sent))?._id).toBe(41);
     },
   );
+
+  it('finds a client who waits to be made among those of the server', async () => {
+    const { clients, online } = start();
+    online.set(false);
+    const id = 1_700_000_000_000;
+    await clients.create({ _id: id, name: 'Elm Court', type: 1 }, {});
+    await vi.waitFor(() => expect(idsOf(clients.clientsEdited())).toEqual([id]));
+    const server = [{ _id: 3, type: 1 }] as ClientModel[];
+    const filters = clients.filters();
+    const found = (search: string, userType: string) =>
+      idsOf(clients.withWaiting(server, search, { ...filters, userType }));
+    expect([found('elm', '1'), found('oak', '1'), found('', '2')]).toEqual([[id, 3], [3], [3]]);
+  });
 
   it('answers fetches in a row with one request, but tries a failed one again', async () => {
     const { clients, answer } = start();

@@ -114,6 +114,16 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     if (clearSearch) this.filters().search = '';
   }
 
+  /**
+   * What the server has answered to a search, and before that who waits to be made and would be found: a refused creation
+   * may wait for long, and its client is needed meanwhile.
+   */
+  withWaiting(found: ClientModel[], search = '', filters?: ClientFilters): ClientModel[] {
+    const wouldBe = (client: ClientModel) =>
+      this.holds(client, search) && (!filters || this.passes(client, filters));
+    return appendPage(this.clientsEdited().filter(wouldBe), found);
+  }
+
   /** Whether the client's creation waits on the device. One whom the server knows isn't pending, whatever waits for them. */
   isPending({ _id }: Pick<ClientModel, '_id'>): boolean {
     return this.pendingIds().has(_id);

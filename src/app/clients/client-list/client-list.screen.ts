@@ -57,14 +57,23 @@ export class ClientListComponent extends ListScreenBase {
   });
   protected readonly rows = computed(() => {
     if (!this.showClients()) return this.drafts();
+    if (!this.config.online()) return this.clients.clients();
     // a slow network must not keep the user from what the device has
-    const isAnswered = !this.config.online() || this.clients.list.shownFor();
-    return isAnswered ? this.clients.clients() : this.copies();
+    const answered = this.clients.list.shownFor();
+    const filters = answered ?? this.clients.filters();
+    const found = answered ? this.clients.clients() : this.copies();
+    return this.clients.withWaiting(found, filters.search, filters);
   });
 
   constructor() {
     super();
     this.show(this.clients, 'c.clients');
+  }
+
+  /** The places among the server's rows, which may stand below others. */
+  protected setSeen([first, last]: readonly [first: number, last: number]): void {
+    const others = this.rows().length - this.clients.clients().length;
+    this.clients.list.seen = [Math.max(first - others, 0), Math.max(last - others, 0)];
   }
 
   protected switchList(): void {

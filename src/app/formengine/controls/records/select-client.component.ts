@@ -75,11 +75,11 @@ export class SelectClientComponent extends RecordPicker<ClientModel> {
     const { id, record, isMissing } = this.choice();
     return id && !record && !isMissing ? this.translate.instant('c.loading') : '';
   });
-  protected readonly shown = computed(() =>
-    this.typed() || !this.isFetchClient()
-      ? this.rows()
-      : chosenFirst(this.rows(), this.choice().record),
-  );
+  protected readonly shown = computed(() => {
+    const found = this.rows();
+    const rows = this.isWaiting() ? found : this.records.withWaiting(found, this.typed());
+    return this.typed() || !this.isFetchClient() ? rows : chosenFirst(rows, this.choice().record);
+  });
 
   protected addressOf({ address, city, state, zip }: ClientModel) {
     return { address, city, state, zip };
