@@ -113,7 +113,7 @@ export class ClientProfileService {
   }
 
   /** Whether the client is there; nothing when the answer isn't wanted any more. */
-  private async read(): Promise<boolean | undefined> {
+  private async read(isLastTry = false): Promise<boolean | undefined> {
     const load = (this.last = {});
     const clientId = this.clientId();
     const known = this.changes.length;
@@ -124,11 +124,15 @@ export class ClientProfileService {
     if (this.last !== load) return undefined;
     this.isMissing.set(!found && !this._client());
     if (!found) return false;
-    if (this.clients.isFromServer(found)) this.changes.splice(0, known);
+    const isAnswer = this.clients.isFromServer(found);
+    if (isAnswer) this.changes.splice(0, known);
     this._client.set(this.changes.reduce((client, changed) => changed(client), found));
     // one that was made offline has got the server's id
     if (!areIdsEqual(found._id, clientId)) void this.loadAddresses(found._id, load);
     this.clientId.set(found._id);
+    // the device's copy may lack what the user has just done, and a single answer is easily lost
+    if (!isAnswer && !isLastTry && this.config.online() && !isTemporaryId(found._id))
+      void this.read(true);
     return true;
   }
 

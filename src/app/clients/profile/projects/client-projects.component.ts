@@ -347,7 +347,7 @@ export class ClientProfileProjectsComponent {
     const clientId = this.profile.clientId();
     this.dialogs.openCreatePartialInvoiceModal({
       ...{ items, workorderId: workorder!._id, leadId: _id, discount },
-      onInvoiceCreated: async (lineIds, invoiceId) => {
+      onInvoiceCreated: (lineIds, invoiceId) => {
         // the user may have gone on to somebody else
         if (this.profile.clientId() !== clientId) return;
         const invoiced = { invoiceId, statusId: 2 };
@@ -360,8 +360,7 @@ export class ClientProfileProjectsComponent {
             ),
           },
         }));
-        this.config.modalSpinner.set(true);
-        await this.profile.load().finally(() => this.config.modalSpinner.set(false));
+        this.refresh();
       },
     });
   }
