@@ -63,6 +63,21 @@ test('a work order is booked from its menu into a free slot', async ({ page }) =
   await expect(crew.getByText(times)).toBeVisible();
 });
 
+test('a free slot gets its work order from the selection', async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  await openSchedule(page);
+  const crew = page.locator('crew-column').first();
+  await crew.getByRole('button', { name: '12:15 PM', exact: true }).click();
+  await page.getByRole('button', { name: 'Not selected' }).click();
+  await page.getByPlaceholder('Search').fill('20018');
+  await page.locator('found-workorder', { hasText: '20018-W' }).getByText('Yuki').click();
+  await page.getByRole('dialog').getByRole('checkbox', { name: 'Cedar mulch' }).check();
+  await page.getByRole('button', { name: 'Use' }).click();
+  await expect(page.getByRole('checkbox', { name: 'Cedar mulch' })).toBeChecked();
+  await save(page);
+  await expect(crew.getByText('12:15 PM - 01:00 PM')).toBeVisible();
+});
+
 test('pins are moved by finger and by keys, and events that overlap are not saved', async ({
   page,
 }) => {

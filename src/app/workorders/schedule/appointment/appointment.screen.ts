@@ -50,6 +50,11 @@ export class WorkorderAppointmentPageComponent {
       if (!this.config.done()) return;
       untracked(() => void this.load(date ?? DateTz.getDateInTz(this.config.timezone())));
     });
+    effect(() => {
+      if (this.config.online() && untracked(this.state) === 'failed') {
+        untracked(() => void this.load());
+      }
+    });
   }
 
   protected async load(date = this.date()): Promise<void> {

@@ -43,8 +43,10 @@ import { BookedLineDetailsComponent } from './booked-line-details.component';
           </label>
           @if (line.type !== 'bundle') {
             <span class="line-remark">
-              {{ 'e.serviceTime' | translate }} {{ line.time || 0 }} {{ 'c.h' | translate }}
-              {{ 'e.travelTime' | translate }} {{ line.travelTime || 0 }} {{ 'c.h' | translate }}
+              {{ 'e.serviceTime' | translate }}
+              {{ line.time || 0 }}&nbsp;{{ 'c.h' | translate }}
+              {{ 'e.travelTime' | translate }}
+              {{ line.travelTime || 0 }}&nbsp;{{ 'c.h' | translate }}
             </span>
           }
         </line-row>

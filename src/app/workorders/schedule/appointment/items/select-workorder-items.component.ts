@@ -49,9 +49,10 @@ import { ServiceTimePipe, ServiceTravelTimePipe } from './service-time.pipe';
                 }
               </span>
               <span>
-                {{ 'e.serviceTime' | translate }} {{ line | serviceTime }} {{ 'c.h' | translate }}
-                {{ 'e.travelTime' | translate }} {{ line | serviceTravelTime }}
-                {{ 'c.h' | translate }}
+                {{ 'e.serviceTime' | translate }}
+                {{ line | serviceTime }}&nbsp;{{ 'c.h' | translate }}
+                {{ 'e.travelTime' | translate }}
+                {{ line | serviceTravelTime }}&nbsp;{{ 'c.h' | translate }}
               </span>
             </span>
             <b class="num" dir="ltr">{{ line.price | money }}</b>
