@@ -98,7 +98,7 @@ export class ClientCreateComponent {
   }
 
   protected onCancelClient(): void {
-    void this.openProfile(this.client()?._id);
+    void this.returnToProfile(this.client()?._id);
   }
 
   protected async onSubmitLead(lead: LeadFormRecord): Promise<void> {
@@ -174,7 +174,11 @@ export class ClientCreateComponent {
 
   /** The step before this one in the browser's history is the client's. */
   private isAfterClient(): boolean {
-    return !!(this.location.getState() as { isAfterClient?: boolean } | null)?.isAfterClient;
+    return !!this.stateOfStep().isAfterClient;
+  }
+
+  private stateOfStep(): { isAfterClient?: boolean; isAfterProfile?: boolean } {
+    return this.location.getState() ?? {};
   }
 
   /** A form that is done is no step to go back to: what opens next takes the place of both. */
@@ -191,6 +195,12 @@ export class ClientCreateComponent {
     return this.details.navigateToProfile(id, { replaceUrl: true });
   }
 
+  /** Opened anew, it would stand twice in the browser's history. */
+  private async returnToProfile(id: number | undefined): Promise<void> {
+    if (this.stateOfStep().isAfterProfile) this.location.back();
+    else await this.openProfile(id);
+  }
+
   private dropStep(): void {
     void this.router.navigate([], {
       ...{ queryParams: { step: null }, queryParamsHandling: 'merge' },
@@ -202,7 +212,7 @@ export class ClientCreateComponent {
     const { visit } = this;
     const outcome = await this.clients.update(client);
     if (outcome === 'failed') this.clientForm()?.clearSubmition();
-    else if (!this.isLeft(visit)) await this.openProfile(client._id);
+    else if (!this.isLeft(visit)) await this.returnToProfile(client._id);
   }
 
   private dropDrafts(): void {

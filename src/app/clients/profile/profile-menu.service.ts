@@ -26,7 +26,10 @@ export class ProfileMenuService {
 
   /** Opens the form with the client's own fields. */
   edit({ _id }: ClientModel): void {
-    void this.router.navigate(['/estimator/client/create'], { queryParams: { client_id: _id } });
+    void this.router.navigate(['/estimator/client/create'], {
+      queryParams: { client_id: _id },
+      state: { isAfterProfile: true },
+    });
   }
 
   private entries(client: ClientModel, refresh: () => unknown): MenuItem[] {
