@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Client } from '../../server/clients/records.ts';
 import { expect, signIn, test } from '../fixtures.ts';
+import { stepTo } from '../media/documents.ts';
 import { add, goOffline, goOnline, pdf } from '../media/strip.ts';
 import { Office } from '../offline/chaos/office.ts';
 
@@ -170,13 +171,17 @@ test('a file that was picked without network reaches the lead when the network i
 test('a client is changed without the contacts, and an unknown one is told of', async ({
   page,
 }) => {
-  await page.goto('/estimator/client/create?client_id=10001');
+  const start = page.url();
+  await stepTo(page, '/estimator/client/profile/10001?tab=1');
+  await page.locator('#clientEdit').click();
   await expect(page.getByRole('heading', { name: 'Edit client' })).toBeVisible();
   await expect(page.locator('.contact-editor')).toHaveCount(0);
   await page.locator('#formTextInput_name').fill('Raman & Daughters');
   await page.getByRole('button', { name: 'Update' }).click();
   await expect(page).toHaveURL(/\/client\/profile\/10001\?tab=1/);
   await expect(page.getByText('Raman & Daughters').first()).toBeVisible();
+  await page.goBack();
+  await expect(page).toHaveURL(start);
 
   await page.goto('/estimator/client/create?client_id=99999');
   await expect(page.getByText('Client info is not available')).toBeVisible();

@@ -3,12 +3,19 @@ import assert from 'node:assert/strict';
 import { rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { after, test } from 'node:test';
+import { after, test, type TestContext } from 'node:test';
 import { CONTROL, ENTER, startWebKit, until } from './driver.ts';
 
 const browser = await startWebKit();
 const { click, expectGone, expectText, expectValue, open, press, run, setOnline, type } = browser;
 after(() => browser.close());
+
+async function takePhoto(t: TestContext): Promise<string> {
+  const photo = join(tmpdir(), `oak-${process.pid}.png`);
+  t.after(() => rmSync(photo, { force: true }));
+  writeFileSync(photo, await browser.screenshot());
+  return photo;
+}
 
 test('the app starts, signs in and shows its frame', async () => {
   await open('/');
@@ -159,10 +166,58 @@ test('an edit without network outlasts a reload, and is sent once', async () => 
   assert.deepEqual(creations, ['POST /app/clients/create 200']);
 });
 
+test('a client is taken on with a photo of the first job, and gets a contact, an address name and a note', async (t) => {
+  const photo = await takePhoto(t);
+  await open('/estimator/client/create');
+  await type('#formTextInput_name', 'Mill <b>Lofts');
+  await click('[aria-label="Address in separate fields"]');
+  for (const [label, text] of [
+    ['Street', '9 Elm Street'],
+    ['State', 'ON'],
+    ['City', 'Fernhollow'],
+  ]) {
+    await type(`//label[contains(., "${label}")]//input`, text);
+  }
+  await type('input[name=contactEmail]', 'ann@example.com');
+  await click('#formButton_createClientNext');
+  await click('[role=combobox][aria-label="Referred by"]');
+  await click('//*[@role="option"][contains(., "Website")]');
+  await type('photos input[type=file]', photo);
+  await click('#ieCloseBtn');
+  await expectText('.photo');
+  await run('history.back()');
+  await expectValue('input[name=contactEmail]', 'ann@example.com');
+  await click('#formButton_createClientNext');
+  await click('#formButton_createLeadCreate');
+
+  await expectText('.client-profile', /Mill <b>Lofts/);
+  await click('#addContact');
+  await type('[role=dialog] input[name=name]', 'Bob');
+  await type('[role=dialog] input[name=email]', 'bob@example.com');
+  await press(ENTER);
+  await expectGone('[role=dialog]');
+  await expectText('.client-profile', /Bob/);
+  await click('#clientAddresses');
+  await type('[aria-label="Address name"]', 'Main gate');
+  await press(ENTER);
+  await click('#clientTabProjects');
+  await expectText('.project-card', /Main gate/);
+
+  await click('#clientTabNotes');
+  await click('#clientNoteText');
+  await press('The gate is <b>green');
+  await type('#clientNoteFile input', photo);
+  await click('#ieCloseBtn');
+  await expectText('.composer .photo');
+  await click('#clientNoteSend');
+  await expectText('note-entry', /The gate is <b>green/);
+  await open('/estimator/client/list');
+  await type('[type=search]', 'bob@example.com');
+  await expectText('.client-row', /Mill <b>Lofts/);
+});
+
 test('an estimate is priced, gets a photo and a drawing on the map, is saved and signed', async (t) => {
-  const [note, photo] = ['#estimateOfficeNotes', join(tmpdir(), `oak-${process.pid}.png`)];
-  t.after(() => rmSync(photo, { force: true }));
-  writeFileSync(photo, await browser.screenshot());
+  const [note, photo] = ['#estimateOfficeNotes', await takePhoto(t)];
   const editor = '/estimator/estimate/create?client_id=10011&lead_id=20050';
   await open(editor);
   await expectText('.favs'); // the page has all that comes later
