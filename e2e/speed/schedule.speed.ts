@@ -20,15 +20,17 @@ test('a large day of the crew schedule', async ({ page, company }) => {
   const frame = () =>
     page.evaluate(() => new Promise((done) => requestAnimationFrame(() => setTimeout(done))));
 
-  // The figures are another answer.
   const answered = { day: 0 };
-  await page.route('**/schedule/teams/get/*', async (route) => {
-    const { pathname } = new URL(route.request().url());
-    const response = await route.fetch({ url: `http://127.0.0.1:${company.port}${pathname}` });
-    // the calendar closes meanwhile
-    await page.waitForTimeout(500);
-    answered.day = await clock();
-    await route.fulfill({ response });
+  await page.exposeFunction('noteAnswer', async () => (answered.day = await clock()));
+  await page.evaluate(() => {
+    const ask = window.fetch;
+    window.fetch = async (...request) => {
+      const answer = await ask(...request);
+      if (!answer.url.includes('/schedule/teams/get/')) return answer;
+      const body = await answer.arrayBuffer();
+      await (window as unknown as { noteAnswer(): Promise<void> }).noteAnswer();
+      return new Response(body, answer);
+    };
   });
   const choose = async (day: string) => {
     await page.locator('.sub .date-picker button').click();

@@ -179,3 +179,34 @@ test('without network the day stays, and a change waits', async ({ page, context
   await page.reload();
   await expectTimes(events.first(), ['08:00 - 09:45']);
 });
+
+test('a work order is scheduled from its menu, in a step that a resize has freed', async ({
+  page,
+}) => {
+  await signIn(page, 'olivia.hart');
+  const [{ team_id }] = await openDay(page);
+  const first = eventsOf(page).first();
+  const at = await middleOf(first);
+  await dragByMouse(page, at, at);
+  const end = await middleOf(page.locator('[data-end=end]'));
+  const update = saved(page);
+  await dragByMouse(page, end, down(end, -2));
+  await expectTimes(first, ['07:30 - 08:45']);
+  await (await update).finished();
+
+  await page.goto('/estimator/client/project/workorder/20017');
+  await page.locator('#woMenu').click();
+  await page.getByRole('button', { name: 'Schedule workorder' }).click();
+  await expect(page.locator('.plan-foot')).toContainText('Pick a team and time');
+  await page
+    .locator('crew-column')
+    .first()
+    .getByRole('button', { name: '09:00 AM' })
+    .press('Enter');
+  await expect(page).toHaveURL(/estimator\/workorder\/appointment\?/);
+  const { searchParams } = new URL(page.url());
+  expect(Object.fromEntries(searchParams)).toMatchObject({
+    ...{ team_id: String(team_id), workorder_id: '60013', start_time: '09:00' },
+  });
+  expect(searchParams.has('event_id')).toBe(false);
+});
