@@ -83,8 +83,17 @@ export class CrewColumnComponent {
       const { workorder, client } = event;
       const { fill, text } = eventColours(event.color ?? undefined);
       const label = this.label();
+      const address = [workorder?.lead?.address, workorder?.lead?.city].filter(Boolean).join(', ');
+      const lines = {
+        ...{ deleted: !workorder, time: true, client, address, price: event.price },
+        ...{ no: workorder, crews: event.crewNames, machines: event.equipmentNames },
+      };
       return {
-        ...{ event, fill, text, lane, lanes },
+        ...{ event, fill, text, lane, lanes, address },
+        // a line is about as high as a step: what can't be seen would only cost time
+        lines: Object.entries(lines)
+          .flatMap(([name, isThere]) => (isThere ? name : []))
+          .slice(0, Math.ceil((end - start) / STEP)),
         at: (start - from) / STEP,
         steps: (end - start) / STEP,
         times: `${label(clockOf(event.startDate))} - ${label(clockOf(event.endDate))}`,
@@ -92,7 +101,6 @@ export class CrewColumnComponent {
         workorder: workorder && `/estimator/client/project/workorder/${workorder.lead?._id}`,
         manHours: Math.round(Number(event.totalMhr) || 0),
         hours: Number((Number(event.totalMh) || 0).toFixed(2)),
-        address: [workorder?.lead?.address, workorder?.lead?.city].filter(Boolean).join(', '),
       };
     });
   });
