@@ -44,9 +44,8 @@ it('keeps the newest version of the work orders that were listed last', async ()
   localStorage.clear();
   const { answer, online } = startLists();
   const workorders = TestBed.inject(WorkorderService);
-  void workorders.loadAll();
-  const data = Array.from({ length: 150 }, (_, place) => ({ id: 150 - place, wo_status_id: 1 }));
-  await answer('/workorders/get/1/9999', { data });
+  const listed = Array.from({ length: 150 }, (_, place) => ({ _id: 150 - place, statusId: 1 }));
+  await workorders.storeWorkorders(listed as WorkorderModel[]);
   void workorders.load(true);
   await answer('/workorders/get/1', { data: [{ id: 151 }, { id: 2, wo_status_id: 5 }] });
 
@@ -55,4 +54,22 @@ it('keeps the newest version of the work orders that were listed last', async ()
   expect(idsOf(workorders.workorders())).toEqual(Array.from({ length: 150 }, (_, n) => 151 - n));
   expect((await workorders.fetch(2))?.statusId).toBe(5);
   expect(localStorage.getItem('quorvin_workorder_1')).toBeNull();
+});
+
+it('has saved notes on the device too, and says so when they are not saved', async () => {
+  localStorage.clear();
+  const { answer, online } = startLists();
+  const workorders = TestBed.inject(WorkorderService);
+  await workorders.storeWorkorders([{ _id: 7, officeNotes: 'Call first' } as WorkorderModel]);
+  for (const [crewNotes, message, outcome] of [
+    ['Mind the dog', 'Saved successfully', 'taken'],
+    ['No dog', 'Nothing was saved', 'failed'],
+  ]) {
+    const saved = workorders.updateNote(7, { crewNotes });
+    await answer('/workorders/update_notes', { status: true, message });
+    expect(await saved).toBe(outcome);
+  }
+  online.set(false);
+  const notes = { crewNotes: 'Mind the dog', officeNotes: 'Call first' };
+  await vi.waitFor(async () => expect(await workorders.fetch(7)).toMatchObject(notes));
 });

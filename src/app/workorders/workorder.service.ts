@@ -2,7 +2,6 @@ import { inject, injectAsync, Service } from '@angular/core';
 import { Router } from '@angular/router';
 import { isTemporaryId } from '../core/records';
 import type { ChangeOutcome } from '../offline/changes.service';
-import { Pager } from '../offline/lists/pager';
 import { RecordCopies } from '../offline/lists/record-copies.store';
 import { RecordListService } from '../offline/lists/record-list.base';
 import { roomFor } from '../offline/lists/room';
@@ -16,9 +15,6 @@ import { UserService } from '../signin/user.service';
 import { UxService } from '../signin/ux.service';
 import { OfflineConfirmation } from './offline-confirmation.service';
 import { workorderListBody, workorderPasses } from './workorder-filters';
-
-/** The longest page that the server gives. */
-const ALL = 9999;
 
 /** Whether an appointment may be saved without the work of a new event; the schedule tells its screen. */
 export type SaveWithUnselectedWOMode = 'allowed' | 'notAllowed' | 'unset';
@@ -36,27 +32,13 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
   );
   private readonly kept = new RecordCopies<WorkorderModel>('workorder', roomFor(30));
 
-  private readonly all = new Pager<WorkorderModel, EntityFilters>({
-    online: this.online,
-    page: (filters, page, isWanted) =>
-      this.askPage([`/workorders/get/${page}/${ALL}`, workorderListBody(filters)], page, isWanted),
-    stored: (filters) => this.stored(filters),
-  });
-
   readonly workorders = this.list.rows.asReadonly();
-  readonly allWorkorders = this.all.rows.asReadonly();
   readonly currentWOListTotal = this.list.total;
   readonly filters = this.listFilters;
   private saveMode: SaveWithUnselectedWOMode = 'unset';
 
   constructor() {
     super('workorders', 'workorder');
-    this.core.on('logout').subscribe(() => this.all.clear());
-  }
-
-  /** All that pass the filters, in one request. */
-  loadAll(): Promise<boolean> {
-    return this.all.start(this.filters());
   }
 
   /** What the device has of the list, for as long as the server hasn't answered. */
@@ -97,17 +79,22 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
   /** A note that is left out stays as it is. */
   async updateNote(
     id: number,
-    { crewNotes, officeNotes }: { crewNotes?: string; officeNotes?: string },
+    notes: { crewNotes?: string; officeNotes?: string },
   ): Promise<ChangeOutcome> {
+    const { crewNotes, officeNotes } = notes;
     const body = { id, estimate_crew_notes: crewNotes, estimate_office_notes: officeNotes };
     // the reply has no other word for a failure than a missing "Saved successfully"
     let isSaved = true;
     const outcome = await this.changes.send('/workorders/update_notes', body, (reply) => {
       isSaved = (reply as { message?: string }).message === 'Saved successfully';
     });
-    if (isSaved) return outcome;
-    this.ask.tell({});
-    return 'failed';
+    if (!isSaved) this.ask.tell({});
+    if (!isSaved || outcome === 'failed') return 'failed';
+    void this.kept.change(id, ({ estimate, ...copy }) => ({
+      ...{ ...copy, ...notes },
+      estimate: estimate && { ...estimate, ...notes },
+    }));
+    return outcome;
   }
 
   /** Whether the crew fills a form before it starts, or when it is done. */
