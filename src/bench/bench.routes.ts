@@ -28,6 +28,7 @@ const pages: Record<string, () => Promise<{ default: Type<unknown> }>> = {
   richtext: () => import('./rich-text.screen'),
   select: () => import('./select.screen'),
   signature: () => import('./signature.screen'),
+  workorders: () => import('./workorders.screen'),
 };
 
 export const benchRoutes: Routes = [

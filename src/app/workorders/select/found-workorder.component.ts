@@ -11,7 +11,12 @@ import { WorkorderService } from '../workorder.service';
   template: `
     @let row = workorder();
     <div class="list-row found" [id]="'openWorkorder' + row.id">
-      <button type="button" class="row-open found-client cut" (click)="opened.emit()">
+      <button
+        type="button"
+        class="row-open found-client cut"
+        [attr.aria-expanded]="isOpen()"
+        (click)="opened.emit()"
+      >
         <bdi>{{ row.client_name || row.lead_address }}</bdi>
       </button>
       @if (row.sum_actual_without_tax) {
@@ -41,10 +46,15 @@ export class FoundWorkorderComponent {
   private readonly workorders = inject(WorkorderService);
 
   readonly workorder = input.required<WorkorderRow>();
+  /** For a list whose entries open in their places. */
+  readonly isOpen = input<boolean>();
   readonly opened = output<void>();
+  /** The project is shown now. */
+  readonly left = output<void>();
 
   protected openProject(): void {
     const { id, lead_id } = this.workorder();
+    this.left.emit();
     void this.workorders.navigateToProfile(id, lead_id);
   }
 }

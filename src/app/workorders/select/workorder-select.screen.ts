@@ -27,13 +27,12 @@ import type { CameraConfig, MapMarker } from '../../maps/map-marker';
 import { MapComponent } from '../../maps/map/map.component';
 import { ListWithMapComponent } from '../../maps/split/list-with-map.component';
 import { currentOwner } from '../../offline/own-records';
-import { TagsService } from '../../signin/catalogue/tags.service';
 import { ConfigService } from '../../signin/config.service';
 import { UxService } from '../../signin/ux.service';
 import type { WorkorderFilters } from '../workorder-filters';
 import { WorkorderMapService, type WorkorderPin } from '../workorder-map/workorder-map.service';
-import { workorderSearchBody } from '../workorder-search';
 import { FoundWorkorderComponent } from './found-workorder.component';
+import { SearchFailureComponent } from './search-failure.component';
 
 const FILTERS = 'workorderSelectFilters';
 const CAMERA = 'woSelectCameraConfig';
@@ -52,6 +51,7 @@ const TYPING_PAUSE = 500;
     ListWithMapComponent,
     MapComponent,
     PullToRefreshDirective,
+    SearchFailureComponent,
     TranslatePipe,
   ],
   templateUrl: './workorder-select.screen.html',
@@ -61,7 +61,6 @@ export class WorkorderSelectComponent {
   private readonly dataStore = inject(DataStoreService);
   private readonly destroyRef = inject(DestroyRef);
   private readonly modal = inject(ModalService);
-  private readonly tags = inject(TagsService);
   private readonly address = inject(ActivatedRoute).snapshot.params;
   private readonly owner = currentOwner(inject(HttpService));
   protected readonly config = inject(ConfigService);
@@ -107,8 +106,7 @@ export class WorkorderSelectComponent {
 
   /** `isForced`: also when the same was asked for before. */
   protected search(isForced = false): void {
-    const tagId = (name: string) => this.tags.tagByName(name)?.id;
-    this.store.filter(workorderSearchBody(this.filters(), tagId), isForced);
+    this.store.filter(this.filters(), isForced);
   }
 
   protected showFilters(): void {

@@ -14,10 +14,8 @@ import type { MapMarker } from '../../maps/map-marker';
 import { MapComponent } from '../../maps/map/map.component';
 import { FilteredMapPage } from '../../maps/markers/map-page.base';
 import { AskService } from '../../signin/ask.service';
-import { TagsService } from '../../signin/catalogue/tags.service';
 import { ConfigService } from '../../signin/config.service';
 import type { EntityFilters } from '../../signin/filters/filters.model';
-import { workorderSearchBody } from '../workorder-search';
 import { WorkorderService } from '../workorder.service';
 import { WorkorderMapService, type WorkorderPin } from './workorder-map.service';
 
@@ -40,7 +38,6 @@ const LIST = '/estimator/workorder/list';
 })
 export class WorkorderMapComponent extends FilteredMapPage<'workorderListMapFilters'> {
   private readonly modal = inject(ModalService);
-  private readonly tags = inject(TagsService);
   private readonly workorders = inject(WorkorderService);
   protected readonly config = inject(ConfigService);
   protected readonly store = inject(WorkorderMapService);
@@ -83,8 +80,12 @@ export class WorkorderMapComponent extends FilteredMapPage<'workorderListMapFilt
   }
 
   applyFilters(): void {
-    const tagId = (name: string) => this.tags.tagByName(name)?.id;
-    this.store.filter(workorderSearchBody(this.filters(), tagId));
+    this.store.filter(this.filters());
+  }
+
+  override markersUpdated(): void {
+    super.markersUpdated();
+    this.store.pinsShown$.next();
   }
 
   protected showFilters(): void {

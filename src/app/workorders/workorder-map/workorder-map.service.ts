@@ -1,9 +1,12 @@
 import { computed, inject, Service, signal } from '@angular/core';
-import { merge } from 'rxjs';
+import { firstValueFrom, merge, Subject, timer } from 'rxjs';
 import type { WorkorderRow } from '../../../../server/workorders/records';
 import { MarkersBaseService, type StoredMetaData } from '../../maps/markers/markers.base';
 import { workorderLabel } from '../../maps/pins/pin-ids';
 import { Answer, AskService } from '../../signin/ask.service';
+import { TagsService } from '../../signin/catalogue/tags.service';
+import type { WorkorderFilters } from '../workorder-filters';
+import { workorderSearchBody } from '../workorder-search';
 
 export interface WorkorderPin extends StoredMetaData {
   leadId: number;
@@ -11,8 +14,10 @@ export interface WorkorderPin extends StoredMetaData {
 }
 
 const PAGE_SIZE = 100;
-/** Milliseconds between two pages, in which the map draws what has come. */
+/** Milliseconds between two pages. */
 const PAUSE = 250;
+/** Milliseconds after which the second page doesn't wait for the map any longer: it may be out of sight. */
+const LONGEST_DRAWING = 5000;
 
 /** A phone that had no position has sent 0.1, 0.1. */
 const hasPlace = ({ latitude, longitude }: WorkorderRow) =>
@@ -20,11 +25,12 @@ const hasPlace = ({ latitude, longitude }: WorkorderRow) =>
 
 /**
  * The work orders that pass a filter, as rows and as markers. The screens that search for work orders share it: each hands
- * its request to `filter`, and calls `stop` when it closes.
+ * its filters to `filter`, and calls `stop` when it closes.
  */
 @Service()
 export class WorkorderMapService extends MarkersBaseService<WorkorderPin> {
   private readonly ask = inject(AskService);
+  private readonly tags = inject(TagsService);
 
   /** Those that have a position. While others are being asked for, they stay. */
   readonly workorders = signal<WorkorderRow[]>([]);
@@ -35,8 +41,11 @@ export class WorkorderMapService extends MarkersBaseService<WorkorderPin> {
   /** How many work orders the map shows. */
   readonly total = computed(() => this.markers().filter(({ id }) => id !== 'office').length);
 
+  /** The map has drawn its markers, or can't. The second page waits for that, so that the first one shows soon. */
+  readonly pinsShown$ = new Subject<void>();
+
   /** The request whose work orders are here or on their way; none when it must be sent again. */
-  private filters = '';
+  private request = '';
   /** The run whose pages are being asked for; 0 when there is none. */
   private filteringId = 0;
   private lastId = 0;
@@ -45,18 +54,19 @@ export class WorkorderMapService extends MarkersBaseService<WorkorderPin> {
     super({ storeId: 'WorkorderMap' });
     this.core.on('logout').subscribe(() => {
       this.stop();
-      this.filters = '';
+      this.request = '';
       this.workorders.set([]);
       this.failure.set(undefined);
     });
-    merge(this.core.on('serverChanged'), this.core.on('sync')).subscribe(() => (this.filters = ''));
+    merge(this.core.on('serverChanged'), this.core.on('sync')).subscribe(() => (this.request = ''));
   }
 
   /** Asks for the work orders page by page, unless they are here or on their way. With `force` in any case. */
-  filter(body: Record<string, unknown>, force = false): void {
-    const filters = JSON.stringify(body);
-    if (filters === this.filters && !force) return;
-    this.filters = filters;
+  filter(filters: WorkorderFilters, force = false): void {
+    const body = workorderSearchBody(filters, (name) => this.tags.tagByName(name)?.id);
+    const request = JSON.stringify(body);
+    if (request === this.request && !force) return;
+    this.request = request;
     this.filteringId = ++this.lastId;
     this.filtering.set(true);
     this.failure.set(undefined);
@@ -67,7 +77,7 @@ export class WorkorderMapService extends MarkersBaseService<WorkorderPin> {
   stop(): void {
     if (!this.filteringId) return;
     this.filteringId = 0;
-    this.filters = '';
+    this.request = '';
     this.filtering.set(false);
   }
 
@@ -75,7 +85,8 @@ export class WorkorderMapService extends MarkersBaseService<WorkorderPin> {
     // it has the office's position and the currency
     await this.core.onComplete('config');
     for (let page = 1, isFull = true; isFull; page++) {
-      if (page > 1) await new Promise((resolve) => setTimeout(resolve, PAUSE));
+      if (page === 2) await firstValueFrom(merge(this.pinsShown$, timer(LONGEST_DRAWING)));
+      if (page > 1) await firstValueFrom(timer(PAUSE));
       if (id !== this.filteringId) return;
       const path = `/workorders/list/${page}/${PAGE_SIZE}`;
       const answer = await this.ask.post<WorkorderRow[]>(path, body);

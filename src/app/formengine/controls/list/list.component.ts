@@ -175,8 +175,8 @@ export class ListComponent<T> {
     if (isNative) afterNextRender(() => this.hideKeyboardOnScroll());
   }
 
-  scrollToElement(index: number): void {
-    this.window.scrollToIndex(index, { align: 'center' });
+  scrollToElement(index: number, align: 'start' | 'center' = 'center'): void {
+    this.window.scrollToIndex(index, { align });
   }
 
   private measureMargin(): void {

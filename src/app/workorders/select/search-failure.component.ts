@@ -1,0 +1,28 @@
+import { Component, inject, output } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { IconComponent } from '../../core/ui/icon.component';
+import { ConfigService } from '../../signin/config.service';
+
+/** Stands above the work orders that were found before. */
+@Component({
+  selector: 'search-failure',
+  imports: [IconComponent, TranslatePipe],
+  template: `
+    <div class="notice _danger" role="alert">
+      <app-icon name="alert-circle" />
+      <span>
+        {{ 's.failedLoadWorkorders' | translate }}
+        @if (online()) {
+          <button type="button" class="link-btn" (click)="retry.emit()">
+            {{ 'c.tryAgain' | translate }}
+          </button>
+        }
+      </span>
+    </div>
+  `,
+})
+export class SearchFailureComponent {
+  protected readonly online = inject(ConfigService).online;
+
+  readonly retry = output<void>();
+}

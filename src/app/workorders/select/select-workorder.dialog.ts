@@ -1,0 +1,156 @@
+import {
+  Component,
+  computed,
+  DestroyRef,
+  inject,
+  input,
+  signal,
+  viewChild,
+  ViewEncapsulation,
+} from '@angular/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import type { WorkorderRow } from '../../../../server/workorders/records';
+import { AlertService } from '../../core/alert/alert.service';
+import { CoreService } from '../../core/core.service';
+import { FilterKeysPipe } from '../../core/ui/filter-keys.pipe';
+import { IconComponent } from '../../core/ui/icon.component';
+import { ItemDirective } from '../../formengine/controls/list/item.directive';
+import { ListComponent } from '../../formengine/controls/list/list.component';
+import { ListSearchComponent } from '../../formengine/controls/list/list-search.component';
+import type { MapMarker } from '../../maps/map-marker';
+import { MapComponent } from '../../maps/map/map.component';
+import { ListWithMapComponent } from '../../maps/split/list-with-map.component';
+import type { WorkorderSelectFilters } from '../../signin/filters/filters.model';
+import { FiltersService } from '../../signin/filters/filters.service';
+import type { WorkorderModel } from '../../signin/models/workorder.model';
+import { UxService } from '../../signin/ux.service';
+import type { BookableLine } from '../schedule/appointment/items/booked-lines';
+import type { WorkorderFilters } from '../workorder-filters';
+import { WorkorderMapService, type WorkorderPin } from '../workorder-map/workorder-map.service';
+import { WorkorderService } from '../workorder.service';
+import { WorkorderFilterFieldsComponent } from './filter-fields.component';
+import { FoundWorkorderComponent } from './found-workorder.component';
+import { SearchFailureComponent } from './search-failure.component';
+import { WorkorderSummaryComponent } from './workorder-summary.component';
+
+const FILTERS = 'workorderSelectFilters';
+
+/** Finds a work order and hands it to the opener, with the lines that are `checked`. */
+@Component({
+  selector: 'select-workorder-modal',
+  imports: [
+    FilterKeysPipe,
+    FoundWorkorderComponent,
+    IconComponent,
+    ItemDirective,
+    ListComponent,
+    ListSearchComponent,
+    ListWithMapComponent,
+    MapComponent,
+    SearchFailureComponent,
+    TranslatePipe,
+    WorkorderFilterFieldsComponent,
+    WorkorderSummaryComponent,
+  ],
+  templateUrl: './select-workorder.dialog.html',
+  styleUrl: './select-workorder.dialog.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class SelectWorkorderModalComponent {
+  private readonly alert = inject(AlertService);
+  private readonly core = inject(CoreService);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly saved = inject(FiltersService);
+  private readonly translate = inject(TranslateService);
+  private readonly workorders = inject(WorkorderService);
+  protected readonly store = inject(WorkorderMapService);
+  private readonly list = viewChild(ListComponent);
+
+  readonly onWorkorderSelected = input.required<(workorder: WorkorderModel) => void>();
+  readonly close = input.required<() => void>();
+
+  protected readonly filters = signal<WorkorderFilters>(this.saved.getFilters(FILTERS));
+  /** The panel's own copy while it is open. */
+  protected readonly edited = signal<WorkorderFilters | undefined>(undefined);
+
+  /** The entry that is open; its work order follows. */
+  protected readonly selectedId = signal<number | undefined>(undefined);
+  private readonly loaded = signal<WorkorderModel | undefined>(undefined);
+  protected readonly selectedWorkorder = computed(() =>
+    this.loaded()?._id === this.selectedId() ? this.loaded() : undefined,
+  );
+  /** Lines that the user has checked, also of work orders that were chosen before. */
+  private readonly checked = new Set<number | undefined>();
+
+  protected readonly searched = {
+    list: { total: this.store.total },
+    searchAfterWhile: (search: string, pause?: number) =>
+      this.core.afterWhile(this, () => this.filtersChange({ ...this.filters(), search }), pause),
+  };
+  protected readonly idOf = ({ id }: WorkorderRow) => id;
+
+  constructor() {
+    const { mapInModalIsActive } = inject(UxService);
+    mapInModalIsActive.set(true);
+    this.destroyRef.onDestroy(() => {
+      mapInModalIsActive.set(false);
+      this.store.stop();
+    });
+    this.search();
+  }
+
+  protected search(): void {
+    this.store.filter(this.filters());
+  }
+
+  protected filtersChange(filters: WorkorderFilters): void {
+    if (this.destroyRef.destroyed) return;
+    this.filters.set(filters);
+    this.saved.storeFilters(filters as WorkorderSelectFilters, FILTERS);
+    this.search();
+  }
+
+  protected toggleFilter(): void {
+    this.edited.update((edited) => (edited ? undefined : this.filters()));
+  }
+
+  protected applyFilters(): void {
+    // the text may have changed since
+    this.filtersChange({ ...this.edited(), search: this.filters().search });
+    this.edited.set(undefined);
+  }
+
+  /** Whoever chooses the same again takes the choice back. */
+  protected async selectWorkorder(id: number): Promise<void> {
+    const isSame = id === this.selectedId();
+    this.selectedId.set(isSame ? undefined : id);
+    this.loaded.set(undefined);
+    if (isSame) return;
+    const place = this.store.workorders().findIndex((row) => row.id === id);
+    this.list()?.scrollToElement(place, 'start');
+    const workorder = await this.workorders.fetch(id);
+    if (this.destroyRef.destroyed || id !== this.selectedId() || this.loaded()) return;
+    if (!workorder) {
+      this.selectedId.set(undefined);
+      return this.alert.error(this.translate.instant('w.workorderNotLoaded'));
+    }
+    const lines: BookableLine[] = workorder.estimate?.items ?? [];
+    for (const line of lines) line.checked = this.checked.has(line._id);
+    this.loaded.set(workorder);
+  }
+
+  protected handleMarkerClick({ metaData }: MapMarker<Partial<WorkorderPin>>): void {
+    const id = Number(metaData?.id);
+    if (id && id !== this.selectedId()) void this.selectWorkorder(id);
+  }
+
+  protected setChecked({ _id, checked }: BookableLine): void {
+    if (checked) this.checked.add(_id);
+    else this.checked.delete(_id);
+  }
+
+  protected setWorkorder(): void {
+    this.onWorkorderSelected()(this.selectedWorkorder()!);
+    this.close()();
+  }
+}
