@@ -51,8 +51,8 @@ test('a work order is booked from its menu into a free slot', async ({ page }) =
   await expect(page.getByText('Please choose service')).toBeVisible();
   await page.getByRole('checkbox', { name: 'Cedar mulch' }).check();
   await pin(page, 'To').press('ArrowLeft');
-  const times = (await rows(page).nth(2).locator('.row-text').innerText()).trim();
-  expect(times).toMatch(/^12:00 PM - 12:/);
+  const times = '12:00 PM - 12:45 PM';
+  await expect(rows(page).nth(2)).toContainText(times);
   await save(page);
   expect((await isBooked).postDataJSON()).toMatchObject({
     wo_id: 60014,

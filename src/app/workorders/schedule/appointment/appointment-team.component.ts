@@ -265,7 +265,9 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     this.loading.update((count) => count + 1);
     const workorder = await this.workorders.fetch(id);
     this.loading.update((count) => count - 1);
-    if (!workorder) return undefined;
+    // after a second tap it comes twice, and the user may have checked lines in the first one
+    const known = this.loaded()[eventId];
+    if (known || !workorder) return known;
     for (const line of (workorder.estimate?.items ?? []) as BookableLine[]) {
       const canBeChecked = eventId !== NEW_EVENT || isServiceSelectable(line);
       line.checked = canBeChecked && services.includes(line._id!);
@@ -320,8 +322,7 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     this.saveInProgress.set(true);
     const isSaved = (await this.create()) && (await this._saveTeam());
     this.saveInProgress.set(false);
-    // who has gone on to another screen stays there
-    if (isSaved && !this.destroyRef.destroyed) await this.leave();
+    if (isSaved) await this.leave();
   }
 
   /** False when the server has refused the new event. What it has taken is an event like the others from then on. */
@@ -353,6 +354,7 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
   }
 
   private async leave(): Promise<void> {
-    await this.router.navigate([SCHEDULE], { replaceUrl: true });
+    // who has gone on to another screen stays there
+    if (!this.destroyRef.destroyed) await this.router.navigate([SCHEDULE], { replaceUrl: true });
   }
 }
