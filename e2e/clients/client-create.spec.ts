@@ -172,8 +172,12 @@ test('a client is changed without the contacts, and an unknown one is told of', 
   page,
 }) => {
   const start = page.url();
-  await stepTo(page, '/estimator/client/profile/10001?tab=1');
-  await page.locator('#clientEdit').click();
+  await stepTo(page, '/estimator/client/profile/10001?tab=2');
+  await page.locator('#clientMenu').click();
+  await page.getByRole('button', { name: 'Edit', exact: true }).click();
+  await page.getByRole('button', { name: 'Cancel' }).dblclick();
+  await expect(page).toHaveURL(/\/client\/profile\/10001\?tab=1/);
+  await page.getByRole('button', { name: 'Edit client' }).click();
   await expect(page.getByRole('heading', { name: 'Edit client' })).toBeVisible();
   await expect(page.locator('.contact-editor')).toHaveCount(0);
   await page.locator('#formTextInput_name').fill('Raman & Daughters');

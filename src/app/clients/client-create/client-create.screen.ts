@@ -114,7 +114,7 @@ export class ClientCreateComponent {
     if (this.isLeft(visit)) return;
     this.dropDrafts();
     const from = this.navigatedFrom();
-    await this.leaveLeadStep();
+    await this.leaveStep();
     if (this.isLeft(visit)) return;
     const client_id = made.client_id;
     if (!from || !this.screens.hasScreen(from)) return this.openProfile(client_id);
@@ -172,17 +172,13 @@ export class ClientCreateComponent {
     else if (this.tab() === 'client' && this.client() !== undefined) this.dropStep();
   }
 
-  /** The step before this one in the browser's history is the client's. */
+  /** The step before this one in the browser's history is the client's form, or the client's profile. */
   private isAfterClient(): boolean {
-    return !!this.stateOfStep().isAfterClient;
-  }
-
-  private stateOfStep(): { isAfterClient?: boolean; isAfterProfile?: boolean } {
-    return this.location.getState() ?? {};
+    return !!(this.location.getState() as { isAfterClient?: boolean } | null)?.isAfterClient;
   }
 
   /** A form that is done is no step to go back to: what opens next takes the place of both. */
-  private async leaveLeadStep(): Promise<void> {
+  private async leaveStep(): Promise<void> {
     if (!this.isAfterClient()) return;
     this.isDone = true;
     const isEnd = (event: Event) => event instanceof NavigationEnd;
@@ -191,14 +187,15 @@ export class ClientCreateComponent {
     await ended;
   }
 
-  private openProfile(id: number | undefined): Promise<void> {
-    return this.details.navigateToProfile(id, { replaceUrl: true });
-  }
-
   /** Opened anew, it would stand twice in the browser's history. */
   private async returnToProfile(id: number | undefined): Promise<void> {
-    if (this.stateOfStep().isAfterProfile) this.location.back();
-    else await this.openProfile(id);
+    if (this.isDone) return; // a double tap
+    await this.leaveStep();
+    await this.openProfile(id);
+  }
+
+  private openProfile(id: number | undefined): Promise<void> {
+    return this.details.navigateToProfile(id, { replaceUrl: true });
   }
 
   private dropStep(): void {

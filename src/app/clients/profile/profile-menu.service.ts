@@ -28,7 +28,7 @@ export class ProfileMenuService {
   edit({ _id }: ClientModel): void {
     void this.router.navigate(['/estimator/client/create'], {
       queryParams: { client_id: _id },
-      state: { isAfterProfile: true },
+      state: { isAfterClient: true }, // the form leads back here, and not to a second profile
     });
   }
 
