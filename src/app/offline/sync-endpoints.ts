@@ -45,6 +45,7 @@ export const SyncEndpoints = {
     update: '/leads/update_lead',
     singleUploadUrl: '/leads/create_lead',
   },
+  schedule: { copyTeam: '/schedule/copy_team' },
   stop: { stopSummary: '/stop/stop_summary' },
   tasks: { create: '/tasks/create/task' },
   tracker: { timer: '/tracker/timer' },

@@ -39,7 +39,7 @@ const MEMBER_KINDS: Record<string, string | undefined> = {
 
 /** What a member means in one call only. */
 const OWN_MEMBERS: Record<string, Record<string, string | undefined> | undefined> = {
-  '/schedule/copy_team': { crew_id: 'team' },
+  [SyncEndpoints.schedule.copyTeam]: { crew_id: 'team' },
   '/schedule/event/update': { id: 'event' },
   '/schedule/event/delete': { id: 'event' },
 };

@@ -35,6 +35,10 @@ export const isChange = (path: string) =>
 /** What comes later on its record must not go past it. */
 const isWriting = (path: string) => isChainable(path) || isChange(path);
 
+/** Whether a call is over for its crew: one that can't be copied can be changed all the same. */
+const isRefusedCopy = ({ path, note }: Entry) =>
+  path === SyncEndpoints.schedule.copyTeam && !!note.refusal;
+
 /**
  * The one order: that in which the user has done things, but the making of a record before all that speaks of it. An
  * entry waits for the making of what it names, and for earlier changes of its own record.
@@ -88,7 +92,7 @@ export function plan({ entries, ids }: Waiting): Step[] {
     const waitsFor = [...needed, ...subjects.map((subject) => lastChanges.get(subject))].filter(
       (other): other is Entry => !!other && steps.has(other),
     );
-    for (const subject of subjects) {
+    for (const subject of isRefusedCopy(entry) ? [] : subjects) {
       if (isWriting(entry.path) || kindOf(subject) === 'primary') lastChanges.set(subject, entry);
     }
     steps.set(entry, { entry, waitsFor, files: [] });

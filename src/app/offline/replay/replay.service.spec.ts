@@ -295,6 +295,19 @@ describe('the replay', () => {
     expect([await hold('/leads/update_task'), device.told]).toEqual(['failed', ['Too late']]);
   });
 
+  it('takes no crew for copied that the server has only given warnings for, and goes on with it', async () => {
+    await hold('/schedule/copy_team', { crew_id: 7 });
+    await hold('/schedule/close_team', { team_id: 7 });
+    const warnings = ['Diego is in another crew', 'So is Nia'];
+    answer({ '/schedule/copy_team': { status: true, warnings } });
+    await device.online(true);
+    expect(device.replay.waiting().map(({ note }) => note.refusal)).toEqual([warnings.join(' ')]);
+    expect(server.paths).toEqual(['/schedule/copy_team', '/schedule/close_team']);
+    answer({ '/schedule/copy_team': { status: true, warnings: [] } });
+    await device.replay.sync();
+    expect(device.replay.waiting()).toEqual([]);
+  });
+
   it('keeps a call that a public network has answered with nothing', async () => {
     await hold('/a');
     server.answer = () => null!;

@@ -57,7 +57,7 @@ export class RequestSenderService {
           const sent = isRecord(doc) ? { ...body, [MARK]: mark } : doc;
           const { warnings } = await this.courier.post<{ warnings?: string[] }>(owner, path, sent);
           // the server says yes, but the crew has not been copied
-          if (path === '/schedule/copy_team' && warnings?.length)
+          if (path === SyncEndpoints.schedule.copyTeam && warnings?.length)
             throw new Refused(warnings.join(' '));
         }
         break;

@@ -19,6 +19,7 @@ import { IconComponent } from '../../../core/ui/icon.component';
 import { UiService } from '../../../core/ui/ui.service';
 import { DatePickerComponent } from '../../../formengine/controls/date/date-picker.component';
 import { WTextareaComponent } from '../../../formengine/controls/textarea/textarea.component';
+import { ReplayService } from '../../../offline/replay/replay.service';
 import { ConfigService } from '../../../signin/config.service';
 import { MoneyPipe } from '../../../signin/format/money.pipe';
 import type { TeamModel } from '../../../signin/models/schedule.model';
@@ -123,10 +124,15 @@ export class CrewScheduleComponent {
       .stream('u.crewSchedule')
       .pipe(takeUntilDestroyed())
       .subscribe((title) => pageTitle.set(title));
-    // at the start, and when the network is back
+    const replay = inject(ReplayService);
+    let isStart = true;
+    // at the start, and when the network is back; what waits is sent first, or it would be gone from the screen until then
     effect(() => {
       this.config.online();
-      untracked(() => void this.load());
+      untracked(() => {
+        if (isStart || this.hasFailed() || !replay.unsent()) void this.load();
+      });
+      isStart = false;
     });
     // new teams and events that waited are in the day now
     inject(CoreService)
