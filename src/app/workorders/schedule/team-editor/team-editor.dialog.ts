@@ -1,6 +1,7 @@
 import {
   Component,
   computed,
+  DestroyRef,
   inject,
   input,
   linkedSignal,
@@ -56,6 +57,7 @@ import {
 })
 export class TeamEditModalComponent {
   private readonly alert = inject(AlertService);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly schedule = inject(ScheduleService);
   private readonly users = inject(UserService);
   protected readonly config = inject(ConfigService);
@@ -194,7 +196,7 @@ export class TeamEditModalComponent {
 
   /** Somebody else may have taken people or equipment meanwhile. */
   private async renewFree(): Promise<void> {
-    if (!this.config.online()) return;
+    if (this.destroyRef.destroyed || !this.config.online()) return;
     const { _id, items = [] } = this.team() ?? {};
     const free = _id
       ? await this.schedule.getTeamFreeMembers(_id)
