@@ -1,4 +1,14 @@
-import { Component, computed, DestroyRef, effect, inject, untracked } from '@angular/core';
+import {
+  afterRenderEffect,
+  Component,
+  computed,
+  DestroyRef,
+  effect,
+  ElementRef,
+  inject,
+  untracked,
+  viewChild,
+} from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
@@ -57,6 +67,8 @@ export class ClientProfileComponent {
     { id: 4, name: 'clientTabNotes', label: 'cl.notes' },
   ]);
 
+  private readonly strip = viewChild.required<ElementRef<HTMLElement>>('strip');
+
   /** Where the user was before, until it is clear what that means for the client. */
   private before?: string;
 
@@ -77,6 +89,12 @@ export class ClientProfileComponent {
       void this.router.navigate(path, { queryParamsHandling: 'preserve', replaceUrl: true });
     });
     effect(() => this.forgetFilters());
+    // a small phone hasn't room for all of them
+    afterRenderEffect(() => {
+      this.clientTab();
+      const active = this.strip().nativeElement.querySelector('._active');
+      active?.scrollIntoView({ inline: 'center', block: 'nearest' });
+    });
     inject(DestroyRef).onDestroy(() => this.profile.close());
   }
 
