@@ -76,9 +76,11 @@ export class SelectWorkorderModalComponent {
   /** The entry that is open; its work order follows. */
   protected readonly selectedId = signal<number | undefined>(undefined);
   private readonly loaded = signal<WorkorderModel | undefined>(undefined);
-  protected readonly selectedWorkorder = computed(() =>
-    this.loaded()?._id === this.selectedId() ? this.loaded() : undefined,
-  );
+  /** None while a newer search doesn't list it. */
+  protected readonly selectedWorkorder = computed(() => {
+    const isListed = this.store.workorders().some(({ id }) => id === this.selectedId());
+    return isListed ? this.loaded() : undefined;
+  });
   /** Lines that the user has checked, also of work orders that were chosen before. */
   private readonly checked = new Set<number | undefined>();
 

@@ -34,6 +34,8 @@ export class WorkorderMapService extends MarkersBaseService<WorkorderPin> {
 
   /** Those that have a position. While others are being asked for, they stay. */
   readonly workorders = signal<WorkorderRow[]>([]);
+  /** Another object for each list that begins anew. */
+  readonly beginning = signal({});
   /** The first page of a filter is awaited. */
   readonly filtering = signal(false);
   /** Why the last filter brought nothing, or not all. */
@@ -103,7 +105,10 @@ export class WorkorderMapService extends MarkersBaseService<WorkorderPin> {
   }
 
   private take(rows: WorkorderRow[], isFirst: boolean): void {
-    if (isFirst) this.allMarkers.set([]);
+    if (isFirst) {
+      this.beginning.set({});
+      this.allMarkers.set([]);
+    }
     const byId = new Map((isFirst ? [] : this.workorders()).map((row) => [row.id, row]));
     for (const row of rows.filter(hasPlace)) {
       byId.set(row.id, row);
