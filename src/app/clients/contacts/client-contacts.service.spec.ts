@@ -66,6 +66,7 @@ describe('contacts without network', () => {
       return { status: true, data: { client_id: 10001, lead_id: 20001, not_accepted: [] } };
     };
     await fetch();
+    await vi.waitFor(() => expect(localStorage['quorvin_client_details10001']).toBeTruthy());
     await online(false);
     server.log.length = 0;
   });

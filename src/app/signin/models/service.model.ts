@@ -164,7 +164,7 @@ export interface ServiceContext {
 }
 
 /** What a line keeps for itself when it holds its item of the catalogue. */
-const own = [
+const own = new Set([
   'is_view_in_pdf',
   'service_status',
   'service_id',
@@ -175,7 +175,16 @@ const own = [
   'non_taxable',
   'accounting_code',
   'addons',
-];
+]);
+
+/** A line of an estimate says the rest by its item of the catalogue. */
+function withItem(line: RawService, item: RawService): RawService {
+  const all: Record<string, unknown> = { ...line };
+  for (const key of Object.keys(item) as (keyof RawService)[]) {
+    if (!own.has(key)) all[key] = item[key];
+  }
+  return all;
+}
 
 /** `shown`: paths of the files that the client sees. */
 export function getFormattedService(
@@ -184,12 +193,7 @@ export function getFormattedService(
   shown?: string[],
 ): ServiceModel {
   const { service } = line;
-  const raw: RawService = service
-    ? {
-        ...line,
-        ...Object.fromEntries(Object.entries(service).filter(([key]) => !own.includes(key))),
-      }
-    : line;
+  const raw = service ? withItem(line, service) : line;
   const companyCost = Number(raw.company_cost ?? undefined);
   const markup = Number(raw.service_markup || raw.service_markup_rate);
   const flag = (key: keyof RawService) => (key in raw ? isFlagSet(raw[key]) : undefined);
