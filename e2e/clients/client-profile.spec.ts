@@ -54,6 +54,10 @@ test('the address names the tab, also after a step back', async ({ page }) => {
   await page.goBack();
   await expect(page).toHaveURL(/lead\/list$/);
 
+  await page.setViewportSize({ width: 280, height: 650 });
+  await stepTo(page, profile(10001, '?tab=4'));
+  await expect(tab(page, 'Notes')).toBeInViewport({ ratio: 1 });
+
   await stepTo(page, profile(19999));
   await expect(page.getByText('Client info is not available')).toBeVisible();
   await expect(page.locator('.pageload')).toHaveCount(0);
