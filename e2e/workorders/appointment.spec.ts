@@ -63,19 +63,41 @@ test('a work order is booked from its menu into a free slot', async ({ page }) =
   await expect(crew.getByText(times)).toBeVisible();
 });
 
-test('a free slot gets its work order from the selection', async ({ page }) => {
+test('a free slot gets its work order from the selection, and nothing that was changed is lost on the way', async ({
+  page,
+}) => {
   await signIn(page, 'olivia.hart');
   await openSchedule(page);
   const crew = page.locator('crew-column').first();
   await crew.getByRole('button', { name: '12:15 PM', exact: true }).click();
+  await pin(page, 'To').press('ArrowLeft');
+  await rows(page).nth(0).locator('.row-text').click();
+  await pin(page, 'From').press('ArrowLeft');
+  await rows(page).nth(2).locator('.row-text').click();
   await page.getByRole('button', { name: 'Not selected' }).click();
   await page.getByPlaceholder('Search').fill('20018');
   await page.locator('found-workorder', { hasText: '20018-W' }).getByText('Yuki').click();
   await page.getByRole('dialog').getByRole('checkbox', { name: 'Cedar mulch' }).check();
   await page.getByRole('button', { name: 'Use' }).click();
   await expect(page.getByRole('checkbox', { name: 'Cedar mulch' })).toBeChecked();
+  await page.getByRole('checkbox', { name: 'Hedge trimming' }).check();
+
+  // a look at another work order
+  await rows(page).nth(0).getByRole('button', { name: 'Menu' }).click();
+  await page.getByRole('button', { name: 'Workorder PDF' }).click();
+  await expect(page).toHaveURL(/pdf/);
+  await page.goBack();
+  await expect(page.getByRole('checkbox', { name: 'Hedge trimming' })).toBeChecked();
   await save(page);
-  await expect(crew.getByText('12:15 PM - 01:00 PM')).toBeVisible();
+  await expect(crew.getByText('12:15 PM - 12:45 PM')).toBeVisible();
+  await expect(crew.getByText('07:15 AM - 09:15 AM')).toBeVisible();
+
+  // who opens the day anew finds it as it is
+  await crew.getByRole('button', { name: '02:15 PM', exact: true }).click();
+  await pin(page, 'To').press('ArrowLeft');
+  await page.getByRole('button', { name: 'Back' }).last().click();
+  await crew.getByRole('button', { name: '02:15 PM', exact: true }).click();
+  await expect(rows(page).nth(4)).toContainText('02:15 PM - 02:45 PM');
 });
 
 test('pins are moved by finger and by keys, and events that overlap are not saved', async ({
@@ -100,6 +122,13 @@ test('pins are moved by finger and by keys, and events that overlap are not save
   await drag(page, pin(page, 'To'), -3);
   await expect(rows(page).nth(2)).toContainText('12:15 PM - 01:00 PM');
   await pin(page, 'From').press('ArrowRight');
+  await pin(page, 'From').press('ArrowRight');
+  // also when the pins are closer than a finger is wide
+  const { x, y, height } = (await page.locator('.slider-line > ._active').boundingBox())!;
+  await page.mouse.move(x, y + height / 2);
+  await page.mouse.down();
+  await page.mouse.move(x - 9, y + height / 2, { steps: 3 });
+  await page.mouse.up();
   await save(page);
   await expect(page.locator('crew-column').getByText('12:30 PM - 01:00 PM')).toBeVisible();
   expect(sent).toMatchObject([[{ wo_id: 60014, services: [40046] }]]);

@@ -19,6 +19,7 @@ import { UxService } from '../../../signin/ux.service';
 import { WorkorderService } from '../../workorder.service';
 import { clockOf, newEventTimes, sortEventsByStartDate } from '../schedule-times';
 import { ScheduleService } from '../schedule.service';
+import { AppointmentDraftService } from './appointment-draft.service';
 import { AppointmentMenuService } from './appointment-menu.service';
 import {
   AppointmentRequest,
@@ -60,6 +61,7 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
   private readonly alert = inject(AlertService);
   private readonly core = inject(CoreService);
   private readonly destroyRef = inject(DestroyRef);
+  private readonly drafts = inject(AppointmentDraftService);
   private readonly menus = inject(AppointmentMenuService);
   private readonly router = inject(Router);
   private readonly schedule = inject(ScheduleService);
@@ -161,6 +163,7 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     this.destroyRef.onDestroy(() => {
       unsubscribe();
       sendTyped();
+      this.keepDraft();
     });
   }
 
@@ -169,16 +172,18 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     this.date = this.schedule.date();
     this.places = events.map(({ _id }) => _id);
     this.saved.set(events);
-    this.events.set(sortEventsByStartDate(events));
+    const draft = this.drafts.take(this.team()._id!, this.date);
+    const own = events.map((event) => draft.find(({ _id }) => _id === event._id) ?? event);
+    this.events.set(sortEventsByStartDate(own));
     if (this.workorders.notSaveWithUnselectedWO()) {
       this.allowSaveWithUnselectedWO = false;
       this.workorders.setSaveWithUnselectedWO('unset');
     }
     const { eventId } = this.request();
-    const event = events.find(({ _id }) => _id === eventId);
+    const event = own.find(({ _id }) => _id === eventId);
     if (event) void this.chooseNewEvent(event);
     else if (eventId) this.isMissing.set(true);
-    else void this.pushNewEvent();
+    else void this.pushNewEvent(draft.find(isNew));
   }
 
   protected lacksServices(event: ScheduleEventModel): boolean {
@@ -187,8 +192,11 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
 
   // ── events ──
 
-  private async pushNewEvent(): Promise<void> {
-    const { workorderId, startTime, services } = this.request();
+  /** With the times of the draft, and with its lines if it is for the same work order. */
+  private async pushNewEvent(draft?: ScheduleEventModel): Promise<void> {
+    const { workorderId, startTime, services: asked } = this.request();
+    const isSame = !!workorderId && draft?.workorder?._id === workorderId;
+    const services = (isSame && draft.servicesId) || asked;
     this.isPreparing.set(true);
     const workorder = workorderId
       ? await this.fetchWorkorder(workorderId, NEW_EVENT, services)
@@ -199,7 +207,9 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     const event: ScheduleEventModel = {
       _id: NEW_EVENT,
       teamId: this.team()._id!,
-      ...newEventTimes(this.events(), this.date, steps, length, startTime),
+      ...(draft
+        ? { startDate: draft.startDate, endDate: draft.endDate }
+        : newEventTimes(this.events(), this.date, steps, length, startTime)),
       servicesId: checkedIds(workorder?.estimate?.items ?? []),
       workorder,
     };
@@ -321,8 +331,8 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     }
     this.saveInProgress.set(true);
     const isSaved = (await this.create()) && (await this._saveTeam());
-    this.saveInProgress.set(false);
     if (isSaved) await this.leave();
+    this.saveInProgress.set(false);
   }
 
   /** False when the server has refused the new event. What it has taken is an event like the others from then on. */
@@ -347,6 +357,13 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
   private async _saveTeam(): Promise<boolean> {
     const changed = changedEvents(this.events(), this.saved());
     return !changed.length || (await this.schedule.updateEvents(changed, this.date)) !== 'failed';
+  }
+
+  private keepDraft(): void {
+    // a new event that is saved, or may be soon, is never offered again; and a sign-out leaves nothing behind
+    if (this.saveInProgress() || this.schedule.date() !== this.date) return;
+    const events = [...changedEvents(this.events(), this.saved()), ...this.events().filter(isNew)];
+    this.drafts.keep({ teamId: this.team()._id!, date: this.date, events });
   }
 
   protected closeComponent(): void {

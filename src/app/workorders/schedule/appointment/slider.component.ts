@@ -40,6 +40,7 @@ import { pullSide, Side } from './appointment-plan';
               role="slider"
               [id]="side + 'Pin'"
               [style.inset-inline-start.%]="bar[side]"
+              [style.--half]="(bar.end - bar.start) / 2"
               [attr.aria-label]="(side === 'start' ? 'c.from' : 'c.to') | translate"
               [attr.aria-valuemin]="minutes().first"
               [attr.aria-valuemax]="minutes().last"

@@ -1,0 +1,44 @@
+import { inject, Service } from '@angular/core';
+import { Router } from '@angular/router';
+import { CoreService } from '../../../core/core.service';
+import type { ScheduleEventModel } from '../../../signin/models/schedule.model';
+
+interface Draft {
+  teamId: number;
+  date: string;
+  /** Only those that the user has changed, and the new one. */
+  events: ScheduleEventModel[];
+}
+
+/**
+ * What the user hasn't saved yet of a crew's day. It is there again when he steps back from a work order's profile or PDF,
+ * and when he comes with a work order that he has chosen; whoever opens the day anew finds it as it is.
+ */
+@Service()
+export class AppointmentDraftService {
+  private readonly router = inject(Router);
+  private draft?: Draft;
+
+  constructor() {
+    inject(CoreService)
+      .on('logout')
+      .subscribe(() => (this.draft = undefined));
+  }
+
+  keep(draft: Draft): void {
+    this.draft = draft;
+  }
+
+  take(teamId: number, date: string): ScheduleEventModel[] {
+    const { draft } = this;
+    this.draft = undefined;
+    const isIt = draft?.teamId === teamId && draft.date === date;
+    return isIt && this.isReturning() ? draft.events : [];
+  }
+
+  private isReturning(): boolean {
+    const navigation = this.router.currentNavigation() ?? this.router.lastSuccessfulNavigation();
+    const from = navigation?.previousNavigation?.finalUrl?.toString() ?? '';
+    return navigation?.trigger === 'popstate' || from.startsWith('/estimator/workorder/select/');
+  }
+}
