@@ -116,7 +116,10 @@ test('a crew is put together, put into order, changed and deleted @wide', async 
 
   await openCrew(page);
   await expectRows(page, ['Nia Brooks', 'Diego Ramos', 'Bucket truck 1']);
-  await button(page, 'Delete: Nia Brooks').click();
+  await button(page, 'Delete: Nia Brooks').press('Enter');
+  await expectRows(page, ['Diego Ramos', 'Bucket truck 1']);
+  await page.keyboard.press('Tab');
+  await expect(button(page, 'Move: Diego Ramos')).toBeFocused();
   await expect(editor(page).getByRole('combobox', { name: 'Driver' })).toHaveText('N/A');
   await button(page, 'Delete this crew').click();
   await page.getByRole('button', { name: 'Yes' }).click();
@@ -198,9 +201,14 @@ test('without network a changed crew shows at once, and a new one after the repl
   await expect(page.getByText('No internet connection')).toBeVisible();
   await openCrew(page);
   await choose(page, editor(page).getByRole('combobox', { name: 'Leader' }), 'Nia Brooks');
+  await button(page, 'Delete: Diego Ramos').click();
+  await button(page, 'Free members').click();
+  await button(page, 'Amir Saleh').click();
   await save(page);
   await expect(heads(page).first()).toContainText('Nia Brooks');
   await page.getByRole('button', { name: 'New crew' }).click();
+  await button(page, 'Free members').click();
+  await expect(editor(page).locator('.tag')).toHaveText(['Diego Ramos']);
   await editor(page).getByLabel('Team note', { exact: true }).fill('The late shift');
   await save(page);
   await expect(heads(page)).toHaveCount(3);

@@ -16,7 +16,7 @@ const focusable = 'a[href], button, input, select, textarea, iframe, summary, [t
 @Component({
   selector: 'lib-modal',
   imports: [TranslatePipe],
-  host: { '(document:keydown)': 'keepFocus($event)' },
+  host: { '(document:keydown)': 'keepFocus($event)', '(focusin)': 'remember($event.target)' },
   template: `<div #content class="modal-content" role="dialog" aria-modal="true" tabindex="-1">
     <ng-content />
     @if (closable()) {
@@ -39,6 +39,8 @@ export class ModalComponent {
 
   private readonly content = viewChild.required<ElementRef<HTMLElement>>('content');
   private readonly host: HTMLElement = inject(ElementRef).nativeElement;
+  /** What follows the element that has the focus. */
+  private following: HTMLElement[] = [];
 
   constructor() {
     const destroyRef = inject(DestroyRef);
@@ -57,23 +59,37 @@ export class ModalComponent {
     });
   }
 
-  /** The tab key goes round in the topmost dialog, and finds back into it when what had the focus is gone. */
+  /** The tab key goes round in the topmost dialog. When what had the focus is gone, it goes on from that place. */
   protected keepFocus(event: KeyboardEvent): void {
     if (event.key !== 'Tab' || !this.isTopmost()) return;
     const content = this.content().nativeElement;
     const active = document.activeElement;
     if (active !== document.body && !this.host.contains(active)) return;
-    const stops = [...content.querySelectorAll<HTMLElement>(focusable)].filter(
-      (element) => element.tabIndex >= 0 && !element.matches(':disabled') && visible(element),
-    );
+    const stops = this.stops();
     const [first, last] = [stops[0], stops.at(-1)];
     const outside = !content.contains(active) || active === content;
+    const place = stops.findIndex((stop) => this.following.includes(stop));
     const next = event.shiftKey
-      ? (outside || active === first) && last
-      : (outside || active === last) && first;
+      ? outside
+        ? (stops[place - 1] ?? last)
+        : active === first && last
+      : outside
+        ? (stops[place] ?? first)
+        : active === last && first;
     if (!next && first) return;
     event.preventDefault();
     if (next) next.focus();
+  }
+
+  protected remember(focused: EventTarget | null): void {
+    const stops = this.stops();
+    this.following = stops.slice(stops.indexOf(focused as HTMLElement) + 1);
+  }
+
+  private stops(): HTMLElement[] {
+    return [...this.content().nativeElement.querySelectorAll<HTMLElement>(focusable)].filter(
+      (element) => element.tabIndex >= 0 && !element.matches(':disabled') && visible(element),
+    );
   }
 
   private isTopmost(): boolean {

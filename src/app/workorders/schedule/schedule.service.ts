@@ -16,7 +16,7 @@ import { ConfigService } from '../../signin/config.service';
 import type { EquipmentModel } from '../../signin/models/equipment.model';
 import type { MemberModel } from '../../signin/models/member.model';
 import { Raw, toArray } from '../../signin/models/raw';
-import type { ScheduleEventModel, TeamModel } from '../../signin/models/schedule.model';
+import type { ScheduleEventModel, TeamItem, TeamModel } from '../../signin/models/schedule.model';
 import { UxService } from '../../signin/ux.service';
 import {
   EditedTeam,
@@ -31,8 +31,9 @@ import { calculateTotalStatistics } from './team-statistics';
 interface ScheduleDay {
   date: string;
   teams: TeamModel[];
-  freeMembers: MemberModel[];
-  freeEquipments: EquipmentModel[];
+  /** Also those who are in a team. */
+  members: MemberModel[];
+  equipments: EquipmentModel[];
   freeTools: EquipmentModel[];
 }
 
@@ -65,8 +66,8 @@ interface Typed {
 const noDay: ScheduleDay = {
   date: '',
   teams: [],
-  freeMembers: [],
-  freeEquipments: [],
+  members: [],
+  equipments: [],
   freeTools: [],
 };
 
@@ -98,8 +99,8 @@ export class ScheduleService {
   );
 
   readonly teams = computed(() => this.day().teams);
-  readonly freeMembers = computed(() => this.day().freeMembers);
-  readonly freeEquipments = computed(() => this.day().freeEquipments);
+  readonly freeMembers = computed(() => this.inNoTeam('user', this.day().members));
+  readonly freeEquipments = computed(() => this.inNoTeam('equipment', this.day().equipments));
   readonly freeTools = computed(() => this.day().freeTools);
   readonly loading = computed(() => this.answered() < this.request() || this.asking() > 0);
 
@@ -146,13 +147,17 @@ export class ScheduleService {
     }
 
     const { teams, free_members, free_items, free_tools } = answer.reply as DayReply;
+    const formatted = teams.map((team) =>
+      this.ux.getFormattedTeam({ ...team, events: toArray(team.events).map(briefEvent) }),
+    );
+    const members = free_members.map((member) => this.ux.getFormattedMember(member));
+    const equipments = free_items.map((item) => this.ux.getFormattedEquipment(item));
+    const booked = itemsOf('user', formatted).map((one) => ({ ...one, fullName: one.name }));
     this.loaded.set({
       date,
-      teams: teams.map((team) =>
-        this.ux.getFormattedTeam({ ...team, events: toArray(team.events).map(briefEvent) }),
-      ),
-      freeMembers: free_members.map((member) => this.ux.getFormattedMember(member)),
-      freeEquipments: free_items.map((item) => this.ux.getFormattedEquipment(item)),
+      teams: formatted,
+      members: [...members, ...booked],
+      equipments: [...equipments, ...itemsOf('equipment', formatted)],
       freeTools: free_tools.map((tool) => this.ux.getFormattedEquipment(tool)),
     });
     // what the user is typing stays
@@ -283,7 +288,10 @@ export class ScheduleService {
   async deleteTeam(teamId: number): Promise<boolean> {
     if (!(await this.confirm('a.confirmDeletionTeam'))) return false;
     const date = this.date();
-    const outcome = await this.changes.send(`/schedule/team/delete/${teamId}`, {});
+    this.config.modalSpinner.set(true);
+    const outcome = await this.changes
+      .send(`/schedule/team/delete/${teamId}`, {})
+      .finally(() => this.config.modalSpinner.set(false));
     if (outcome === 'failed') return false;
     this.loaded.update((day) => ({
       ...day,
@@ -381,6 +389,12 @@ export class ScheduleService {
     if (isLast()) this.typed.delete(key);
   }
 
+  /** Free by what the teams show, so that nobody is booked twice while changes wait to be sent. */
+  private inNoTeam<T extends { _id?: number | null }>(type: TeamItem['type'], all: T[]): T[] {
+    const taken = new Set(itemsOf(type, this.teams()).map(({ _id }) => _id));
+    return all.filter(({ _id }) => !_id || !taken.has(_id));
+  }
+
   private patchTeams(date: string, changed: (team: TeamModel) => EditedTeam | undefined): void {
     if (this.loaded().date !== date) return;
     this.loaded.update((day) => ({
@@ -402,6 +416,12 @@ export class ScheduleService {
     return this.alert.confirm(text(question), { text: text('c.yes'), class: '_danger' });
   }
 }
+
+const itemsOf = (wanted: TeamItem['type'], teams: TeamModel[]) =>
+  teams
+    .flatMap(({ items = [] }) => items)
+    .filter(({ type }) => type === wanted)
+    .map(({ _id, name }) => ({ _id, name }));
 
 /** As much of an event as a schedule shows. A day may have hundreds, and each comes with all that is known of its project. */
 function briefEvent(event: Raw<ScheduleEvent>): Raw<ScheduleEvent> {

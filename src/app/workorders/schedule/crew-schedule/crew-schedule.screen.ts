@@ -14,7 +14,6 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreService } from '../../../core/core.service';
 import { DateTz, formatDate } from '../../../core/dates';
 import { ModalService } from '../../../core/modal/modal.service';
-import { deepClone } from '../../../core/records';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { UiService } from '../../../core/ui/ui.service';
 import { DatePickerComponent } from '../../../formengine/controls/date/date-picker.component';
@@ -181,7 +180,7 @@ export class CrewScheduleComponent {
     const date = this.date();
     const isOnline = this.config.online();
     const free = isOnline ? await this.schedule.getTeamFreeMembers(team._id!) : undefined;
-    if ((isOnline && !free) || date !== this.date()) return;
+    if ((isOnline && !free) || date !== this.date() || this.destroyRef.destroyed) return;
     this.modal.show({
       component: 'teamEditor',
       date,
@@ -193,21 +192,6 @@ export class CrewScheduleComponent {
 
   protected openCreateTeamModal(): void {
     this.modal.show({ component: 'teamEditor', date: this.date() });
-  }
-
-  protected newCrew(): void {
-    this.modal.show({ component: 'teamEditor', date: this.date(), onClose: () => this.load() });
-  }
-
-  private async editTeam(team: TeamModel, id: number): Promise<void> {
-    const free = await this.schedule.getTeamFreeMembers(id);
-    if (!free || this.destroyRef.destroyed) return;
-    this.modal.show({
-      component: 'teamEditor',
-      ...{ date: this.date(), team: deepClone(team) },
-      ...{ freeMembers: free.freeMembers, freeEquipments: free.freeItems },
-      onClose: () => this.load(),
-    });
   }
 
   protected showTeamPdf(id: number): void {

@@ -160,7 +160,7 @@ export class TeamEditModalComponent {
 
   /** A crew that is refused stays as it was entered. */
   protected async save(): Promise<void> {
-    if (this.isTeamSaving()) return;
+    if (this.isTeamSaving() || this.isDeleting) return;
     this.alert.destroy();
     this.isTeamSaving.set(true);
     this.config.modalSpinner.set(true);
