@@ -122,6 +122,20 @@ describe('ClientService', () => {
     expect([found('elm', '1'), found('oak', '1'), found('', '2')]).toEqual([[id, 3], [3], [3]]);
   });
 
+  it("shows a new client's first lead where the server will put it, also after the client's address was mended", async () => {
+    const { clients, online } = start();
+    online.set(false);
+    const client = { _id: 1_700_000_000_000, name: 'Elm Court', type: 1 };
+    const at = (address: string) => ({ ...client, addressInfo: { address, city: 'Fernhollow' } });
+    await clients.create(at('9 Elm Street'), { tmp_lead_id: 1_700_000_000_001, estimatorId: 4 });
+    await clients.update(at('12 Oak Road'));
+    await vi.waitFor(async () =>
+      expect((await clients.fetch(client._id))?.leads).toMatchObject([
+        { address: '12 Oak Road', estimator: { _id: 4 } },
+      ]),
+    );
+  });
+
   it('answers fetches in a row with one request, but tries a failed one again', async () => {
     const { clients, answer } = start();
     const failed = clients.fetch(12);

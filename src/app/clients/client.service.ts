@@ -3,11 +3,7 @@ import { Subject } from 'rxjs';
 import type { ChainReply } from '../../../server/leads/records';
 import { areIdsEqual, deepClone, isTemporaryId, newTemporaryId } from '../core/records';
 import type { LeadFormRecord } from '../leads/lead-form.model';
-import {
-  convertFullLeadPayloadToLead,
-  getClientFromFullLeadPayload,
-  LeadCompany,
-} from '../leads/lead-payload';
+import { getClientFromFullLeadPayload, LeadCompany } from '../leads/lead-payload';
 import { LeadService } from '../leads/lead.service';
 import type { ChangeOutcome } from '../offline/changes.service';
 import { CreationsService } from '../offline/creations.service';
@@ -30,6 +26,7 @@ import { ConfigService } from '../signin/config.service';
 import type { ClientFilters } from '../signin/filters/filters.model';
 import type { ClientModel, RawClient } from '../signin/models/client.model';
 import type { LeadModel } from '../signin/models/lead.model';
+import { clearUndefined } from '../signin/models/raw';
 import { UxService } from '../signin/ux.service';
 import { ClientDocumentsStore, RECENT_CLIENTS } from './client-documents';
 import { clientListFilters, clientPasses } from './client-filters';
@@ -197,6 +194,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     if (outcome !== 'failed') {
       const people = queued && contacts && withPrimary(contacts);
       const sent = snapshot(payload);
+      if (queued) await this.moveLeads(id, sent);
       await this.patch(id, (before) => ({ ...updatedClient(before, sent), ...people }));
     }
     return outcome;
@@ -294,6 +292,22 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     }));
   }
 
+  /** The server puts a lead without a place of its own where its new client lives, and that has just been changed. */
+  private async moveLeads(id: number, update: Payload): Promise<void> {
+    const client = await this.details.get(id);
+    if (!client) return;
+    const { address, city, state, zip, country, latitude, longitude } = updatedClient(
+      client,
+      update,
+    );
+    const position = { latitude: String(latitude || ''), longitude: String(longitude || '') };
+    const place = clearUndefined({ address, city, state, zip, country, ...position }) as object;
+    for (const { _id, ...lead } of client.leads ?? []) {
+      if (lead.address !== client.address || lead.city !== client.city) continue;
+      this.leads.patched$.next({ id: _id, patched: (one) => ({ ...one, ...place }) });
+    }
+  }
+
   private async make(
     payload: Payload,
   ): Promise<Pick<ChainReply, 'client_id' | 'lead_id'> | undefined> {
@@ -309,11 +323,10 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     if (made === 'failed') return undefined;
     if (made === 'waiting') {
       const sent = snapshot(payload);
-      const first = convertFullLeadPayloadToLead(sent, {
-        timezone: () => this.config.timezone(),
-        person: () => ({}),
-      });
-      await this.storeClients([{ ...getClientFromFullLeadPayload(sent), leads: [first] }]);
+      const leads = (await this.leads.getLeadDraftsFromStorage()).filter(
+        ({ _id }) => _id === payload.tmp_lead_id,
+      );
+      await this.storeClients([{ ...getClientFromFullLeadPayload(sent), leads }]);
     }
     this.core.emit('leadCreated');
     return made === 'waiting' ? { client_id: Number(payload.client_id), lead_id: 0 } : made;
@@ -336,8 +349,10 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     const [found] = await this.recordsOf([data]);
     const client = changed(found);
     this.answers.add(client);
+    const owner = currentOwner(this.http);
     setTimeout(() => {
       heard.unsubscribe();
+      if (owner !== currentOwner(this.http)) return;
       // the caller may change his record before the device has written its own
       const copy = deepClone(changed(client));
       void this.recent.mutate({ ...deepClone(withoutProjects(copy)), id, localId: Date.now() });
