@@ -152,6 +152,11 @@ test('a new event is made once, also when another one is refused after it', asyn
   await save(page);
   await expect(page.getByText('The crew is on its way')).toBeVisible();
   await expect(rows(page)).toHaveCount(5);
+  await rows(page).nth(0).getByRole('button', { name: 'Menu' }).click();
+  await page.getByRole('button', { name: 'Workorder PDF' }).click();
+  await expect(page).toHaveURL(/pdf/);
+  await page.goBack();
+  await expect(rows(page)).toHaveCount(5);
   await save(page);
   await expect(page.locator('crew-column').getByText('07:15 AM - 09:15 AM')).toBeVisible();
   await expect(page.locator('crew-column').first().locator('article')).toHaveCount(5);

@@ -1,3 +1,4 @@
+import { Location } from '@angular/common';
 import { Component, computed, DestroyRef, inject, input, OnInit, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
@@ -62,6 +63,7 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
   private readonly core = inject(CoreService);
   private readonly destroyRef = inject(DestroyRef);
   private readonly drafts = inject(AppointmentDraftService);
+  private readonly location = inject(Location);
   private readonly menus = inject(AppointmentMenuService);
   private readonly router = inject(Router);
   private readonly schedule = inject(ScheduleService);
@@ -351,7 +353,15 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     this.loaded.update(({ [NEW_EVENT]: loaded, ...all }) => (id ? { ...all, [id]: loaded } : all));
     this.places = this.places.map((one) => (one === NEW_EVENT ? id : one));
     if (this.selectedId() === NEW_EVENT) this.selectedId.set(id);
+    if (id && !this.destroyRef.destroyed) this.nameInAddress(id);
     return true;
+  }
+
+  /** So that a reload, or a step back to here, doesn't make another new event. */
+  private nameInAddress(id: number): void {
+    const address = this.router.parseUrl(this.router.url);
+    address.queryParams['event_id'] = id;
+    this.location.replaceState(address.toString(), '', this.location.getState());
   }
 
   private async _saveTeam(): Promise<boolean> {
