@@ -42,7 +42,7 @@ test('a failure is told, and "Try again" and the network bring the work orders',
 
   await context.setOffline(true);
   await page.getByPlaceholder('Search').fill('elm');
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await expect(note(page)).toHaveText('Workorders 15 You are in offline mode.');
   await context.setOffline(false);
   await expect(note(page)).toHaveText(/Workorders \d$/);
 });

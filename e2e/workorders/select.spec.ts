@@ -85,6 +85,12 @@ test('failures are told: of the list, which can be tried again, and of one work 
   await expect(page.getByText('Error during workorder loading')).toBeVisible();
   await expect(details(page)).toHaveCount(0);
 
+  // the rows of the search before stay, but not as if they were what is searched for
+  await page.route(LIST, () => undefined);
+  await search(page).fill('elm');
+  await expect(found(page)).toHaveText('Loading...');
+  await page.unroute(LIST);
+
   await goOffline(context, appUrl);
   await search(page).fill('station');
   await expect(page.getByRole('alert').filter({ hasText: 'Failed to load' })).toBeVisible();

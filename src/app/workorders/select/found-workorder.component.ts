@@ -1,8 +1,19 @@
-import { Component, inject, input, output, ViewEncapsulation } from '@angular/core';
+import { Component, computed, inject, input, output, ViewEncapsulation } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { WorkorderRow } from '../../../../server/workorders/records';
+import { ConfigService } from '../../signin/config.service';
 import { MoneyPipe } from '../../signin/format/money.pipe';
+import { type Language, languageTags } from '../../signin/language';
 import { WorkorderService } from '../workorder.service';
+
+/** One for each language: making it takes longer than drawing a row. */
+const ages: Partial<Record<Language, Intl.RelativeTimeFormat>> = {};
+
+function ageIn(language: Language, days: number): string {
+  const tag = `${languageTags[language]}-u-nu-latn`;
+  ages[language] ??= new Intl.RelativeTimeFormat(tag, { numeric: 'auto' });
+  return ages[language].format(-days, 'day');
+}
 
 /** A row of the work orders that a search has found. Its number opens the project. */
 @Component({
@@ -36,13 +47,14 @@ import { WorkorderService } from '../workorder.service';
           <span class="num">{{ row.total_time }} {{ 'c.h' | translate }}</span>
         }
       </span>
-      <span class="found-days badge _danger num">{{ row.days_from_creation }}</span>
+      <span class="found-days badge _danger">{{ age() }}</span>
     </div>
   `,
   styleUrl: './found-workorder.component.css',
   encapsulation: ViewEncapsulation.None,
 })
 export class FoundWorkorderComponent {
+  private readonly config = inject(ConfigService);
   private readonly workorders = inject(WorkorderService);
 
   readonly workorder = input.required<WorkorderRow>();
@@ -51,6 +63,11 @@ export class FoundWorkorderComponent {
   readonly opened = output<void>();
   /** The project is shown now. */
   readonly left = output<void>();
+
+  /** "33 days ago". */
+  protected readonly age = computed(() =>
+    ageIn(this.config.lang(), Number(this.workorder().days_from_creation) || 0),
+  );
 
   protected openProject(): void {
     const { id, lead_id } = this.workorder();

@@ -86,6 +86,7 @@ export class SelectWorkorderModalComponent {
 
   protected readonly searched = {
     list: { total: this.store.total },
+    isOutdated: this.store.filtering,
     searchAfterWhile: (search: string, pause?: number) =>
       this.core.afterWhile(this, () => this.filtersChange({ ...this.filters(), search }), pause),
   };

@@ -77,6 +77,7 @@ export class WorkorderSelectComponent {
 
   protected readonly searched = {
     list: { total: computed(() => (this.config.online() ? this.store.total() : 0)) },
+    isOutdated: this.store.filtering,
     searchAfterWhile: (search: string, pause = TYPING_PAUSE) =>
       this.core.afterWhile(this, () => this.filtersChange({ ...this.filters(), search }), pause),
   };
@@ -130,7 +131,10 @@ export class WorkorderSelectComponent {
   }
 
   protected changeCameraConfig(camera: CameraConfig): void {
-    if (camera.zoom) void this.dataStore.setJson(CAMERA, camera);
+    if (!camera.zoom) return;
+    // for the next map: this one goes when a search finds nothing
+    this.cameraConfig.set(camera);
+    void this.dataStore.setJson(CAMERA, camera);
   }
 
   protected showAllMarkers(): void {

@@ -5,6 +5,8 @@ import { IconComponent } from '../../../core/ui/icon.component';
 /** What a `RecordListService` offers to its search box. */
 interface SearchedList {
   readonly list: { readonly total: Signal<number> };
+  /** The records are still those of the search before. */
+  readonly isOutdated?: Signal<boolean>;
   searchAfterWhile(text: string, quietTime?: number): void;
 }
 
@@ -26,7 +28,9 @@ interface SearchedList {
         (keydown.enter)="searchNow()"
       />
       @if (records().list.total(); as total) {
-        <span class="end small num" [id]="name() + 'Total'">{{ total }}</span>
+        <span class="end small num" [id]="name() + 'Total'">
+          {{ records().isOutdated?.() ? ('c.loading' | translate) : total }}
+        </span>
       }
     </label>
   `,
