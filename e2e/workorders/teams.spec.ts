@@ -75,7 +75,7 @@ test('a crew is put together, put into order, changed and deleted @wide', async 
   // a crew without members gets its leader from those who are free
   await choose(page, editor(page).getByRole('combobox', { name: 'Leader' }), 'Diego Ramos');
   await button(page, 'Free members').click();
-  await button(page, 'Nia Brooks').click();
+  await button(page, 'Nia Brooks').dblclick();
   await button(page, 'Free equipment').click();
   await button(page, 'Bucket truck 1').click();
   await button(page, 'Free tools').click();

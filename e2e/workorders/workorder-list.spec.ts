@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { keptOnDevice } from '../device.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 
@@ -54,4 +55,20 @@ test('without network the work orders of the device are there, and those that wa
   await goOnline(context);
   await expect(page.locator('#workorderListTotal')).toBeVisible();
   await expect(row(page, 'Joan Kettle')).toBeVisible();
+});
+
+test('a slow network shows the copies of the device, and not what was deleted', async ({
+  page,
+}) => {
+  await open(page);
+  const copies = async () =>
+    Object.entries(await keptOnDevice(page)).filter(([key]) => key.includes('workorder_'));
+  await expect.poll(async () => JSON.stringify(await copies())).toContain('Joan Kettle');
+  await page.route('**/workorders/get/*', () => undefined);
+  await page.reload();
+  await row(page, 'Joan Kettle').getByRole('button', { name: 'Menu' }).click();
+  await choose(page, 'Delete');
+  await choose(page, 'Yes');
+  await expect(row(page, 'Joan Kettle')).toHaveCount(0);
+  await expect(rows(page)).not.toHaveCount(0);
 });

@@ -58,12 +58,18 @@ export class EstimateListComponent extends ListScreenBase {
     return rows.filter(({ lead }) => lead);
   });
 
-  protected readonly menuOptions = { refresh: { refresh: () => this.estimates.refresh() } };
+  protected readonly menuOptions = { refresh: this };
   protected readonly isTemporaryId = isTemporaryId;
 
   constructor() {
     super();
     this.show(this.estimates, 'c.estimates');
+  }
+
+  /** After a change to one of them. */
+  refresh(): void {
+    this.copies.reload();
+    void this.estimates.refresh();
   }
 
   protected stateOf({ statusId, statusName }: EstimateModel) {

@@ -79,6 +79,12 @@ export class WorkorderListComponent extends ListScreenBase {
     this.show(this.workorders, 'c.workorders');
   }
 
+  /** After a change to one of them. */
+  refresh(): void {
+    this.copies.reload();
+    void this.workorders.refresh();
+  }
+
   protected open({ _id, lead }: WorkorderModel): Promise<void> {
     return this.projects.openProfile('workorder', lead?._id, _id);
   }
@@ -87,7 +93,7 @@ export class WorkorderListComponent extends ListScreenBase {
     const { client, lead, estimate } = workorder;
     this.menu.workorderMenu(client as ClientModel, lead, estimate, workorder, {
       editNotes: { hidden: true },
-      refresh: { refresh: () => this.workorders.refresh() },
+      refresh: this,
     });
   }
 

@@ -75,6 +75,12 @@ export class InvoiceListComponent extends ListScreenBase {
     this.show(this.invoices, 'c.invoices');
   }
 
+  /** After a change to one of them. */
+  refresh(): void {
+    this.copies.reload();
+    void this.invoices.refresh();
+  }
+
   protected open({ _id, lead }: InvoiceModel): Promise<void> {
     return this.projects.openProfile('invoice', lead?._id, _id);
   }
@@ -84,7 +90,7 @@ export class InvoiceListComponent extends ListScreenBase {
     this.menu.invoiceMenu(client, lead, estimate, invoice, {
       editNotes: { hidden: true },
       invoiceDates: { hidden: true },
-      refresh: { refresh: () => this.invoices.refresh() },
+      refresh: this,
     });
   }
 

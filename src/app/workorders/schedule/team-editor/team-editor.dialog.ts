@@ -154,6 +154,11 @@ export class TeamEditModalComponent {
     this.change({ tools: moveRow(this.edit().tools, move) });
   }
 
+  /** The second half of a double tap would hit what has moved into the place of the first. */
+  protected isFirstTap({ detail }: MouseEvent): boolean {
+    return detail < 2;
+  }
+
   protected closeDialog(): void {
     if (!this.isTeamSaving()) this.close()();
   }
