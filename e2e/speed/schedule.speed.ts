@@ -51,6 +51,7 @@ test('a large day of the crew schedule', async ({ page, company }) => {
       await new Promise<void>((done) => {
         const watch = new MutationObserver(() => stands() && done());
         watch.observe(document.body, { childList: true, subtree: true });
+        if (stands()) done();
       });
     }, CREWS * EVENTS);
     await frame();

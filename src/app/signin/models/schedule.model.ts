@@ -5,6 +5,7 @@ import { CrewModel, getFormattedCrew } from './crew.model';
 import { EquipmentModel, getFormattedEquipment } from './equipment.model';
 import { getFormattedMember, MemberModel } from './member.model';
 import type { Formatters } from './formatters.service';
+import type { LeadModel } from './lead.model';
 import { isFalsy, isFlagSet, toArray, Raw, Renamed, renameFields, toMinute, omitBy } from './raw';
 import type { ServiceModel } from './service.model';
 import type { WorkorderModel } from './workorder.model';
@@ -46,8 +47,9 @@ export interface ScheduleEventModel extends Renamed<Raw<EventRow>, typeof eventN
   /** Quarters of an hour. */
   blocks?: number;
   scheduleEventService?: ServiceModel[];
-  client?: ClientModel;
-  workorder?: WorkorderModel;
+  client?: Partial<ClientModel>;
+  workorder?: Pick<WorkorderModel, '_id'> &
+    Partial<Omit<WorkorderModel, 'lead'>> & { lead?: Partial<LeadModel> };
 }
 
 const teamNames = {

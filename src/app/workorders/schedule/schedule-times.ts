@@ -36,7 +36,8 @@ export interface Span {
 }
 
 export function spanOf({ startDate, endDate }: Times): Span {
-  const days = (Date.parse(dayOf(endDate)) - Date.parse(dayOf(startDate))) / 86_400_000 || 0;
+  const [first, last] = [dayOf(startDate), dayOf(endDate)];
+  const days = first === last ? 0 : (Date.parse(last) - Date.parse(first)) / 86_400_000 || 0;
   return {
     start: minutesOf(clockOf(startDate)),
     end: minutesOf(clockOf(endDate)) + days * 24 * 60,

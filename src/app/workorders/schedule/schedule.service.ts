@@ -15,7 +15,7 @@ import { AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import type { EquipmentModel } from '../../signin/models/equipment.model';
 import type { MemberModel } from '../../signin/models/member.model';
-import { Raw, toArray } from '../../signin/models/raw';
+import { toArray } from '../../signin/models/raw';
 import type { ScheduleEventModel, TeamItem, TeamModel } from '../../signin/models/schedule.model';
 import { UxService } from '../../signin/ux.service';
 import {
@@ -147,9 +147,10 @@ export class ScheduleService {
     }
 
     const { teams, free_members, free_items, free_tools } = answer.reply as DayReply;
-    const formatted = teams.map((team) =>
-      this.ux.getFormattedTeam({ ...team, events: toArray(team.events).map(briefEvent) }),
-    );
+    const formatted = teams.map((team) => ({
+      ...this.ux.getFormattedTeam({ ...team, events: [] }),
+      events: toArray(team.events).map((event) => this.eventModel(event)),
+    }));
     const members = free_members.map((member) => this.ux.getFormattedMember(member));
     const equipments = free_items.map((item) => this.ux.getFormattedEquipment(item));
     const booked = itemsOf('user', formatted).map((one) => ({ ...one, fullName: one.name }));
@@ -166,6 +167,26 @@ export class ScheduleService {
     }
     void this.loadStatistics();
     return true;
+  }
+
+  /**
+   * As much of an event as a schedule shows. A day may have hundreds, and each comes with all that is known of its project:
+   * to format that would take longer than all the rest.
+   */
+  private eventModel(event: ScheduleEvent): ScheduleEventModel {
+    const { client, workorder } = event;
+    const project = { schedule_event_service: null, client: null, workorder: null };
+    const { lead_id, address, city, state } = workorder?.estimate?.lead ?? {};
+    return {
+      ...this.ux.getFormattedEvent({ ...event, ...project }),
+      ...(client && { client: { _id: client.id, name: client.name } }),
+      ...(workorder && {
+        workorder: {
+          ...{ _id: workorder.id, no: workorder.workorder_no },
+          lead: { _id: lead_id, address, city, state },
+        },
+      }),
+    };
   }
 
   /** The figures of the day's teams. Without them the teams keep those that they came with. */
@@ -422,22 +443,6 @@ const itemsOf = (wanted: TeamItem['type'], teams: TeamModel[]) =>
     .flatMap(({ items = [] }) => items)
     .filter(({ type }) => type === wanted)
     .map(({ _id, name }) => ({ _id, name }));
-
-/** As much of an event as a schedule shows. A day may have hundreds, and each comes with all that is known of its project. */
-function briefEvent(event: Raw<ScheduleEvent>): Raw<ScheduleEvent> {
-  const { client, workorder } = event;
-  const { lead_id, address, city, state } = workorder?.estimate?.lead ?? {};
-  return {
-    ...event,
-    schedule_event_service: null,
-    client: client && { id: client.id, name: client.name },
-    workorder: workorder && {
-      ...workorder,
-      client: null,
-      estimate: { lead: { lead_id, address, city, state } },
-    },
-  };
-}
 
 const lockOf = (isClosed: boolean) => ({ isClosed, team_closed: isClosed ? 1 : 0 }) as const;
 

@@ -79,7 +79,11 @@ export class CrewColumnComponent {
 
   protected readonly boxes = computed(() => {
     const from = this.hours().start;
-    return sideBySide(this.events()).map(({ event, start, end, lane, lanes }) => {
+    const events = this.events();
+    const placed = sideBySide(events);
+    // while one passes another, their elements keep their order: to move them would cost frames
+    placed.sort((one, other) => events.indexOf(one.event) - events.indexOf(other.event));
+    return placed.map(({ event, start, end, lane, lanes }) => {
       const { workorder, client } = event;
       const { fill, text } = eventColours(event.color ?? undefined);
       const label = this.label();
