@@ -250,4 +250,13 @@ test('without network a day that was seen is changed, and the change is sent lat
   await page.reload();
   await expect(crew.getByText('12:45 PM - 02:15 PM')).toBeVisible();
   expect(team.events).toHaveLength(4);
+
+  // a work order that the device has never seen is there as soon as the network is
+  await goOffline(context, appUrl);
+  await expect(page.getByText('No internet connection')).toBeVisible();
+  await crew.getByRole('button', { name: '07:30 AM - 09:15 AM' }).click();
+  await expect(rows(page)).toHaveCount(4);
+  await expect(page.getByText('Services for')).toHaveCount(0);
+  await goOnline(context);
+  await expect(page.getByText('Services for 20015-W')).toBeVisible();
 });

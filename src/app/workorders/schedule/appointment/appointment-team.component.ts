@@ -1,5 +1,15 @@
 import { Location } from '@angular/common';
-import { Component, computed, DestroyRef, inject, input, OnInit, signal } from '@angular/core';
+import {
+  Component,
+  computed,
+  DestroyRef,
+  effect,
+  inject,
+  input,
+  OnInit,
+  signal,
+  untracked,
+} from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { ClientInfoComponent } from '../../../clients/client-card/client-info.component';
@@ -167,6 +177,9 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
       sendTyped();
       this.keepDraft();
     });
+    effect(() => {
+      if (this.config.online()) untracked(() => void this.loadMissing());
+    });
   }
 
   ngOnInit(): void {
@@ -218,6 +231,16 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     this.places.push(NEW_EVENT);
     this.events.update((events) => sortEventsByStartDate([...events, event]));
     this.selectedId.set(NEW_EVENT);
+  }
+
+  /** A work order that the device didn't have comes with the network. */
+  private async loadMissing(): Promise<void> {
+    if (this.loading()) return;
+    const event = this.selectedEvent();
+    if (event) return this.chooseNewEvent(event);
+    if (!this.isMissing() || this.request().eventId) return;
+    this.isMissing.set(false);
+    await this.pushNewEvent();
   }
 
   protected async chooseNewEvent({
