@@ -34,6 +34,7 @@ test('a work order is found by search and filters, and goes to the appointment w
   await search(page).fill('station');
   await expect(found(page)).toHaveText('1');
   await expect(rows(page)).toHaveCount(1);
+  await expect(rows(page)).toContainText(/\d+ days ago/);
   await page.reload();
   await expect(search(page)).toHaveValue('station');
   await expect(found(page)).toHaveText('1');
