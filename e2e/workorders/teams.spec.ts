@@ -60,7 +60,8 @@ const save = async (page: Page) => {
 };
 
 async function middleOf(target: Locator): Promise<At> {
-  await target.scrollIntoViewIfNeeded();
+  // a dialog that has just opened takes no press yet
+  await target.hover({ trial: true });
   const { x, y, width, height } = (await target.boundingBox())!;
   return [x + width / 2, y + height / 2];
 }
