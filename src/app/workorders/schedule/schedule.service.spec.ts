@@ -92,12 +92,17 @@ describe('the schedule', () => {
     await load(DAY);
     expect([team().manHours, team().events[0].endDate]).toEqual([6, `${DAY} 09:30`]);
 
-    void schedule.loadTeams(NEXT_DAY);
+    // the team works on both days
+    await load(NEXT_DAY);
+    schedule.updateEventsSoon(team(), []);
+    const saveNextDay = afterWhile.pop()!;
     afterWhile.forEach((save) => save());
     const hours = app.answer('/schedule/change_team_man_hours', refusal, 409);
     const events = app.answer('/schedule/event/update', { status: true });
     expect(await hours).toMatchObject({ team_id: 7, team_man_hours: 6 });
     expect(await events).toMatchObject([{ date: DAY, end_date: `${DAY} 09:30` }]);
+    saveNextDay();
+    expect(await app.answer('/schedule/event/update', { status: true })).toEqual([]);
     // the refused hours aren't shown again
     await load(DAY);
     expect(team().manHours).toBe(8);

@@ -386,8 +386,9 @@ export class ScheduleService {
     path: string,
     body: unknown,
   ): void {
-    const key = `${what} ${_id}`;
     const date = this.date();
+    // a team of several days has events on each
+    const key = `${what} ${_id} ${date}`;
     const team = this.teams().find((one) => one._id === _id);
     if (!team) return;
     const before = this.typed.get(key)?.before ?? membersOf(team, change);
