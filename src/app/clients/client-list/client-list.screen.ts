@@ -4,9 +4,8 @@ import { isTemporaryId } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
 import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
 import { ItemDirective } from '../../formengine/controls/list/item.directive';
-import { ListFilterComponent } from '../../formengine/controls/list/list-filter.component';
+import { ListBarComponent } from '../../formengine/controls/list/list-bar.component';
 import { ListComponent } from '../../formengine/controls/list/list.component';
-import { ListSearchComponent } from '../../formengine/controls/list/list-search.component';
 import { ListScreenBase } from '../../formengine/controls/list/list-screen.base';
 import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
 import { PhonePipe } from '../../formengine/controls/phone/phone.pipe';
@@ -23,9 +22,8 @@ import { ClientService } from '../client.service';
     ClientTypeComponent,
     IconComponent,
     ItemDirective,
+    ListBarComponent,
     ListComponent,
-    ListFilterComponent,
-    ListSearchComponent,
     PhonePipe,
     PullToRefreshDirective,
     TranslatePipe,
@@ -41,7 +39,7 @@ export class ClientListComponent extends ListScreenBase {
   protected readonly menu = inject(ClientMenuService);
 
   /** The user's choice between the two lists of the device. Until there is one, what waits to be made comes first. */
-  private readonly choice = linkedSignal<boolean, boolean | undefined>({
+  protected readonly choice = linkedSignal<boolean, boolean | undefined>({
     source: this.config.online,
     computation: () => undefined,
   });
@@ -74,10 +72,6 @@ export class ClientListComponent extends ListScreenBase {
   protected setSeen([first, last]: readonly [first: number, last: number]): void {
     const others = this.rows().length - this.clients.clients().length;
     this.clients.list.seen = [Math.max(first - others, 0), Math.max(last - others, 0)];
-  }
-
-  protected switchList(): void {
-    this.choice.set(!this.showClients());
   }
 
   protected tagsOf({ tagNames }: ClientModel): (string | null | undefined)[] {

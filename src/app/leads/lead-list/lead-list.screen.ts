@@ -7,9 +7,8 @@ import { AvatarComponent } from '../../core/ui/avatar.component';
 import { IconComponent } from '../../core/ui/icon.component';
 import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
 import { ItemDirective } from '../../formengine/controls/list/item.directive';
-import { ListFilterComponent } from '../../formengine/controls/list/list-filter.component';
+import { ListBarComponent } from '../../formengine/controls/list/list-bar.component';
 import { ListComponent } from '../../formengine/controls/list/list.component';
-import { ListSearchComponent } from '../../formengine/controls/list/list-search.component';
 import { ListScreenBase } from '../../formengine/controls/list/list-screen.base';
 import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
 import { PhonePipe } from '../../formengine/controls/phone/phone.pipe';
@@ -34,9 +33,8 @@ const COLUMNS =
     DateFormatPipe,
     IconComponent,
     ItemDirective,
+    ListBarComponent,
     ListComponent,
-    ListFilterComponent,
-    ListSearchComponent,
     PhonePipe,
     PullToRefreshDirective,
     RouterLink,
@@ -60,7 +58,7 @@ export class LeadListComponent extends ListScreenBase {
   );
 
   /** The user's choice between the two lists of the device. Until there is one, what waits to be sent comes first. */
-  private readonly choice = linkedSignal<boolean, boolean | undefined>({
+  protected readonly choice = linkedSignal<boolean, boolean | undefined>({
     source: this.config.online,
     computation: () => undefined,
   });
@@ -88,10 +86,6 @@ export class LeadListComponent extends ListScreenBase {
   constructor() {
     super();
     this.show(this.leads, 'c.leads');
-  }
-
-  protected switchList(): void {
-    this.choice.set(!this.showLeads());
   }
 
   protected estimatorOf({ estimatorId, estimator }: LeadModel): string | undefined {

@@ -8,6 +8,7 @@ import { deepClone } from '../../core/records';
 import { ScreensService } from '../../core/screens.service';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
+import { FilterButtonComponent } from '../../formengine/controls/list/filter-button.component';
 import { WInputComponent } from '../../formengine/controls/input/input.component';
 import type { MapMarker } from '../../maps/map-marker';
 import { MapComponent } from '../../maps/map/map.component';
@@ -26,7 +27,15 @@ import { LeadMapService } from './lead-map.service';
 /** Leads, tasks and users on the map. `lead_id` in the address opens it close above that lead. */
 @Component({
   selector: 'app-lead-map',
-  imports: [IconComponent, LeadKeysPipe, MapComponent, RouterLink, TranslatePipe, WInputComponent],
+  imports: [
+    FilterButtonComponent,
+    IconComponent,
+    LeadKeysPipe,
+    MapComponent,
+    RouterLink,
+    TranslatePipe,
+    WInputComponent,
+  ],
   templateUrl: './lead-map.screen.html',
   styleUrl: './lead-map.screen.css',
   encapsulation: ViewEncapsulation.None,

@@ -20,6 +20,7 @@ import { FilterKeysPipe } from '../../core/ui/filter-keys.pipe';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
 import { ItemDirective } from '../../formengine/controls/list/item.directive';
+import { FilterButtonComponent } from '../../formengine/controls/list/filter-button.component';
 import { ListComponent } from '../../formengine/controls/list/list.component';
 import { ListSearchComponent } from '../../formengine/controls/list/list-search.component';
 import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
@@ -42,6 +43,7 @@ const TYPING_PAUSE = 500;
 @Component({
   selector: 'workorder-select',
   imports: [
+    FilterButtonComponent,
     FilterKeysPipe,
     FoundWorkorderComponent,
     IconComponent,

@@ -15,9 +15,8 @@ import { AvatarComponent } from '../../core/ui/avatar.component';
 import { IconComponent } from '../../core/ui/icon.component';
 import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
 import { ItemDirective } from '../../formengine/controls/list/item.directive';
-import { ListFilterComponent } from '../../formengine/controls/list/list-filter.component';
+import { ListBarComponent } from '../../formengine/controls/list/list-bar.component';
 import { ListComponent } from '../../formengine/controls/list/list.component';
-import { ListSearchComponent } from '../../formengine/controls/list/list-search.component';
 import { ListScreenBase } from '../../formengine/controls/list/list-screen.base';
 import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
 import { DateFormatPipe } from '../../signin/format/date-format.pipe';
@@ -39,9 +38,8 @@ const MAP = '/estimator/workorder/map';
     DateFormatPipe,
     IconComponent,
     ItemDirective,
+    ListBarComponent,
     ListComponent,
-    ListFilterComponent,
-    ListSearchComponent,
     MoneyPipe,
     PullToRefreshDirective,
     RouterLink,

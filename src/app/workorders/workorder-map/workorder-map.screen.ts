@@ -9,6 +9,7 @@ import { ScreensService } from '../../core/screens.service';
 import { FilterKeysPipe } from '../../core/ui/filter-keys.pipe';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
+import { FilterButtonComponent } from '../../formengine/controls/list/filter-button.component';
 import { WInputComponent } from '../../formengine/controls/input/input.component';
 import type { MapMarker } from '../../maps/map-marker';
 import { MapComponent } from '../../maps/map/map.component';
@@ -25,6 +26,7 @@ const LIST = '/estimator/workorder/list';
 @Component({
   selector: 'app-workorder-map',
   imports: [
+    FilterButtonComponent,
     FilterKeysPipe,
     IconComponent,
     MapComponent,

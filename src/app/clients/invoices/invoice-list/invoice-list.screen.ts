@@ -12,9 +12,8 @@ import { AvatarComponent } from '../../../core/ui/avatar.component';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { ViewAddressComponent } from '../../../formengine/controls/address/view-address.component';
 import { ItemDirective } from '../../../formengine/controls/list/item.directive';
-import { ListFilterComponent } from '../../../formengine/controls/list/list-filter.component';
+import { ListBarComponent } from '../../../formengine/controls/list/list-bar.component';
 import { ListComponent } from '../../../formengine/controls/list/list.component';
-import { ListSearchComponent } from '../../../formengine/controls/list/list-search.component';
 import { ListScreenBase } from '../../../formengine/controls/list/list-screen.base';
 import { PullToRefreshDirective } from '../../../formengine/controls/list/pull-to-refresh.directive';
 import { PhonePipe } from '../../../formengine/controls/phone/phone.pipe';
@@ -37,9 +36,8 @@ import { InvoiceService } from '../invoice.service';
     IconComponent,
     ItemDirective,
     LastEmailCellComponent,
+    ListBarComponent,
     ListComponent,
-    ListFilterComponent,
-    ListSearchComponent,
     MoneyPipe,
     PhonePipe,
     PullToRefreshDirective,

@@ -15,6 +15,7 @@ import { NearEndDirective } from '../../../core/ui/near-end.directive';
 import { EstimateMenuService } from '../../../estimates/estimate-menu.service';
 import { isFreeLine } from '../../../estimates/lines/line-states';
 import { ViewAddressComponent } from '../../../formengine/controls/address/view-address.component';
+import { FilterButtonComponent } from '../../../formengine/controls/list/filter-button.component';
 import { PullToRefreshDirective } from '../../../formengine/controls/list/pull-to-refresh.directive';
 import { WSelectComponent } from '../../../formengine/controls/select/wselect.component';
 import type { LeadFormRecord } from '../../../leads/lead-form.model';
@@ -72,6 +73,7 @@ const NAMES: Record<ProjectStage, [made: string, add: string]> = {
     ClientProfileProjectsTotalsComponent,
     DateFormatPipe,
     EstimatorNameComponent,
+    FilterButtonComponent,
     IconComponent,
     MoneyPipe,
     NearEndDirective,

@@ -1,27 +1,19 @@
 import { Component, inject, input } from '@angular/core';
-import { TranslatePipe } from '@ngx-translate/core';
 import { ModalService } from '../../../core/modal/modal.service';
 import { FilterKeysPipe } from '../../../core/ui/filter-keys.pipe';
-import { IconComponent } from '../../../core/ui/icon.component';
 import type { ListType } from '../../../signin/filters/filters.model';
+import { FilterButtonComponent } from './filter-button.component';
 
 /** Opens the filters of a list's screen, and says how many are set. */
 @Component({
   selector: 'list-filter',
-  imports: [FilterKeysPipe, IconComponent, TranslatePipe],
+  imports: [FilterButtonComponent, FilterKeysPipe],
   template: `
-    <button
-      type="button"
-      class="ibtn"
-      [id]="name() + 'Filter'"
-      [attr.aria-label]="'c.filters' | translate"
-      (click)="open()"
-    >
-      <app-icon name="filter" />
-      @if (filters() | filterKeys; as count) {
-        <b class="count">{{ count }}</b>
-      }
-    </button>
+    <filter-button
+      [buttonId]="name() + 'Filter'"
+      [count]="filters() | filterKeys"
+      (tapped)="open()"
+    />
   `,
 })
 export class ListFilterComponent {

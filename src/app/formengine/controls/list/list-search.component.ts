@@ -3,7 +3,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { IconComponent } from '../../../core/ui/icon.component';
 
 /** What a `RecordListService` offers to its search box. */
-interface SearchedList {
+export interface SearchedList {
   readonly list: { readonly total: Signal<number> };
   /** The records are still those of the search before. */
   readonly isOutdated?: Signal<boolean>;

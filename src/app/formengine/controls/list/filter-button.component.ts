@@ -1,0 +1,29 @@
+import { Component, input, output } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { IconComponent } from '../../../core/ui/icon.component';
+
+/** Opens the filters of a screen, and says how many are set. */
+@Component({
+  selector: 'filter-button',
+  imports: [IconComponent, TranslatePipe],
+  template: `
+    <button
+      type="button"
+      class="ibtn"
+      aria-haspopup="dialog"
+      [id]="buttonId()"
+      [attr.aria-label]="'c.filters' | translate"
+      (click)="tapped.emit()"
+    >
+      <app-icon name="filter" />
+      @if (count()) {
+        <b class="count">{{ count() }}</b>
+      }
+    </button>
+  `,
+})
+export class FilterButtonComponent {
+  readonly buttonId = input.required<string>();
+  readonly count = input<number | null>();
+  readonly tapped = output();
+}

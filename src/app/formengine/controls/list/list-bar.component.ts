@@ -1,0 +1,59 @@
+import { Component, inject, input, model } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { NetworkService } from '../../../core/network.service';
+import { IconComponent } from '../../../core/ui/icon.component';
+import type { ListType } from '../../../signin/filters/filters.model';
+import { ListFilterComponent } from './list-filter.component';
+import { ListSearchComponent, SearchedList } from './list-search.component';
+
+/**
+ * The bar above a list of records: search and filters. Without network the user chooses there between what the device has
+ * and what waits to be sent. What stands inside it comes first, with network only.
+ */
+@Component({
+  selector: 'list-bar',
+  imports: [IconComponent, ListFilterComponent, ListSearchComponent, TranslatePipe],
+  host: { class: 'sub' },
+  template: `
+    @if (online()) {
+      <ng-content />
+      <button
+        type="button"
+        class="ibtn"
+        [id]="name() + 'Tags'"
+        [attr.aria-label]="'c.tags' | translate"
+        [attr.aria-pressed]="isShowTags()"
+        (click)="isShowTags.set(!isShowTags())"
+      >
+        <app-icon name="tag" />
+      </button>
+      <list-search [name]="name()" [records]="records()" [search]="filters().search" />
+    } @else {
+      <button
+        type="button"
+        class="btn _light"
+        [id]="switchIds()[showsPending() ? 1 : 0]"
+        (click)="showsPending.set(!showsPending())"
+      >
+        {{ (showsPending() ? label() : 'c.pending') | translate }}
+      </button>
+      <span class="end"></span>
+    }
+    <list-filter [name]="name()" [page]="page()" [filters]="filters()" />
+  `,
+})
+export class ListBarComponent {
+  protected readonly online = inject(NetworkService).isOnline;
+
+  /** The ids of its elements begin with it. */
+  readonly name = input.required<string>();
+  readonly page = input.required<ListType>();
+  readonly records = input.required<SearchedList>();
+  readonly filters = input.required<{ search?: string }>();
+  /** The key of the list's name. */
+  readonly label = input.required<string>();
+  /** Of the button without network: when it leads to what waits, and when it leads back. */
+  readonly switchIds = input.required<[pending: string, list: string]>();
+  readonly isShowTags = model(false);
+  readonly showsPending = model(false);
+}
