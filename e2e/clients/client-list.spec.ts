@@ -121,6 +121,7 @@ test('a client made without network stands alone in the list until the server ha
   await expect(row(page, 'Astrid Nyberg')).toBeVisible();
   await expect(row(page, 'Greta Lund')).toHaveCount(1);
   await choose(page, 'Pending');
+  await expect(rows(page)).toHaveCount(1);
   await rows(page).locator('.row-open').click();
   await expect(page.locator('client-profile')).toContainText('Greta Lund');
   await page.goBack();

@@ -31,8 +31,12 @@ const openToday = async (page: Page) => {
 /** Two weeks from today, when nobody is in a crew yet. */
 async function openFreeDay(page: Page): Promise<Shown> {
   await page.locator('date-picker button').first().click();
-  await expect(page.locator('.day:focus')).toBeVisible();
-  for (const key of ['ArrowDown', 'ArrowDown']) await page.keyboard.press(key);
+  const chosen = page.locator('.day:focus');
+  for (let week = 0; week < 2; week++) {
+    const day = await chosen.innerText();
+    await page.keyboard.press('ArrowDown');
+    await expect(chosen).not.toHaveText(day);
+  }
   return shownAfter(page, () => page.keyboard.press('Enter'));
 }
 
@@ -141,8 +145,8 @@ test('a finger scrolls the dialog, and moves a row after a long press', async ({
 
   let at = await middleOf(rows(page).nth(1).locator('bdi').first());
   const scrolled = await scroll.evaluate((it) => it.scrollTop);
-  await fingers.drag([at, below(at, -150)]);
-  await expect.poll(() => scroll.evaluate((it) => it.scrollTop)).toBeGreaterThan(scrolled + 50);
+  await fingers.drag([at, below(at, 150)]);
+  await expect.poll(() => scroll.evaluate((it) => it.scrollTop)).toBeLessThan(scrolled - 50);
   await expectRows(page, ['Diego Ramos', 'Nia Brooks', 'Bucket truck 1', 'Chipper 1']);
 
   at = await middleOf(rows(page).nth(1).locator('bdi').first());
