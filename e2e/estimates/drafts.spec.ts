@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Line } from '../../server/estimates/records.ts';
 import type { Company } from '../company.ts';
+import { keptOnDevice } from '../device.ts';
 import { expect, signIn, signOut, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../offline/chaos/office.ts';
@@ -105,6 +106,10 @@ test('an estimate for a lead that was made without network goes on when the serv
   appUrl,
   server,
 }) => {
+  // the client is chosen from the device's copies
+  const hasClient = async () =>
+    Object.keys(await keptOnDevice(page)).some((key) => key.includes('client_details'));
+  await expect.poll(hasClient).toBe(true);
   await page.goto('/estimator/lead/list');
   await expect(page.locator('#leadList .lead').first()).toBeVisible();
   await goOffline(context, appUrl);

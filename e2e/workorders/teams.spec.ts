@@ -148,6 +148,12 @@ test('a finger scrolls the dialog, and moves a row after a long press', async ({
   await fingers.drag([at, below(at, 150)]);
   await expect.poll(() => scroll.evaluate((it) => it.scrollTop)).toBeLessThan(scrolled - 50);
   await expectRows(page, ['Diego Ramos', 'Nia Brooks', 'Bucket truck 1', 'Chipper 1']);
+  const isStill = async () => {
+    const top = await scroll.evaluate((it) => it.scrollTop);
+    await page.waitForTimeout(150);
+    return top === (await scroll.evaluate((it) => it.scrollTop));
+  };
+  await expect.poll(isStill).toBe(true);
 
   at = await middleOf(rows(page).nth(1).locator('bdi').first());
   await fingers.press([at]);

@@ -47,7 +47,7 @@ const KEPT_CLIENTS = roomFor(300);
 const FRESH_TIME = 10_000;
 
 /** Milliseconds for a fetched client to be drawn before the device writes its copies. */
-const DRAWING_TIME = 500;
+const DRAWING_TIME = 100;
 
 /** The company's clients. */
 @Service()

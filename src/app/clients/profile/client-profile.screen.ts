@@ -92,6 +92,7 @@ export class ClientProfileComponent {
     // a small phone hasn't room for all of them
     afterRenderEffect(() => {
       this.clientTab();
+      this.tabs(); // the number of tasks makes its tab wider
       const active = this.strip().nativeElement.querySelector('._active');
       active?.scrollIntoView({ inline: 'center', block: 'nearest' });
     });
