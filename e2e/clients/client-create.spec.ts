@@ -1,33 +1,9 @@
-import type { Page } from '@playwright/test';
 import type { Client } from '../../server/clients/records.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { add, goOffline, goOnline, pdf } from '../media/strip.ts';
 import { Office } from '../offline/chaos/office.ts';
-
-const next = (page: Page) => page.locator('#formButton_createClientNext');
-const create = (page: Page) => page.locator('#formButton_createLeadCreate');
-const contact = (page: Page, place: number) => page.locator('.contact-editor fieldset').nth(place);
-
-async function fillAddress(page: Page): Promise<void> {
-  const unfold = page.getByRole('button', { name: 'Address in separate fields' });
-  if (await unfold.isVisible()) await unfold.click(); // without network it is unfolded
-  await page.getByLabel('Street').fill('9 Elm Street');
-  await page.getByLabel('State').fill('ON');
-  await page.getByLabel('City').fill('Fernhollow');
-}
-
-async function fillClient(page: Page, name: string): Promise<void> {
-  await page.locator('#formTextInput_name').fill(name);
-  await fillAddress(page);
-  await contact(page, 0).getByRole('textbox', { name: 'Email' }).fill('ann@example.com');
-}
-
-async function fillLead(page: Page, description: string): Promise<void> {
-  await page.getByRole('combobox', { name: 'Referred by' }).click();
-  await page.getByRole('option', { name: 'Website' }).click();
-  await page.getByLabel('Lead description').fill(description);
-}
+import { contact, create, fillClient, fillLead, next } from './client-form.ts';
 
 test.beforeEach(({ page }) => signIn(page, 'olivia.hart'));
 

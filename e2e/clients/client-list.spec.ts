@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import { expect, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
+import { contact, create, fillClient, fillLead, next } from './client-form.ts';
 
 const rows = (page: Page) => page.locator('#clientList .client-row');
 const row = (page: Page, client: string) => rows(page).filter({ hasText: client });
@@ -96,27 +97,16 @@ test('a client made without network stands alone in the list until the server ha
   await expect(row(page, 'Astrid Nyberg')).toBeVisible();
   await page.locator('#usPlus').click();
   await page.locator('#usCreateClient').click();
-  await page.getByRole('button', { name: 'Address in separate fields' }).click();
-  for (const [name, text] of [
-    ['Name', 'Greta Lund'],
-    ['Street', '9 Weir Lane'],
-    ['City', 'Fernhollow'],
-    ['State', 'ON'],
-    ['Contact name', 'Greta Lund'],
-    ['Phone', '7055550111'],
-    ['Email', 'greta@example.com'],
-  ]) {
-    await page.getByRole('textbox', { name, exact: true }).fill(text);
-  }
-  await choose(page, 'Next');
-  await page.getByRole('combobox', { name: 'Referred by' }).click();
-  await page.getByRole('option', { name: 'Website' }).click();
+  await fillClient(page, 'Greta Lund');
+  await contact(page, 0).getByRole('textbox', { name: 'Phone' }).fill('7055550111');
+  await next(page).click();
+  await fillLead(page, 'Two ash trees');
   await goOffline(context, appUrl);
-  await page.locator('#formButton_createLeadCreate').click();
+  await create(page).click();
   await expect(page).toHaveURL(/client\/profile\/\d{13}/);
 
   await page.goto('/estimator/client/list');
-  await expect(rows(page)).toHaveText([/Greta Lund.*555-?\s?0111.*9 Weir Lane/s]);
+  await expect(rows(page)).toHaveText([/Greta Lund.*555-?\s?0111.*9 Elm Street/s]);
   await choose(page, 'Clients');
   await expect(row(page, 'Astrid Nyberg')).toBeVisible();
   await expect(row(page, 'Greta Lund')).toHaveCount(1);

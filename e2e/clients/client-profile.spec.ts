@@ -5,6 +5,7 @@ import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../offline/chaos/office.ts';
 import { Books } from './books.ts';
+import { create, fillClient, fillLead, next } from './client-form.ts';
 
 const profile = (id: number | string, query = '') => `/estimator/client/profile/${id}${query}`;
 const details = (id: number) => `**/clients/details/${id}`;
@@ -256,16 +257,10 @@ test("a client who was made offline gets the server's id in the open profile", a
   await goOffline(context, appUrl);
   await expect(page.getByText('No internet connection')).toBeVisible();
   await stepTo(page, '/estimator/client/create');
-  await page.locator('#formTextInput_name').fill('Ann Birch');
-  await page.getByLabel('Street').fill('9 Elm Street');
-  await page.getByLabel('State').fill('ON');
-  await page.getByLabel('City').fill('Fernhollow');
-  await page.getByRole('textbox', { name: 'Email' }).fill('ann@example.com');
-  await page.locator('#formButton_createClientNext').click();
-  await page.getByRole('combobox', { name: 'Referred by' }).click();
-  await page.getByRole('option', { name: 'Website' }).click();
-  await page.getByLabel('Lead description').fill('Two ash trees');
-  await page.locator('#formButton_createLeadCreate').click();
+  await fillClient(page, 'Ann Birch');
+  await next(page).click();
+  await fillLead(page, 'Two ash trees');
+  await create(page).click();
   await expect(page).toHaveURL(/profile\/\d{12,}\?tab=1$/);
   expect(await openMenu(page)).toEqual(['Add estimate', 'Add workorder', 'Add invoice', 'Edit']);
   await page.keyboard.press('Escape');

@@ -2,6 +2,7 @@ import type { Locator, Page } from '@playwright/test';
 import { expect, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../offline/chaos/office.ts';
+import { create, fillClient, fillLead, next } from './client-form.ts';
 
 const entry = (page: Page, name: string): Locator =>
   page.locator('.client-profile-entry').filter({ hasText: name });
@@ -62,17 +63,10 @@ test('what is done with clients in flight mode is shown after a restart, and rea
   const town = ['Priya Raman', 'Mei Tanaka', 'Luc Fortier', 'Abena Osei', 'Ola Dahl'];
 
   await page.goto('/estimator/client/create');
-  await page.locator('#formTextInput_name').fill('Mill Lofts');
-  await page.getByLabel('Street').fill('9 Elm Street');
-  await page.getByLabel('State').fill('ON');
-  await page.getByLabel('City').fill('Fernhollow');
-  const contact = page.locator('.contact-editor fieldset').first();
-  await contact.getByRole('textbox', { name: 'Email' }).fill('ann@example.com');
-  await page.locator('#formButton_createClientNext').click();
-  await page.getByRole('combobox', { name: 'Referred by' }).click();
-  await page.getByRole('option', { name: 'Website' }).click();
-  await page.getByLabel('Lead description').fill('Two ash trees');
-  await page.locator('#formButton_createLeadCreate').click();
+  await fillClient(page, 'Mill Lofts');
+  await next(page).click();
+  await fillLead(page, 'Two ash trees');
+  await create(page).click();
   await expect(page).toHaveURL(/client\/profile\/\d{13}/);
   const lofts = page.url();
   await add(page, 'Bob');
