@@ -1,4 +1,5 @@
 import { expect, signIn, test } from '../fixtures.ts';
+import { showNextMonth } from '../formengine/calendar.ts';
 
 const PROJECT = '/estimator/client/project';
 
@@ -22,10 +23,7 @@ test('an invoice opens from the list of its project, and a refused date goes bac
   const postpone = async () => {
     const sent = page.waitForRequest('**/invoices/saveDate');
     await due.click();
-    const days = page.getByRole('grid');
-    const month = (await days.getAttribute('aria-label'))!;
-    await page.getByRole('button', { name: 'Next month' }).click();
-    await expect(days).not.toHaveAccessibleName(month);
+    await showNextMonth(page);
     await fifteenth.click();
     return (await sent).postDataJSON();
   };
