@@ -1,6 +1,13 @@
-import type { Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 
 export type At = [x: number, y: number];
+
+/** Where to press it, as soon as it takes that: a dialog that has just opened doesn't yet. */
+export async function middleOf(target: Locator): Promise<At> {
+  await target.hover({ trial: true });
+  const { x, y, width, height } = (await target.boundingBox())!;
+  return [x + width / 2, y + height / 2];
+}
 
 /** Real touch input. Each path is one finger's, from where it comes down to where it lifts. */
 export async function fingersOn(page: Page) {

@@ -9,8 +9,6 @@ export async function colleague(company: Company, username: string) {
     write: (to: number, message: string) =>
       post(`${app}/chat/sendMessage`, { to, message, type: 'text' }, Token),
     read: (to: number) => post(`${app}/chat/getHistoryRoom`, { to }, Token),
-    lockCrew: (team_id: number) =>
-      post(`${app}/schedule/close_team`, { team_id, team_closed: 1 }, Token),
   };
 }
 

@@ -2,22 +2,15 @@ import type { Locator, Page } from '@playwright/test';
 import type { Team } from '../../server/workorders/records.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
-import { colleague } from '../messaging/colleague.ts';
+import { Office } from '../offline/chaos/office.ts';
+import { openSchedule } from './schedule-page.ts';
 
 const APPOINTMENT = '/estimator/workorder/appointment';
 
-/** Today's first crew, with four events, as the schedule gets it. */
-async function openSchedule(page: Page): Promise<{ day: string; team: Team }> {
-  const response = page.waitForResponse('**/schedule/teams/get/*');
-  await page.goto('/estimator/schedule');
-  const reply = await response;
-  const { teams } = (await reply.json()) as { teams: Team[] };
-  await expect(page.locator('crew-column').first()).toBeVisible();
-  return { day: reply.url().split('/').pop()!, team: teams[0] };
-}
-
+/** Of today's first crew. */
 async function openAppointment(page: Page, more: (team: Team) => string) {
-  const { day, team } = await openSchedule(page);
+  const { day, teams } = await openSchedule(page);
+  const [team] = teams;
   await page.goto(`${APPOINTMENT}?team_id=${team.team_id}&date=${day}&${more(team)}`);
   return { day, team };
 }
@@ -165,12 +158,13 @@ test('a new event is made once, also when another one is refused after it', asyn
 
 test("a crew that was locked meanwhile keeps its day, and the user's entries stay", async ({
   page,
-  company,
+  companyPort,
 }) => {
   await signIn(page, 'olivia.hart');
   const { team } = await openAppointment(page, () => 'workorder_id=60014&select_services=40046');
   await expect(page.getByRole('checkbox', { name: 'Hedge trimming' })).toBeChecked();
-  await (await colleague(company, 'olivia.hart')).lockCrew(team.team_id);
+  const office = await new Office(companyPort, 'olivia.hart').signIn();
+  await office.ask('/schedule/close_team', { team_id: team.team_id, team_closed: 1 });
   await save(page);
   await expect(page.getByText('This crew is locked')).toBeVisible();
   await expect(page.getByRole('checkbox', { name: 'Hedge trimming' })).toBeChecked();
@@ -219,11 +213,12 @@ test('notes are kept, also when the user leaves right after typing', async ({ pa
 
 test('an address that names nothing says so', async ({ page }) => {
   await signIn(page, 'olivia.hart');
-  const { day, team } = await openSchedule(page);
+  const { day, teams } = await openSchedule(page);
+  const [{ team_id }] = teams;
   for (const query of [
     'team_id=5',
-    `team_id=${team.team_id}&event_id=5`,
-    `team_id=${team.team_id}&workorder_id=5`,
+    `team_id=${team_id}&event_id=5`,
+    `team_id=${team_id}&workorder_id=5`,
   ]) {
     await page.goto(`${APPOINTMENT}?date=${day}&${query}`);
     await expect(page.getByText('Nothing found')).toBeVisible();

@@ -1,22 +1,14 @@
 import type { Locator, Page } from '@playwright/test';
-import type { Team } from '../../server/workorders/records.ts';
 import { expect, signIn, test } from '../fixtures.ts';
-import { type At, fingersOn } from '../media/fingers.ts';
+import { showNextMonth } from '../formengine/calendar.ts';
+import { type At, fingersOn, middleOf } from '../media/fingers.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../offline/chaos/office.ts';
+import { openSchedule } from './schedule-page.ts';
 
 /** The height of a quarter of an hour, in pixels. */
 const STEP = 17;
 const HOLD = 400;
-
-/** The first crew works 07:30-09:15, 09:45-12:00, 13:00-14:15 and 14:45-16:30. */
-async function openDay(page: Page): Promise<Team[]> {
-  const answer = page.waitForResponse('**/schedule/teams/get/*');
-  await page.goto('/estimator/schedule');
-  const { teams } = (await (await answer).json()) as { teams: Team[] };
-  await expect(page.locator('crew-column')).toHaveCount(3);
-  return teams;
-}
 
 const eventsOf = (page: Page, crew = 0) => page.locator('crew-column').nth(crew).locator('.event');
 const times = (events: Locator) => events.locator('.event-time').allInnerTexts();
@@ -25,10 +17,6 @@ const expectTimes = (events: Locator, expected: string[]) =>
     .poll(async () => (await times(events)).map((text) => text.replace(/ [AP]M/g, '')))
     .toEqual(expected);
 
-async function middleOf(target: Locator): Promise<At> {
-  const { x, y, width, height } = (await target.boundingBox())!;
-  return [x + width / 2, y + height / 2];
-}
 const down = ([x, y]: At, steps: number): At => [x, y + steps * STEP];
 
 async function dragByMouse(page: Page, from: At, to: At): Promise<void> {
@@ -43,7 +31,7 @@ const saved = (page: Page) => page.waitForResponse('**/schedule/event/update');
 
 test('a day is changed by mouse: past a long event, which makes room @wide', async ({ page }) => {
   await signIn(page, 'olivia.hart');
-  await openDay(page);
+  await openSchedule(page);
   const events = eventsOf(page);
   const first = await middleOf(events.first());
 
@@ -68,7 +56,7 @@ test('a day is changed by touch: both ends of an event are pulled, and a finger 
   page,
 }) => {
   await signIn(page, 'olivia.hart');
-  await openDay(page);
+  await openSchedule(page);
   const fingers = await fingersOn(page);
   const events = eventsOf(page);
   const second = await middleOf(events.nth(1));
@@ -103,7 +91,8 @@ test('a day is changed by touch: both ends of an event are pulled, and a finger 
 
 test('a crew that a colleague has just locked stays as it is', async ({ page, company }) => {
   await signIn(page, 'olivia.hart');
-  const [{ team_id }] = await openDay(page);
+  const { teams } = await openSchedule(page);
+  const [{ team_id }] = teams;
   const office = await new Office(company.port, 'olivia.hart').signIn();
   await office.ask('/schedule/close_team', { team_id, team_closed: 1 });
   const events = eventsOf(page);
@@ -118,7 +107,7 @@ test('a crew that a colleague has just locked stays as it is', async ({ page, co
 
 test('notes, man-hours, copies and the lock of a crew', async ({ page }) => {
   await signIn(page, 'olivia.hart');
-  await openDay(page);
+  await openSchedule(page);
   await page.locator('#scheduleNotes').click();
   const noted = page.waitForResponse('**/save_team_note');
   await page.getByLabel('Team note', { exact: true }).first().fill('Bring the long ladder');
@@ -134,7 +123,7 @@ test('notes, man-hours, copies and the lock of a crew', async ({ page }) => {
     .first()
     .click();
   // next month everybody is free
-  await page.getByRole('button', { name: 'Next month' }).click();
+  await showNextMonth(page);
   for (const day of ['10', '11', '12']) {
     await page.locator('.day:not(._other)').getByText(day, { exact: true }).click();
   }
@@ -166,7 +155,7 @@ test('notes, man-hours, copies and the lock of a crew', async ({ page }) => {
 
 test('without network the day stays, and a change waits', async ({ page, context, appUrl }) => {
   await signIn(page, 'olivia.hart');
-  await openDay(page);
+  await openSchedule(page);
   const events = eventsOf(page);
   await goOffline(context, appUrl);
   await expect(page.getByText('No internet connection')).toBeVisible();
@@ -184,7 +173,8 @@ test('a work order is scheduled from its menu, in a step that a resize has freed
   page,
 }) => {
   await signIn(page, 'olivia.hart');
-  const [{ team_id }] = await openDay(page);
+  const { teams } = await openSchedule(page);
+  const [{ team_id }] = teams;
   const first = eventsOf(page).first();
   const at = await middleOf(first);
   await dragByMouse(page, at, at);

@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import { expect, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
+import { openSchedule } from './schedule-page.ts';
 
 const SELECT = '/estimator/workorder/select';
 const ANY_TEAM = `${SELECT}/1/2026-12-28/08:00`;
@@ -15,12 +16,9 @@ test('a work order is found by search and filters, and goes to the appointment w
   page,
 }) => {
   await signIn(page, 'olivia.hart');
-  const day = page.waitForResponse('**/schedule/teams/get/*');
-  await page.goto('/estimator/schedule');
-  const reply = await day;
-  const date = reply.url().split('/').pop();
-  const [{ team_id }] = ((await reply.json()) as { teams: { team_id: number }[] }).teams;
-  await page.goto(`${SELECT}/${team_id}/${date}/08:00`);
+  const { day, teams } = await openSchedule(page);
+  const [{ team_id }] = teams;
+  await page.goto(`${SELECT}/${team_id}/${day}/08:00`);
   await expect(found(page)).toHaveText('27');
 
   await page.locator('#selectWorkorderFilter').click();
@@ -114,15 +112,16 @@ test('the dialog hands over the work order that was chosen last, with its checke
   // its answer comes after that of the next one
   const entry = dialog.locator('.found', { hasText: 'Sergei Volkov' });
   const id = (await entry.getAttribute('id'))!.replace('openWorkorder', '');
-  await page.route(`**/workorders/fetch/${id}`, async (route) => {
-    await new Promise((resolve) => setTimeout(resolve, 1500));
-    await route.continue();
-  });
+  const gate = Promise.withResolvers<void>();
+  await page.route(`**/workorders/fetch/${id}`, (route) =>
+    gate.promise.then(() => route.continue()),
+  );
   await choose('Sergei Volkov');
   const late = page.waitForResponse(`**/workorders/fetch/${id}`);
   await choose('Carmen Ortega');
   await expect(line).toBeChecked();
-  await late;
+  gate.resolve();
+  await (await late).finished();
   await expect(line).toBeChecked();
   await dialog.getByRole('button', { name: 'Use' }).click();
   await expect(page.locator('#reports')).toHaveText(/selected \["20041-W",\d+\]/);

@@ -1,35 +1,15 @@
 import type { Locator, Page } from '@playwright/test';
-import type { Team } from '../../server/workorders/records.ts';
 import { expect, signIn, test } from '../fixtures.ts';
-import { type At, fingersOn } from '../media/fingers.ts';
+import { type At, fingersOn, middleOf } from '../media/fingers.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../offline/chaos/office.ts';
+import { dayAfter, openSchedule, type ShownDay } from './schedule-page.ts';
 
 /** Users of the seed company. */
 const [NIA, AMIR] = [5, 8];
-const DAY_REPLY = '**/schedule/teams/get/*';
-
-interface Shown {
-  day: string;
-  teams: Team[];
-}
-
-async function shownAfter(page: Page, act: () => Promise<unknown>): Promise<Shown> {
-  const answer = page.waitForResponse(DAY_REPLY);
-  await act();
-  const reply = await answer;
-  const { teams } = (await reply.json()) as { teams: Team[] };
-  return { day: reply.url().split('/').pop()!, teams };
-}
-
-const openToday = async (page: Page) => {
-  const shown = await shownAfter(page, () => page.goto('/estimator/schedule'));
-  await expect(heads(page)).toHaveCount(3);
-  return shown;
-};
 
 /** Two weeks from today, when nobody is in a crew yet. */
-async function openFreeDay(page: Page): Promise<Shown> {
+async function openFreeDay(page: Page): Promise<ShownDay> {
   await page.locator('date-picker button').first().click();
   const chosen = page.locator('.day:focus');
   for (let week = 0; week < 2; week++) {
@@ -37,7 +17,7 @@ async function openFreeDay(page: Page): Promise<Shown> {
     await page.keyboard.press('ArrowDown');
     await expect(chosen).not.toHaveText(day);
   }
-  return shownAfter(page, () => page.keyboard.press('Enter'));
+  return dayAfter(page, () => page.keyboard.press('Enter'));
 }
 
 const heads = (page: Page) => page.locator('.team-cell');
@@ -63,16 +43,9 @@ const save = async (page: Page) => {
   await expect(editor(page)).toHaveCount(0);
 };
 
-async function middleOf(target: Locator): Promise<At> {
-  // a dialog that has just opened takes no press yet
-  await target.hover({ trial: true });
-  const { x, y, width, height } = (await target.boundingBox())!;
-  return [x + width / 2, y + height / 2];
-}
-
 test('a crew is put together, put into order, changed and deleted @wide', async ({ page }) => {
   await signIn(page, 'olivia.hart');
-  await openToday(page);
+  await openSchedule(page);
   await openFreeDay(page);
   await page.getByRole('button', { name: 'New crew' }).click();
   await expect(editor(page)).toHaveAccessibleName('Create Crew');
@@ -137,7 +110,7 @@ test('a crew is put together, put into order, changed and deleted @wide', async 
 
 test('a finger scrolls the dialog, and moves a row after a long press', async ({ page }) => {
   await signIn(page, 'olivia.hart');
-  await openToday(page);
+  await openSchedule(page);
   await openCrew(page);
   const fingers = await fingersOn(page);
   const scroll = editor(page).locator('.modal-scroll');
@@ -169,7 +142,7 @@ test('a finger scrolls the dialog, and moves a row after a long press', async ({
 test('a crew that is refused says why and keeps its entries', async ({ page, companyPort }) => {
   const office = await new Office(companyPort, 'marcus.lind').signIn();
   await signIn(page, 'olivia.hart');
-  const { teams } = await openToday(page);
+  const { teams } = await openSchedule(page);
   const { day } = await openFreeDay(page);
   await page.getByRole('button', { name: 'New crew' }).click();
   await button(page, 'Free members').click();
@@ -189,7 +162,7 @@ test('a crew that is refused says why and keeps its entries', async ({ page, com
   expect((await sent).postDataJSON()).toMatchObject({ team_members: [NIA] });
   await expect(heads(page)).toHaveCount(2);
 
-  await openToday(page);
+  await openSchedule(page);
   await openCrew(page);
   const note = editor(page).getByLabel('Team note', { exact: true });
   await note.fill('Start at the school');
@@ -207,7 +180,7 @@ test('without network a changed crew shows at once, and a new one after the repl
   appUrl,
 }) => {
   await signIn(page, 'olivia.hart');
-  await openToday(page);
+  await openSchedule(page);
   await goOffline(context, appUrl);
   await expect(page.getByText('No internet connection')).toBeVisible();
   await openCrew(page);
@@ -234,7 +207,7 @@ test('a day is put into the order of the shortest drive, unless something fails'
   page,
 }) => {
   await signIn(page, 'olivia.hart');
-  await openToday(page);
+  await openSchedule(page);
   const clients = page.locator('crew-column').first().locator('.event-client');
   const before = await clients.allInnerTexts();
   const route = page.getByRole('dialog', { name: 'Route optimization' });
