@@ -4,7 +4,7 @@ import { type Body, Refusal, text } from '../core/domain.ts';
 import { idOf, ifSent } from '../core/fields.ts';
 import type { Store } from '../core/store.ts';
 import { nowhere, sentPlace } from '../maps/places.ts';
-import { company } from '../signin/company/company.ts';
+import { company, defaultBrand } from '../signin/company/company.ts';
 import { tagsFor } from '../signin/company/tags.ts';
 import { sentTax } from '../signin/company/taxes.ts';
 import { noteAddress } from './addresses.ts';
@@ -14,12 +14,11 @@ export type ClientDetails = Partial<Omit<StoredClient, 'id' | 'created' | 'first
 
 export function addClient(store: Store, details: ClientDetails): StoredClient {
   if (!details.name) throw new Refusal(400, "The client's name is missing");
-  const { brands } = company(store);
   const client = store.add(clients, {
     name: details.name,
     type: details.type ?? 1,
     place: details.place ?? nowhere,
-    brand: details.brand ?? brands.find(({ b_is_default }) => b_is_default === '1')?.b_id ?? 0,
+    brand: details.brand ?? defaultBrand(company(store)),
     tags: details.tags ?? [],
     tax: details.tax ?? null,
     created: now(),

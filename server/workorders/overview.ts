@@ -7,7 +7,7 @@ import { lookOf } from '../estimates/documents.papers.ts';
 import { flatLines } from '../estimates/lines.rows.ts';
 import type { PdfBlock, PdfPart } from '../media/pdf.ts';
 import { plainText } from '../messaging/mail.ts';
-import { company } from '../signin/company/company.ts';
+import { company, defaultBrand } from '../signin/company/company.ts';
 import type { ScheduleEvent } from './records.ts';
 import { teamRow } from './schedule.rows.ts';
 import { type StoredTeam, teams } from './tables.ts';
@@ -17,8 +17,8 @@ export const overviewDomain: Domain = {
     app.get('/schedule/workorder_overview/:team', (c) => {
       const reader = readerOfDocument(store, c);
       const team = existing(store.get(teams, idOf(c.req.param('team'))), 'crew');
-      const brand = company(store).brands.find(({ b_is_default }) => b_is_default === '1');
-      return pdfReply(c, lookOf(store, { brand: brand?.b_id ?? 0 }), pagesOf(reader, team));
+      const brand = defaultBrand(company(store));
+      return pdfReply(c, lookOf(store, { brand }), pagesOf(reader, team));
     });
   },
 };

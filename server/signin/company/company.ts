@@ -27,6 +27,10 @@ const current: View<Settings> = {
 
 export const company = (store: Store): Settings => store.view(current);
 
+/** The id of the brand that is used unless somebody chooses one. */
+export const defaultBrand = ({ brands }: Settings): number =>
+  brands.find(({ b_is_default }) => b_is_default === '1')?.b_id ?? 0;
+
 /** "$ 1,250.00" */
 export const moneyText = (settings: Settings, amount: number): string =>
   settings.currency_template
