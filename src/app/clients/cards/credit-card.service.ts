@@ -43,8 +43,7 @@ export class CreditCardService {
   /** Asks first. False when the card stays. */
   async delete(clientId: number, cardId: number): Promise<boolean> {
     const question = this.translate.instant('a.confirmDeletionCredit');
-    const yes = { text: this.translate.instant('c.yes'), class: '_danger' };
-    if (!(await this.alert.confirm(question, yes))) return false;
+    if (!(await this.alert.confirm(question, { class: '_danger' }))) return false;
 
     const card = { client_id: clientId, card_id: cardId };
     const answer = await this.ask.post('/creditcards/delete_card', card);

@@ -60,9 +60,9 @@ export class PaymentService {
     const client = digest(`${owner} ${entry.clientId}`);
     this.alert.destroy();
     if (mayHavePaid(this.remembered(), client, payment)) {
-      const yes = { text: text('c.yes'), class: '_danger' };
       const question = text('a.confirmAnotherPayment');
-      if (!(await this.alert.confirm(question, yes, undefined, timeout))) return 'failed';
+      if (!(await this.alert.confirm(question, { class: '_danger' }, undefined, timeout)))
+        return 'failed';
     }
     this.alert.loading({ text: text('a.paymentSending'), timeout: 0 });
     const answer = await this.inTurn('payment', () =>

@@ -7,8 +7,8 @@ import type { AlertButton, AlertOptions, AlertType } from './alert.model';
 
 export type { AlertButton, AlertOptions, AlertType } from './alert.model';
 
-/** An answer's text, and its class when the answer can't be undone. */
-export type AlertAnswer = string | Pick<AlertButton, 'text' | 'class'>;
+/** An answer's text, or what differs from the usual answer: the class "_danger" where it can't be undone. */
+export type AlertAnswer = string | Partial<Pick<AlertButton, 'text' | 'class'>>;
 
 const record = (alert: AlertOptions | string): AlertOptions =>
   typeof alert === 'string' ? { text: alert } : alert;
@@ -103,15 +103,16 @@ export class AlertService {
   /** Asks for a yes. Anything else that ends the question is a no. */
   confirm(text: string, yes?: AlertAnswer, no?: AlertAnswer, timeout?: number): Promise<boolean> {
     return new Promise((resolve) => {
-      const button = (answer: AlertAnswer, yes: boolean): AlertButton => ({
+      const button = (answer: AlertAnswer, usual: string, yes: boolean): AlertButton => ({
+        text: this.translate.instant(usual),
         ...(typeof answer === 'string' ? { text: answer } : answer),
         callback: () => resolve(yes),
       });
       const question = {
         text,
         buttons: [
-          button(yes ?? this.translate.instant('c.yes'), true),
-          button(no ?? { text: this.translate.instant('c.no'), class: '_light' }, false),
+          button(yes ?? {}, 'c.yes', true),
+          button(no ?? { class: '_light' }, 'c.no', false),
         ],
         onClose: () => resolve(false),
       };

@@ -69,10 +69,8 @@ export class EstimateDraftsComponent {
 
   private async delete(draft: WorkingEstimate): Promise<void> {
     this.alert.destroy();
-    const [question, yes] = ['a.confirmDeletionDraft', 'c.yes'].map((key): string =>
-      this.translate.instant(key),
-    );
-    if (!(await this.alert.confirm(question, { text: yes, class: '_danger' }))) return;
+    const question = this.translate.instant('a.confirmDeletionDraft');
+    if (!(await this.alert.confirm(question, { class: '_danger' }))) return;
     await this.estimates.removeEstimateDrafts(draft);
     this.drafts.update((drafts) => drafts?.filter((other) => other !== draft));
   }

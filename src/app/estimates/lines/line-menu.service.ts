@@ -51,8 +51,10 @@ export class LineMenuService {
   }
 
   private async remove(line: ServiceModel): Promise<void> {
-    const yes = { text: this.translate.instant('c.yes'), class: '_danger' };
-    if (!(await this.alert.confirm(this.translate.instant('a.confirmDeletion'), yes))) return;
+    if (
+      !(await this.alert.confirm(this.translate.instant('a.confirmDeletion'), { class: '_danger' }))
+    )
+      return;
     // the lines may have been loaded anew meanwhile
     const { position = -1 } = line;
     if (this.estimates.getItemByPosition(position) === line) this.estimates.removeItem(position);

@@ -139,8 +139,8 @@ export class EstimateSaving {
   }
 
   private async offerExisting(leadId: number): Promise<void> {
-    const yes = { text: this.text('c.yes'), class: '_danger' };
-    if (!(await this.alert.confirm(this.text('a.estimateAlreadyExists'), yes))) return;
+    if (!(await this.alert.confirm(this.text('a.estimateAlreadyExists'), { class: '_danger' })))
+      return;
     await this.editor.openSavedOf(leadId);
   }
 

@@ -138,7 +138,7 @@ export class SchemeComponent {
 
   private async removeAfter(question: string): Promise<void> {
     this.alert.destroy();
-    const yes = { text: this.translate.instant('c.yes'), class: '_danger' };
+    const yes = { class: '_danger' };
     const estimate = this.estimates.estimate()!;
     if (await this.alert.confirm(this.translate.instant(question), yes, undefined, READING_TIME)) {
       await this.schemes.remove(estimate);

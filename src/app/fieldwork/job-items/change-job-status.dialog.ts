@@ -80,7 +80,7 @@ export class ChangeJobStatusComponent {
     const woId = this.data()?.woId;
     if (!woId || !Number(this.config.permissions().FWI)) return;
     const question = this.translate.instant('a.allWorkorderServicesAreCompleted');
-    const yes = { text: this.translate.instant('c.yes'), class: '_danger' };
-    if (await this.alert.confirm(question, yes)) await this.workorders.changeStatus(woId, '0');
+    if (await this.alert.confirm(question, { class: '_danger' }))
+      await this.workorders.changeStatus(woId, '0');
   }
 }

@@ -191,9 +191,9 @@ export class GalleryComponent {
 
   protected async deleteFile(asked: GalleryItem): Promise<void> {
     if (this.isBusy()) return;
-    const yes = { text: this.translate.instant('c.yes'), class: '_danger' };
     this.isBusy.set(true);
-    const isSure = await this.alert.confirm(this.translate.instant('a.confirmDeletionFile'), yes);
+    const question = this.translate.instant('a.confirmDeletionFile');
+    const isSure = await this.alert.confirm(question, { class: '_danger' });
     const index = this.items().findIndex((item) => keyOf(item) === keyOf(asked));
     const item = this.items()[index];
     if (isSure && item && (await this.changes.delete(item, this.deleteRequest(), this.fwId()))) {

@@ -125,10 +125,9 @@ export abstract class RecordListService<
 
   /** Asks the user first. True once the server has deleted the record: by then list, total and copies lack it. */
   protected async deleteRecord(path: string, id: number, question: string): Promise<boolean> {
-    const text = (key: string): string => this.translate.instant(key);
     this.alert.destroy();
-    const yes = { text: text('c.yes'), class: '_danger' };
-    if (!(await this.alert.confirm(text(question), yes))) return false;
+    if (!(await this.alert.confirm(this.translate.instant(question), { class: '_danger' })))
+      return false;
     const sent = this.changes.send(path, { id }).finally(this.configuration.addSpinner());
     if ((await sent) !== 'taken') return false;
 

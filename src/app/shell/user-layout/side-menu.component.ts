@@ -97,16 +97,14 @@ export class SideMenuComponent {
 
   protected async logout(): Promise<void> {
     this.alert.destroy();
-    const text = (key: string): string => this.translate.instant(key);
-    const yes = { text: text('c.yes'), class: '_danger' };
     const { totalFilesToUpload, uploadedFiles } = uploadedFilesAmount();
     const question = [
       totalFilesToUpload > uploadedFiles && 'x.logoutEndsUploads',
       this.replay.unsent() && 'x.logoutUnsent',
       'a.sureLogout',
-    ].flatMap((key) => (key ? [text(key)] : []));
+    ].flatMap((key) => (key ? [this.translate.instant(key)] : []));
     const timeout = question.length > 1 ? WARNING_TIME : undefined;
-    if (await this.alert.confirm(question.join(' '), yes, undefined, timeout))
+    if (await this.alert.confirm(question.join(' '), { class: '_danger' }, undefined, timeout))
       this.core.emit('logout');
   }
 

@@ -434,8 +434,7 @@ export class ScheduleService {
   }
 
   private confirm(question: string): Promise<boolean> {
-    const text = (key: string): string => this.translate.instant(key);
-    return this.alert.confirm(text(question), { text: text('c.yes'), class: '_danger' });
+    return this.alert.confirm(this.translate.instant(question), { class: '_danger' });
   }
 }
 

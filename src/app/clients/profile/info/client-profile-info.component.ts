@@ -195,8 +195,7 @@ export class ClientProfileInfoComponent {
 
   private isSure(question: string): Promise<boolean> {
     this.alert.destroy();
-    const yes = { text: this.translate.instant('c.yes'), class: '_danger' };
-    return this.alert.confirm(this.translate.instant(question), yes);
+    return this.alert.confirm(this.translate.instant(question), { class: '_danger' });
   }
 
   private async leave(name: string, deletion: () => Promise<unknown>): Promise<void> {

@@ -168,8 +168,8 @@ export class TaskMenuService {
   /** A task that isn't deleted stays, and the user has been told why. */
   private async delete(clientId: number, { _id }: TaskModel): Promise<void> {
     this.alert.destroy();
-    const yes = { text: this.translate.instant('c.yes'), class: '_danger' };
-    if (!(await this.alert.confirm(this.translate.instant('a.deleteTask'), yes))) return;
+    if (!(await this.alert.confirm(this.translate.instant('a.deleteTask'), { class: '_danger' })))
+      return;
     this.deleting.update((ids) => [...ids, _id]);
     const outcome = await this.changes
       .send('/tasks/delete_task', { id: _id })

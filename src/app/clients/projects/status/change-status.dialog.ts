@@ -111,8 +111,7 @@ export class ChangeStatusModalComponent {
   private async isSure(): Promise<boolean> {
     const question = warningBefore(this.type(), this.statusOf(this.statusId()), this.chosen());
     if (!question) return true;
-    const yes = { text: this.translate.instant('c.yes'), class: '_danger' };
-    return this.alert.confirm(this.translate.instant(question), yes);
+    return this.alert.confirm(this.translate.instant(question), { class: '_danger' });
   }
 
   private async send(): Promise<void> {

@@ -103,9 +103,9 @@ export class AreasComponent extends LinePart {
   }
 
   protected async deleteArea(place: number): Promise<void> {
-    const yes = { text: this.translate.instant('c.yes'), class: '_danger' };
     this.alert.destroy();
-    if (!(await this.alert.confirm(this.translate.instant('a.deleteArea'), yes))) return;
+    if (!(await this.alert.confirm(this.translate.instant('a.deleteArea'), { class: '_danger' })))
+      return;
     this.change({ areas: this.line().areas.filter((_, index) => index !== place) });
   }
 }
