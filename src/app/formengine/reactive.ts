@@ -26,3 +26,12 @@ export const reactiveSetting = (name: string, read: () => unknown): FormFieldSet
     return read();
   },
 });
+
+/** A field's settings: those that stay, and those that are read again whenever a signal in them changes. */
+export const settings = (
+  fixed: Record<string, unknown>,
+  live: Record<string, () => unknown> = {},
+): FormFieldSetting[] => [
+  ...Object.entries(fixed).map(([name, value]) => ({ name, value })),
+  ...Object.entries(live).map(([name, read]) => reactiveSetting(name, read)),
+];

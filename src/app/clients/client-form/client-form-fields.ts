@@ -1,14 +1,13 @@
-import type { FormComponentSpec, FormConfig, FormFieldSetting } from '../../formengine/form.model';
-import { reactiveSetting } from '../../formengine/reactive';
+import type { FormComponentSpec, FormConfig } from '../../formengine/form.model';
+import { settings } from '../../formengine/reactive';
+import { recordForm, RecordFormView } from '../../formengine/record-form';
 import type { ConfigService } from '../../signin/config.service';
 import type { ClientFormRecord } from '../client-payload';
-
-export type ClientFormView = 'page' | 'form' | 'modal';
 
 /** What the form is made of. The functions are asked again when a signal in them changes. */
 export interface ClientFormParts {
   client: ClientFormRecord;
-  view: ClientFormView;
+  view: RecordFormView;
   types: { value: number; name: string }[];
   config: ConfigService;
   text(key: string): string;
@@ -17,34 +16,12 @@ export interface ClientFormParts {
   cancel(): void;
 }
 
-const settings = (
-  fixed: Record<string, unknown>,
-  live: Record<string, () => unknown> = {},
-): FormFieldSetting[] => [
-  ...Object.entries(fixed).map(([name, value]) => ({ name, value })),
-  ...Object.entries(live).map(([name, read]) => reactiveSetting(name, read)),
-];
-
 export function clientForm(parts: ClientFormParts): FormConfig {
-  const { view } = parts;
   const own = ownFields(parts);
   // the contacts of a known client have calls of their own: the profile edits them
   const others = parts.client._id ? own.splice(-2) : [contactsField(parts)];
-  const columns = [own, others].map((components) => ({ class: 'col', components }));
-  const frames: Record<ClientFormView, FormComponentSpec[]> = {
-    page: [
-      { class: 'scroll-box', components: [{ class: 'pad cols', components: columns }] },
-      { class: 'dock', components: buttons(parts) },
-    ],
-    form: [...columns, { class: 'record-form-buttons', components: buttons(parts) }],
-    modal: [
-      { class: 'modal-scroll', components: columns.flatMap(({ components }) => components) },
-      { class: 'modal-footer', components: buttons(parts) },
-    ],
-  };
   return {
-    class: view === 'form' ? 'record-form _inner cols' : 'record-form',
-    components: frames[view],
+    ...recordForm(parts.view, [own, others], buttons(parts)),
     submitDisabled: () => !parts.canSubmit(),
   };
 }

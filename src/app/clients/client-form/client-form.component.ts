@@ -13,11 +13,12 @@ import { PhoneFormatService } from '../../formengine/controls/phone/phone-format
 import { FormComponent } from '../../formengine/form.component';
 import type { PreparedForm, Submission } from '../../formengine/form.model';
 import { WFormService } from '../../formengine/form.service';
+import type { RecordFormView } from '../../formengine/record-form';
 import { TagsService } from '../../signin/catalogue/tags.service';
 import { ConfigService } from '../../signin/config.service';
 import { ClientService } from '../client.service';
 import type { ClientFormRecord } from '../client-payload';
-import { clientForm, ClientFormView } from './client-form-fields';
+import { clientForm } from './client-form-fields';
 import { isClientComplete, startClient } from './client-form-rules';
 
 /** Asks for a new client with the contacts, or changes one. Its screen gets the record, and sends it. */
@@ -44,7 +45,7 @@ import { isClientComplete, startClient } from './client-form-rules';
   encapsulation: ViewEncapsulation.None,
 })
 export class CoreClientCreateComponent {
-  readonly view = input<ClientFormView>('page');
+  readonly view = input<RecordFormView>('page');
   readonly submitButtonTitle = input('');
   /** The form works on a copy. One with an `_id` is a known client. */
   readonly client = input<ClientFormRecord | null>();

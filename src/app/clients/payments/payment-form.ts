@@ -1,5 +1,5 @@
-import type { FormComponentSpec, FormFieldSetting } from '../../formengine/form.model';
-import { reactiveSetting } from '../../formengine/reactive';
+import type { FormComponentSpec } from '../../formengine/form.model';
+import { settings } from '../../formengine/reactive';
 import type { ConfigService } from '../../signin/config.service';
 import type { CreditCard } from '../cards/credit-card';
 import { hasCardFee, hasReceipt, isByBank, isByCard, type PaymentEntry } from './payment';
@@ -20,14 +20,6 @@ interface PaymentParts extends PaymentHooks {
   cards(): CreditCard[];
   text(key: string): string;
 }
-
-export const settings = (
-  fixed: Record<string, unknown>,
-  live: Record<string, () => unknown> = {},
-): FormFieldSetting[] => [
-  ...Object.entries(fixed).map(([name, value]) => ({ name, value })),
-  ...Object.entries(live).map(([name, read]) => reactiveSetting(name, read)),
-];
 
 /** The marks on the fields are for the eye: whether a payment can be sent is for `isComplete` alone. */
 export function paymentForm(parts: PaymentParts): FormComponentSpec[] {

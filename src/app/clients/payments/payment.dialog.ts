@@ -5,6 +5,7 @@ import { ModalService } from '../../core/modal/modal.service';
 import { FormComponent } from '../../formengine/form.component';
 import type { FormComponentSpec } from '../../formengine/form.model';
 import { WFormService } from '../../formengine/form.service';
+import { settings } from '../../formengine/reactive';
 import { ConfigService } from '../../signin/config.service';
 import { ClientService } from '../client.service';
 import type { PaymentOptions } from '../projects/project-dialogs.service';
@@ -19,7 +20,6 @@ import {
 } from './payable-projects';
 import { isByCard } from './payment';
 import { PaymentDraft } from './payment-draft.service';
-import { settings } from './payment-form';
 import { PaymentService } from './payment.service';
 
 /** What a client can pay for, and how old that is: 0 for a copy that the device had kept. */

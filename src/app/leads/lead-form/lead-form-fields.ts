@@ -1,5 +1,6 @@
-import type { FormComponentSpec, FormConfig, FormFieldSetting } from '../../formengine/form.model';
-import { reactiveSetting } from '../../formengine/reactive';
+import type { FormComponentSpec, FormConfig } from '../../formengine/form.model';
+import { settings } from '../../formengine/reactive';
+import { recordForm, RecordFormView } from '../../formengine/record-form';
 import type { UploadRequest } from '../../offline/sync-endpoints';
 import type { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
 import type { ConfigService } from '../../signin/config.service';
@@ -7,12 +8,10 @@ import type { ClientAddress, ClientModel } from '../../signin/models/client.mode
 import type { ContactModel } from '../../signin/models/contact.model';
 import type { LeadFormRecord } from '../lead-form.model';
 
-export type LeadFormView = 'page' | 'form' | 'modal';
-
 /** What the form is made of. The functions are asked again when a signal in them changes. */
 export interface LeadFormParts {
   lead: LeadFormRecord;
-  view: LeadFormView;
+  view: RecordFormView;
   hideClient: boolean;
   isEditing: boolean;
   config: ConfigService;
@@ -42,35 +41,11 @@ const PRIORITIES = [
 /** By the value of the channel. */
 const CHANNELS: Record<number, string> = { 0: 'c.email', 1: 'x.phoneCall' };
 
-const settings = (
-  fixed: Record<string, unknown>,
-  live: Record<string, () => unknown> = {},
-): FormFieldSetting[] => [
-  ...Object.entries(fixed).map(([name, value]) => ({ name, value })),
-  ...Object.entries(live).map(([name, read]) => reactiveSetting(name, read)),
-];
-
 /** Marks on fields are for the eye: whether the form can be sent is for `canSubmit` alone. */
 export function leadForm(parts: LeadFormParts): FormConfig {
-  const { view } = parts;
-  const columns = [
-    { class: 'col', components: clientFields(parts) },
-    { class: 'col', components: workFields(parts) },
-  ];
-  const frames: Record<LeadFormView, FormComponentSpec[]> = {
-    page: [
-      { class: 'scroll-box', components: [{ class: 'pad cols', components: columns }] },
-      { class: 'dock', components: buttons(parts) },
-    ],
-    form: [...columns, { class: 'record-form-buttons', components: buttons(parts) }],
-    modal: [
-      { class: 'modal-scroll', components: columns.flatMap(({ components }) => components) },
-      { class: 'modal-footer', components: buttons(parts) },
-    ],
-  };
+  const fields = [clientFields(parts), workFields(parts)];
   return {
-    class: view === 'form' ? 'record-form _inner cols' : 'record-form',
-    components: frames[view],
+    ...recordForm(parts.view, fields, buttons(parts)),
     submitDisabled: () => !parts.canSubmit(),
   };
 }

@@ -23,6 +23,7 @@ import { FormComponent } from '../../formengine/form.component';
 import type { PreparedForm, Submission } from '../../formengine/form.model';
 import { WFormService } from '../../formengine/form.service';
 import { makeReactive } from '../../formengine/reactive';
+import type { RecordFormView } from '../../formengine/record-form';
 import type { UploadRequest } from '../../offline/sync-endpoints';
 import { AskService } from '../../signin/ask.service';
 import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
@@ -34,7 +35,7 @@ import { UxService } from '../../signin/ux.service';
 import { CreationDraftsService } from '../creation-drafts.service';
 import type { LeadFormRecord } from '../lead-form.model';
 import { copyReferral, Referral, returningReferral } from '../referral/referral';
-import { leadForm, LeadFormView } from './lead-form-fields';
+import { leadForm } from './lead-form-fields';
 import { finishedLead, fromClient, isComplete, startLead, taxOfClient } from './lead-form-rules';
 
 /** Most details are there before anybody could read that they are loading. */
@@ -67,7 +68,7 @@ const SIDE_MEMBERS = ['client', 'contacts', 'projectContact', 'reference'] as co
   encapsulation: ViewEncapsulation.None,
 })
 export class CoreLeadCreateComponent {
-  readonly view = input<LeadFormView>('page');
+  readonly view = input<RecordFormView>('page');
   readonly hideClient = input(false);
   /** Of the dialog: a text, or the key of one. */
   readonly title = input('s.newLead');

@@ -1,0 +1,28 @@
+import type { FormComponentSpec, FormConfig } from './form.model';
+
+/** Where a record's form stands: it fills a page, is a part of one, or fills a dialog. */
+export type RecordFormView = 'page' | 'form' | 'modal';
+
+/** A record's form, of the columns with its fields and the buttons below them. Its look is `record-form.css`. */
+export function recordForm(
+  view: RecordFormView,
+  fields: FormComponentSpec[][],
+  buttons: FormComponentSpec[],
+): Pick<FormConfig, 'class' | 'components'> {
+  const columns = fields.map((components) => ({ class: 'col', components }));
+  const frames: Record<RecordFormView, FormComponentSpec[]> = {
+    page: [
+      { class: 'scroll-box', components: [{ class: 'pad cols', components: columns }] },
+      { class: 'dock', components: buttons },
+    ],
+    form: [...columns, { class: 'record-form-buttons', components: buttons }],
+    modal: [
+      { class: 'modal-scroll', components: fields.flat() },
+      { class: 'modal-footer', components: buttons },
+    ],
+  };
+  return {
+    class: view === 'form' ? 'record-form _inner cols' : 'record-form',
+    components: frames[view],
+  };
+}
