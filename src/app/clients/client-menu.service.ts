@@ -27,12 +27,7 @@ export class ClientMenuService {
       { name: 'call', hidden: !phone, click: () => this.config.contactPhone(phone!) },
       {
         name: 'ride',
-        click: () =>
-          this.config.contactAddress(
-            ...([address ?? '', city ?? '', state ?? '', zip ?? ''] as const),
-            latitude,
-            longitude,
-          ),
+        click: () => this.config.contactAddress(address, city, state, zip, latitude, longitude),
       },
       this.sendEmail(client),
     ];

@@ -224,7 +224,7 @@ export class LeadMenuService {
   }
 
   private showAddress({ address, city, state, zip, latitude, longitude }: LeadModel): void {
-    this.config.contactAddress(address ?? '', city, state, zip, latitude, longitude);
+    this.config.contactAddress(address, city, state, zip, latitude, longitude);
   }
 
   /** Goes on with what was asked for, unless the user has meanwhile left the screen or asked for something else. */

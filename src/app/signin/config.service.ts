@@ -278,17 +278,22 @@ export class ConfigService extends ConfigurationLookups {
   }
 
   contactAddress(
-    address: string,
-    city: string,
-    state: string,
-    zip: string,
+    address?: string | null,
+    city?: string | null,
+    state?: string | null,
+    zip?: string | null,
     lat?: Coordinate,
     long?: Coordinate,
     title = '',
     description = '',
   ): void {
     const value = convertAddress(address, city, state, zip);
-    const addressInfo = { address, city, state, zip };
+    const addressInfo = {
+      address: address ?? '',
+      city: city ?? '',
+      state: state ?? '',
+      zip: zip ?? '',
+    };
     this.showContact({ name: 'address', value, lat, long, title, description, addressInfo });
   }
 

@@ -151,13 +151,6 @@ export class ClientInfoComponent {
 
   protected showAddress(): void {
     const { address, city, state, zip, latitude, longitude } = this.address();
-    this.config.contactAddress(
-      address ?? '',
-      city ?? '',
-      state ?? '',
-      zip ?? '',
-      latitude,
-      longitude,
-    );
+    this.config.contactAddress(address, city, state, zip, latitude, longitude);
   }
 }

@@ -130,7 +130,7 @@ export class ProjectMenuEntries {
     return {
       name: 'ride',
       hidden: !this.config.online() || !address,
-      click: () => this.config.contactAddress(address ?? '', city, state, zip, latitude, longitude),
+      click: () => this.config.contactAddress(address, city, state, zip, latitude, longitude),
     };
   }
 

@@ -164,14 +164,7 @@ export class ClientProfileInfoComponent {
   protected openAddress(place: ClientModel | ClientAddress): void {
     const { city, state, zip, latitude, longitude } = place;
     const street = 'street' in place ? place.street : (place as ClientModel).address;
-    this.config.contactAddress(
-      street ?? '',
-      city ?? '',
-      state ?? '',
-      zip ?? '',
-      latitude,
-      longitude,
-    );
+    this.config.contactAddress(street, city, state, zip, latitude, longitude);
   }
 
   // ── cards ──

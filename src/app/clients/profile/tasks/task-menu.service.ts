@@ -114,10 +114,7 @@ export class TaskMenuService {
       {
         name: 'ride',
         hidden: !task.address,
-        click: () =>
-          this.config.contactAddress(
-            ...([task.address ?? '', task.city ?? '', task.state ?? '', task.zip ?? ''] as const),
-          ),
+        click: () => this.config.contactAddress(task.address, task.city, task.state, task.zip),
       },
       {
         name: 'sendEmail',

@@ -149,7 +149,7 @@ export class ClientProjectLeadComponent extends ProjectTabBase {
 
   protected openAddress(): void {
     const { address, city, state, zip, latitude, longitude } = this.lead()!;
-    this.config.contactAddress(address ?? '', city, state, zip, latitude, longitude);
+    this.config.contactAddress(address, city, state, zip, latitude, longitude);
   }
 
   private saveLead(changes: Partial<Pick<LeadModel, 'tax' | 'isCallClient'>>) {

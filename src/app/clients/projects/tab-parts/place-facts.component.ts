@@ -33,6 +33,6 @@ export class PlaceFactsComponent {
 
   protected openAddress(): void {
     const { address, city, state, zip, latitude, longitude } = this.lead();
-    this.config.contactAddress(address ?? '', city, state, zip, latitude, longitude);
+    this.config.contactAddress(address, city, state, zip, latitude, longitude);
   }
 }
