@@ -1,6 +1,6 @@
 import type { LeadFormRecord } from '../leads/lead-form.model';
-import { NOBODY } from '../leads/lead-form.model';
 import type { LeadCompany } from '../leads/lead-payload';
+import { NOT_ASSIGNED } from '../signin/user.model';
 import { clientCreationPayload, ClientFormRecord } from './client-payload';
 
 const company: LeadCompany = {
@@ -34,7 +34,7 @@ it.each<[string, ClientFormRecord, LeadFormRecord, object]>([
   [
     'no position, nobody assigned',
     { addressInfo: { address: '1 Elm Street' } },
-    { estimatorId: NOBODY, servicesId: [1, 2] },
+    { estimatorId: NOT_ASSIGNED, servicesId: [1, 2] },
     { new_client_lat: 44, new_lon: -79, lead_estimator: null, est_services: '1|2' },
   ],
   [

@@ -1,5 +1,4 @@
 import type { LeadFormRecord } from '../leads/lead-form.model';
-import { NOBODY } from '../leads/lead-form.model';
 import {
   getClientFromFullLeadPayload,
   LeadCompany,
@@ -13,6 +12,7 @@ import { taxModel } from '../signin/configuration';
 import type { ClientModel } from '../signin/models/client.model';
 import { clearUndefined, hasValue } from '../signin/models/raw';
 import type { TagModel } from '../signin/models/tag.model';
+import { NOT_ASSIGNED } from '../signin/user.model';
 import { ClientContacts, contactColumns } from './contacts/client-contacts';
 
 /** A client as the client form edits it. A new one has no `_id`. */
@@ -57,7 +57,7 @@ export function clientCreationPayload(
     new_state: place.state,
     new_zip: place.zip,
     lead_add_info: place.additionalInfo,
-    lead_estimator: lead.estimatorId === NOBODY ? null : (lead.estimatorId ?? null),
+    lead_estimator: lead.estimatorId === NOT_ASSIGNED ? null : (lead.estimatorId ?? null),
     ...(lead.tax && { lead_tax: lead.tax }),
     lead_tax_rate: lead.tax?.rate,
     lead_tax_value: lead.tax?.value,

@@ -4,12 +4,9 @@ import type { ContactModel } from '../signin/models/contact.model';
 import type { FileModel } from '../signin/models/file.model';
 import type { LeadModel } from '../signin/models/lead.model';
 
-/** The estimator picker's entry for nobody. */
-export const NOBODY = 99999;
-
 /**
  * A lead as the lead form edits it, and as `create` and `update` of `LeadService` take it. `estimatorId` may be
- * `NOBODY`. The lists of ids win over the lists of records; a lead from the server has only the records.
+ * `NOT_ASSIGNED`. The lists of ids win over the lists of records; a lead from the server has only the records.
  */
 export interface LeadFormRecord extends Partial<Omit<LeadModel, 'files'>> {
   servicesId?: number[];

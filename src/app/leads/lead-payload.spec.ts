@@ -5,8 +5,9 @@ import type { ClientReference } from '../signin/configuration.model';
 import type { MediaFile } from '../core/media-file';
 import { client, lead } from '../signin/models/records.testing';
 import type { ServiceModel } from '../signin/models/service.model';
+import { NOT_ASSIGNED } from '../signin/user.model';
 import { UxService } from '../signin/ux.service';
-import { LeadFormRecord, NOBODY } from './lead-form.model';
+import type { LeadFormRecord } from './lead-form.model';
 import {
   convertLeadToPartialLeadCreatePayload,
   creationPayload,
@@ -41,7 +42,7 @@ beforeEach(() => void startLists());
 describe('a creation', () => {
   it.each<[string, LeadFormRecord, object]>([
     ['an estimator', {}, { lead_estimator: 7, est_services: '1|2|5|9', client_id: 10001 }],
-    ['nobody', { estimatorId: NOBODY }, { lead_estimator: null }],
+    ['nobody', { estimatorId: NOT_ASSIGNED }, { lead_estimator: null }],
     [
       "the client's address",
       { addressInfo },
@@ -108,10 +109,10 @@ describe('an update', () => {
       lead_contact_id: 15002,
     });
     const chosen = { ...shown, servicesId: [1, 2], addressInfo };
-    expect(updatePayload({ ...chosen, estimatorId: NOBODY }, company)).toMatchObject({
+    expect(updatePayload({ ...chosen, estimatorId: NOT_ASSIGNED }, company)).toMatchObject({
       est_services: '1,2',
       full_address: 'All',
-      lead_estimator: NOBODY,
+      lead_estimator: NOT_ASSIGNED,
     });
   });
 

@@ -15,7 +15,8 @@ import type { LeadModel } from '../signin/models/lead.model';
 import type { PersonModel } from '../signin/models/person.model';
 import { clearUndefined, hasValue } from '../signin/models/raw';
 import type { ServiceModel } from '../signin/models/service.model';
-import { LeadFormRecord, NOBODY } from './lead-form.model';
+import { NOT_ASSIGNED } from '../signin/user.model';
+import type { LeadFormRecord } from './lead-form.model';
 
 /** What the payloads need to know of the company. */
 export interface LeadCompany {
@@ -74,7 +75,7 @@ export function creationPayload(lead: LeadFormRecord, company: LeadCompany): Pay
   return {
     client_id: client?._id ?? lead.clientId,
     client: client ? convertClientToPayload(client, company) : {},
-    lead_estimator: lead.estimatorId === NOBODY ? null : lead.estimatorId || null,
+    lead_estimator: lead.estimatorId === NOT_ASSIGNED ? null : lead.estimatorId || null,
     new_add: place ? 1 : 0,
     full_address:
       place?.fullAddress ||
@@ -257,7 +258,7 @@ export function editedLead<T extends LeadModel>(
       services: items('services'),
       products: items('products'),
       bundles: items('bundles'),
-      estimatorId: estimatorId === NOBODY ? 0 : estimatorId,
+      estimatorId: estimatorId === NOT_ASSIGNED ? 0 : estimatorId,
       projectContact,
       projectContactId: projectContact?._id,
     }),

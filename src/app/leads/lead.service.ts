@@ -24,11 +24,12 @@ import type { ClientModel, RawClient } from '../signin/models/client.model';
 import type { RawFile } from '../signin/models/file.model';
 import type { LeadModel, RawLead } from '../signin/models/lead.model';
 import { estimatorModel, PersonModel } from '../signin/models/person.model';
+import { NOT_ASSIGNED } from '../signin/user.model';
 import { UserService } from '../signin/user.service';
 import { UxService } from '../signin/ux.service';
 import { FormattedLeadDocuments, leadDocument, LeadDocuments } from './lead-documents';
 import { leadListBody, leadPasses } from './lead-filters';
-import { LeadFormRecord, NOBODY } from './lead-form.model';
+import type { LeadFormRecord } from './lead-form.model';
 import { withItemsByKind } from './lead-items';
 import {
   convertLeadToPartialLeadCreatePayload,
@@ -231,7 +232,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
   /** Null for nobody. Unless it fails, the list and the device's copy show the new estimator. */
   async changeEstimator(leadId: number, estimatorId: number | null): Promise<ChangeOutcome> {
     const body = { lead_estimator: estimatorId, lead_id: leadId };
-    const record = { _id: leadId, estimatorId: estimatorId ?? NOBODY };
+    const record = { _id: leadId, estimatorId: estimatorId ?? NOT_ASSIGNED };
     const outcome =
       (await this.changeQueued(record)) ?? (await this.changes.send('/leads/assign_lead', body));
     if (outcome !== 'failed') await this.patchLead(record);

@@ -4,7 +4,8 @@ import type { AddressInfo } from '../../maps/address.model';
 import type { TaxModel } from '../../signin/configuration.model';
 import type { ClientModel } from '../../signin/models/client.model';
 import type { LeadModel } from '../../signin/models/lead.model';
-import { LeadFormRecord, NOBODY } from '../lead-form.model';
+import { NOT_ASSIGNED } from '../../signin/user.model';
+import type { LeadFormRecord } from '../lead-form.model';
 import { itemsOf, LeadCompany, referralOf } from '../lead-payload';
 import { hasReferrer } from '../referral/referral';
 
@@ -60,7 +61,7 @@ export function startLead(
     lead.refferedBy ??= defaults.refferedBy ?? undefined;
     lead.tax ??= { ...defaults.tax };
   }
-  lead.estimatorId ||= NOBODY;
+  lead.estimatorId ||= NOT_ASSIGNED;
   return lead;
 }
 

@@ -1,5 +1,6 @@
 import type { Contact } from '../../../../server/clients/records';
 import { deepEqual, isRecord } from '../../core/records';
+import { NOT_ASSIGNED } from '../../signin/user.model';
 import type { Payload } from '../offline-request';
 import { listIn } from '../save-body';
 import { SyncEndpoints } from '../sync-endpoints';
@@ -10,9 +11,6 @@ import type { Call } from '../temporary-ids';
 
 const renamed = (body: Payload, names: Record<string, string>): Payload =>
   Object.fromEntries(Object.entries(names).map(([name, from]) => [name, body[from]]));
-
-/** How a change says that a lead is nobody's. */
-const NOBODY = 99999;
 
 /** From the creation of a lead, or of the client whose first lead it is. */
 export function leadChange(body: Payload, lead_id: number): Call {
@@ -29,7 +27,7 @@ export function leadChange(body: Payload, lead_id: number): Call {
       reffered: 'reffered',
       lead_reffered_by: 'reffered',
     }),
-    lead_estimator: body.lead_estimator === null ? NOBODY : body.lead_estimator,
+    lead_estimator: body.lead_estimator === null ? NOT_ASSIGNED : body.lead_estimator,
     lead_reffered_client: either('lead_reffered_client', 'reff_id'),
     lead_reffered_user: either('lead_reffered_user', 'reff_id'),
     lead_reffered_other: either('lead_reffered_other', 'other_comment'),
