@@ -1,6 +1,6 @@
-import { isRecord } from '../core/records';
-import { coversChange, Payload } from './offline-request';
+import { coversChange } from './offline-request';
 import { SyncEndpoints } from './sync-endpoints';
+import { payloadOf } from './temporary-ids';
 import { Draft, HeldCall, Noted, revised } from './waiting-work';
 
 const { clients, contacts, lead } = SyncEndpoints;
@@ -18,17 +18,15 @@ export function withHeldPost(own: Noted<HeldCall>[], added: Draft<HeldCall>): Dr
   return [...own.filter((held) => !isNeedless(held)), added];
 }
 
-const docOf = ({ doc }: HeldCall): Payload => (isRecord(doc) ? doc : {});
-
 /** The id of the contact that a call makes, changes or deletes. */
 function contactOf(call: HeldCall): string | undefined {
-  if (call.url === contacts.create) return String(docOf(call).tmp_contact_id ?? '');
+  if (call.url === contacts.create) return String(payloadOf(call.doc).tmp_contact_id ?? '');
   return /^\/contacts\/(?:update|delete)\/(\d+)$/.exec(call.url)?.[1];
 }
 
 /**
- * A contact that waits to be made is made as it was changed last, or not at all once it is deleted. A change gives way to a later one, and
- * to the deletion. If the server may have the earlier call, the later one follows it.
+ * A contact that waits to be made is made as it was changed last, or not at all once it is deleted. A change gives way
+ * to a later one, and to the deletion. If the server may have the earlier call, the later one follows it.
  */
 function withContactChange(own: Noted<HeldCall>[], added: Draft<HeldCall>): Draft<HeldCall>[] {
   const id = contactOf(added.item);
@@ -43,16 +41,16 @@ function withContactChange(own: Noted<HeldCall>[], added: Draft<HeldCall>): Draf
     return isUnknown ? others.filter((held) => held !== making) : [...others, added];
   }
   if (!making) {
-    const former = own.filter((held) => !stays(held)).map(({ item }) => docOf(item));
-    const doc = Object.assign({}, ...former, docOf(added.item));
+    const former = own.filter((held) => !stays(held)).map(({ item }) => payloadOf(item.doc));
+    const doc = Object.assign({}, ...former, payloadOf(added.item.doc));
     return [...others, { ...added, item: { ...added.item, doc } }];
   }
-  const doc = { ...docOf(making.item), ...docOf(added.item) };
+  const doc = { ...payloadOf(making.item.doc), ...payloadOf(added.item.doc) };
   const changed = others.map((held) =>
     held === making ? revised(making, { ...making.item, doc }) : held,
   );
   // at the place of the making, the mark of the primary contact would go to whoever has got it since
-  const isPrimary = (call: HeldCall) => Number(docOf(call).cc_primary) > 0;
+  const isPrimary = (call: HeldCall) => Number(payloadOf(call.doc).cc_primary) > 0;
   const later = others.slice(others.indexOf(making) + 1);
   const isLate = isPrimary(added.item) && later.some(({ item }) => isPrimary(item));
   return making.note.isTried || isLate ? [...changed, added] : changed;

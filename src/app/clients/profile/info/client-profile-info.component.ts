@@ -27,8 +27,8 @@ import { ClientTypeComponent } from '../../client-card/client-type.component';
 import { ClientContactsService } from '../../contacts/client-contacts.service';
 import { ProfileMenuService } from '../profile-menu.service';
 import { ClientProfileService } from '../client-profile.service';
+import { FoldHeadComponent } from '../fold-head.component';
 import { AddressNamesService } from './address-names.service';
-import { FoldHeadComponent } from './fold-head.component';
 
 const PICTURED_CARDS = ['visa', 'mastercard', 'jcb', 'amex', 'discover', 'diners'];
 /** So many projects of an address are listed until the user asks for all. */

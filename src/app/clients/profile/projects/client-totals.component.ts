@@ -1,9 +1,9 @@
 import { Component, computed, inject, input, signal, ViewEncapsulation } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
-import { IconComponent } from '../../../core/ui/icon.component';
 import { ConfigService } from '../../../signin/config.service';
 import { MoneyPipe } from '../../../signin/format/money.pipe';
 import type { ClientModel } from '../../../signin/models/client.model';
+import { FoldHeadComponent } from '../fold-head.component';
 
 const ESTIMATES = [
   { label: 'c.confirmed', field: 'confirmed', state: '_ok' },
@@ -14,7 +14,7 @@ const ESTIMATES = [
 /** What a client was offered, and what was paid of it. */
 @Component({
   selector: 'client-profile-projects-totals',
-  imports: [IconComponent, MoneyPipe, TranslatePipe],
+  imports: [FoldHeadComponent, MoneyPipe, TranslatePipe],
   templateUrl: './client-totals.component.html',
   styleUrl: './client-totals.component.css',
   encapsulation: ViewEncapsulation.None,

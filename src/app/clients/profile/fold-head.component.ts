@@ -1,5 +1,5 @@
 import { Component, input, model, ViewEncapsulation } from '@angular/core';
-import { IconComponent } from '../../../core/ui/icon.component';
+import { IconComponent } from '../../core/ui/icon.component';
 
 /** The head of a card that unfolds. What stands inside it, such as a button that adds something, doesn't fold the card. */
 @Component({
