@@ -222,11 +222,6 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
     return estimate;
   }
 
-  /** What the device has of the list, for as long as the server hasn't answered. */
-  storedList(): Promise<EstimateModel[]> {
-    return this.stored(this.filters());
-  }
-
   async storeEstimates(estimates: EstimateModel[]): Promise<void> {
     const changed = await this.saved.changedIds();
     await this.saved.put(

@@ -41,11 +41,6 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
     super('workorders', 'workorder');
   }
 
-  /** What the device has of the list, for as long as the server hasn't answered. */
-  storedList(): Promise<WorkorderModel[]> {
-    return this.stored(this.filters());
-  }
-
   /** Without an answer, and for a work order that the server doesn't have yet, the device's copy. */
   async fetch(id: number | string): Promise<WorkorderModel | undefined> {
     const serverId = isTemporaryId(id) && (await this.serverIdOf(id));

@@ -82,11 +82,6 @@ export class InvoiceService extends RecordListService<InvoiceModel, 'invoice'> {
     return isDeleted;
   }
 
-  /** What the device has of the list, for as long as the server hasn't answered. */
-  storedList(): Promise<InvoiceModel[]> {
-    return this.stored(this.filters());
-  }
-
   /** The document that the client gets. */
   async showPdf(id: number): Promise<void> {
     const url = `${this.config.url()}app/invoices/showpdf/${id}`;

@@ -1,4 +1,4 @@
-import { Component, computed, inject, resource, ViewEncapsulation } from '@angular/core';
+import { Component, computed, inject, ViewEncapsulation } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { TranslatePipe } from '@ngx-translate/core';
 import { isTemporaryId } from '../../core/records';
@@ -9,7 +9,7 @@ import { ViewAddressComponent } from '../../formengine/controls/address/view-add
 import { ItemDirective } from '../../formengine/controls/list/item.directive';
 import { ListFilterComponent } from '../../formengine/controls/list/list-filter.component';
 import { ListComponent } from '../../formengine/controls/list/list.component';
-import { ListScreenBase } from '../../formengine/controls/list/list-screen.base';
+import { StoredListScreenBase } from '../../formengine/controls/list/list-screen.base';
 import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
 import { LastEmailCellComponent } from '../../messaging/last-email/last-email-cell.component';
 import { DateFormatPipe } from '../../signin/format/date-format.pipe';
@@ -43,20 +43,14 @@ const DRAFTS = '/estimator/estimate/drafts';
   styleUrls: ['../estimate-rows.css', './estimate-list.screen.css'],
   encapsulation: ViewEncapsulation.None,
 })
-export class EstimateListComponent extends ListScreenBase {
+export class EstimateListComponent extends StoredListScreenBase<EstimateModel> {
   private readonly users = inject(UserService);
   protected readonly estimates = inject(EstimateService);
   protected readonly menu = inject(EstimateMenuService);
 
   protected readonly drafts = inject(ScreensService).hasScreen(DRAFTS) ? DRAFTS : '';
 
-  private readonly copies = resource({ loader: () => this.estimates.storedList() });
-  protected readonly rows = computed(() => {
-    // a slow network must not keep the user from what the device has
-    const isAnswered = this.estimates.list.shownFor() || !this.copies.hasValue();
-    const rows = isAnswered ? this.estimates.estimates() : this.copies.value()!;
-    return rows.filter(({ lead }) => lead);
-  });
+  protected readonly rows = computed(() => this.records().filter(({ lead }) => lead));
 
   protected readonly menuOptions = { refresh: this };
   protected readonly isTemporaryId = isTemporaryId;
@@ -64,12 +58,6 @@ export class EstimateListComponent extends ListScreenBase {
   constructor() {
     super();
     this.show(this.estimates, 'c.estimates');
-  }
-
-  /** After a change to one of them. */
-  refresh(): void {
-    this.copies.reload();
-    void this.estimates.refresh();
   }
 
   protected stateOf({ statusId, statusName }: EstimateModel) {

@@ -145,6 +145,11 @@ export abstract class RecordListService<
     this.list.clear();
   }
 
+  /** What the device has of the list, for as long as the server hasn't answered. */
+  storedList(): Promise<T[]> {
+    return this.stored(this.listFilters());
+  }
+
   offlineFilter(records: T[], filters = this.listFilters()): T[] {
     return newestFirst(records.filter((record) => this.passes(record, filters)));
   }

@@ -1,11 +1,4 @@
-import {
-  Component,
-  computed,
-  inject,
-  linkedSignal,
-  resource,
-  ViewEncapsulation,
-} from '@angular/core';
+import { Component, computed, inject, linkedSignal, ViewEncapsulation } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { TranslatePipe } from '@ngx-translate/core';
 import { ProjectService } from '../../clients/projects/project.service';
@@ -17,7 +10,7 @@ import { ViewAddressComponent } from '../../formengine/controls/address/view-add
 import { ItemDirective } from '../../formengine/controls/list/item.directive';
 import { ListBarComponent } from '../../formengine/controls/list/list-bar.component';
 import { ListComponent } from '../../formengine/controls/list/list.component';
-import { ListScreenBase } from '../../formengine/controls/list/list-screen.base';
+import { StoredListScreenBase } from '../../formengine/controls/list/list-screen.base';
 import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
 import { DateFormatPipe } from '../../signin/format/date-format.pipe';
 import { MoneyPipe } from '../../signin/format/money.pipe';
@@ -50,7 +43,7 @@ const MAP = '/estimator/workorder/map';
   styleUrl: './workorder-list.screen.css',
   encapsulation: ViewEncapsulation.None,
 })
-export class WorkorderListComponent extends ListScreenBase {
+export class WorkorderListComponent extends StoredListScreenBase<WorkorderModel> {
   private readonly menu = inject(WorkorderMenuService);
   private readonly projects = inject(ProjectService);
   private readonly users = inject(UserService);
@@ -64,23 +57,15 @@ export class WorkorderListComponent extends ListScreenBase {
     computation: () => false,
   });
 
-  private readonly copies = resource({ loader: () => this.workorders.storedList() });
-  protected readonly rows = computed(() => {
-    // a slow network must not keep the user from what the device has
-    const isAnswered = this.workorders.list.shownFor() || !this.copies.hasValue();
-    const rows = isAnswered ? this.workorders.workorders() : this.copies.value()!;
-    return rows.filter(({ _id, client }) => client && isTemporaryId(_id) === this.showsPending());
-  });
+  protected readonly rows = computed(() =>
+    this.records().filter(
+      ({ _id, client }) => client && isTemporaryId(_id) === this.showsPending(),
+    ),
+  );
 
   constructor() {
     super();
     this.show(this.workorders, 'c.workorders');
-  }
-
-  /** After a change to one of them. */
-  refresh(): void {
-    this.copies.reload();
-    void this.workorders.refresh();
   }
 
   protected open({ _id, lead }: WorkorderModel): Promise<void> {

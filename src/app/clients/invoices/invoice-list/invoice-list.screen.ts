@@ -1,11 +1,4 @@
-import {
-  Component,
-  computed,
-  inject,
-  linkedSignal,
-  resource,
-  ViewEncapsulation,
-} from '@angular/core';
+import { Component, computed, inject, linkedSignal, ViewEncapsulation } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { isTemporaryId } from '../../../core/records';
 import { AvatarComponent } from '../../../core/ui/avatar.component';
@@ -14,7 +7,7 @@ import { ViewAddressComponent } from '../../../formengine/controls/address/view-
 import { ItemDirective } from '../../../formengine/controls/list/item.directive';
 import { ListBarComponent } from '../../../formengine/controls/list/list-bar.component';
 import { ListComponent } from '../../../formengine/controls/list/list.component';
-import { ListScreenBase } from '../../../formengine/controls/list/list-screen.base';
+import { StoredListScreenBase } from '../../../formengine/controls/list/list-screen.base';
 import { PullToRefreshDirective } from '../../../formengine/controls/list/pull-to-refresh.directive';
 import { PhonePipe } from '../../../formengine/controls/phone/phone.pipe';
 import { LastEmailCellComponent } from '../../../messaging/last-email/last-email-cell.component';
@@ -48,7 +41,7 @@ import { InvoiceService } from '../invoice.service';
   styleUrl: './invoice-list.screen.css',
   encapsulation: ViewEncapsulation.None,
 })
-export class InvoiceListComponent extends ListScreenBase {
+export class InvoiceListComponent extends StoredListScreenBase<InvoiceModel> {
   private readonly menu = inject(InvoiceMenuService);
   private readonly projects = inject(ProjectService);
   private readonly users = inject(UserService);
@@ -60,23 +53,13 @@ export class InvoiceListComponent extends ListScreenBase {
     computation: () => false,
   });
 
-  private readonly copies = resource({ loader: () => this.invoices.storedList() });
-  protected readonly rows = computed(() => {
-    // a slow network must not keep the user from what the device has
-    const isAnswered = this.invoices.list.shownFor() || !this.copies.hasValue();
-    const rows = isAnswered ? this.invoices.invoices() : this.copies.value()!;
-    return rows.filter(({ _id }) => isTemporaryId(_id) === this.showsPending());
-  });
+  protected readonly rows = computed(() =>
+    this.records().filter(({ _id }) => isTemporaryId(_id) === this.showsPending()),
+  );
 
   constructor() {
     super();
     this.show(this.invoices, 'c.invoices');
-  }
-
-  /** After a change to one of them. */
-  refresh(): void {
-    this.copies.reload();
-    void this.invoices.refresh();
   }
 
   protected open({ _id, lead }: InvoiceModel): Promise<void> {

@@ -1,4 +1,4 @@
-import { Directive, effect, inject, signal, untracked } from '@angular/core';
+import { computed, Directive, effect, inject, resource, signal, untracked } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { TranslateService } from '@ngx-translate/core';
 import { CoreService } from '../../../core/core.service';
@@ -36,5 +36,33 @@ export abstract class ListScreenBase {
       .on('sync')
       .pipe(takeUntilDestroyed())
       .subscribe(() => void records.refresh());
+  }
+}
+
+interface StoredList<T> extends ShownList {
+  readonly list: { shownFor(): unknown; rows(): T[] };
+  storedList(): Promise<T[]>;
+}
+
+/** The screen of a list that shows the device's copies until the server has answered. */
+@Directive()
+export abstract class StoredListScreenBase<T> extends ListScreenBase {
+  private service!: StoredList<T>;
+  private readonly copies = resource({ loader: () => this.service.storedList() });
+  /** A slow network must not keep the user from what the device has. */
+  protected readonly records = computed(() => {
+    const isAnswered = this.service.list.shownFor() || !this.copies.hasValue();
+    return isAnswered ? this.service.list.rows() : this.copies.value()!;
+  });
+
+  protected override show(service: StoredList<T>, title: string): void {
+    this.service = service;
+    super.show(service, title);
+  }
+
+  /** After a change to one of them. */
+  refresh(): void {
+    this.copies.reload();
+    void this.service.refresh();
   }
 }
