@@ -9,7 +9,7 @@ import { ListComponent } from '../../formengine/controls/list/list.component';
 import { ListScreenBase } from '../../formengine/controls/list/list-screen.base';
 import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
 import { PhonePipe } from '../../formengine/controls/phone/phone.pipe';
-import type { ClientModel } from '../../signin/models/client.model';
+import { ClientModel, tagsOfClient } from '../../signin/models/client.model';
 import { ClientTypeComponent } from '../client-card/client-type.component';
 import { ClientDetailsService } from '../client-details.service';
 import { ClientMenuService } from '../client-menu.service';
@@ -74,7 +74,5 @@ export class ClientListComponent extends ListScreenBase {
     this.clients.list.seen = [Math.max(first - others, 0), Math.max(last - others, 0)];
   }
 
-  protected tagsOf({ tagNames }: ClientModel): (string | null | undefined)[] {
-    return tagNames?.map((tag) => (typeof tag === 'string' ? tag : tag.name)) ?? [];
-  }
+  protected readonly tagsOf = tagsOfClient;
 }

@@ -52,6 +52,9 @@ export interface ClientModel extends Renamed<Client, typeof clientNames> {
   totalSales?: Renamed<Client['sales_totals'], typeof salesTotals>;
 }
 
+export const tagsOfClient = (client?: Pick<ClientModel, 'tagNames'>) =>
+  (client?.tagNames ?? []).map((tag) => (typeof tag === 'string' ? tag : tag.name));
+
 /** The server's, or what the app has queued for it. */
 export type RawClient = Omit<Raw<Client>, 'contacts' | 'tags' | 'client_tags'> & {
   clientId?: number | null;

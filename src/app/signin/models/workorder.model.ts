@@ -50,6 +50,10 @@ export interface WorkorderModel extends Renamed<Workorder, typeof workorderNames
   teamRequirements?: TeamRequirement[];
 }
 
+/** The crews that the work needs, each with its number of people. */
+export const crewsNeeded = ({ teamRequirements = [] }: Pick<WorkorderModel, 'teamRequirements'>) =>
+  teamRequirements.map(({ name, value }) => `${name} (${value})`).join(', ');
+
 export interface WorkorderFile {
   file: Path;
   show_client: boolean;

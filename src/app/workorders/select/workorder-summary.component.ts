@@ -4,7 +4,7 @@ import { RecordNotesComponent } from '../../clients/projects/tab-parts/record-no
 import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
 import { ConfigService } from '../../signin/config.service';
 import { MoneyPipe } from '../../signin/format/money.pipe';
-import type { WorkorderModel } from '../../signin/models/workorder.model';
+import { crewsNeeded, WorkorderModel } from '../../signin/models/workorder.model';
 import type { BookableLine } from '../schedule/appointment/items/booked-lines';
 import { SelectWorkorderItemsComponent } from '../schedule/appointment/items/select-workorder-items.component';
 
@@ -73,11 +73,7 @@ export class WorkorderSummaryComponent {
   /** The line that the user has checked or unchecked by itself. */
   readonly checkedService = output<BookableLine>();
 
-  protected readonly team = computed(() =>
-    this.workorder()
-      .teamRequirements?.map(({ name, value }) => `${name} (${value})`)
-      .join(', '),
-  );
+  protected readonly team = computed(() => crewsNeeded(this.workorder()));
   protected readonly isFinancialLocked = computed(() => {
     const { dateCreated } = this.workorder();
     return !!dateCreated && this.config.financialLocked(dateCreated);

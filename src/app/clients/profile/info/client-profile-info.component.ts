@@ -20,7 +20,7 @@ import { PullToRefreshDirective } from '../../../formengine/controls/list/pull-t
 import { PhoneComponent } from '../../../formengine/controls/phone/phone.component';
 import { ChangesService } from '../../../offline/changes.service';
 import { ConfigService } from '../../../signin/config.service';
-import type { ClientAddress, ClientModel } from '../../../signin/models/client.model';
+import { ClientAddress, ClientModel, tagsOfClient } from '../../../signin/models/client.model';
 import type { ContactModel } from '../../../signin/models/contact.model';
 import { CreditCardService } from '../../cards/credit-card.service';
 import { ClientTypeComponent } from '../../client-card/client-type.component';
@@ -102,9 +102,7 @@ export class ClientProfileInfoComponent {
   protected readonly tax = computed(
     () => this.client()?.tax?.title || this.config.defaultTax()?.title,
   );
-  protected readonly tags = computed(() =>
-    (this.client()?.tagNames ?? []).map((tag) => (typeof tag === 'string' ? tag : tag.name)),
-  );
+  protected readonly tags = computed(() => tagsOfClient(this.client()));
 
   constructor() {
     inject(DestroyRef).onDestroy(() => this.names.sendNow());

@@ -24,7 +24,7 @@ import { DateFormatPipe } from '../../../signin/format/date-format.pipe';
 import { MoneyPipe } from '../../../signin/format/money.pipe';
 import type { ScheduleEventModel, TeamModel } from '../../../signin/models/schedule.model';
 import type { ServiceModel } from '../../../signin/models/service.model';
-import type { WorkorderModel } from '../../../signin/models/workorder.model';
+import { crewsNeeded, WorkorderModel } from '../../../signin/models/workorder.model';
 import { UserService } from '../../../signin/user.service';
 import { UxService } from '../../../signin/ux.service';
 import { WorkorderService } from '../../workorder.service';
@@ -145,10 +145,11 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     return !!dateCreated && this.config.financialLocked(dateCreated);
   });
   protected readonly summary = computed(() => {
-    const { estimate, lead, teamRequirements = [] } = this.workorder()!;
+    const workorder = this.workorder()!;
+    const { estimate, lead } = workorder;
     const { address, city, zip, additionalInfo } = lead ?? {};
     return {
-      crews: teamRequirements.map(({ name, value }) => `${name} (${value})`).join(', '),
+      crews: crewsNeeded(workorder),
       hours: this.calculateTotalTime(estimate?.items ?? []),
       price: estimate?.calculation.totalServices,
       address: [address, city, zip, additionalInfo].filter(Boolean).join(', '),

@@ -15,6 +15,7 @@ import { IconComponent } from '../../../core/ui/icon.component';
 import { ConfigService } from '../../../signin/config.service';
 import { MoneyPipe } from '../../../signin/format/money.pipe';
 import type { ScheduleEventModel, TeamModel } from '../../../signin/models/schedule.model';
+import { workOf } from '../event-work';
 import {
   clockAt,
   clockOf,
@@ -87,13 +88,13 @@ export class CrewColumnComponent {
       const { workorder, client } = event;
       const { fill, text } = eventColours(event.color ?? undefined);
       const label = this.label();
-      const address = [workorder?.lead?.address, workorder?.lead?.city].filter(Boolean).join(', ');
+      const work = workOf(event);
       const lines = {
-        ...{ deleted: !workorder, time: true, client, address, price: event.price },
+        ...{ deleted: !workorder, time: true, client, address: work.address, price: event.price },
         ...{ no: workorder, crews: event.crewNames, machines: event.equipmentNames },
       };
       return {
-        ...{ event, fill, text, lane, lanes, address },
+        ...{ event, fill, text, lane, lanes, ...work },
         // a line is about as high as a step: what can't be seen would only cost time
         lines: Object.entries(lines)
           .flatMap(([name, isThere]) => (isThere ? name : []))
@@ -103,8 +104,6 @@ export class CrewColumnComponent {
         times: `${label(clockOf(event.startDate))} - ${label(clockOf(event.endDate))}`,
         client: client && `/estimator/client/profile/${client._id}?tab=1`,
         workorder: workorder && `/estimator/client/project/workorder/${workorder.lead?._id}`,
-        manHours: Math.round(Number(event.totalMhr) || 0),
-        hours: Number((Number(event.totalMh) || 0).toFixed(2)),
       };
     });
   });

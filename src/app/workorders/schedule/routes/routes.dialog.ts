@@ -7,6 +7,7 @@ import { ConfigService } from '../../../signin/config.service';
 import { DateFormatPipe } from '../../../signin/format/date-format.pipe';
 import { MoneyPipe } from '../../../signin/format/money.pipe';
 import type { ScheduleEventModel, TeamModel } from '../../../signin/models/schedule.model';
+import { workOf } from '../event-work';
 import { ScheduleService } from '../schedule.service';
 import { checkIfRoutesOptimized, placeOf, reordered, RouteState } from './route-order';
 
@@ -35,15 +36,7 @@ export class RoutesOptimizationModalComponent implements OnInit {
     .filter(Boolean)
     .join(', ');
   protected readonly rows = computed(() =>
-    this.events().map((event) => {
-      const { totalMhr, totalMh, workorder } = event;
-      return {
-        event,
-        manHours: Math.round(Number(totalMhr) || 0),
-        hours: Number((Number(totalMh) || 0).toFixed(2)),
-        address: [workorder?.lead?.address, workorder?.lead?.city].filter(Boolean).join(', '),
-      };
-    }),
+    this.events().map((event) => ({ event, ...workOf(event) })),
   );
 
   ngOnInit(): void {
