@@ -20,6 +20,54 @@ export interface FormDescriptor {
   entity: 'clock' | 'app' | 'estimate' | 'general' | 'event';
   mandatory: boolean;
 }
+/** Where the user's forms live, and what each is for. */
+export interface FormServiceConfig {
+  projectUrl: Url;
+  token: string;
+  forms: Partial<Record<'clock' | 'app' | 'estimate' | 'general', FormDescriptor[]>>;
+  /** Named values for the `properties` of every form definition. */
+  formProperties: Record<string, string>;
+}
+/** A form's fields, as its author has made them in the form service. */
+export interface FormDefinition {
+  _id: string;
+  title: string;
+  name: string;
+  path: string;
+  type: 'form';
+  display: 'form' | 'pdf';
+  components: FormComponent[];
+  properties: Record<string, unknown>;
+  settings?: { pdf?: { src?: Url } };
+}
+export interface FormComponent {
+  type: string;
+  key: string;
+  label?: string;
+  input?: boolean;
+  defaultValue?: unknown;
+  validate?: { required?: boolean; custom?: string };
+  components?: FormComponent[];
+  columns?: { components: FormComponent[] }[];
+  [setting: string]: unknown;
+}
+/** What a user has filled in. */
+export interface FormSubmission {
+  _id: string;
+  form: string;
+  data: Record<string, unknown>;
+  created: string;
+  modified: string;
+}
+/** Why a submission was refused. */
+export interface FormError {
+  message?: string;
+  details?: {
+    message: string;
+    path: (string | number)[];
+    context?: { label?: string; key?: string };
+  }[];
+}
 export interface FormRef {
   form_id: string;
   submission_id: string;

@@ -1,9 +1,26 @@
-import { Service } from '@angular/core';
+import { inject, Service } from '@angular/core';
+import type { AgendaEntry, JobReport } from '../../../server/fieldwork/records';
+import { JobDocumentsStore } from '../offline/document-stores';
 import { OfflineCrudService } from '../offline/offline-crud.service';
+import { Answer, AskService } from '../signin/ask.service';
+import { FormsService } from './forms/forms.service';
+import { byTime, dateOf, JobRecord, pretify, withKnown } from './job.model';
 
-/** The field worker's jobs; also the road on which many services send their calls. */
+/** What a screen may note about a job before the server knows of it. */
+export type JobChange = Partial<Omit<AgendaEntry, 'id' | 'event_report'>> & {
+  event_report?: Partial<JobReport>;
+};
+
+/**
+ * The field worker's jobs; also the road on which many services send their calls. The device keeps the server's entries,
+ * and each reader gets a new record of them.
+ */
 @Service()
 export class EventsService extends OfflineCrudService {
+  private readonly ask = inject(AskService);
+  private readonly jobs = inject(JobDocumentsStore);
+  private readonly forms = inject(FormsService);
+
   /** The current job. */
   jobId?: number;
 
@@ -12,9 +29,72 @@ export class EventsService extends OfflineCrudService {
     this.core.on('logout').subscribe(() => (this.jobId = undefined));
   }
 
+  /** The jobs of these days, both included, by their time. Those of the device when the server doesn't answer. */
+  async loadMany(from: string, to: string): Promise<JobRecord[]> {
+    const { data } = await this.ask.get<{ jobs?: { events?: AgendaEntry[] } }>(
+      `/jobs/agenda/${from}/${to}`,
+    );
+    const sent = data?.jobs?.events;
+    if (Array.isArray(sent)) await this.manageForms(sent, from, to);
+    return this.stored(from, to);
+  }
+
+  /** What the device knows of these days. */
+  async stored(from: string, to: string): Promise<JobRecord[]> {
+    const entries = await this.jobs.getMany(this.eventsQuery(from, to));
+    return entries.sort(byTime).map(pretify);
+  }
+
+  /** A job as the server has it now. The device's copy, see `event`, holds it afterwards. */
+  async fetch(id: number, date: string): Promise<Answer<AgendaEntry>> {
+    const answer = await this.ask.get<AgendaEntry>(`/jobs/fetch/${id}/${date}`);
+    if (answer.data) await this.keep([{ ...answer.data, id }]);
+    return answer;
+  }
+
+  /** The device's copy of a job. */
+  async event(id: number | string): Promise<AgendaEntry | undefined> {
+    return this.jobs.get(Number(id));
+  }
+
   /** The device's copy of the current job; with an id, that job becomes the current one. */
-  loadOne(id = this.jobId): Record<string, unknown> | undefined {
+  async loadOne(id = this.jobId): Promise<JobRecord | undefined> {
     this.jobId = id;
-    return this._docs.find((job) => Number(job['id']) === id);
+    const entry = id && (await this.event(id));
+    return entry ? pretify(entry) : undefined;
+  }
+
+  /** Notes on the device what the server doesn't know yet, or has just accepted. Other fields stay. */
+  async change(id: number, { event_report, ...fields }: JobChange): Promise<void> {
+    const known = await this.event(id);
+    if (!known) return;
+    const report = { ...known.event_report, ...event_report };
+    await this.jobs.mutate({ ...known, ...fields, event_report: report } as AgendaEntry);
+  }
+
+  /** Which jobs start on one of these days, both included. */
+  eventsQuery(from: string, to: string): (entry: AgendaEntry) => boolean {
+    return (entry) => from <= dateOf(entry) && dateOf(entry) <= to;
+  }
+
+  async deleteOneDoc(id: number): Promise<void> {
+    await this.jobs.delete(id);
+  }
+
+  /** Takes a range's jobs over: those that have left it leave the device, and the company's job forms get known. */
+  private async manageForms(sent: AgendaEntry[], from: string, to: string): Promise<void> {
+    const forms = sent[0]?.formsConfig?.event;
+    if (forms) this.forms.setEventForms(forms);
+    const ids = new Set(sent.map(({ id }) => Number(id)));
+    const known = await this.jobs.getMany(this.eventsQuery(from, to));
+    await this.jobs.deleteMany(known.map(({ id }) => id).filter((id) => !ids.has(id)));
+    await this.keep(sent);
+  }
+
+  private async keep(sent: AgendaEntry[]): Promise<void> {
+    const entries = sent.map(async ({ formsConfig: _, ...entry }) =>
+      withKnown({ ...entry, id: Number(entry.id) }, await this.event(entry.id)),
+    );
+    await this.jobs.mutateMany(await Promise.all(entries));
   }
 }

@@ -14,6 +14,8 @@ export class UserDocumentsStore extends DocumentStore<UserModel> {
 /** The field worker's jobs, as the server sent them. */
 @Service()
 export class JobDocumentsStore extends DocumentStore<AgendaEntry> {
+  protected override readonly limit = 400;
+
   constructor() {
     super('job');
   }

@@ -178,9 +178,8 @@ describe('a tap', () => {
   it('makes a job the current one', async () => {
     const { tap } = startPhone(signedIn(tokenOf(), { id: 7, isFieldworker: true }));
     const events = TestBed.inject(EventsService);
-    await events.setDocuments([{ id: 4 }, { id: 5 }]);
     tap(failedMail({ entityType: 'job', leaderId: 7, jobId: '5' }));
-    await vi.waitFor(() => expect(events.loadOne()).toEqual({ id: 5 }));
+    await vi.waitFor(() => expect(events.jobId).toBe(5));
   });
 
   it('leads to sign-in when nobody is signed in, and isn’t kept for the next user', async () => {

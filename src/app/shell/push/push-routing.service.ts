@@ -70,6 +70,6 @@ export class PushRoutingService {
 
   private async makeCurrentJob(id: string): Promise<void> {
     const { EventsService } = await import('../../fieldwork/events.service');
-    this.injector.get(EventsService).loadOne(Number(id));
+    await this.injector.get(EventsService).loadOne(Number(id));
   }
 }

@@ -1,0 +1,27 @@
+import type { AgendaEntry, JobReport } from '../../../server/fieldwork/records';
+import { pretify, withKnown } from './job.model';
+
+const entryOf = (fields: Partial<AgendaEntry>) =>
+  ({ id: 5, event_state: 0, ...fields }) as AgendaEntry;
+const reportOf = (fields: Partial<JobReport>) =>
+  ({ ev_start_travel: '', ev_start_work: '', ev_end_work: '', ...fields }) as JobReport;
+
+it('makes a record of an entry that lacks parts', () => {
+  const job = pretify(entryOf({ formatted_event_start: '2026-05-04 08:00:00' }));
+  expect(job).toMatchObject({ id: 5, date: '2026-05-04', phone: '', services: [], files: [] });
+});
+
+it('keeps a later state and the times of a start without network until the server has its own', () => {
+  const known = entryOf({ event_state: 2, event_report: reportOf({ ev_start_work: '08:10' }) });
+  const sent = entryOf({ event_state: 1, event_report: reportOf({ ev_start_travel: '07:50' }) });
+  const merged = withKnown(sent, known);
+  expect(merged).toMatchObject({
+    event_state: 2,
+    event_report: { ev_start_travel: '07:50', ev_start_work: '08:10' },
+  });
+  const later = entryOf({ event_state: 3, event_report: reportOf({ ev_start_work: '08:12' }) });
+  expect(withKnown(later, merged)).toMatchObject({
+    event_state: 3,
+    event_report: { ev_start_work: '08:12' },
+  });
+});

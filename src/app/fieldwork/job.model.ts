@@ -1,0 +1,158 @@
+import type { Line } from '../../../server/estimates/records';
+import type { AgendaEntry, JobReport } from '../../../server/fieldwork/records';
+import { type ContactModel, getFormattedContact } from '../signin/models/contact.model';
+import { type Raw, toArray } from '../signin/models/raw';
+import type { JobLine } from './job-items/job-line';
+
+/** States of a job. */
+export const SCHEDULED = 0;
+export const ON_MY_WAY = 1;
+export const IN_PROGRESS = 2;
+export const FINISHED = 3;
+
+/** The times and the note of a job's work, as far as they are known. */
+export type WorkReport = Partial<JobReport>;
+
+/** A line of a job: what the crew has to do. */
+export type JobService = Pick<
+  Raw<Line>,
+  'service_time' | 'service_travel_time' | 'is_product' | 'is_bundle' | 'invoice_id' | 'invoice_no'
+> &
+  Omit<JobLine, 'items'> & { items?: JobService[]; equipments?: { name?: string }[] };
+
+/** One visit of a crew to a client on one day, as the screens show it. */
+export interface JobRecord {
+  id: number;
+  pw_certified_job_id: number;
+  leadId: number;
+  state: number;
+  latitude: number;
+  longitude: number;
+  /** The day of its start, "YYYY-MM-DD". */
+  date: string;
+  /** "YYYY-MM-DD HH:mm:ss" in the company's time zone, as `end`. */
+  start: string;
+  end: string;
+  estimate_creation_date: string;
+  members: AgendaEntry['members'];
+  client: { name: string };
+  client_type: number;
+  address: { street: string; city: string; state: string; zip: string };
+  workorder: { no: string };
+  addons: AgendaEntry['addons'];
+  services: JobService[];
+  /** The server's paths of the job's own files. */
+  files: string[];
+  /** In seconds, for their order. */
+  event_start: number;
+  event_end: number;
+  time: string;
+  phone: string;
+  name: string;
+  email: string;
+  projectContact: Partial<ContactModel>;
+  leaderId: number;
+  clientId: number;
+  invoiceId: number | null;
+  estimateId: number;
+  forms: AgendaEntry['forms'];
+  event_report: WorkReport;
+  /** Whether the job asks for the company's safety form before its start, and for the finish form after its end. */
+  startForm: boolean;
+  finishForm: boolean;
+  pdfs: AgendaEntry['pdfs'];
+  notes: string;
+  woId: number;
+  /** The estimator's names. */
+  firstname: string;
+  lastname: string;
+  suggested_tools: { name: string }[];
+  index: number;
+  tags: { text?: string; name?: string }[];
+  category_color: string;
+}
+
+export const dateOf = ({ formatted_event_start }: AgendaEntry): string =>
+  (formatted_event_start ?? '').split(' ')[0];
+
+/** The job record of a server's entry, which stays as it is. */
+export function pretify(entry: AgendaEntry): JobRecord {
+  const contact = entry.client_contact as AgendaEntry['client_contact'] | undefined;
+  return {
+    id: Number(entry.id),
+    pw_certified_job_id: Number(entry.pw_certified_job_id ?? 0),
+    leadId: Number(entry.lead_id),
+    state: Number(entry.event_state),
+    latitude: Number(entry.latitude ?? 0),
+    longitude: Number(entry.longitude ?? 0),
+    date: dateOf(entry),
+    start: entry.formatted_event_start,
+    end: entry.formatted_event_end,
+    estimate_creation_date: entry.estimate_creation_date,
+    members: structuredClone(entry.members ?? []),
+    client: { name: entry.client_name },
+    client_type: entry.client_type,
+    address: {
+      street: entry.lead_address,
+      city: entry.lead_city,
+      state: entry.lead_state,
+      zip: entry.lead_zip,
+    },
+    workorder: { no: entry.workorder_no },
+    addons: entry.addons ?? [],
+    services: (entry.estimate_services ?? []).map(serviceOf),
+    files: [...(entry.files ?? [])],
+    event_start: entry.event_start,
+    event_end: entry.event_end,
+    time: entry.ev_start_time,
+    phone: contact?.cc_phone ?? '',
+    name: contact?.cc_name ?? '',
+    email: contact?.cc_email ?? '',
+    projectContact: getFormattedContact(contact),
+    leaderId: Number(entry.team_leader_user_id),
+    clientId: Number(entry.client_id),
+    invoiceId: entry.invoice_id,
+    estimateId: entry.estimate_id,
+    forms: entry.forms ?? {},
+    event_report: { ...entry.event_report },
+    startForm: !!entry.require_start_form,
+    finishForm: !!entry.require_finish_form,
+    pdfs: entry.pdfs ?? {},
+    notes: entry.estimate_crew_notes,
+    woId: entry.event_wo_id,
+    firstname: entry.firstname,
+    lastname: entry.lastname,
+    suggested_tools: toArray(entry.suggested_tools),
+    index: entry.index,
+    tags: toArray(entry.tags),
+    category_color: entry.category_color,
+  };
+}
+
+/** A line as the screens change it; the stored one stays as it is. */
+function serviceOf(line: Line): JobService {
+  return structuredClone({
+    ...line,
+    addons: line.addons ?? [],
+    items: line.items ?? [],
+  }) as JobService;
+}
+
+/**
+ * What the device shows of a job that it knows already. A job doesn't go back to an earlier state, and a time that the
+ * crew has noted without network stays until the server has one.
+ */
+export function withKnown(sent: AgendaEntry, known?: AgendaEntry): AgendaEntry {
+  if (!known) return sent;
+  const event_report = { ...known.event_report, ...sent.event_report };
+  for (const [name, value] of Object.entries(known.event_report ?? {})) {
+    const key = name as keyof JobReport;
+    if (event_report[key] === '') Object.assign(event_report, { [key]: value });
+  }
+  const event_state = Math.max(Number(sent.event_state), Number(known.event_state) || 0);
+  return { ...sent, event_report, event_state: event_state as AgendaEntry['event_state'] };
+}
+
+/** As the crew goes from one to the next. */
+export const byTime = (one: AgendaEntry, other: AgendaEntry) =>
+  one.event_start + one.event_end - (other.event_start + other.event_end);
