@@ -34,6 +34,7 @@ const DATA_KEYS: Table = [
   // A document store of drafts, also when it has been put aside under its owner's name.
   ['draft', /^\w*draftDocuments( |$)/i, /^estimateDraft_/],
   ['session', 'authorization', 'token_expire', 'user', 'permissions', 'configurations', 'page'],
+  ['session', 'formio_config'],
 ];
 
 /** The other keys of the web view's storage, without "quorv_". One that isn't listed belongs to the session. */

@@ -1,0 +1,152 @@
+import {
+  HttpBackend,
+  HttpContext,
+  HttpErrorResponse,
+  HttpHeaders,
+  HttpRequest,
+  HttpResponse,
+} from '@angular/common/http';
+import { inject, Service, signal } from '@angular/core';
+import { filter, firstValueFrom, merge, takeUntil } from 'rxjs';
+import type {
+  FormDefinition,
+  FormServiceConfig,
+  FormSubmission,
+} from '../../../../server/fieldwork/records';
+import { CoreService } from '../../core/core.service';
+import { DataStoreService } from '../../core/data-store.service';
+import { HttpService } from '../../core/http.service';
+import { NetworkService } from '../../core/network.service';
+import { isRecord } from '../../core/records';
+import { IS_REPLAY, TimeLimitInterceptor } from '../../core/time-limit.interceptor';
+import { type Answer, AskService } from '../../signin/ask.service';
+import { currentOwner } from '../own-records';
+import type { Payload } from '../offline-request';
+import { isSilence } from '../replay/outcome';
+
+const KEY = 'formio_config';
+
+/**
+ * The company's form service, which keeps the definitions of its forms and what was filled in. It is another server: it
+ * gets its own token and never the company's, so no request to it passes the interceptors that add or renew that one.
+ */
+@Service()
+export class FormServerService {
+  private readonly core = inject(CoreService);
+  private readonly http = inject(HttpService);
+  private readonly store = inject(DataStoreService);
+  private readonly network = inject(NetworkService);
+  private readonly ask = inject(AskService);
+  private readonly backend = inject(HttpBackend);
+  private readonly limits = inject(TimeLimitInterceptor);
+
+  private readonly current = signal<FormServiceConfig | null>(null);
+  /** Where the user's forms live. Null until that is known, and while nobody is signed in. */
+  readonly config = this.current.asReadonly();
+  private readonly kept = this.readKept();
+  private renewal?: Promise<void>;
+
+  constructor() {
+    this.core.on('logout').subscribe(() => this.current.set(null));
+  }
+
+  /** From now on also without network, until the user signs out. */
+  use(config: FormServiceConfig): void {
+    this.current.set(config);
+    void this.store.setJson(KEY, config);
+  }
+
+  definition(formId: string): Promise<Answer<FormDefinition>> {
+    return this.send('GET', `/form/${encodeURIComponent(formId)}`);
+  }
+
+  submission(formId: string, id: string): Promise<Answer<FormSubmission>> {
+    return this.send('GET', submissionPath(formId, id));
+  }
+
+  /** Sends what was filled in: a new submission, or another version of the one with this id. */
+  submit(
+    formId: string,
+    id: string,
+    body: Payload,
+    isReplay = false,
+  ): Promise<Answer<FormSubmission>> {
+    return this.send(id ? 'PUT' : 'POST', submissionPath(formId, id), body, isReplay);
+  }
+
+  /** Always ends. The configuration is asked for when there is none yet, and when its token is no longer taken. */
+  private async send<T>(
+    method: string,
+    path: string,
+    body?: Payload,
+    isReplay = false,
+  ): Promise<Answer<T>> {
+    const owner = currentOwner(this.http);
+    if (!owner) return { failure: 'left' };
+    await this.kept;
+    for (let isRenewed = false; ; isRenewed = true) {
+      if (owner !== currentOwner(this.http)) return { failure: 'left' };
+      if (!this.network.isOnline()) return { failure: 'offline' };
+      const config = this.current();
+      const answer = config && (await this.sendOnce<T>(method, path, config, body, isReplay));
+      if (owner !== currentOwner(this.http)) return { failure: 'left' };
+      if (answer && answer !== 'outdated') return answer;
+      if (isRenewed) return { failure: 'silence' };
+      await this.renew();
+    }
+  }
+
+  private async sendOnce<T>(
+    method: string,
+    path: string,
+    { projectUrl, token }: FormServiceConfig,
+    body: Payload | undefined,
+    isReplay: boolean,
+  ): Promise<Answer<T> | 'outdated'> {
+    const request = new HttpRequest<unknown>(method, projectUrl + path, body ?? null, {
+      headers: new HttpHeaders({ 'x-jwt-token': token }),
+      context: new HttpContext().set(IS_REPLAY, isReplay),
+    });
+    // a phone that has lost its network may leave the request hanging
+    const cutOff = merge(
+      this.network.isOnline$.pipe(filter(() => !this.network.isConnected())),
+      this.core.on('logout'),
+    );
+    const response = this.limits
+      .intercept(request, (sent) => this.backend.handle(sent))
+      .pipe(
+        filter((event) => event instanceof HttpResponse),
+        takeUntil(cutOff),
+      );
+    try {
+      const reply = (await firstValueFrom(response)).body;
+      return isRecord(reply) ? { data: reply as T, reply } : { failure: 'silence' };
+    } catch (failure) {
+      if (!(failure instanceof HttpErrorResponse)) return { failure: 'silence' };
+      const { status, error } = failure;
+      if (status === 401) return 'outdated';
+      if (isSilence(status)) return { failure: 'silence' };
+      const message = isRecord(error) && typeof error.message === 'string' ? error.message : '';
+      return { failure: 'refused', reply: error, message: message || undefined };
+    }
+  }
+
+  /** However many ask, one request goes. */
+  private renew(): Promise<void> {
+    const renewal = async () => {
+      const owner = currentOwner(this.http);
+      const { reply, failure } = await this.ask.get('/formio_config');
+      const isUsable = !failure && isRecord(reply) && !!reply.projectUrl;
+      if (isUsable && owner === currentOwner(this.http)) this.use(reply as never);
+    };
+    return (this.renewal ??= renewal().finally(() => (this.renewal = undefined)));
+  }
+
+  private async readKept(): Promise<void> {
+    const kept = await this.store.getJsonAsync<FormServiceConfig>(KEY);
+    if (kept && currentOwner(this.http) && !this.current()) this.current.set(kept);
+  }
+}
+
+const submissionPath = (formId: string, id: string) =>
+  `/form/${encodeURIComponent(formId)}/submission${id && `/${encodeURIComponent(id)}`}`;
