@@ -1,0 +1,58 @@
+import { inject, Service } from '@angular/core';
+import { Router } from '@angular/router';
+import type { FormDescriptor } from '../../../../server/fieldwork/records';
+import { DataStoreService } from '../../core/data-store.service';
+import { formUrl } from './company-forms';
+
+/** Address of the screen to which a form returns. Whoever opens a form writes it. */
+export const NAVIGATED_FROM = 'navigatedFrom';
+
+interface Run {
+  /** Those still to come, the open one first. */
+  forms: FormDescriptor[];
+  end: (isDone: boolean) => void;
+}
+
+/** Leads the user through the forms that they owe, one after another. */
+@Service()
+export class FormRunService {
+  private readonly router = inject(Router);
+  private readonly store = inject(DataStoreService);
+  private run?: Run;
+
+  /** True once none of them is left, false when the user has gone elsewhere. */
+  async fill(forms: FormDescriptor[]): Promise<boolean> {
+    this.abandon();
+    if (!forms.length) return true;
+    await this.store.setJson(NAVIGATED_FROM, this.router.url);
+    return new Promise((end) => {
+      const run = (this.run = { forms, end });
+      void this.open(run, false);
+    });
+  }
+
+  /** After a form was sent, queued or passed over: opens the next one, or lets the page leave. */
+  async goOn(formId: string, leave: () => Promise<unknown>): Promise<void> {
+    const { run } = this;
+    if (run?.forms[0].form_id !== formId) return void (await leave());
+    run.forms = run.forms.slice(1);
+    if (run.forms.length) return this.open(run, true);
+    this.run = undefined;
+    await leave();
+    run.end(true);
+  }
+
+  /** The user has left the forms half-way. */
+  abandon(): void {
+    const { run } = this;
+    this.run = undefined;
+    run?.end(false);
+  }
+
+  private async open(run: Run, replaceUrl: boolean): Promise<void> {
+    const isOpen = await this.router
+      .navigateByUrl(formUrl(run.forms[0]), { replaceUrl })
+      .catch(() => false); // the frame tells of a screen that can't be had
+    if (!isOpen && this.run === run) this.abandon();
+  }
+}
