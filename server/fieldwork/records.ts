@@ -119,6 +119,17 @@ export interface AgendaEntry {
   formsConfig?: { event: FormDescriptor[] }; // first entry of a list only
 }
 
+/** A place that every crew sees on its map. */
+export interface StaticObject {
+  object_name: string;
+  object_street: string;
+  object_city: string;
+  object_latitude: number;
+  object_longitude: number;
+  object_color: string; // "#rrggbb"
+  object_desc: string;
+}
+
 export interface FwDashboard {
   id: number;
   client_id: number;

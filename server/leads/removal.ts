@@ -37,6 +37,11 @@ export function removeInvoice(store: Store, { id, estimate }: StoredInvoice): vo
   store.remove(invoices, id);
 }
 
+export function removeEvent(store: Store, id: number): void {
+  removeFilesOf(store, { kind: 'job', id });
+  store.remove(events, id);
+}
+
 /** With its invoices, and with the work that is planned. What a crew has begun stays in its day. */
 export function removeWorkorderOf(actor: Actor, lead: StoredLead): void {
   const { store } = actor;
@@ -45,7 +50,7 @@ export function removeWorkorderOf(actor: Actor, lead: StoredLead): void {
   if (!workorder) return;
   for (const invoice of store.list(invoices, { estimate })) removeInvoice(store, invoice);
   for (const { id, state } of store.list(events, { workorder: workorder.id })) {
-    if (state < eventState.inProgress) store.remove(events, id);
+    if (state < eventState.inProgress) removeEvent(store, id);
     else store.change(events, id, { workorder: null, lines: [] });
   }
   removeFilesOf(store, { kind: 'workorder', id: workorder.id });

@@ -17,6 +17,7 @@ export interface Owner {
     | 'line'
     | 'workorder'
     | 'invoice'
+    | 'job'
     | 'payment'
     | 'scheme'
     | 'library'

@@ -25,6 +25,7 @@ const taken = [
   '/invoices/create_force',
   '/tasks/create_task',
   '/leads/update_task',
+  '/jobs/stop_summary/:id',
   '/templates/sendEmail',
   timer,
 ];
@@ -40,18 +41,31 @@ const remembered = 30 * 24 * 3600_000;
 const pathOf = (entry: Body): string =>
   /\/app(\/[^?#]*?)\/?(?:[?#]|$)/.exec(text(entry.url).replace(/^\w+:\/\/[^/]*/, ''))?.[1] ?? '';
 
+/** What the names in a call's path stand for; nothing when the path is another call's. */
+function paramsOf(pattern: string, path: string): Record<string, string> | undefined {
+  const names = pattern.split('/');
+  const parts = path.split('/');
+  const isSame = names.every((name, index) => name.startsWith(':') || name === parts[index]);
+  if (!isSame || names.length !== parts.length) return undefined;
+  return Object.fromEntries(
+    names.flatMap((name, index) => (name.startsWith(':') ? [[name.slice(1), parts[index]]] : [])),
+  );
+}
+
 function run(request: CallRequest, entry: Body, domains: Domain[]): void {
   const { store, user } = request;
   const path = pathOf(entry);
-  const call = domains.map(({ calls }) => calls?.[`POST ${path}`]).find(Boolean);
-  if (!call || !taken.includes(path)) throw new Refusal(404, 'This request cannot be synchronized');
+  const pattern = taken.find((one) => paramsOf(one, path));
+  const call = domains.map(({ calls }) => calls?.[`POST ${pattern}`]).find(Boolean);
+  if (!call || !pattern) throw new Refusal(404, 'This request cannot be synchronized');
 
   // the id alone comes back with every later edit of the same record
   const digest = digestOf([user.id, text(entry.id), entry.created_at, path, entry.obj]);
   if (store.list(accepted, { digest }).some(({ time }) => Date.now() - time < remembered)) return;
 
   // a device that got no answer from the path itself may have queued the same request
-  const sent = { ...request, params: {}, query: {}, body: objectOf(entry.obj) };
+  const params = paramsOf(pattern, path) ?? {};
+  const sent = { ...request, params, query: {}, body: objectOf(entry.obj) };
   once(sent, `/app${path}`, () => answer('POST', call, sent));
   store.add(accepted, { digest, time: Date.now() });
 }

@@ -7,6 +7,7 @@ import type { Day } from '../core/records.ts';
 import type { Store } from '../core/store.ts';
 import { estimateRow } from '../estimates/estimates.rows.ts';
 import { singleLines, someLines } from '../estimates/lines.rows.ts';
+import type { Line } from '../estimates/records.ts';
 import { sumOf } from '../estimates/sums.ts';
 import { estimates, type StoredLine } from '../estimates/tables.ts';
 import { leadRow } from '../leads/leads.rows.ts';
@@ -41,6 +42,12 @@ export function workOf(store: Store, event: StoredEvent): StoredLine[] {
   return singleLines(store, estimate).filter(({ id, bundle }) => isCovered(id, bundle));
 }
 
+/** The same work as it goes out, within its bundles. `all` are the estimate's lines. */
+export function workRows(event: StoredEvent, all: Line[]): Line[] {
+  const isCovered = covers(event.lines);
+  return someLines(all, (line) => isCovered(line.id, line.service_parent_id));
+}
+
 export const priceOfEvent = (store: Store, event: StoredEvent): number =>
   sumOf(workOf(store, event).map(({ price }) => price));
 
@@ -55,7 +62,6 @@ export function eventRow(reader: Reader, event: StoredEvent): ScheduleEvent {
   const estimate = workorder && store.need(estimates, workorder.estimate);
   const lead = estimate && store.need(leads, estimate.lead);
   const row = estimate && estimateRow(reader, estimate);
-  const isCovered = covers(event.lines);
   const work = workOf(store, event);
   const crew = store.need(crewTypes, store.need(teams, team).crew);
   return {
@@ -89,9 +95,7 @@ export function eventRow(reader: Reader, event: StoredEvent): ScheduleEvent {
     event_damage: '',
     event_expenses: 0,
     event_total_expenses: 0,
-    schedule_event_service: someLines(row?.estimates_service ?? [], (line) =>
-      isCovered(line.id, line.service_parent_id),
-    ),
+    schedule_event_service: workRows(event, row?.estimates_service ?? []),
     client: lead ? clientRow(store, store.need(clients, lead.client)) : null,
     workorder:
       workorder && row

@@ -110,7 +110,11 @@ export function seedSchedule(store: Store): void {
         end: `${day} ${to}:00`,
         lines: chosen.map((line) => own[line % own.length]!.id),
       });
-      store.change(events, event.id, { state, report: reportOf(event, state) });
+      store.change(events, event.id, {
+        state,
+        report: reportOf(event, state),
+        isSummarized: state === eventState.finished,
+      });
     }
   };
 

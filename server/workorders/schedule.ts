@@ -12,6 +12,7 @@ import {
 } from '../core/domain.ts';
 import { dayOf, idOf, idsOf, ifSent, isOn, listOf, numberOf, objectOf } from '../core/fields.ts';
 import type { DateTime, Day } from '../core/records.ts';
+import { removeEvent } from '../leads/removal.ts';
 import { realId } from '../offline/temporary-ids.ts';
 import { crewTypes } from '../signin/company/catalogue.ts';
 import { users } from '../signin/users.ts';
@@ -253,7 +254,7 @@ export const scheduleDomain: Domain = {
       if (event.state >= eventState.inProgress) {
         throw new Refusal(409, 'The crew has begun this work already');
       }
-      store.remove(events, event.id);
+      removeEvent(store, event.id);
       const workorder = store.get(workorders, event.workorder ?? 0);
       if (workorder) noteOnWorkorder(request, workorder, `is off the plan of ${shownTime(event)}`);
     },

@@ -1,7 +1,7 @@
 /** Work orders, crews and their schedule, as they are stored. */
 import type { DateTime, Day, Html } from '../core/records.ts';
 import { type Row, table } from '../core/store.ts';
-import type { JobReport } from '../fieldwork/records.ts';
+import type { AgendaEntry, JobReport } from '../fieldwork/records.ts';
 import type { ScheduleEvent } from './records.ts';
 
 export interface StoredWorkorder extends Row {
@@ -49,6 +49,12 @@ export interface StoredEvent extends Row {
   state: ScheduleEvent['event_state'];
   /** Null until the crew is on its way. */
   report: JobReport | null;
+  /** The leader has written the summary. */
+  isSummarized?: boolean;
+  /** The filled forms; missing while there is none. */
+  forms?: AgendaEntry['forms'];
+  /** Work classifications by user, for certified payroll. */
+  classifications?: Record<number, number>;
 }
 
 /** States of an event. */
