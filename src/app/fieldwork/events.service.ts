@@ -4,10 +4,10 @@ import { JobDocumentsStore } from '../offline/document-stores';
 import { OfflineCrudService } from '../offline/offline-crud.service';
 import { Answer, AskService } from '../signin/ask.service';
 import { FormsService } from './forms/forms.service';
-import { byTime, dateOf, JobRecord, pretify, withKnown } from './job.model';
+import { byTime, dateOf, JobRecord, KnownEntry, pretify, withKnown } from './job.model';
 
 /** What a screen may note about a job before the server knows of it. */
-export type JobChange = Partial<Omit<AgendaEntry, 'id' | 'event_report'>> & {
+export type JobChange = Partial<Omit<KnownEntry, 'id' | 'event_report'>> & {
   event_report?: Partial<JobReport>;
 };
 

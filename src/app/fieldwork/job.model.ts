@@ -138,20 +138,44 @@ function serviceOf(line: Line): JobService {
   }) as JobService;
 }
 
-/**
- * What the device shows of a job that it knows already. A job doesn't go back to an earlier state, and a time that the
- * crew has noted without network stays until the server has one.
- */
-export function withKnown(sent: AgendaEntry, known?: AgendaEntry): AgendaEntry {
-  if (!known) return sent;
-  const event_report = { ...known.event_report, ...sent.event_report };
-  for (const [name, value] of Object.entries(known.event_report ?? {})) {
-    const key = name as keyof JobReport;
-    if (event_report[key] === '') Object.assign(event_report, { [key]: value });
-  }
-  const event_state = Math.max(Number(sent.event_state), Number(known.event_state) || 0);
-  return { ...sent, event_report, event_state: event_state as AgendaEntry['event_state'] };
+/** The device's copy of an entry, with what the crew has chosen and the server hears of at the start. */
+export interface KnownEntry extends AgendaEntry {
+  /** Work classifications by user. */
+  chosen?: Record<number, number | undefined>;
 }
+
+/**
+ * What the device shows of a job that it knows already. A job doesn't go back to an earlier state. The times that the crew
+ * has noted here stay until its work is finished on the server, which takes a start that has waited for a later one. They
+ * also give way when somebody else has gone further with the job.
+ */
+export function withKnown(sent: AgendaEntry, known?: KnownEntry): KnownEntry {
+  if (!known) return sent;
+  const [state, ours] = [Number(sent.event_state), Number(known.event_state) || 0];
+  const event_report = {
+    ...known.event_report,
+    ...sent.event_report,
+    ...filled(known.event_report),
+    ...(ours < state || state === FINISHED ? filled(sent.event_report) : {}),
+  };
+  const event_state = Math.max(state, ours) as AgendaEntry['event_state'];
+  const chosen = state < IN_PROGRESS ? known.chosen : undefined;
+  const members = chosen ? withClasses(sent.members, chosen) : sent.members;
+  return { ...sent, event_report, event_state, members, chosen };
+}
+
+const filled = (report: Partial<JobReport> = {}): Partial<JobReport> =>
+  Object.fromEntries(Object.entries(report).filter(([, value]) => value !== ''));
+
+/** The crew with these work classifications, by user. */
+const withClasses = (
+  members: AgendaEntry['members'] = [],
+  classes: Record<number, number | undefined>,
+): AgendaEntry['members'] =>
+  members.map((member) => ({
+    ...member,
+    pw_work_classification_id: classes[member.user_id] ?? member.pw_work_classification_id,
+  }));
 
 /** As the crew goes from one to the next. */
 export const byTime = (one: AgendaEntry, other: AgendaEntry) =>

@@ -4,6 +4,7 @@ export const fieldworkDictionary = {
   startWork: { en: 'Start work', sp: 'Iniciar trabajo', fr: 'Commencer les travaux', ar: 'بدء العمل' },
   finishWork: { en: 'Finish work', sp: 'Finalizar trabajo', fr: 'Terminer les travaux', ar: 'إنهاء العمل' },
   jobReportNote: { en: 'Job report note', sp: 'Nota del reporte de trabajo', fr: 'Note du rapport de chantier', ar: 'ملاحظة تقرير العمل' },
+  tools: { en: 'Tools', sp: 'Herramientas', fr: 'Outils', ar: 'الأدوات' },
   serviceTime: { en: 'Service time', sp: 'Tiempo de servicio', fr: 'Temps de service', ar: 'وقت الخدمة' },
   travelTime: { en: 'Travel time', sp: 'Tiempo de traslado', fr: 'Temps de trajet', ar: 'وقت التنقل' },
   estimatorInline: { en: 'Estimator:', sp: 'Estimador:', fr: 'Estimateur :', ar: 'مقدّر التكلفة:' },
@@ -29,6 +30,9 @@ export const fieldworkDictionary = {
   crewPDF: { en: 'Crew PDF', sp: 'PDF de la cuadrilla', fr: "PDF de l'équipe", ar: 'ملف PDF للفريق' },
   agenda: { en: 'Agenda', sp: 'Agenda', fr: 'Agenda', ar: 'جدول المواعيد' },
   toDo: { en: 'Todo', sp: 'Por hacer', fr: 'À faire', ar: 'للتنفيذ' },
+  scheduled: { en: 'Scheduled', sp: 'Programado', fr: 'Planifié', ar: 'مجدول' },
+  onMyWay: { en: 'On my way', sp: 'En camino', fr: 'En route', ar: 'في الطريق' },
+  inProgress: { en: 'In progress', sp: 'En curso', fr: 'En cours', ar: 'قيد التنفيذ' },
   finished: { en: 'Finished', sp: 'Finalizado', fr: 'Terminé', ar: 'المنتهية' },
   finishWorkorder: { en: 'Finish workorder', sp: 'Finalizar orden de trabajo', fr: 'Terminer le bon de travail', ar: 'إنهاء أمر العمل' },
 };

@@ -1,0 +1,24 @@
+import { Component, computed, input } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+
+const LOOKS = [
+  { word: 'f.scheduled', state: '_warning', part: 0 },
+  { word: 'f.onMyWay', state: '_info', part: 25 },
+  { word: 'f.inProgress', state: '_ok', part: 65 },
+  { word: 'f.finished', state: '', part: 100 },
+];
+
+/** How far a job is: its ring and its word. */
+@Component({
+  selector: 'app-job-state',
+  imports: [TranslatePipe],
+  template: `<span class="state" [class]="look().state" [style.--part.%]="look().part">{{
+    look().word | translate
+  }}</span>`,
+})
+export class JobStateComponent {
+  /** 0 to 3, as the job's record has it. */
+  readonly state = input.required<number>();
+
+  protected readonly look = computed(() => LOOKS[this.state()] ?? LOOKS[3]);
+}

@@ -1,0 +1,54 @@
+import { cutUrlToServerPath } from '../../core/files';
+import { areIdsEqual } from '../../core/records';
+import { DECLINED } from '../job-items/job-line';
+import type { JobRecord, JobService } from '../job.model';
+
+export interface JobInvoice {
+  id: number;
+  no: string;
+}
+
+/** Each invoice once, in the order of the lines. */
+export function invoicesOf(services: JobService[]): JobInvoice[] {
+  const invoiced = services.filter(({ invoice_id }) => Number(invoice_id));
+  return invoiced
+    .filter(
+      (line, i) => i === invoiced.findIndex((it) => areIdsEqual(it.invoice_id, line.invoice_id)),
+    )
+    .map(({ invoice_id, invoice_no }) => ({
+      id: Number(invoice_id),
+      no: String(invoice_no ?? ''),
+    }));
+}
+
+/** The files that no line shows. */
+export function filesOfNoLine({
+  files,
+  services,
+}: Pick<JobRecord, 'files' | 'services'>): string[] {
+  const lines = services.flatMap((line) => [line, ...(line.items ?? [])]);
+  const shown = new Set(lines.flatMap((line) => (line.files ?? []).map(pathOf)));
+  return files.filter((file) => !shown.has(pathOf(file)));
+}
+
+const pathOf = (file: NonNullable<JobService['files']>[number]): string =>
+  cutUrlToServerPath(
+    typeof file === 'string' ? file : (file?.full_path ?? file?.file ?? file?.serverUrl),
+  );
+
+/** Hours of all lines, and of what stands in the bundles among them. */
+export function hoursOf(
+  services: JobService[],
+  kind: 'service_time' | 'service_travel_time',
+): number {
+  const hours = services
+    .flatMap((line) => [line, ...(line.items ?? [])])
+    .map((line) => Math.round((Number(line[kind]) || 0) * 100));
+  return hours.reduce((sum, one) => sum + one, 0) / 100;
+}
+
+/** What the lines cost that the client hasn't declined. */
+export const totalOf = (services: JobService[]): number =>
+  services
+    .filter(({ service_status }) => Number(service_status) !== DECLINED)
+    .reduce((sum, { service_price }) => sum + (Number(service_price) || 0), 0);

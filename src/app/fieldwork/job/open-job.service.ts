@@ -1,0 +1,158 @@
+import { computed, inject, Injectable, signal } from '@angular/core';
+import type { AgendaEntry } from '../../../../server/fieldwork/records';
+import { DateTz } from '../../core/dates';
+import { areIdsEqual } from '../../core/records';
+import { ChangesService } from '../../offline/changes.service';
+import { Answer, AskService, isUnanswered } from '../../signin/ask.service';
+import { ConfigService } from '../../signin/config.service';
+import { UserService } from '../../signin/user.service';
+import { EventsService } from '../events.service';
+import { IN_PROGRESS, type JobRecord, ON_MY_WAY } from '../job.model';
+import { invoicesOf } from './job-sums';
+
+const CLASSES = '/jobs/change_pw_work_classification';
+
+type Time = 'ev_start_travel' | 'ev_start_work' | 'ev_end_work';
+
+/**
+ * The job that a screen shows, and what its crew does with it. Each step is noted on the device first: the app may be ended
+ * while the crew drives, and starts anew when it comes back.
+ */
+@Injectable()
+export class OpenJobService {
+  private readonly ask = inject(AskService);
+  private readonly changes = inject(ChangesService);
+  private readonly config = inject(ConfigService);
+  private readonly events = inject(EventsService);
+  private readonly users = inject(UserService);
+
+  private readonly shown = signal<JobRecord | undefined>(undefined);
+  readonly job = this.shown.asReadonly();
+  /** The server has answered, or can't. */
+  readonly isLoaded = signal(false);
+  private wanted?: number;
+
+  readonly invoices = computed(() => invoicesOf(this.job()?.services ?? []));
+  readonly isLeader = computed(() => areIdsEqual(this.job()?.leaderId, this.users.user().id));
+  readonly showsPrices = computed(() => {
+    const amounts = String(this.config.showWorkorderPdfAmounts());
+    return amounts === '2' || (amounts === '1' && this.isLeader());
+  });
+  /** The job's wages depend on the work that each member of the crew does. */
+  readonly needsClasses = computed(
+    () => !!this.config.payroll_pw_state() && this.isLeader() && !!this.job()?.pw_certified_job_id,
+  );
+  readonly lacksClasses = computed(
+    () =>
+      this.needsClasses() &&
+      !!this.job()?.members.some(({ pw_work_classification_id }) => !pw_work_classification_id),
+  );
+
+  /**
+   * Shows the device's copy at once, and then what the server says. Gives its answer when the job can't be shown; nothing
+   * when it can, or when another one was opened meanwhile.
+   */
+  async load(id: number, date: string): Promise<Answer<unknown> | undefined> {
+    if (this.wanted !== id) {
+      this.shown.set(undefined);
+      this.isLoaded.set(false);
+    }
+    this.wanted = id;
+    if (!this.job()) await this.showKnown(id);
+    const answer = await this.events.fetch(id, date);
+    if (this.wanted !== id) return undefined;
+    if (answer.failure && !isUnanswered(answer)) return answer;
+    await this.showKnown(id);
+    this.isLoaded.set(true);
+    return this.job() ? undefined : answer;
+  }
+
+  private async showKnown(id: number): Promise<void> {
+    const job = await this.events.loadOne(id);
+    if (job && this.wanted === id) this.shown.set(job);
+  }
+
+  /** Changes what is shown, if it is still that job. */
+  update(id: number, fields: Partial<JobRecord>): void {
+    this.shown.update((job) => (job?.id === id ? { ...job, ...fields } : job));
+  }
+
+  // ── the steps of the day ──
+
+  async ride(): Promise<void> {
+    const { id } = this.job()!;
+    await this.step(ON_MY_WAY, 'ev_start_travel', `/jobs/ride/${id}`, {});
+  }
+
+  /** Without an answer the classifications follow by themselves: no summary carries them. */
+  async start(): Promise<void> {
+    const [{ id, members }, needsClasses] = [this.job()!, this.needsClasses()];
+    const crew = members.map(({ pw_work_classification_id, user_id }) => ({
+      pw_work_classification_id,
+      user_id,
+    }));
+    const body = { entity_id: String(id), members: crew };
+    const answer = await this.step(IN_PROGRESS, 'ev_start_work', `/jobs/start/${id}`, body);
+    if (!needsClasses || !isUnanswered(answer)) return;
+    for (const member of crew) await this.changes.send(CLASSES, { event_id: id, ...member });
+  }
+
+  /** Notes that it is now, in the company's time. */
+  async noteTime(name: Time): Promise<void> {
+    const { id, event_report } = this.job()!;
+    const report = { [name]: DateTz.getDateTimeInTz(this.config.timezone()) };
+    this.update(id, { event_report: { ...event_report, ...report } });
+    await this.events.change(id, { event_report: report });
+  }
+
+  /** A step without an answer stays on the device, one that the server refuses goes back. */
+  private async step(
+    state: typeof ON_MY_WAY | typeof IN_PROGRESS,
+    time: Time,
+    path: string,
+    body: object,
+  ): Promise<Answer<unknown>> {
+    const { id, state: before, event_report } = this.job()!;
+    this.update(id, { state });
+    await Promise.all([this.noteTime(time), this.events.change(id, { event_state: state })]);
+    const answer = await this.ask.post(path, body);
+    if (answer.failure !== 'refused') return answer;
+    this.ask.tell(answer);
+
+    // the crew may have gone on since
+    if ((await this.events.event(id))?.event_state !== state) return answer;
+    const report = { [time]: event_report[time] ?? '' };
+    await this.events.change(id, {
+      event_state: before as AgendaEntry['event_state'],
+      event_report: report,
+    });
+    this.update(id, { state: before, event_report });
+    return answer;
+  }
+
+  // ── certified payroll ──
+
+  /** The start tells the server of the crew's classifications, so only later changes are sent. False when one is refused. */
+  async classify(user_id: number, classification: number): Promise<boolean> {
+    const { id, state, members } = this.job()!;
+    const before = members.find((member) => areIdsEqual(member.user_id, user_id));
+    await this.noteClass(id, user_id, classification);
+    if (state < IN_PROGRESS) return true;
+    const body = { event_id: id, pw_work_classification_id: classification, user_id };
+    if ((await this.changes.send(CLASSES, body)) !== 'failed') return true;
+    await this.noteClass(id, user_id, before?.pw_work_classification_id);
+    return false;
+  }
+
+  private async noteClass(id: number, user: number, classification?: number | null) {
+    const known = await this.events.event(id);
+    const members = known?.members.map((member) =>
+      areIdsEqual(member.user_id, user)
+        ? { ...member, pw_work_classification_id: classification ?? null }
+        : member,
+    );
+    if (!members) return;
+    this.update(id, { members });
+    await this.events.change(id, { members, chosen: { [user]: classification ?? undefined } });
+  }
+}
