@@ -1,6 +1,6 @@
 import assert from 'node:assert/strict';
 import { test } from 'node:test';
-import { today } from '../core/clock.ts';
+import { addDays, today } from '../core/clock.ts';
 import { start } from '../testing.ts';
 import type { Task } from './records.ts';
 
@@ -51,4 +51,24 @@ test('a task needs a time in the office hours, somebody and a place', async () =
   });
   await olivia.data('/tasks/delete_task', { id: task_id });
   assert.equal(await task(task_id), undefined);
+});
+
+test('an agenda has the tasks of its own user on these days, by their start', async () => {
+  const server = await start();
+  const yesterday = addDays(today(), -1);
+  const agenda = async (name: string, path: string): Promise<Task[]> =>
+    (await server.as(name)).data(`/leads/agenda/${path}`);
+  const starts = (all: Task[]) => all.map(({ task_start }) => task_start.slice(0, 5)).join(' ');
+
+  const days = `${yesterday}/${today()}`;
+  const olivias = await agenda('olivia.hart', days);
+  assert.equal(starts(olivias), '14:30 08:00 09:00 10:30 12:00 14:00 16:00');
+  assert.equal(
+    starts(await agenda('olivia.hart', `${days}/new`)),
+    '14:30 09:00 10:30 12:00 14:00 16:00',
+  );
+  assert.equal(starts(await agenda('marcus.lind', days)), '09:00 09:30 13:00 15:30');
+  assert.equal((await agenda('olivia.hart', `2000-01-01/${yesterday}/new`)).length, 3);
+  const wrong = await (await server.as('olivia.hart')).get('/leads/agenda/today/2026-02-30');
+  assert.equal(wrong.status, 400);
 });

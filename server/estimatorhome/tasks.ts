@@ -20,6 +20,7 @@ import { sendPush } from '../messaging/push.ts';
 import { realId, recall, remember } from '../offline/temporary-ids.ts';
 import { company } from '../signin/company/company.ts';
 import { users } from '../signin/users.ts';
+import type { Task } from './records.ts';
 import { type StoredTask, tasks } from './tables.ts';
 import { taskRow } from './tasks.rows.ts';
 
@@ -134,8 +135,23 @@ function createTask(request: CallRequest): StoredTask {
   return task;
 }
 
+/** The asking user's own, whatever else they may see. */
+function agenda(request: CallRequest, status?: StoredTask['status']): Task[] {
+  const { store, user, params } = request;
+  const [from, to] = [params.from, params.to].map((day) => existing(dayOf(day), 'day', 400));
+  const startOf = ({ day, start }: StoredTask) => day + start;
+  return store
+    .list(tasks, { assignee: user.id, ...(status && { status }) })
+    .filter(({ day }) => from <= day && day <= to)
+    .sort((one, other) => startOf(one).localeCompare(startOf(other)))
+    .map((task) => taskRow(request, task));
+}
+
 export const tasksDomain: Domain = {
   calls: {
+    'GET /leads/agenda/:from/:to': (request) => agenda(request),
+    'GET /leads/agenda/:from/:to/new': (request) => agenda(request, 'new'),
+
     'POST /tasks/create_task': making(['task'], (request) => {
       const temporary = request.body.task_id;
       const id = recall(request, 'task', temporary) || createTask(request).id;

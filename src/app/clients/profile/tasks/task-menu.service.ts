@@ -2,34 +2,17 @@ import { inject, Service, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../../core/alert/alert.service';
-import { ModalService } from '../../../core/modal/modal.service';
 import { areIdsEqual } from '../../../core/records';
-import { leftToRight } from '../../../core/text';
 import type { MenuItem } from '../../../core/ui/menu-actions';
-import { EstimateService } from '../../../estimates/estimate.service';
+import { stageOf, TaskMenuEntries } from '../../../estimatorhome/task-menu-entries.service';
 import { LeadMapService } from '../../../leads/lead-map/lead-map.service';
 import { ChangesService } from '../../../offline/changes.service';
 import { ClientDetailsCopies } from '../../../offline/lists/client-details-copies.service';
 import { ConfigService } from '../../../signin/config.service';
 import type { ClientModel } from '../../../signin/models/client.model';
-import type { InvoiceModel } from '../../../signin/models/invoice.model';
-import type { LeadModel } from '../../../signin/models/lead.model';
 import type { TaskModel } from '../../../signin/models/task.model';
-import { InvoiceService } from '../../invoices/invoice.service';
-import type { StatusChangeOptions } from '../../projects/project-dialogs.service';
 import { ProjectMenuEntries } from '../../projects/project-menu-entries.service';
-import { ProjectStagesService } from '../../projects/project-stages.service';
-import type { ProjectStage } from '../../projects/project.model';
-import { ProjectService } from '../../projects/project.service';
 import { ClientProfileService } from '../client-profile.service';
-import { taskMail } from './task-mail';
-
-const STATUS_TITLES: Record<ProjectStage, string> = {
-  lead: 'b.leadStatus',
-  estimate: 'b.estStatus',
-  workorder: 'b.woStatus',
-  invoice: 'b.invStatus',
-};
 
 /** What can be done with a task of the client whose profile is open, and with the project that it belongs to. */
 @Service()
@@ -38,15 +21,11 @@ export class TaskMenuService {
   private readonly changes = inject(ChangesService);
   private readonly config = inject(ConfigService);
   private readonly copies = inject(ClientDetailsCopies);
-  private readonly entries = inject(ProjectMenuEntries);
-  private readonly estimates = inject(EstimateService);
-  private readonly invoices = inject(InvoiceService);
+  private readonly entries = inject(TaskMenuEntries);
   private readonly map = inject(LeadMapService);
-  private readonly modal = inject(ModalService);
   private readonly profile = inject(ClientProfileService);
-  private readonly projects = inject(ProjectService);
+  private readonly projectEntries = inject(ProjectMenuEntries);
   private readonly router = inject(Router);
-  private readonly stages = inject(ProjectStagesService);
   private readonly translate = inject(TranslateService);
 
   /** The tasks whose deletion is on its way. */
@@ -62,104 +41,37 @@ export class TaskMenuService {
     const lead = client.leads?.find(({ _id }) => areIdsEqual(_id, leadId));
     const { estimate } = lead ?? {};
     const { workorder, invoices = [] } = estimate ?? {};
-    const stage = stageOf(lead);
+    const project = lead && { client, lead, estimate, workorder, invoices };
+    const stage = project ? stageOf(project) : 'lead';
+    const subject = { task, project, refresh: () => this.profile.load() };
     const isOffline = !this.config.online();
-    const cannotWrite = isOffline || !this.modal.has('email');
-
-    const profile = (
-      stage: ProjectStage,
-      name: MenuItem['name'],
-      isShown: unknown,
-      id?: number,
-      title = '',
-    ): MenuItem => ({
-      ...{ name, title },
-      hidden:
-        !leadId || !isShown || this.entries.lacks(`/estimator/client/project/${stage}/${leadId}`),
-      click: () => this.projects.openProfile(stage, leadId, id),
-    });
-    const write = (kind: Parameters<typeof taskMail>[1]) => () =>
-      this.modal.open({
-        component: 'email',
-        class: '_w-a',
-        type: 'client',
-        ...taskMail(task, kind),
-      });
-    const status = (options: StatusChangeOptions, number = '') => ({
-      ...this.entries.changeStatus(
-        { client, lead, estimate, options: { refresh: { refresh: () => this.profile.load() } } },
-        options,
-        false,
-      ),
-      title: this.translate.instant(STATUS_TITLES[options.type]) + number,
-    });
     const edit = `/estimator/task/edit/${_id}`;
-    // with several invoices, each entry says which one it means
-    const numberOf = ({ no }: InvoiceModel) => (invoices.length > 1 ? (no ?? '') : '');
+    const { entries } = this;
+    const entry = (isShown: unknown, item: MenuItem) => (isShown ? [item] : []);
 
     return [
-      profile('lead', 'leadProfile', true),
-      profile('estimate', 'estimateProfile', estimateId && stage === 'estimate'),
-      profile(
-        ...(['workorder', 'workorderProfile'] as const),
-        estimateId && stage === 'workorder',
-        workorder?._id,
-      ),
-      {
-        name: 'addEstimate',
-        hidden: !leadId || !!estimateId || this.entries.lacks('/estimator/estimate/create'),
-        click: () => this.estimates.navigateToEstimateCreating(Number(leadId), client._id),
-      },
-      ...(lead && stage !== 'invoice' ? [status(this.statusOf(lead))] : []),
+      entries.profile(subject, 'lead'),
+      ...entry(estimateId && stage === 'estimate', entries.profile(subject, 'estimate')),
+      ...entry(estimateId && stage === 'workorder', entries.profile(subject, 'workorder')),
+      ...entry(leadId && !estimateId, entries.addEstimate(subject)),
+      ...entry(stage !== 'invoice', entries.changeStatus(subject)),
       {
         name: 'ride',
         hidden: !task.address,
         click: () => this.config.contactAddress(task.address, task.city, task.state, task.zip),
       },
-      {
-        name: 'sendEmail',
-        hidden: cannotWrite || !task.clientId || !estimateId,
-        click: write('estimate'),
-      },
-      { name: 'sendReminder', hidden: cannotWrite, click: write('reminder') },
+      ...entry(!isOffline && task.clientId && estimateId, entries.write('sendEmail', subject)),
+      ...entry(!isOffline, entries.write('sendReminder', subject)),
       {
         name: 'edit',
-        hidden: this.entries.lacks(edit),
+        hidden: this.projectEntries.lacks(edit),
         click: () => this.router.navigateByUrl(edit),
       },
       { name: 'delete', click: () => this.delete(client._id, task) },
-      ...invoices.map((invoice) =>
-        profile('invoice', 'invoiceProfile', true, invoice._id, numberOf(invoice)),
-      ),
-      ...invoices.map((invoice) =>
-        status(
-          {
-            ...{ type: 'invoice', entityId: invoice._id, statusId: invoice.statusId },
-            ...{ clientId: client._id, estimateId: estimate?._id },
-            totalDue: invoice.calculation?.totalDue ?? invoice.totalDue,
-          },
-          this.config.lang() === 'ar' ? leftToRight(numberOf(invoice)) : numberOf(invoice),
-        ),
-      ),
-      ...invoices.map((invoice) => ({
-        ...{ name: 'invoicePDF' as const, title: numberOf(invoice), hidden: isOffline },
-        click: () => this.invoices.showPdf(invoice._id),
-      })),
+      ...invoices.map((invoice) => entries.profile(subject, 'invoice', invoice)),
+      ...invoices.map((invoice) => entries.changeStatus(subject, invoice)),
+      ...invoices.map((invoice) => entries.pdf(subject, invoice)),
     ];
-  }
-
-  private statusOf(lead: LeadModel): StatusChangeOptions {
-    const { estimate } = lead;
-    if (estimate) {
-      const type = estimate.workorder ? 'workorder' : 'estimate';
-      const { _id, statusId } = estimate.workorder ?? estimate;
-      return { type, entityId: _id, statusId: Number(statusId), reasonId: estimate.reasonStatusId };
-    }
-    return {
-      ...{ type: 'lead', entityId: lead._id, statusId: Number(lead.statusId) },
-      reasonId: lead.reasonStatusId,
-      onChangeToEstimatedStatus: () => this.stages.createEstimate(lead),
-    };
   }
 
   /** A task that isn't deleted stays, and the user has been told why. */
@@ -180,12 +92,4 @@ export class TaskMenuService {
     this.map.removeMarkers(({ metaData }) => metaData?.id === `task${_id}`);
     await this.copies.change(clientId, without);
   }
-}
-
-/** How far the project has come. */
-function stageOf(lead?: LeadModel): ProjectStage {
-  const { estimate } = lead ?? {};
-  if (!estimate) return 'lead';
-  if (estimate.invoices?.length) return 'invoice';
-  return estimate.workorder ? 'workorder' : 'estimate';
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { TaskModel } from '../../../signin/models/task.model';
+import type { TaskModel } from '../signin/models/task.model';
 import { taskMail } from './task-mail';
 
 const task = {
@@ -22,4 +22,15 @@ test('without a client only the estimator is reminded', () => {
   expect(templates.email).toEqual(['estimator_schedule_appointment']);
   expect(mail).toMatchObject({ entityId: 7, clientEmail: null, clientPhone: null });
   expect([mail.emails, mail.phones]).toEqual([['estimator@example.com'], ['2']]);
+});
+
+test('each invoice is sent by itself, and a failed mail leads back to the task', () => {
+  const [open, paid] = [taskMail(task, 'invoice', 40), taskMail(task, 'paidInvoice', 41)];
+  expect(open.templates).toEqual({
+    email: ['invoice_for_tree_services'],
+    sms: ['new_invoice_sms'],
+  });
+  expect(paid.templates).toEqual({ email: ['invoice_paid_thanks'], sms: [] });
+  expect([open.mail.invoiceId, paid.mail.invoiceId]).toEqual([40, 41]);
+  expect(open.mail).toMatchObject({ entityType: 'task', entityId: 30, taskId: 7 });
 });

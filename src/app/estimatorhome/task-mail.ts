@@ -1,0 +1,39 @@
+import type { MailDetails } from '../messaging/mail';
+import type { TaskModel } from '../signin/models/task.model';
+
+const reminders = ['client_schedule_appointment', 'estimator_schedule_appointment'];
+
+/** The client's template stands first. */
+const TEMPLATES = {
+  estimate: { email: ['new_estimate_for'], sms: ['new_estimate_sms'] },
+  invoice: { email: ['invoice_for_tree_services'], sms: ['new_invoice_sms'] },
+  paidInvoice: { email: ['invoice_paid_thanks'], sms: [] as string[] },
+  reminder: { email: reminders, sms: reminders },
+};
+
+export type TaskMailKind = keyof typeof TEMPLATES;
+
+/** Inputs of the dialog "email" about a task: it sends the estimate or an invoice, or reminds of the appointment. */
+export function taskMail(
+  task: TaskModel,
+  kind: TaskMailKind,
+  invoiceId?: number,
+): { templates: { email: string[]; sms: string[] }; mail: MailDetails } {
+  const { _id, clientId, estimateId, estimatorEmail, estimatorPhone, projectContact } = task;
+  const clientEmail = projectContact?.email || task.clientEmail || null;
+  const clientPhone = projectContact?.phone || task.clientPhone || null;
+  const { email, sms } = TEMPLATES[kind];
+  const first = clientId ? 0 : 1;
+  return {
+    templates: { email: email.slice(first), sms: sms.slice(first) },
+    mail: {
+      ...{ entityType: 'task', entityId: kind === 'reminder' ? _id : estimateId, taskId: _id },
+      ...{ clientId: clientId || undefined, invoiceId },
+      emails: [clientEmail || estimatorEmail].flatMap((email) => email || []),
+      phones: [clientPhone || estimatorPhone].flatMap((phone) => phone || []),
+      ...{ clientEmail, clientPhone },
+      estimatorEmail: estimatorEmail || null,
+      estimatorPhone: estimatorPhone || null,
+    },
+  };
+}
