@@ -116,7 +116,7 @@ export const BODY_LIMITS = { guest: 1024 * 1024, user: 100 * 1024 * 1024 };
 /** The JSON or form fields of a request. A body over the limit is refused before it is read whole. */
 export async function bodyOf(c: Context, maxSize = BODY_LIMITS.guest): Promise<Body> {
   const { req } = c;
-  if (req.method !== 'POST') return {};
+  if (!['POST', 'PUT'].includes(req.method)) return {};
   const onError = () => {
     throw new Refusal(413, 'This request is too large');
   };

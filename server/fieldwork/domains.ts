@@ -1,6 +1,14 @@
 import type { Domain } from '../core/domain.ts';
+import { formServiceDomain } from './forms/form-service.ts';
+import { formsDomain } from './forms/forms.ts';
 import { jobsDomain } from './jobs.ts';
 import { staticObjectsDomain } from './static-objects.ts';
 import { trackerDomain } from './tracker.ts';
 
-export const fieldworkDomains: Domain[] = [jobsDomain, staticObjectsDomain, trackerDomain];
+export const fieldworkDomains: Domain[] = [
+  formsDomain,
+  formServiceDomain,
+  jobsDomain,
+  staticObjectsDomain,
+  trackerDomain,
+];

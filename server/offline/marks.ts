@@ -22,7 +22,9 @@ const isRefusal = ({
   (Array.isArray(data) && data.some((row) => row?.error)) ||
   (Array.isArray(warnings) && warnings.length > 0);
 
-export function once({ store, user, body }: CallRequest, path: string, work: () => object): object {
+type Marked = Pick<CallRequest, 'store' | 'user' | 'body'>;
+
+export function once({ store, user, body }: Marked, path: string, work: () => object): object {
   const key = { user: user.id, path, mark: text(body.request_mark) };
   if (!key.mark) return work();
   return store.transaction(() => {

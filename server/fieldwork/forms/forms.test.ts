@@ -1,0 +1,105 @@
+import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { Store } from '../../core/store.ts';
+import { start } from '../../testing.ts';
+import type { FormDescriptor, FormServiceConfig } from '../records.ts';
+import { formsDomain, jobForms } from './forms.ts';
+
+const safe = {
+  ...{ likelihood: 2, severity: 5, risk: 10 },
+  signature: 'data:image/png;base64,AAAA',
+};
+
+/** The form service as a user's device asks it. */
+async function formService(name = 'diego.ramos') {
+  const server = await start();
+  const user = await server.as(name);
+  const config: FormServiceConfig = (await user.get('/formio_config')).body;
+  const ask = (method: string, path: string, body?: object, token = config.token) =>
+    server.ask(
+      method,
+      `forms/${path}`,
+      { 'x-jwt-token': token, 'content-type': 'application/json' },
+      body && JSON.stringify(body),
+    );
+  return { server, user, config, ask };
+}
+
+/** The forms of jobs come with the jobs; a new seed has the same ids. */
+function safetyForm(): string {
+  const store = new Store();
+  formsDomain.seed!(store);
+  return jobForms(store).find(({ used_as }) => used_as === 'safety')!.form_id;
+}
+
+const titles = (forms: FormDescriptor[] = []) => forms.map(({ form_title }) => form_title);
+
+test('each user gets the forms that he owes, and a token that ends with his session', async () => {
+  const lea = await formService('lea.martin');
+  const { clock, app, estimate, general } = lea.config.forms;
+  assert.deepEqual(
+    clock?.map(({ used_as, mandatory }) => [used_as, mandatory]),
+    [
+      ['in', false],
+      ['in', true],
+      ['out', false],
+    ],
+  );
+  assert.deepEqual([app?.length, estimate, general?.length], [2, undefined, 3]);
+
+  const sana = (await (await lea.server.as('olivia.hart')).get('/formio_config')).body;
+  assert.deepEqual(Object.keys(sana.forms), ['general']);
+  assert.ok(!titles(general).includes('Job site safety'), 'the forms of a job');
+
+  const path = `form/${clock![0]!.form_id}`;
+  const { projectUrl, token } = lea.config;
+  assert.equal(projectUrl, `http://127.0.0.1:${lea.server.port}/forms`);
+  assert.equal((await lea.ask('GET', path)).body.title, 'Fit for work');
+  assert.equal((await lea.ask('GET', path, undefined, '')).status, 401);
+  await lea.user.get('/auth/logout');
+  assert.equal((await lea.ask('GET', path, undefined, token)).status, 401);
+});
+
+test('a filled form is checked, kept, changed and reported', async () => {
+  const { ask, user } = await formService();
+  const form_id = safetyForm();
+  const path = `form/${form_id}/submission`;
+
+  const risky = { ...safe, likelihood: 3, risk: 15 };
+  for (const [data, missing] of [
+    [risky, ['What makes the work safe enough?']], // a condition asks for it
+    [{ ...safe, severity: '', signature: null }, ['Severity', 'Signature of the crew leader']],
+  ] as const) {
+    const { status, body } = await ask('POST', path, { data });
+    const labels = body.details.map((one: { context: { label: string } }) => one.context.label);
+    assert.deepEqual([status, labels], [400, missing]);
+  }
+
+  const sent = { data: safe, request_mark: 'a' };
+  const first = await ask('POST', path, sent);
+  assert.deepEqual([first.status, first.body.form, first.body.data], [201, form_id, safe]);
+  assert.deepEqual((await ask('POST', path, sent)).body, first.body, 'sent again, kept once');
+  assert.notEqual((await ask('POST', path, { data: safe })).body._id, first.body._id);
+
+  const submission_id = first.body._id;
+  const edited = { ...risky, measures: 'Close the road' };
+  assert.equal((await ask('PUT', `${path}/${submission_id}`, { data: edited })).status, 200);
+  assert.deepEqual((await ask('GET', `${path}/${submission_id}`)).body.data, edited);
+
+  const report = { form_id, submission_id, entity: 'event', used_as: 'safety' };
+  await user.data('/formio/submission', report);
+  await user.data('/formio/submission', report); // it may come twice
+  const unknown = await user.post('/formio/submission', { ...report, submission_id: 'x' });
+  assert.equal(unknown.status, 400);
+});
+
+test('a form for PDF display names a page that may be framed', async () => {
+  const { ask, config, server } = await formService();
+  const [pdf] = config.forms.general!.filter((one) => one.form_title === 'Tree removal permit');
+  const { display, settings } = (await ask('GET', `form/${pdf!.form_id}`)).body;
+  assert.equal(display, 'pdf');
+  const page = await server.ask('GET', new URL(settings.pdf.src).pathname.slice(1));
+  assert.match(page.body, /Tree removal permit/);
+  assert.equal(page.headers['content-security-policy'], undefined);
+  assert.equal((await ask('GET', 'pdf/none.html')).status, 404);
+});
