@@ -1,57 +1,22 @@
-/** When people worked: their clocking in and out, and what it adds up to in a week. */
+/** Clocking in and out, and a user's own hours of a week. */
 import { forEverybody } from '../core/access.ts';
 import { addDays, now, today } from '../core/clock.ts';
 import { type CallRequest, type Domain, Refusal, text } from '../core/domain.ts';
 import type { DateTime, Day } from '../core/records.ts';
-import { type Row, type Store, table } from '../core/store.ts';
+import type { Store } from '../core/store.ts';
 import { type User, users } from '../signin/users.ts';
 import type { TimerReply, TrackerData } from './records.ts';
-
-/** From a clocking in to the clocking out; somebody may have several in a day, and one may last over midnight. */
-interface Shift extends Row {
-  user: number;
-  login: DateTime;
-  /** "" while it lasts. */
-  logout: DateTime | '';
-  /** Seconds of it that don't count as worked; they belong to its first day. */
-  lunch: number;
-}
-
-const shifts = table<Shift>('work_shifts');
-
-const dateOf = (time: DateTime) => time.slice(0, 10);
-const clockOf = (time: DateTime) => time.slice(11);
-const secondsOf = (time: DateTime) => Date.parse(`${time.replace(' ', 'T')}Z`) / 1000;
-const timeOf = (seconds: number): DateTime =>
-  new Date(seconds * 1000).toISOString().slice(0, 19).replace('T', ' ');
-const later = (one: DateTime, other: DateTime) => (one > other ? one : other);
-
-/** Also false for a day that the month doesn't have. */
-const isTime = (time: string) => !isNaN(secondsOf(time)) && timeOf(secondsOf(time)) === time;
-
-/** What a day's share of the shifts adds up to; today, one that still lasts counts once it is over. */
-function dayOf(all: Shift[], day: Day) {
-  const [morning, midnight] = [`${day} 00:00:00`, `${addDays(day, 1)} 00:00:00`];
-  const parts = all
-    .filter(({ login, logout }) => login < midnight && (logout || later(now(), login)) >= morning)
-    .map(({ id, login, logout, lunch }) => ({
-      id,
-      login: later(login, morning),
-      logout: (logout || now()) >= midnight ? midnight : logout,
-      lunch: login >= morning ? lunch : 0,
-    }))
-    .sort((one, other) => one.login.localeCompare(other.login));
-  const open = parts.find(({ logout }) => !logout);
-  return {
-    open,
-    start: clockOf(parts[0]?.login ?? ''),
-    end: open ? '' : clockOf(parts.at(-1)?.logout ?? ''),
-    lunch: parts.reduce((sum, { lunch }) => sum + lunch, 0),
-    worked: parts
-      .filter(({ logout }) => logout)
-      .reduce((sum, part) => sum + secondsOf(part.logout) - secondsOf(part.login) - part.lunch, 0),
-  };
-}
+import {
+  clockOf,
+  dateOf,
+  dayOf,
+  isTime,
+  later,
+  secondsOf,
+  type Shift,
+  shifts,
+  timeOf,
+} from './shifts.ts';
 
 function trackerData(store: Store, user: number, asked: Day): TrackerData {
   const date = today();

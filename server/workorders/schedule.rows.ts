@@ -10,6 +10,7 @@ import { singleLines, someLines } from '../estimates/lines.rows.ts';
 import type { Line } from '../estimates/records.ts';
 import { sumOf } from '../estimates/sums.ts';
 import { estimates, type StoredLine } from '../estimates/tables.ts';
+import { expenses } from '../fieldwork/tables.ts';
 import { leadRow } from '../leads/leads.rows.ts';
 import { leads } from '../leads/tables.ts';
 import { crewRow, crewTypes, transport } from '../signin/company/catalogue.ts';
@@ -221,6 +222,9 @@ export function teamRow(reader: Reader, team: StoredTeam, day: Day): Team {
   const { id, crew, items, firstDay, lastDay } = team;
   const member = (user: number) => memberRow(reader, store.need(users, user));
   const figures = teamFigures(store, team, day);
+  const spent = sumOf(
+    store.list(expenses, { team: id, date: day }).flatMap(({ lunch, extra }) => [lunch, extra]),
+  );
   return {
     team_id: id,
     team_crew_id: crew,
@@ -234,8 +238,8 @@ export function teamRow(reader: Reader, team: StoredTeam, day: Day): Team {
     team_man_hours: team.manHours,
     ...figures,
     team_amount_money_format: moneyText(company(store), figures.team_amount),
-    team_expenses: 0,
-    team_total_expenses: 0,
+    team_expenses: spent,
+    team_total_expenses: spent,
     bonuses: 0,
     team_damage: 0,
     team_note: team.note,

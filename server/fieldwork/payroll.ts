@@ -1,0 +1,113 @@
+/** A crew's working hours, as its leader corrects them. */
+import { forFieldWorkers } from '../core/access.ts';
+import { now } from '../core/clock.ts';
+import { type CallRequest, type Domain, Reply, text } from '../core/domain.ts';
+import { dayOf as sentDay, idOf, objectOf } from '../core/fields.ts';
+import type { Day } from '../core/records.ts';
+import type { Store } from '../core/store.ts';
+import { teamsBetween } from '../workorders/schedule.changes.ts';
+import { membersOf } from './jobs.rows.ts';
+import { isPaid } from './paydays.ts';
+import type { FwMember } from './records.ts';
+import { clockOf, dateOf, dayOf, secondsOf, type Shift, shifts } from './shifts.ts';
+
+const minutes = (clock: string) => clock.slice(0, 5);
+
+/** A user's hours of a day. */
+export function hoursOf(
+  store: Store,
+  user: number,
+  day: Day,
+): Pick<FwMember, 'total_hrs' | 'times' | 'login_id' | 'employee_worked'> {
+  const { parts, open, worked, lunch } = dayOf(store.list(shifts, { user }), day);
+  const hours = (seconds: number) => Math.round(seconds / 36) / 100;
+  return {
+    total_hrs: hours(worked),
+    times: parts.map(({ id, login, logout }) => ({
+      login: minutes(clockOf(login)),
+      logout: minutes(clockOf(logout)),
+      login_id: id,
+    })),
+    login_id: (open ?? parts.at(-1))?.id ?? null,
+    employee_worked: parts.length
+      ? { worked_hours: hours(worked), worked_lunch: hours(lunch) }
+      : [],
+  };
+}
+
+/** The user, the day and the entry of a request; or, as a text, why it may not change them. */
+function askedTime(request: CallRequest, id: unknown) {
+  const { store, user, body } = request;
+  const [date, member] = [sentDay(body.date), idOf(body.member)];
+  if (!date) return 'This is not a date';
+  const leads = teamsBetween(store, date).some(
+    (team) => team.leader === user.id && membersOf(team).includes(member),
+  );
+  if (member !== user.id && !(leads && user.permissions.TLCSTE)) {
+    return 'Only the leader of the crew can change the hours of others';
+  }
+  if (isPaid(date)) return 'This day is paid already';
+  const entry = store.get(shifts, idOf(id));
+  const own = entry?.user === member ? entry : undefined;
+  if (own && [own.login, own.logout || own.login].some((time) => dateOf(time) !== date)) {
+    return 'This entry lasts over midnight, so only the office can change it';
+  }
+  return { date, member, entry: own };
+}
+
+const refused = (error: string) => new Reply({ error });
+
+function setTime(request: CallRequest): Reply {
+  const { store, sockets, body } = request;
+  const sent = objectOf(body.data);
+  const asked = askedTime(request, sent.login_id);
+  if (typeof asked === 'string') return refused(asked);
+  const { date, member, entry } = asked;
+
+  const [login, logout] = [sent.login, sent.logout].map((clock) =>
+    /^([01]\d|2[0-3]):[0-5]\d$/.test(text(clock)) ? `${date} ${text(clock)}:00` : '',
+  ) as [string, string];
+  if (!login || !logout) return refused('The time is missing');
+  if (login >= logout) return refused('The clock-in must be before the clock-out');
+  if (logout > now()) return refused('This time is still to come');
+
+  const reply = (login_id: number) =>
+    new Reply({ login_id, total_hrs: hoursOf(store, member, date).total_hrs });
+  const others = store.list(shifts, { user: member }).filter(({ id }) => id !== entry?.id);
+  const isSame = (shift: Shift) =>
+    shift.login.slice(0, 16) === login.slice(0, 16) &&
+    shift.logout.slice(0, 16) === logout.slice(0, 16);
+  // one that was held on a device may come twice
+  const known = entry ? undefined : others.find(isSame);
+  if (known) return reply(known.id);
+  if (others.some((shift) => shift.login < logout && login < (shift.logout || now()))) {
+    return refused('This overlaps another entry');
+  }
+
+  const lunch = Math.min(entry?.lunch ?? 0, secondsOf(logout) - secondsOf(login));
+  const times = { login, logout, lunch };
+  const saved = entry
+    ? store.change(shifts, entry.id, times)
+    : store.add(shifts, { user: member, ...times });
+  if (entry && !entry.logout) sockets.tellOfTracker(member, 'trackerStopped');
+  return reply(saved.id);
+}
+
+function deleteTime(request: CallRequest): Reply {
+  const { store, sockets, body } = request;
+  const asked = askedTime(request, body.login_id);
+  if (typeof asked === 'string') return refused(asked);
+  const { date, member, entry } = asked;
+  if (entry) {
+    store.remove(shifts, entry.id);
+    if (!entry.logout) sockets.tellOfTracker(member, 'trackerStopped');
+  }
+  return new Reply({ total_hrs: hoursOf(store, member, date).total_hrs });
+}
+
+export const payrollDomain: Domain = {
+  calls: {
+    'POST /payroll/setTeamMemberTime': forFieldWorkers(setTime),
+    'POST /payroll/delTeamMemberTime': forFieldWorkers(deleteTime),
+  },
+};
