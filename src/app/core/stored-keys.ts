@@ -9,6 +9,7 @@ export const WORK_LISTS = [
   'uploadRequests',
   'estimatesConfirmed',
   'wo_update_status_payload_holds',
+  'formSubmitted',
 ] as const;
 
 /**

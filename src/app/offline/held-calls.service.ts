@@ -12,12 +12,25 @@ import { currentOwner } from './own-records';
 import { awaitedBy } from './replay/order';
 import { MARK } from './replay/outcome';
 import { notKeptText } from './stored-work';
-import { payloadOf, withServerIds } from './temporary-ids';
-import type { HeldCall, Noted } from './waiting-work';
+import { type Call, payloadOf, withServerIds } from './temporary-ids';
+import type { Draft, HeldCall, Items, Note, Noted, ServerIds } from './waiting-work';
 import { WaitingWorkService } from './waiting-work.service';
 
 /** Sends a call once. Gives the server's yes or no, and nothing when neither has come. */
 type Attempt<T> = (path: string, body: unknown) => Promise<T | undefined>;
+
+type TriedList = 'post_requests' | 'formSubmitted';
+
+interface FirstTry<L extends TriedList, T> extends TryOptions {
+  list: L;
+  draft: Draft<Items[L]>;
+  /** What it stands for in the order. */
+  call: Call;
+  /** The entries that wait, with one that was made offline. */
+  join: (own: Noted<Items[L]>[], added: Draft<Items[L]>) => Draft<Items[L]>[];
+  /** Gives the server's yes or no, and nothing when neither has come. */
+  attempt: (ids: ServerIds, note: Note) => Promise<T | undefined>;
+}
 
 interface TryOptions {
   /** It changes no record, so earlier changes don't hold it back. */
@@ -59,40 +72,63 @@ export class HeldCallsService {
    * will send it, or "failed" when it isn't kept or its user has left. A user who is still there is told of both.
    */
   async tryOrHold<T extends object>(
-    call: HeldCall,
+    given: HeldCall,
     attempt: Attempt<T>,
     { mayOvertake = false }: TryOptions = {},
   ): Promise<T | 'waiting' | 'failed'> {
-    const [item, owner, isTried] = [
-      snapshot(call),
-      currentOwner(this.http),
-      this.network.isOnline(),
-    ];
-    const mark = String((isRecord(item.doc) && item.doc[MARK]) || this.core.UUID());
+    const item = snapshot(given);
+    const { url, doc } = item;
+    const mark = String((isRecord(doc) && doc[MARK]) || this.core.UUID());
+    const call = { path: url, body: payloadOf(doc) };
+    return this.tryOrHoldEntry<'post_requests', T>({
+      list: 'post_requests',
+      draft: { item, note: { mark } },
+      call,
+      join: withHeldPost,
+      mayOvertake,
+      attempt: (ids) => {
+        const { path, body } = withServerIds(call, ids);
+        // a bare list has no place for a mark
+        return attempt(path, isRecord(doc ?? {}) ? { ...body, [MARK]: mark } : doc);
+      },
+    });
+  }
+
+  /** The same for an entry of any list whose first try the user waits for. */
+  async tryOrHoldEntry<L extends TriedList, T extends object>({
+    list,
+    draft,
+    call,
+    join,
+    attempt,
+    mayOvertake = false,
+  }: FirstTry<L, T>): Promise<T | 'waiting' | 'failed'> {
+    const [owner, isTried] = [currentOwner(this.http), this.network.isOnline()];
+    const mark = draft.note?.mark ?? this.core.UUID();
     const isThere = () => !!owner && owner === currentOwner(this.http);
-    const isIt = ({ note }: Noted<HeldCall>) => note.mark === mark;
-    const entry = { item, note: { mark, isTried } };
+    const isIt = ({ note }: Noted<Items[L]>) => note.mark === mark;
+    const entry = { item: draft.item, note: { ...draft.note, mark, isTried } };
 
     let end: (() => Promise<unknown>) | undefined;
-    const add = async (own: Noted<HeldCall>[]) => {
+    const add = async (own: Noted<Items[L]>[]) => {
       end ??= await this.work.firstTries.begin(mark);
       if (own.some(isIt)) return own;
-      return isTried ? [...own, entry] : withHeldPost(own, entry);
+      return isTried ? [...own, entry] : join(own, entry);
     };
     // a full device can still send
-    let isStored = await this.work.edit('post_requests', add, owner).catch(() => false);
+    let isStored = await this.work.edit(list, add, owner).catch(() => false);
 
     try {
-      const now = isTried && (await this.inItsTurn(item, mark, owner, mayOvertake));
-      const isSent = !!now && isThere() && this.network.isOnline();
-      const word = isSent ? await attempt(now.url, now.doc) : undefined;
+      const ids = isTried && (await this.whenItsTurn(call, mark, owner, mayOvertake));
+      const isSent = !!ids && isThere() && this.network.isOnline();
+      const word = isSent ? await attempt(ids, { ...entry.note, owner, at: 0 }) : undefined;
       if (word) {
-        await this.work.remove('post_requests', isIt, owner).catch(console.error);
+        await this.work.remove(list, isIt, owner).catch(console.error);
         return isThere() ? word : 'failed';
       }
-      if (!isStored) await this.work.edit('post_requests', add, owner);
+      if (!isStored) await this.work.edit(list, add, owner);
       isStored = true;
-      if (isTried && !isSent) await this.work.edit('post_requests', asUntried(mark), owner);
+      if (isTried && !isSent) await this.work.edit(list, asUntried(mark, join), owner);
     } catch (error) {
       if (!isStored) {
         this.tellNotKept(error);
@@ -113,24 +149,19 @@ export class HeldCallsService {
   }
 
   /**
-   * The call with its mark and the server's ids, once this tab's earlier first tries on its record have ended. Nothing
-   * when it has to wait for the replay. What can't be read holds nothing back.
+   * The server's ids, once this tab's earlier first tries on its record have ended. Nothing when it has to wait for the
+   * replay. What can't be read holds nothing back.
    */
-  private async inItsTurn(
-    { url, doc }: HeldCall,
+  private async whenItsTurn(
+    call: Call,
     mark: string,
     owner: string,
     mayOvertake: boolean,
-  ): Promise<HeldCall | undefined> {
-    const call = { path: url, body: payloadOf(doc) };
+  ): Promise<ServerIds | undefined> {
     for (;;) {
       const waiting = await this.work.readAll(owner).catch(() => ({ entries: [], ids: {} }));
       const marks = mayOvertake ? [] : awaitedBy(waiting, call, mark).map(({ note }) => note.mark);
-      if (!marks.length) {
-        const { path, body } = withServerIds(call, waiting.ids);
-        // a bare list has no place for a mark
-        return { url: path, doc: isRecord(doc ?? {}) ? { ...body, [MARK]: mark } : doc };
-      }
+      if (!marks.length) return waiting.ids;
       const ends = marks.map((earlier) => this.work.firstTries.endOf(earlier));
       if (ends.includes(undefined)) return undefined;
       await Promise.all(ends);
@@ -143,11 +174,13 @@ export class HeldCallsService {
   }
 }
 
-/** A call that never left is held like one made offline: those that it makes needless go. */
-const asUntried = (mark: string) => (own: Noted<HeldCall>[]) => {
-  const place = own.findIndex(({ note }) => note.mark === mark);
-  if (place < 0) return own;
-  const { item, note } = own[place];
-  const untried = { item, note: { ...note, isTried: false } };
-  return [...withHeldPost(own.slice(0, place), untried), ...own.slice(place + 1)];
-};
+/** An entry that never left is held like one made offline: those that it makes needless go. */
+const asUntried =
+  <L extends TriedList>(mark: string, join: FirstTry<L, never>['join']) =>
+  (own: Noted<Items[L]>[]) => {
+    const place = own.findIndex(({ note }) => note.mark === mark);
+    if (place < 0) return own;
+    const { item, note } = own[place];
+    const untried = { item, note: { ...note, isTried: false } };
+    return [...join(own.slice(0, place), untried), ...own.slice(place + 1)];
+  };

@@ -37,9 +37,13 @@ const MEMBER_KINDS: Record<string, string | undefined> = {
   team_id: 'team',
 };
 
+export const LINE_STATUS = '/estimatesservices/update_status';
+
 /** What a member means in one call only. */
 const OWN_MEMBERS: Record<string, Record<string, string | undefined> | undefined> = {
   [SyncEndpoints.schedule.copyTeam]: { crew_id: 'team' },
+  '/jobs/change_pw_work_classification': { event_id: 'job' },
+  [LINE_STATUS]: { job_id: 'job' },
   '/schedule/event/update': { id: 'event' },
   '/schedule/event/delete': { id: 'event' },
 };

@@ -145,7 +145,11 @@ export class WaitingWorkService {
   }
 
   /** Adds to an entry's note, whatever its version is by now; `by` "mark": only while it is the same. */
-  async addNote(entry: Entry, more: Partial<Note>, by: 'at' | 'mark' = 'at'): Promise<void> {
+  async addNote(
+    entry: Pick<Entry, 'list' | 'note'>,
+    more: Partial<Note>,
+    by: 'at' | 'mark' = 'at',
+  ): Promise<void> {
     const add: Change<Items[WorkList]> = (own) =>
       own.map(({ item, note }) => ({
         item,
@@ -219,6 +223,8 @@ export class WaitingWorkService {
         const body: Payload = { ...hold?.updateStatusPayload, lead_id: hold?.leadId };
         return ['/estimates/update_status', body];
       }
+      case 'formSubmitted':
+        return [item.report?.path ?? '', item.report?.body];
       default:
         return [item.url, item.doc];
     }

@@ -1,3 +1,4 @@
+import type { QueuedFormSubmission } from './forms/form-submission';
 import type { OfflineRequest, Payload } from './offline-request';
 import type { UploadRequest } from './sync-endpoints';
 import type { WORK_LISTS } from './waiting-lists';
@@ -67,6 +68,7 @@ export interface Items {
   estimatesConfirmed: EstimateConfirmation;
   /** Store keys of `StatusChangeHold`s. */
   wo_update_status_payload_holds: string;
+  formSubmitted: QueuedFormSubmission;
   temporary_ids: KnownId;
 }
 
@@ -97,10 +99,13 @@ export interface Note {
   key?: string;
   /** Digest of the bytes that have left the device. */
   sent?: string;
-  /** The `request_mark` of its first try, and the digest of the bytes that went under it. */
+  /** Also of a form: the `request_mark` of its first try, and the digest of what went under it. */
   firstTry?: { mark: string; sent: string };
   /** Where the server has put them. */
   path?: string;
+
+  /** Of a form: the form service has it under this id; with the digest of the version that it has. */
+  submitted?: { id: string; sent: string };
 }
 
 /** The notes of older versions of the app have only their place, which was close to the time. */

@@ -68,7 +68,7 @@ export class ChangeJobStatusComponent {
     const { id } = this.service();
     const statusId = this.chosen();
     this.isBusy.set(true);
-    const taken = await this.catalogue.changeStatus({ _id: id, statusId });
+    const taken = await this.catalogue.changeStatus({ _id: id, statusId, jobId: this.data()?.id });
     this.isBusy.set(false);
     if (!taken) return;
     this.onChange()(statusId, id);

@@ -22,9 +22,12 @@ import { IS_REPLAY, TimeLimitInterceptor } from '../../core/time-limit.intercept
 import { type Answer, AskService } from '../../signin/ask.service';
 import { currentOwner } from '../own-records';
 import type { Payload } from '../offline-request';
-import { isSilence } from '../replay/outcome';
+import { failureOf, FormServerSilent, Interrupted, Refused, Unanswered } from '../replay/outcome';
 
 const KEY = 'formio_config';
+
+/** Milliseconds without a sign of the form service. Other work waits behind a replay's request too, so that gets no more. */
+const LONGEST_WAIT = 30_000;
 
 /**
  * The company's form service, which keeps the definitions of its forms and what was filled in. It is another server: it
@@ -57,55 +60,82 @@ export class FormServerService {
   }
 
   definition(formId: string): Promise<Answer<FormDefinition>> {
-    return this.send('GET', `/form/${encodeURIComponent(formId)}`);
+    return this.read(`/form/${encodeURIComponent(formId)}`);
   }
 
   submission(formId: string, id: string): Promise<Answer<FormSubmission>> {
-    return this.send('GET', submissionPath(formId, id));
+    return this.read(submissionPath(formId, id));
   }
 
-  /** Sends what was filled in: a new submission, or another version of the one with this id. */
-  submit(
+  /**
+   * Sends what was filled in: a new submission, or another version of the one with this id. Fails as `Refused` or
+   * `Unanswered`.
+   */
+  async submit(
     formId: string,
     id: string,
     body: Payload,
-    isReplay = false,
-  ): Promise<Answer<FormSubmission>> {
-    return this.send(id ? 'PUT' : 'POST', submissionPath(formId, id), body, isReplay);
+    isReplay: boolean,
+  ): Promise<FormSubmission> {
+    const method = id ? 'PUT' : 'POST';
+    const kept = await this.send<FormSubmission>(
+      method,
+      submissionPath(formId, id),
+      body,
+      isReplay,
+    );
+    if (!kept._id) throw new FormServerSilent();
+    return kept;
   }
 
-  /** Always ends. The configuration is asked for when there is none yet, and when its token is no longer taken. */
+  /** Always ends. */
+  private async read<T>(path: string): Promise<Answer<T>> {
+    const owner = currentOwner(this.http);
+    const isThere = () => !!owner && owner === currentOwner(this.http);
+    if (!isThere()) return { failure: 'left' };
+    if (!this.network.isOnline()) return { failure: 'offline' };
+    try {
+      const data = await this.send<T>('GET', path);
+      return isThere() ? { data, reply: data } : { failure: 'left' };
+    } catch (failure) {
+      if (!isThere()) return { failure: 'left' };
+      if (!(failure instanceof Refused)) return { failure: 'silence' };
+      return { failure: 'refused', reply: failure.reply, message: failure.message || undefined };
+    }
+  }
+
+  /** The configuration is asked for when there is none yet, and when its token is no longer taken. */
   private async send<T>(
     method: string,
     path: string,
     body?: Payload,
     isReplay = false,
-  ): Promise<Answer<T>> {
+  ): Promise<T> {
     const owner = currentOwner(this.http);
-    if (!owner) return { failure: 'left' };
     await this.kept;
     for (let isRenewed = false; ; isRenewed = true) {
-      if (owner !== currentOwner(this.http)) return { failure: 'left' };
-      if (!this.network.isOnline()) return { failure: 'offline' };
+      if (!owner || owner !== currentOwner(this.http) || !this.network.isOnline())
+        throw new Unanswered();
       const config = this.current();
-      const answer = config && (await this.sendOnce<T>(method, path, config, body, isReplay));
-      if (owner !== currentOwner(this.http)) return { failure: 'left' };
-      if (answer && answer !== 'outdated') return answer;
-      if (isRenewed) return { failure: 'silence' };
+      const reply = config && (await this.sendOnce<T>(method, path, config, body, isReplay));
+      if (reply) return reply;
+      if (isRenewed) throw new FormServerSilent();
       await this.renew();
     }
   }
 
+  /** Nothing when the token isn't taken. */
   private async sendOnce<T>(
     method: string,
     path: string,
     { projectUrl, token }: FormServiceConfig,
     body: Payload | undefined,
     isReplay: boolean,
-  ): Promise<Answer<T> | 'outdated'> {
+  ): Promise<T | undefined> {
     const request = new HttpRequest<unknown>(method, projectUrl + path, body ?? null, {
       headers: new HttpHeaders({ 'x-jwt-token': token }),
       context: new HttpContext().set(IS_REPLAY, isReplay),
+      timeout: LONGEST_WAIT,
     });
     // a phone that has lost its network may leave the request hanging
     const cutOff = merge(
@@ -120,15 +150,14 @@ export class FormServerService {
       );
     try {
       const reply = (await firstValueFrom(response)).body;
-      return isRecord(reply) ? { data: reply as T, reply } : { failure: 'silence' };
+      if (isRecord(reply)) return reply as T;
     } catch (failure) {
-      if (!(failure instanceof HttpErrorResponse)) return { failure: 'silence' };
-      const { status, error } = failure;
-      if (status === 401) return 'outdated';
-      if (isSilence(status)) return { failure: 'silence' };
-      const message = isRecord(error) && typeof error.message === 'string' ? error.message : '';
-      return { failure: 'refused', reply: error, message: message || undefined };
+      if (!(failure instanceof HttpErrorResponse)) throw new Unanswered();
+      if (failure.status === 401) return undefined;
+      const reason = failureOf(failure);
+      if (reason instanceof Refused || reason instanceof Interrupted) throw reason;
     }
+    throw new FormServerSilent();
   }
 
   /** However many ask, one request goes. */

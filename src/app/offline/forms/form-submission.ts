@@ -1,4 +1,6 @@
+import { isRecord } from '../../core/records';
 import type { Payload } from '../offline-request';
+import type { Draft, Noted } from '../waiting-work';
 
 /** The second step of a submission: the company's server hears of it. For the form of a job this starts or ends the job. */
 export interface FormReport {
@@ -16,6 +18,8 @@ export interface QueuedFormSubmission {
   kind: 'safety' | 'finish' | 'other';
   /** The form's id. */
   _fid: string;
+  /** What the user knows the form by. Without it the company's configuration is asked. */
+  title?: string;
   /** The submission that is edited; "" for a new one. */
   _submitionId: string;
   /** What the renderer gives: `data`, and what stands beside it. */
@@ -26,8 +30,32 @@ export interface QueuedFormSubmission {
 /** How a submission has ended. The user has been told of "waiting" and "failed", and not of "refused". */
 export interface SubmissionEnd {
   end: 'taken' | 'waiting' | 'refused' | 'failed';
-  /** Of a refusal by the form service: the labels of the fields that are wrong. */
+  /** Of a refusal: the labels of the fields that are wrong. */
   labels?: string[];
   /** Of a refusal: the server's own words. */
   message?: string;
+}
+
+/** The labels of the fields for whose sake a server has said no. */
+export function labelsIn(refusal: unknown): string[] {
+  const details = isRecord(refusal) && Array.isArray(refusal.details) ? refusal.details : [];
+  return details
+    .map((detail) => isRecord(detail) && isRecord(detail.context) && detail.context.label)
+    .filter((label) => typeof label === 'string');
+}
+
+/** The held forms with a new one. A job has each of its forms once: the later one takes the place of the earlier. */
+export function withForm(
+  own: Noted<QueuedFormSubmission>[],
+  added: Draft<QueuedFormSubmission>,
+): Draft<QueuedFormSubmission>[] {
+  const { job_id, _fid } = added.item;
+  const older = own.find(({ item }) => job_id && item.job_id === job_id && item._fid === _fid);
+  if (!older) return [...own, added];
+  // what the form service has of the earlier one is edited
+  const { at, made, firstTry } = older.note;
+  const submitted = added.note?.submitted ?? older.note.submitted;
+  const item = { ...added.item, _submitionId: added.item._submitionId || older.item._submitionId };
+  const draft = { item, note: { firstTry, ...added.note, submitted, at, made } };
+  return own.map((held) => (held === older ? draft : held));
 }

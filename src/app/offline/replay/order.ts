@@ -1,7 +1,7 @@
 import { isPreUpload, saveOf } from '../files/held-file';
 import { isChainable, isChained, isProjectSave } from '../offline-request';
 import { SyncEndpoints } from '../sync-endpoints';
-import { Call, kindOf, madeBy, namesIn, serverName } from '../temporary-ids';
+import { Call, kindOf, LINE_STATUS, madeBy, namesIn, serverName } from '../temporary-ids';
 import type { Entry, ServerIds, Waiting } from '../waiting-work';
 
 /** An entry in its turn. It may go when it waits for none. */
@@ -135,11 +135,14 @@ export function signaturesOf(save: Entry, { entries, ids }: Waiting): Entry[] {
 function subjectsOf(entry: Entry, names: string[], ids: ServerIds): string[] {
   const { list, path, body } = entry;
   if (list === 'uploadRequests') return [];
+  if (list === 'formSubmitted') return entry.item.job_id ? [`job_${entry.item.job_id}`] : [];
   if (path === SyncEndpoints.tracker.timer) return [path];
   if (path === SyncEndpoints.clients.create) {
     // it writes his first lead too
     return [`client_${body.client_id}`, ...madeBy(entry)].map((name) => serverName(name, ids));
   }
+  // a crew says how far a line is after it has said so of the job
+  if (path === LINE_STATUS) return names.filter((name) => /^(line|job)_/.test(name));
   const isOfContact = path.startsWith('/contacts/');
   const named = isOfContact ? names : names.filter((name) => kindOf(name) !== 'contact');
   const all = body.tmpEstId ? [...named, `estimate_${body.tmpEstId}`] : named;

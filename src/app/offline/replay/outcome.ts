@@ -2,10 +2,20 @@ import { isRecord } from '../../core/records';
 import { GivenUp } from '../../core/time-limit.interceptor';
 
 /** The server has said no. The message is its reason, for the user; it may be empty. */
-export class Refused extends Error {}
+export class Refused extends Error {
+  constructor(
+    message?: string,
+    readonly reply?: unknown,
+  ) {
+    super(message);
+  }
+}
 
 /** No word has come from the server. It may have done the work all the same. */
 export class Unanswered extends Error {}
+
+/** The form service has said nothing. That tells nothing of the company's server. */
+export class FormServerSilent extends Unanswered {}
 
 /** A request that hung has been ended, so that it can be tried again at once. */
 export class Interrupted extends Unanswered {}
@@ -38,5 +48,7 @@ export const isSilence = (status: number) =>
 
 export function failureOf(failure: { status: number; error: unknown }): Error {
   if (failure instanceof GivenUp && failure.reason === 'new try') return new Interrupted();
-  return isSilence(failure.status) ? new Unanswered() : new Refused(refusalMessage(failure.error));
+  return isSilence(failure.status)
+    ? new Unanswered()
+    : new Refused(refusalMessage(failure.error), failure.error);
 }

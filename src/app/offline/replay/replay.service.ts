@@ -20,7 +20,7 @@ import { WaitingWorkService } from '../waiting-work.service';
 import { CourierService } from './courier.service';
 import { LocalCopiesService } from './local-copies.service';
 import { isLoose, isPlain, plan, signaturesOf, Step } from './order';
-import { Interrupted, Refused, Unanswered } from './outcome';
+import { FormServerSilent, Interrupted, Refused, Unanswered } from './outcome';
 import { RequestSenderService } from './request-sender.service';
 import { Round } from './round';
 import { ServerIdsService } from './server-ids.service';
@@ -33,6 +33,9 @@ const PATIENCE = 3;
 
 /** Writing this key tells the other tabs that the user wants a new try: the one that hangs may be theirs. */
 const NEW_TRY_KEY = 'quorvin_new_try';
+
+const isForFormServer = ({ entry }: Step) =>
+  entry.list === 'formSubmitted' && !entry.note.submitted;
 
 /** What one replay has brought about. */
 interface Tally {
@@ -84,6 +87,8 @@ export class ReplayService {
   private timer?: ReturnType<typeof setTimeout>;
   private pause = FIRST_PAUSE;
   private readonly silences = new Map<string, number>();
+  /** Until it has taken a form again, other work doesn't wait behind the form service. */
+  private isFormServerSilent = false;
   /** Counts the edits of the lists in all tabs. A round ends at the next one. */
   private edits = 0;
   private round?: Round;
@@ -235,6 +240,9 @@ export class ReplayService {
       !note.isVoid &&
       (withRefused || note.refusal === undefined || !!note.unanswered);
 
+    let forms: 'in order' | 'last' | 'not now' = this.isFormServerSilent ? 'last' : 'in order';
+    const mayGo = (step: Step) => isDue(step) && (forms === 'in order' || !isForFormServer(step));
+
     for (let isServerThere = true; ;) {
       const edits = this.edits;
       const { steps, loose, waiting, isOnFirstTry } = await this.look(owner);
@@ -242,8 +250,12 @@ export class ReplayService {
       if (!steps.length) return this.tidyUp(owner, loose);
 
       const round = (this.round = new Round(steps, waiting));
-      const nextOfRound = () => round.next((step) => isDue(step) && !isOnFirstTry(step.entry));
+      const nextOfRound = () => round.next((step) => mayGo(step) && !isOnFirstTry(step.entry));
       let next = nextOfRound();
+      if (!next.length && forms === 'last') {
+        forms = 'in order';
+        continue;
+      }
       if (!next.length) {
         // the tab of a first try may be closed before that has ended
         tally.isUnfinished ||= steps.some(({ entry }) => isOnFirstTry(entry));
@@ -253,9 +265,14 @@ export class ReplayService {
         for (const { entry } of next) tried.add(entry.note.mark);
         try {
           await this.sendAndCount(next, round, tally);
+          if (next.some(isForFormServer)) this.isFormServerSilent = false;
         } catch (failure) {
           tally.isUnfinished = true;
           if (failure instanceof Interrupted) return; // the next replay waits already
+          if (failure instanceof FormServerSilent) {
+            this.isFormServerSilent = true;
+            forms = 'not now';
+          }
           isServerThere = await this.afterFailure(next, failure, withRefused, tally);
           break;
         }
@@ -283,7 +300,8 @@ export class ReplayService {
   ): Promise<boolean> {
     const entries = steps.map(({ entry }) => entry);
     this.tellIfFull(failure);
-    if (!(await this.goesPast(entries, failure))) return false;
+    const verdict = await this.verdictOn(entries, failure);
+    if (verdict !== 'failed') return verdict === 'waits';
     // The user hears of it once, not at each new try.
     tally.refused += entries.filter(({ note }) => withRefused || !note.unanswered).length;
     for (const entry of entries) await this.refuse(entry, '', true);
@@ -305,15 +323,19 @@ export class ReplayService {
   }
 
   /**
-   * Whether entries that have failed without a word from the server count as failed, so that the others go on. While
-   * the server is away all wait, and keep their order.
+   * What becomes of entries that have failed without a word from the server. While it is away all wait, and keep their
+   * order. If it is there they count as failed in the end, so that the others go on.
    */
-  private async goesPast([{ list, note }]: Entry[], failure: unknown): Promise<boolean> {
+  private async verdictOn(
+    [{ list, note }]: Entry[],
+    failure: unknown,
+  ): Promise<'all wait' | 'waits' | 'failed'> {
     if (!(failure instanceof Unanswered)) console.error('Error while sync: ', failure);
-    if (!(await this.courier.isServerThere(note.owner))) return false;
+    if (!(await this.courier.isServerThere(note.owner))) return 'all wait';
     const silences = (this.silences.get(note.mark) ?? 0) + 1;
     this.silences.set(note.mark, silences);
-    return list === 'uploadRequests' || silences >= PATIENCE;
+    if (list === 'uploadRequests' || silences >= PATIENCE) return 'failed';
+    return failure instanceof FormServerSilent ? 'waits' : 'all wait';
   }
 
   /** Unless it has been changed on the way. */

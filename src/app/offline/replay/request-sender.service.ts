@@ -4,6 +4,7 @@ import type { Reply } from '../../core/http.service';
 import { isRecord } from '../../core/records';
 import { digest } from '../digest';
 import { ImageUploadSyncService } from '../files/image-upload-sync.service';
+import { FormSenderService } from '../forms/form-sender.service';
 import { HeldCallsService } from '../held-calls.service';
 import { gmt, isLibraryCopy, isProjectSave, OfflineRequest, Payload } from '../offline-request';
 import { withoutLocalFiles } from '../save-body';
@@ -38,6 +39,7 @@ export class RequestSenderService {
   private readonly serverIds = inject(ServerIdsService);
   private readonly copies = inject(LocalCopiesService);
   private readonly uploads = inject(ImageUploadSyncService);
+  private readonly forms = inject(FormSenderService);
 
   /** Fails as `Refused` or `Unanswered`. */
   async send({ entry, files }: Step, round: Round): Promise<void> {
@@ -72,6 +74,13 @@ export class RequestSenderService {
         break;
       case 'wo_update_status_payload_holds':
         return this.syncStatus(entry, { ...body, [MARK]: mark });
+      case 'formSubmitted':
+        await this.forms.send(entry, {
+          ids,
+          isReplay: true,
+          keep: (more) => this.work.addNote(entry, more),
+          post: (path, report) => this.courier.post(owner, path, report),
+        });
     }
     await this.letGo([entry], owner);
   }

@@ -22,8 +22,13 @@ const KINDS: [path: RegExp, kind: string, icon: string][] = [
   [/^\/estimates/, 'c.estimate', 'clipboard'],
   [/^\/workorder/, 'c.workorder', 'briefcase'],
   [/^\/invoices\//, 'c.invoice', 'dollar-sign'],
+  [/^\/jobs\/stop_summary\//, 'f.jobSummary', 'helmet'],
   [/^\/jobs\//, 'w.jobs', 'helmet'],
+  [/^\/safety\/incident$/, 's.incidentForm', 'alert-circle'],
+  [/^\/equipment\/repairs\//, 's.repairRequest', 'wrench'],
 ];
+
+const FORMS = { safety: 'b.preJobSafe', finish: 'b.jobFinish', other: 'x.form' };
 
 /** What the user has typed, and will know the entry by. */
 const TELLING = [
@@ -33,6 +38,8 @@ const TELLING = [
 
 /** What an entry is about: the key of its kind, and some of its own words or its project's number. */
 export function labelOf({ list, item, path, body }: Entry) {
+  if (list === 'formSubmitted')
+    return { kind: FORMS[item.kind], icon: 'clipboard', name: item.title ?? '' };
   const [, kind, icon] = KINDS.find(([kind]) => kind.test(path)) ?? [path, 'x.change', 'pencil'];
   const words = TELLING.map((member) => body[member]).find((it) => it && typeof it === 'string');
   const project = /^\d{1,11}$/.test(String(body.lead_id)) ? body.lead_id : '';

@@ -161,15 +161,16 @@ export class ServiceCatalogService {
 
   /**
    * Sends the status that the line has now, and tells whether that leaves no line of its work order to be done. Nothing,
-   * and the user is told, when the server didn't take it.
+   * and the user is told, when the server didn't take it. With the `jobId`, it waits behind the job's own forms and summary.
    */
   async changeStatus(
-    line: Pick<ServiceModel, '_id' | 'statusId'>,
+    line: Pick<ServiceModel, '_id' | 'statusId'> & { jobId?: number },
   ): Promise<{ isNothingLeft: boolean } | undefined> {
     const body = {
       estimates_services_id: String(line._id),
       estimates_services_status_id: String(line.statusId),
       user_type: this.users.role(),
+      job_id: line.jobId,
     };
     let isNothingLeft = false;
     const outcome = await this.changes.send('/estimatesservices/update_status', body, (reply) => {

@@ -54,6 +54,7 @@ export const namesDictionary = {
   addedUnedited: { en: 'The editor could not be loaded. Pictures are added as they are.', sp: 'No se pudo cargar el editor. Las imágenes se agregan sin cambios.', fr: "Impossible de charger l'éditeur. Les images sont ajoutées telles quelles.", ar: 'تعذر تحميل المحرر. تتم إضافة الصور كما هي.' },
   fileUnreadable: { en: 'This file cannot be read:', sp: 'No se puede leer este archivo:', fr: 'Impossible de lire ce fichier :', ar: 'تعذرت قراءة هذا الملف:' },
   flipCamera: { en: 'Switch camera', sp: 'Cambiar de cámara', fr: 'Changer de caméra', ar: 'تبديل الكاميرا' },
+  form: { en: 'Form', sp: 'Formulario', fr: 'Formulaire', ar: 'نموذج' },
   fullScreen: { en: 'Full screen', sp: 'Pantalla completa', fr: 'Plein écran', ar: 'ملء الشاشة' },
   heading: { en: 'Heading', sp: 'Título', fr: 'Titre', ar: 'عنوان' },
   help: { en: 'Help', sp: 'Ayuda', fr: 'Aide', ar: 'المساعدة' },

@@ -1,0 +1,55 @@
+import { inject, Service } from '@angular/core';
+import { digest } from '../digest';
+import { MARK } from '../replay/outcome';
+import { withServerIds } from '../temporary-ids';
+import type { Note, Noted, ServerIds } from '../waiting-work';
+import { FormServerService } from './form-server.service';
+import type { QueuedFormSubmission } from './form-submission';
+
+interface Way {
+  ids: ServerIds;
+  isReplay: boolean;
+  /** Adds to the entry's note on the device. */
+  keep: (more: Partial<Note>) => Promise<unknown>;
+  /** Sends the report to the company's server. */
+  post: (path: string, body: object) => Promise<unknown>;
+}
+
+/** Sends a filled form in its two steps, and notes how far it has got: each is repeated only until it is done. */
+@Service()
+export class FormSenderService {
+  private readonly forms = inject(FormServerService);
+
+  /** Fails as `Refused` or `Unanswered`. */
+  async send({ item, note }: Noted<QueuedFormSubmission>, way: Way): Promise<void> {
+    const submission_id = await this.submit(item, note, way);
+    if (!item.report) return;
+    const { path, body } = withServerIds(item.report, way.ids);
+    await way.post(path, { ...body, submission_id, [MARK]: note.mark });
+  }
+
+  /** Gives the submission's id. */
+  private async submit(
+    { _fid, _submitionId, body }: QueuedFormSubmission,
+    { mark, firstTry, submitted }: Note,
+    { isReplay, keep }: Way,
+  ): Promise<string> {
+    const version = digest(JSON.stringify(body));
+    const send = (id: string, mark: string) =>
+      this.forms.submit(_fid, id, { ...body, [MARK]: mark }, isReplay);
+
+    if (_submitionId) submitted ??= { id: _submitionId, sent: '' };
+    if (!submitted) {
+      // All versions bear the mark of the first: if that has arrived, it is found again and edited.
+      if (!firstTry) await keep({ firstTry: (firstTry = { mark, sent: version }) });
+      const { _id } = await send('', firstTry.mark);
+      await keep({ submitted: (submitted = { id: _id, sent: firstTry.sent }) });
+    }
+    const { id, sent } = submitted;
+    if (sent !== version) {
+      await send(id, mark);
+      await keep({ submitted: { id, sent: version } });
+    }
+    return id;
+  }
+}
