@@ -119,6 +119,18 @@ export interface AgendaEntry {
   formsConfig?: { event: FormDescriptor[] }; // first entry of a list only
 }
 
+/** A job at which an incident may have happened, whichever crew's it is. */
+export interface IncidentJob {
+  id: number;
+  workorder_no: string;
+  lead_address: string;
+  lead_city: string;
+}
+export interface RepairType {
+  repair_type_id: number;
+  repair_type_name: string;
+}
+
 /** A place that every crew sees on its map. */
 export interface StaticObject {
   object_name: string;

@@ -18,6 +18,8 @@ export interface Owner {
     | 'workorder'
     | 'invoice'
     | 'job'
+    | 'incident'
+    | 'repair'
     | 'payment'
     | 'scheme'
     | 'library'
