@@ -2,13 +2,16 @@ import { computed, inject, Injectable, signal } from '@angular/core';
 import type { AgendaEntry } from '../../../../server/fieldwork/records';
 import { DateTz } from '../../core/dates';
 import { areIdsEqual } from '../../core/records';
+import { settings } from '../../formengine/reactive';
 import { ChangesService } from '../../offline/changes.service';
 import { Answer, AskService, isUnanswered } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import { UserService } from '../../signin/user.service';
 import { EventsService } from '../events.service';
-import { IN_PROGRESS, type JobRecord, ON_MY_WAY } from '../job.model';
+import { type EventForms, FormsService, type JobForm } from '../forms/forms.service';
+import { FINISHED, IN_PROGRESS, type JobRecord, type JobService, ON_MY_WAY } from '../job.model';
 import { invoicesOf } from './job-sums';
+import { type StopSummary, withWork } from './stop-summary';
 
 const CLASSES = '/jobs/change_pw_work_classification';
 
@@ -24,6 +27,7 @@ export class OpenJobService {
   private readonly changes = inject(ChangesService);
   private readonly config = inject(ConfigService);
   private readonly events = inject(EventsService);
+  private readonly forms = inject(FormsService);
   private readonly users = inject(UserService);
 
   private readonly shown = signal<JobRecord | undefined>(undefined);
@@ -69,12 +73,33 @@ export class OpenJobService {
 
   private async showKnown(id: number): Promise<void> {
     const job = await this.events.loadOne(id);
-    if (job && this.wanted === id) this.shown.set(job);
+    if (!job || this.wanted !== id) return;
+    // the address may have been looked up meanwhile
+    const { latitude, longitude } = this.job() ?? job;
+    this.shown.set(job.latitude || job.longitude ? job : { ...job, latitude, longitude });
   }
 
   /** Changes what is shown, if it is still that job. */
   update(id: number, fields: Partial<JobRecord>): void {
     this.shown.update((job) => (job?.id === id ? { ...job, ...fields } : job));
+  }
+
+  /** Its photos have changed: without network the device's copy has to have them too. The screen stays as it is. */
+  async refreshCopy(): Promise<void> {
+    const { id, date } = this.job()!;
+    await this.events.fetch(id, date);
+  }
+
+  /** The crew has changed its notes. */
+  async takeNotes(id: number, notes: string): Promise<void> {
+    this.update(id, { notes });
+    await this.events.change(id, { estimate_crew_notes: notes });
+  }
+
+  /** The form that the job asks for before its start, or after its end. */
+  formFor(kind: keyof EventForms): JobForm | undefined {
+    const isAsked = this.job()?.[kind === 'safety' ? 'startForm' : 'finishForm'];
+    return isAsked && this.config.formio_enabled() ? this.forms.eventForms()[kind] : undefined;
   }
 
   // ── the steps of the day ──
@@ -97,10 +122,12 @@ export class OpenJobService {
     for (const member of crew) await this.changes.send(CLASSES, { event_id: id, ...member });
   }
 
-  /** Notes that it is now, in the company's time. */
+  /** Notes that it is now, in the company's time. Who has begun without a ride has ridden until now. */
   async noteTime(name: Time): Promise<void> {
     const { id, event_report } = this.job()!;
-    const report = { [name]: DateTz.getDateTimeInTz(this.config.timezone()) };
+    const now = DateTz.getDateTimeInTz(this.config.timezone());
+    const hasNoRide = name === 'ev_start_work' && !event_report.ev_start_travel;
+    const report = { [name]: now, ...(hasNoRide && { ev_start_travel: now }) };
     this.update(id, { event_report: { ...event_report, ...report } });
     await this.events.change(id, { event_report: report });
   }
@@ -114,26 +141,78 @@ export class OpenJobService {
   ): Promise<Answer<unknown>> {
     const { id, state: before, event_report } = this.job()!;
     this.update(id, { state });
-    await Promise.all([this.noteTime(time), this.events.change(id, { event_state: state })]);
+    const isAgain = before === state; // the way began with the first ride
+    await Promise.all([
+      isAgain || this.noteTime(time),
+      this.events.change(id, { event_state: state }),
+    ]);
     const answer = await this.ask.post(path, body);
     if (answer.failure !== 'refused') return answer;
     this.ask.tell(answer);
 
     // the crew may have gone on since
     if ((await this.events.event(id))?.event_state !== state) return answer;
-    const report = { [time]: event_report[time] ?? '' };
+    const { ev_start_travel = '', ev_start_work = '' } = event_report;
     await this.events.change(id, {
       event_state: before as AgendaEntry['event_state'],
-      event_report: report,
+      event_report: { ev_start_travel, ev_start_work },
     });
     this.update(id, { state: before, event_report });
     return answer;
   }
 
+  // ── the summary ──
+
+  /** What was used of the lines' add-ons, in the order of `usedAddons`: two lines may have the same one. */
+  use(id: number, used: StopSummary['addons']): void {
+    const kept = [...used];
+    const withUsed = (services: JobService[]): JobService[] =>
+      services.map((line) => ({
+        ...line,
+        addons: line.addons?.map((addon) => {
+          const place = kept.findIndex((one) => one.id === Number(addon.id));
+          return place < 0 ? addon : { ...addon, used: kept.splice(place, 1)[0].used };
+        }),
+        items: withUsed(line.items ?? []),
+      }));
+    const services = this.job()?.services;
+    if (services) this.update(id, { services: withUsed(services) });
+  }
+
+  /** The job is finished once the server has the summary, or the summary waits for the network. */
+  async stop(summary: StopSummary): Promise<boolean> {
+    const { id, services } = this.job()!;
+    const outcome = await this.changes.send(`/jobs/stop_summary/${id}`, summary);
+    if (outcome === 'failed') return false;
+    const { addons: _, ev_date: __, ...event_report } = summary;
+    const lines = (await this.events.event(id))?.estimate_services ?? [];
+    await this.events.change(id, {
+      ...{ event_state: FINISHED, event_report },
+      estimate_services: withWork(lines, services),
+    });
+    this.update(id, {
+      state: FINISHED,
+      event_report: { ...this.job()?.event_report, ...event_report },
+    });
+    return true;
+  }
+
   // ── certified payroll ──
 
+  /** Settings of the form field "Users". */
+  readonly crewSettings = settings(
+    { Save: (user: number, chosen: number) => this.classify(user, chosen) },
+    {
+      UsersIds: () => this.job()?.members.map(({ user_id }) => user_id),
+      PwWorkClassificationsByUserId: () =>
+        Object.fromEntries(
+          this.job()?.members.map((one) => [one.user_id, one.pw_work_classification_id]) ?? [],
+        ),
+    },
+  );
+
   /** The start tells the server of the crew's classifications, so only later changes are sent. False when one is refused. */
-  async classify(user_id: number, classification: number): Promise<boolean> {
+  private async classify(user_id: number, classification: number): Promise<boolean> {
     const { id, state, members } = this.job()!;
     const before = members.find((member) => areIdsEqual(member.user_id, user_id));
     await this.noteClass(id, user_id, classification);

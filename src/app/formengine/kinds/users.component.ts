@@ -9,7 +9,10 @@ import { ControlKind } from './control-kind';
 
 type ByUser = Record<number, number | undefined>;
 
-/** The work classification of each member of a job's crew. A change goes to the server at once. */
+/**
+ * The work classification of each member of a job's crew. A change goes to the server at once, or to the setting `Save`,
+ * which gives false when it doesn't count.
+ */
 @Component({
   selector: 'form-users',
   imports: [TranslatePipe, WSelectComponent],
@@ -81,6 +84,8 @@ export class UsersField extends ControlKind {
       user_id,
     };
     const held = await before;
+    const save = this.setting<(user: number, chosen: number) => Promise<boolean>>('Save');
+    if (save) return (await save(user_id, chosen)) ? chosen : held;
     const answer = await this.ask.post('/jobs/change_pw_work_classification', body);
     if (!answer.failure) return chosen;
     if (answer.failure !== 'left') this.ask.tell(answer);

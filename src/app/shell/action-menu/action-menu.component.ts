@@ -1,6 +1,7 @@
 import { ChangeDetectorRef, Component, computed, inject } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { IconComponent } from '../../core/ui/icon.component';
+import { ignoreSecondTap } from '../../core/ui/second-tap';
 import { ConfigService } from '../../signin/config.service';
 import { DateFormatPipe } from '../../signin/format/date-format.pipe';
 import { PopmenuComponent } from '../../core/ui/popmenu.component';
@@ -27,18 +28,4 @@ export class ActionMenuComponent {
     ignoreSecondTap();
     item.click();
   }
-}
-
-/** In milliseconds. */
-const DOUBLE_TAP = 500;
-
-/** The second tap of a double tap would land on what was under the menu. */
-function ignoreSecondTap(): void {
-  const ignore = (event: MouseEvent) => {
-    if (event.detail < 2) return;
-    event.stopPropagation();
-    event.preventDefault();
-  };
-  document.addEventListener('click', ignore, true);
-  setTimeout(() => document.removeEventListener('click', ignore, true), DOUBLE_TAP);
 }

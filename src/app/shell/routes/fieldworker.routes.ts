@@ -1,6 +1,9 @@
 import { Routes } from '@angular/router';
 import { areaStart, loadLineEditor, screen } from './route-helpers';
 
+const loadJob = async () =>
+  (await import('../../fieldwork/job/job.screen')).JobProfilePageComponent;
+
 /** The field worker's screens, below /fieldworker. Add each one with `screen()`. */
 export const fieldworkerRoutes: Routes = [
   areaStart,
@@ -8,6 +11,8 @@ export const fieldworkerRoutes: Routes = [
     loadComponent: async () =>
       (await import('../../estimates/editor/editor.screen')).EstimateCreateComponent,
   }),
+  screen('job/:id/:date', 'Job Profile', { loadComponent: loadJob }),
+  screen('job/:id/:date/summary', 'Job Profile', { loadComponent: loadJob }),
   screen('service/:type/:position', 'Estimate', { loadComponent: loadLineEditor }),
   screen('estimate/sign/:id/:job_id/:job_date', 'Sign Estimate', {
     loadComponent: async () =>

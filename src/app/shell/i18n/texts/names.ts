@@ -46,6 +46,7 @@ export const namesDictionary = {
   draft: { en: 'draft', sp: 'borrador', fr: 'brouillon', ar: 'مسودة' },
   emergency: { en: 'Emergency', sp: 'Emergencia', fr: 'Urgence', ar: 'طارئة' },
   emoji: { en: 'Emoji', sp: 'Emojis', fr: 'Émojis', ar: 'رموز تعبيرية' },
+  enterTime: { en: 'Enter the time', sp: 'Ingrese la hora', fr: "Entrez l'heure", ar: 'أدخل الوقت' },
   enterWebAddress: { en: 'Enter an address such as https://example.com', sp: 'Ingrese una dirección como https://example.com', fr: 'Saisissez une adresse comme https://example.com', ar: 'أدخل عنوانًا مثل https://example.com' },
   enterYourName: { en: 'Please enter your name', sp: 'Ingrese su nombre', fr: 'Entrez votre nom', ar: 'يرجى إدخال اسمك' },
   fileKindRefused: { en: 'This kind of file cannot be attached here:', sp: 'Aquí no se puede adjuntar este tipo de archivo:', fr: 'Ce type de fichier ne peut pas être joint ici :', ar: 'لا يمكن إرفاق هذا النوع من الملفات هنا:' },

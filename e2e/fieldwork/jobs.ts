@@ -1,0 +1,23 @@
+import type { AgendaEntry } from '../../server/fieldwork/records.ts';
+import type { Company } from '../company.ts';
+
+/** A crew leader's jobs of today as the server has them, in their order. */
+export async function todaysJobs(
+  company: Company,
+  username = 'diego.ramos',
+): Promise<AgendaEntry[]> {
+  const app = `http://127.0.0.1:${company.port}/app`;
+  const ask = async (path: string, init: RequestInit): Promise<Record<string, never>> =>
+    (await fetch(app + path, init)).json();
+  const headers = { 'content-type': 'application/json' };
+  const body = JSON.stringify({ username: `${username}@example.com`, password: 'fernhollow' });
+  const { data: session } = await ask('/auth', { method: 'POST', headers, body });
+  const today = new Intl.DateTimeFormat('en-CA', { timeZone: 'America/Toronto' }).format();
+  const { data } = await ask(`/jobs/agenda/${today}/${today}`, {
+    headers: { authorization: session['Token'] },
+  });
+  return data['jobs']['events'];
+}
+
+export const addressOf = ({ id, formatted_event_start }: AgendaEntry) =>
+  `/fieldworker/job/${id}/${formatted_event_start.slice(0, 10)}`;

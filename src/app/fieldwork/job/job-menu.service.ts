@@ -1,0 +1,177 @@
+import { inject, Injectable } from '@angular/core';
+import { Router } from '@angular/router';
+import { InvoiceService } from '../../clients/invoices/invoice.service';
+import { ModalService } from '../../core/modal/modal.service';
+import type { MenuItem } from '../../core/ui/menu-actions';
+import type { MailDetails } from '../../messaging/mail';
+import { ConfigService } from '../../signin/config.service';
+import { FINISHED, type JobRecord } from '../job.model';
+import type { JobInvoice } from './job-sums';
+import { OpenJobService } from './open-job.service';
+
+const SCHEDULE_MAILS = {
+  email: [
+    'tree_services_schedule',
+    'stump_grinding_schedule',
+    'tree_work_reschedule',
+    'firewood_delivery_for',
+  ],
+  sms: [
+    'tree_services_schedule_sms',
+    'stump_grinding_schedule_sms',
+    'tree_work_reschedule_sms',
+    'crews_on_the_way_sms',
+    'firewood_delivery_sms',
+  ],
+};
+
+/** What can be done with the open job besides its next step. */
+@Injectable()
+export class JobMenuService {
+  private readonly config = inject(ConfigService);
+  private readonly invoices = inject(InvoiceService);
+  private readonly modal = inject(ModalService);
+  private readonly open = inject(OpenJobService);
+  private readonly router = inject(Router);
+
+  /** `date` is the one in the job's address. */
+  show(job: JobRecord, date: string, isToday: boolean): void {
+    this.config.menu.set([
+      ...this.contactItems(job),
+      ...this.reportItems(job, date),
+      ...this.open.invoices().flatMap((invoice) => this.invoiceItems(job, invoice)),
+      ...this.workItems(job, date, isToday),
+    ]);
+  }
+
+  /** Sends an invoice from the job. */
+  sendInvoice(job: JobRecord, invoiceId: number): void {
+    const templates = { email: ['invoice_for_tree_services'], sms: ['new_invoice_sms'] };
+    const mail = { ...this.mailOf(job), entityId: String(job.estimateId), invoiceId };
+    this.modal.open({ component: 'email', templates, mail });
+  }
+
+  /** Leads back to the job when the message can't be delivered. */
+  mailOf({ id, date, clientId, leaderId, email, phone }: JobRecord): MailDetails {
+    return {
+      ...{ entityType: 'job', jobId: id, jobDate: date, clientId, leaderId },
+      ...{ emails: [email], phones: [phone] },
+    };
+  }
+
+  private contactItems(job: JobRecord): MenuItem[] {
+    const { FWSS, SCPI } = this.config.permissions();
+    return [
+      {
+        name: 'call',
+        hidden: !job.phone || !SCPI,
+        click: () => this.config.contactPhone(job.phone),
+      },
+      {
+        name: 'sendEmail',
+        hidden: !FWSS || !SCPI || !this.canLead(),
+        click: () =>
+          this.modal.open({
+            component: 'email',
+            templates: SCHEDULE_MAILS,
+            mail: { ...this.mailOf(job), entityId: job.id, leadAddress: job.address.street },
+            addToBodyEmail: {
+              callback: 'set_wo_pending',
+              estimate: job.estimateId,
+              callback_args: { wo_id: job.woId },
+            },
+          }),
+      },
+    ];
+  }
+
+  /** The office confirms a report, which stays as it is from then on. */
+  private reportItems(job: JobRecord, date: string): MenuItem[] {
+    const { id, clientId, state, forms, pdfs } = job;
+    const canEdit = this.canLead() && !Number(job.event_report.ev_report_confirmed);
+    const edit = (form: string, submission?: string) =>
+      this.router.navigate(['/form', form, id, clientId], {
+        queryParams: { form: submission, edit: 1 },
+      });
+    const showPdf = (url?: string) => this.router.navigate(['/pdf'], { queryParams: { url } });
+    const isOffline = !this.config.online();
+    return [
+      {
+        name: 'editJobSafety',
+        hidden: !canEdit || !forms.safety?.form_id || !this.open.formFor('safety'),
+        click: () => edit('job', forms.safety?.submission_id),
+      },
+      {
+        name: 'editJobFinish',
+        hidden:
+          !canEdit || state !== FINISHED || !forms.finish?.form_id || !this.open.formFor('finish'),
+        click: () => edit('finish', forms.finish?.submission_id),
+      },
+      {
+        name: 'editJobSummary',
+        hidden: !canEdit || state !== FINISHED,
+        click: () => this.router.navigate(['/fieldworker/job', id, date, 'summary']),
+      },
+      {
+        name: 'jobSafety',
+        hidden: isOffline || !pdfs.safety,
+        click: () => showPdf(pdfs.safety),
+      },
+      {
+        name: 'jobFinish',
+        hidden: isOffline || !pdfs.finish,
+        click: () => showPdf(pdfs.finish),
+      },
+      {
+        name: 'jobReport',
+        hidden: !this.canLead() || state !== FINISHED || !pdfs.report,
+        click: () => showPdf(pdfs.report),
+      },
+    ];
+  }
+
+  private invoiceItems(job: JobRecord, { id, no }: JobInvoice): MenuItem[] {
+    const { FWI, SCPI } = this.config.permissions();
+    const hidden = !FWI || !SCPI || !this.canLead();
+    return [
+      { name: 'sendInvoice', title: no, hidden, click: () => this.sendInvoice(job, id) },
+      { name: 'invoicePDF', title: no, hidden, click: () => this.invoices.showPdf(id) },
+    ];
+  }
+
+  private workItems(job: JobRecord, date: string, isToday: boolean): MenuItem[] {
+    const { id, woId, clientId, leadId, estimateId, state, notes } = job;
+    return [
+      {
+        name: 'editNotes',
+        hidden: !this.canLead(),
+        click: () =>
+          this.modal.open({
+            ...{ component: 'editNotes', workorderId: woId, crewNotes: notes },
+            showOfficeNotes: false,
+            onChange: (crewNotes: string) => this.open.takeNotes(id, crewNotes),
+          }),
+      },
+      {
+        name: 'additionalWork',
+        hidden:
+          !this.config.permissions().fwAdditionalWork ||
+          !this.canLead() ||
+          state === FINISHED ||
+          !isToday,
+        click: () =>
+          this.router.navigate(['/fieldworker/estimate/create/job', id, date], {
+            queryParams: {
+              ...{ type: 'estimate', client_id: clientId },
+              ...{ lead_id: leadId, estimate_id: estimateId },
+            },
+          }),
+      },
+    ];
+  }
+
+  /** The leader asks the server for what only they may do. */
+  private canLead(): boolean {
+    return this.config.online() && this.open.isLeader();
+  }
+}

@@ -1,0 +1,216 @@
+import {
+  Component,
+  computed,
+  DestroyRef,
+  inject,
+  input,
+  output,
+  ViewEncapsulation,
+} from '@angular/core';
+import { Router } from '@angular/router';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { ClientInfoComponent } from '../../clients/client-card/client-info.component';
+import type { AlertOptions } from '../../core/alert/alert.model';
+import { AlertService } from '../../core/alert/alert.service';
+import { DataStoreService } from '../../core/data-store.service';
+import { DateTz } from '../../core/dates';
+import { ModalService } from '../../core/modal/modal.service';
+import { convertAddress } from '../../core/text';
+import { CleanHtmlPipe } from '../../core/ui/clean-html.pipe';
+import { IconComponent } from '../../core/ui/icon.component';
+import { ignoreSecondTap } from '../../core/ui/second-tap';
+import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
+import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
+import { writeAmount } from '../../formengine/controls/money/money-mask';
+import { FormComponent } from '../../formengine/form.component';
+import { WFormService } from '../../formengine/form.service';
+import { PhotosComponent } from '../../media/photos/photos.component';
+import { ConfigService } from '../../signin/config.service';
+import { DateFormatPipe } from '../../signin/format/date-format.pipe';
+import { MoneyPipe } from '../../signin/format/money.pipe';
+import type { ClientModel } from '../../signin/models/client.model';
+import { UxService } from '../../signin/ux.service';
+import { EstimateItemsComponent } from '../job-items/estimate-items.component';
+import { JobStateComponent } from '../job-state.component';
+import { FINISHED, IN_PROGRESS, type JobRecord, ON_MY_WAY } from '../job.model';
+import { JobMenuService } from './job-menu.service';
+import { filesOfNoLine, hoursOf, totalOf } from './job-sums';
+import { OpenJobService } from './open-job.service';
+import { TimePipe } from './time.pipe';
+
+/** A job as its crew needs it, with the next step of the leader's day at the foot. */
+@Component({
+  selector: 'app-job-profile',
+  imports: [
+    CleanHtmlPipe,
+    ClientInfoComponent,
+    DateFormatPipe,
+    EstimateItemsComponent,
+    FormComponent,
+    IconComponent,
+    JobStateComponent,
+    MoneyPipe,
+    PhotosComponent,
+    PullToRefreshDirective,
+    TimePipe,
+    TranslatePipe,
+    ViewAddressComponent,
+  ],
+  templateUrl: './job-profile.component.html',
+  styleUrl: './job-profile.component.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class JobProfileComponent {
+  private readonly alert = inject(AlertService);
+  private readonly modal = inject(ModalService);
+  private readonly router = inject(Router);
+  private readonly store = inject(DataStoreService);
+  private readonly translate = inject(TranslateService);
+  private readonly ux = inject(UxService);
+  protected readonly config = inject(ConfigService);
+  protected readonly menu = inject(JobMenuService);
+  protected readonly open = inject(OpenJobService);
+
+  readonly data = input.required<JobRecord>();
+  /** The date in the job's address. */
+  readonly date = input.required<string>();
+  readonly showWorkMap = input(false);
+  readonly reload = output<void>();
+  readonly toggleMap = output<void>();
+
+  private readonly today = computed(() => DateTz.getDateInTz(this.config.timezone()));
+  protected readonly jobOfToday = computed(() => this.date() === this.today());
+  protected readonly client = computed(() => {
+    const { client, client_type, name, email, phone } = this.data();
+    const primaryContact = { name, email, phone };
+    return {
+      type: client_type,
+      name: client.name,
+      primaryContact,
+    } as Partial<ClientModel> as ClientModel;
+  });
+  protected readonly place = computed(() => {
+    const { street, ...others } = this.data().address;
+    return { address: street, ...others };
+  });
+  /** A company may keep its crews from seeing what a job is about before they have begun. */
+  protected readonly showsWork = computed(
+    () => this.config.display_job_information() || this.data().state >= IN_PROGRESS,
+  );
+  protected readonly files = computed(() => filesOfNoLine(this.data()), { equal: isSameList });
+  protected readonly uploadRequest = computed(() => ({
+    filesAttachedAlias: 'files',
+    requestUrl: '/jobs/upload',
+    requestPayload: { id: this.data().id },
+    parseFilesSeparately: true,
+  }));
+  protected readonly total = computed(() => totalOf(this.data().services));
+  protected readonly times = computed(() => [
+    { label: 'f.serviceTime', hours: hoursOf(this.data().services, 'service_time') },
+    { label: 'f.travelTime', hours: hoursOf(this.data().services, 'service_travel_time') },
+  ]);
+  protected readonly crewForm = inject(WFormService).getForm('jobCrew', {
+    components: [{ name: 'Users', fields: this.open.crewSettings }],
+  });
+
+  // ── the next step ──
+
+  /** The day's steps are for today's job alone, also when its address names another day. */
+  private readonly canStep = computed(() => {
+    const { date, end } = this.data();
+    return this.open.isLeader() && date === this.today() && end.startsWith(this.today());
+  });
+  protected readonly canStart = computed(() => this.canStep() && this.data().state <= ON_MY_WAY);
+  protected readonly canFinish = computed(
+    () => this.canStep() && this.data().state === IN_PROGRESS,
+  );
+  protected readonly isOnWay = computed(() => this.data().state === ON_MY_WAY);
+  protected readonly isFinished = computed(() => this.data().state === FINISHED);
+  private question?: AlertOptions;
+
+  constructor() {
+    inject(DestroyRef).onDestroy(() => this.question?.close?.());
+  }
+
+  protected quantity(amount: number): string {
+    const thousands = this.config.currency().separator;
+    return writeAmount(Number(amount) || 0, {
+      prefix: '',
+      suffix: '',
+      thousands,
+      isQuantity: true,
+    });
+  }
+
+  protected showAddress(): void {
+    const { address, latitude, longitude } = this.data();
+    const { street, city, state, zip } = address;
+    this.config.contactAddress(street, city, state, zip, latitude, longitude);
+  }
+
+  /** Who may not write to clients drives off at once. */
+  protected askToRide(): void {
+    ignoreSecondTap();
+    this.alert.destroy();
+    if (!this.config.permissions().SCPI) return this.ride();
+    const text = (key: string): string => this.translate.instant(key);
+    this.question = {
+      type: 'question',
+      text: text('a.notifyClientOnWay'),
+      unique: 'ride',
+      timeout: 0,
+      buttons: [
+        { text: text('c.yes'), callback: () => this.notifyClient() },
+        { text: text('c.no'), class: '_light', callback: () => this.ride() },
+      ],
+    };
+    void this.alert.show(this.question);
+  }
+
+  private notifyClient(): void {
+    const job = this.data();
+    const { email, phone } = job.projectContact;
+    const ids = this.config.emailTemplates().flatMap((one) => (one.systemLabel ? [] : one._id));
+    this.modal.open({
+      component: 'email',
+      templates: { ids, sms: ['crews_on_the_way_sms'] },
+      mail: {
+        ...this.menu.mailOf(job),
+        entityId: String(job.estimateId),
+        emails: [email || job.email],
+        phones: [phone || job.phone],
+      },
+      ride: () => this.ride(),
+    });
+  }
+
+  private ride(): void {
+    const { address, latitude, longitude } = this.data();
+    const { street, city, state, zip } = address;
+    void this.open.ride();
+    void this.ux.ride(convertAddress(street, city, state, zip), latitude, longitude);
+  }
+
+  protected async start(): Promise<void> {
+    ignoreSecondTap();
+    if (!this.open.formFor('safety')) return this.open.start();
+    await this.open.noteTime('ev_start_work');
+    await this.fill('job');
+  }
+
+  protected async finish(): Promise<void> {
+    ignoreSecondTap();
+    await this.open.noteTime('ev_end_work');
+    if (this.open.formFor('finish')) return this.fill('finish');
+    await this.router.navigate(['/fieldworker/job', this.data().id, this.date(), 'summary']);
+  }
+
+  private async fill(form: 'job' | 'finish'): Promise<void> {
+    const { id, clientId } = this.data();
+    await this.store.setJson('navigatedFrom', this.router.url);
+    await this.router.navigate(['/form', form, id, clientId]);
+  }
+}
+
+const isSameList = (one: string[], other: string[]) =>
+  one.length === other.length && one.every((file, i) => file === other[i]);

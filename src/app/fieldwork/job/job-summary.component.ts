@@ -1,0 +1,273 @@
+import {
+  Component,
+  computed,
+  DestroyRef,
+  inject,
+  input,
+  output,
+  signal,
+  untracked,
+  ViewEncapsulation,
+} from '@angular/core';
+import { Router } from '@angular/router';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { ProjectDialogsService } from '../../clients/projects/project-dialogs.service';
+import { AlertService } from '../../core/alert/alert.service';
+import { DateTz } from '../../core/dates';
+import { areIdsEqual } from '../../core/records';
+import { CleanHtmlPipe } from '../../core/ui/clean-html.pipe';
+import { IconComponent } from '../../core/ui/icon.component';
+import { FormComponent } from '../../formengine/form.component';
+import type { FormComponentSpec, Submission } from '../../formengine/form.model';
+import { WFormService } from '../../formengine/form.service';
+import { settings } from '../../formengine/reactive';
+import { AskService } from '../../signin/ask.service';
+import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
+import { ConfigService } from '../../signin/config.service';
+import type { RawEstimate } from '../../signin/models/estimate.model';
+import { UserService } from '../../signin/user.service';
+import { UxService } from '../../signin/ux.service';
+import { EventsService } from '../events.service';
+import { COMPLETED, DECLINED, NEW, setStatus } from '../job-items/job-line';
+import { FINISHED, type JobRecord } from '../job.model';
+import { TrackerService } from '../tracker/tracker.service';
+import { JobMenuService } from './job-menu.service';
+import { OpenJobService } from './open-job.service';
+import { summaryOf, type SummaryValues, timeFault, usedAddons, valuesOf } from './stop-summary';
+
+/** What stands in the form, and what the device keeps of it. */
+type Entry = SummaryValues & {
+  /** The values that the form had started from: those that are newer by now take the place of what was kept. */
+  from: SummaryValues;
+  used: ReturnType<typeof usedAddons>;
+};
+
+/** Closes a job's working day: its times, what was done and used, and then what to do next. */
+@Component({
+  selector: 'app-job-summary',
+  imports: [CleanHtmlPipe, FormComponent, IconComponent, TranslatePipe],
+  templateUrl: './job-summary.component.html',
+  styleUrl: './job-summary.component.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class JobSummaryComponent {
+  private readonly alert = inject(AlertService);
+  private readonly ask = inject(AskService);
+  private readonly catalogue = inject(ServiceCatalogService);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly dialogs = inject(ProjectDialogsService);
+  private readonly events = inject(EventsService);
+  private readonly forms = inject(WFormService);
+  private readonly router = inject(Router);
+  private readonly tracker = inject(TrackerService);
+  private readonly translate = inject(TranslateService);
+  private readonly users = inject(UserService);
+  private readonly ux = inject(UxService);
+  protected readonly config = inject(ConfigService);
+  protected readonly menu = inject(JobMenuService);
+  protected readonly open = inject(OpenJobService);
+
+  readonly data = input.required<JobRecord>();
+  readonly reload = output<void>();
+
+  /** The summary is saved, or waits for the network. */
+  protected readonly workIsDone = signal(false);
+  private readonly isSending = signal(false);
+  /** Of today's other jobs, the first that isn't finished. */
+  protected readonly nextJob = signal<JobRecord | undefined>(undefined);
+  /** By line: its status before "Work is done" was ticked. */
+  private readonly before = new Map<number, number>();
+
+  protected readonly form = computed(() => {
+    const job = untracked(this.data);
+    return {
+      config: this.forms.getForm(`summary_${job.id}`, {
+        store: true,
+        components: this.components(),
+      }),
+      entry: this.entryOf(job),
+    };
+  });
+
+  protected readonly canLead = computed(
+    () => this.config.online() && this.open.isLeader() && !!this.config.permissions().SCPI,
+  );
+  protected readonly canInvoice = computed(
+    () =>
+      this.canLead() &&
+      !!this.config.permissions().ATCPI &&
+      this.data().services.some(
+        ({ invoice_id, service_status }) =>
+          !Number(invoice_id) && Number(service_status) !== DECLINED,
+      ),
+  );
+  protected readonly isClockedIn = this.tracker.trackerState;
+
+  // ── the form ──
+
+  private entryOf(job: JobRecord): Entry & Submission {
+    const values = valuesOf(job.event_report);
+    const open = this.open;
+    return {
+      ...values,
+      from: values,
+      // the lines keep these amounts; the form's copy on the device has them too
+      get used() {
+        return usedAddons(open.job()?.services ?? []);
+      },
+      set used(kept) {
+        open.use(job.id, kept);
+      },
+    };
+  }
+
+  protected restored(): void {
+    const { entry } = this.form();
+    const now = valuesOf(this.data().event_report);
+    for (const name of Object.keys(now) as (keyof SummaryValues)[]) {
+      if (entry.from[name] !== now[name]) Object.assign(entry, { [name]: now[name] });
+    }
+    entry.from = now;
+    this.followTick();
+  }
+
+  /** Shows at once which lines the server will hear of as completed. */
+  protected followTick(): void {
+    const { workIsDone } = this.form().entry;
+    if (!this.config.permissions().FWSS) return;
+    const { id, services } = this.data();
+    for (const line of services) {
+      const before = this.before.get(line.id);
+      if (workIsDone && before === undefined && line.service_status !== DECLINED) {
+        this.before.set(line.id, line.service_status);
+        setStatus(line, COMPLETED);
+      } else if (!workIsDone && before !== undefined) {
+        this.before.delete(line.id);
+        setStatus(line, before);
+      }
+    }
+    this.open.update(id, { services: [...services] });
+  }
+
+  private components(): FormComponentSpec[] {
+    const text = (key: string) => (): string => this.translate.instant(key);
+    const disabled = () => this.workIsDone();
+    const time = (key: string): FormComponentSpec => ({
+      ...{ name: 'Time', key, required: true, disabled },
+      fields: settings({}, { Label: text(`f.${key}`), Fault: text('x.enterTime') }),
+    });
+    return [
+      { class: 'summary-times', components: ['rideTime', 'startWork', 'finishWork'].map(time) },
+      {
+        ...{ name: 'Checkbox', key: 'workIsDone', disabled },
+        fields: settings({}, { Label: text('f.workIsDone') }),
+      },
+      {
+        ...{ name: 'EstimateItems', key: 'items' },
+        fields: settings(
+          { Services: this.users, isSummary: true, MatchesServices: [] },
+          {
+            Data: this.data,
+            Items: () => this.data().services,
+            Disabled: () => this.isSending() || this.workIsDone(),
+            showPrice: this.open.showsPrices,
+          },
+        ),
+      },
+      {
+        ...{ name: 'TextArea', key: 'details', hidden: disabled },
+        fields: settings({}, { Label: text('f.jobReportNote'), Placeholder: text('c.typeHere') }),
+      },
+      {
+        ...{ name: 'Users', hidden: () => !this.open.needsClasses() },
+        fields: this.open.crewSettings,
+      },
+      {
+        hidden: disabled,
+        components: [
+          {
+            ...{ name: 'Button', key: 'button', disabled: () => this.open.lacksClasses() },
+            fields: settings({ InnerClass: '_glove' }, { Label: text('c.save') }),
+          },
+        ],
+      },
+    ];
+  }
+
+  // ── saving ──
+
+  protected async save(): Promise<void> {
+    const { config, entry } = this.form();
+    const fault = timeFault(entry);
+    if (fault) {
+      this.alert.warning({ text: this.translate.instant(fault), unique: 'job' });
+      return config.clearSubmition();
+    }
+    const { id } = this.data();
+    this.isSending.set(true);
+    const isKept = await this.open.stop(summaryOf(this.data(), entry));
+    this.isSending.set(false);
+    if (!isKept) return config.clearSubmition();
+    this.workIsDone.set(true);
+    void this.findNextJob(id);
+    if (entry.workIsDone) await this.completeLines();
+    if (this.config.online() && !this.destroyRef.destroyed) this.reload.emit();
+  }
+
+  /** Those that nobody had a word about yet. */
+  private async completeLines(): Promise<void> {
+    const { id, services } = this.data();
+    for (const [lineId, status] of [...this.before]) {
+      if (status !== NEW) continue;
+      if (await this.catalogue.changeStatus({ _id: lineId, statusId: COMPLETED })) continue;
+      for (const line of services) if (line.id === lineId) setStatus(line, NEW);
+      this.open.update(id, { services: [...services] });
+    }
+  }
+
+  private async findNextJob(id: number): Promise<void> {
+    const today = DateTz.getDateInTz(this.config.timezone());
+    const jobs = await this.events.loadMany(today, today);
+    this.nextJob.set(jobs.find((job) => job.id !== id && job.state !== FINISHED));
+  }
+
+  // ── what next ──
+
+  protected async createInvoice(): Promise<void> {
+    const { id, estimateId, leadId, services } = this.data();
+    const answer = await this.ask.get<RawEstimate>(`/estimates/fetch/${estimateId}`);
+    if (answer.failure === 'left' || this.destroyRef.destroyed) return;
+    const estimate = answer.data && this.ux.getFormattedEstimate(answer.data);
+    const workorderId = Number(answer.data?.workorder_id);
+    if (!estimate?.discount || !workorderId) return this.ask.tell(answer);
+    const isOfJob = (lineId?: number) => services.some((line) => areIdsEqual(line.id, lineId));
+    this.dialogs.openCreatePartialInvoiceModal({
+      ...{ leadId, workorderId, discount: estimate.discount },
+      items: (estimate.items ?? []).filter(({ _id }) => isOfJob(_id)),
+      onInvoiceCreated: (lineIds, invoice_id, no) => {
+        for (const line of services) {
+          if (!lineIds.includes(line.id)) continue;
+          Object.assign(line, { invoice_id, invoice_no: no ?? '' });
+          setStatus(line, COMPLETED);
+        }
+        this.open.update(id, { services: [...services] });
+      },
+    });
+  }
+
+  protected async openNextJob({ id, date }: JobRecord): Promise<void> {
+    await this.router.navigate(['/fieldworker/job', id, date]);
+  }
+
+  protected async goToOffice(): Promise<void> {
+    const { address, lat, lon } = this.config.office();
+    void this.ux.ride(address, lat, lon);
+    await this.router.navigateByUrl('/fieldworker/agenda');
+  }
+
+  /** Their time shows on the profile; a form may come first. */
+  protected async clockOut(): Promise<void> {
+    await this.router.navigateByUrl('/profile');
+    await this.tracker.stop();
+  }
+}

@@ -1,0 +1,124 @@
+import { Component, computed, DestroyRef, effect, inject, signal, untracked } from '@angular/core';
+import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
+import { ActivatedRoute, Router } from '@angular/router';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { CoreService } from '../../core/core.service';
+import { UiService } from '../../core/ui/ui.service';
+import type { CameraConfig, MapMarker } from '../../maps/map-marker';
+import { MapComponent } from '../../maps/map/map.component';
+import { AskService } from '../../signin/ask.service';
+import { ConfigService } from '../../signin/config.service';
+import { UxService } from '../../signin/ux.service';
+import { JobMenuService } from './job-menu.service';
+import { JobProfileComponent } from './job-profile.component';
+import { JobSummaryComponent } from './job-summary.component';
+import { OpenJobService } from './open-job.service';
+
+const AGENDA = '/fieldworker/agenda';
+/** Shows the house and those beside it. */
+const CLOSE = 20;
+
+/** A job: its profile, the summary of its work, or where it is. */
+@Component({
+  selector: 'app-job',
+  imports: [JobProfileComponent, JobSummaryComponent, MapComponent, TranslatePipe],
+  providers: [JobMenuService, OpenJobService],
+  template: `
+    @if (job(); as job) {
+      @if (showSummary) {
+        @if (open.isLoaded()) {
+          <app-job-summary [data]="job" (reload)="load()" />
+        }
+      } @else {
+        @if (showWorkMap()) {
+          <div class="sub">
+            <button type="button" class="btn _light" (click)="showWorkMap.set(false)">
+              {{ 'c.closeMap' | translate }}
+            </button>
+          </div>
+          <wmap class="job-map" [markers]="markers()" [cameraConfig]="camera()" />
+        }
+        <app-job-profile
+          [data]="job"
+          [date]="address().date"
+          [showWorkMap]="showWorkMap()"
+          (reload)="load()"
+          (toggleMap)="showWorkMap.set(true)"
+        />
+      }
+    }
+    @if (!job() || (showSummary && !open.isLoaded())) {
+      <p class="loading" role="status">{{ 'c.loading' | translate }}</p>
+    }
+  `,
+})
+export class JobProfilePageComponent {
+  private readonly ask = inject(AskService);
+  private readonly config = inject(ConfigService);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly router = inject(Router);
+  protected readonly open = inject(OpenJobService);
+
+  private readonly route = inject(ActivatedRoute);
+  private readonly path = toSignal(this.route.paramMap, { requireSync: true });
+  protected readonly address = computed(() => ({
+    id: Number(this.path().get('id')),
+    date: this.path().get('date') ?? '',
+  }));
+  protected readonly showSummary = !!this.route.snapshot.routeConfig?.path?.endsWith('summary');
+  protected readonly showWorkMap = signal(false);
+  protected readonly job = this.open.job;
+
+  private readonly position = computed(
+    () => ({ lat: this.job()?.latitude || 0, lng: this.job()?.longitude || 0 }),
+    { equal: (one, other) => one.lat === other.lat && one.lng === other.lng },
+  );
+  /** Where nobody knows the place, the map shows the office's surroundings. */
+  private readonly isPlaced = computed(() => !!(this.position().lat || this.position().lng));
+  protected readonly camera = computed((): CameraConfig | null =>
+    this.isPlaced() ? { coordinate: this.position(), zoom: CLOSE } : null,
+  );
+  protected readonly markers = computed((): MapMarker[] => {
+    const mId = `job${this.address().id}`;
+    return this.isPlaced() ? [{ mId, id: mId, coordinate: this.position(), ...PIN }] : [];
+  });
+
+  constructor() {
+    inject(UiService).pageTitle.set(inject(TranslateService).instant('f.jobProfile'));
+    const { hideCorners } = inject(UxService);
+    hideCorners.set(!this.showSummary);
+    this.destroyRef.onDestroy(() => hideCorners.set(false));
+    effect(() => {
+      this.address();
+      untracked(() => {
+        this.showWorkMap.set(false);
+        void this.load();
+      });
+    });
+    // what was done without network has reached the server; a summary that is being written isn't disturbed
+    inject(CoreService)
+      .on('sync')
+      .pipe(takeUntilDestroyed())
+      .subscribe(() => this.showSummary || void this.load());
+  }
+
+  protected async load(): Promise<void> {
+    const { id, date } = this.address();
+    const failure = await this.open.load(id, date);
+    if (this.destroyRef.destroyed) return;
+    if (!failure) return this.locate();
+    if (failure.failure === 'left') return;
+    if (failure.failure !== 'offline') this.ask.tell(failure);
+    await this.router.navigateByUrl(AGENDA);
+  }
+
+  /** A work order may have an address alone. */
+  private async locate(): Promise<void> {
+    const job = this.job();
+    if (!job || this.isPlaced() || !this.config.online()) return;
+    const { lat, lng } = await this.config.geocodeAddress(job.address);
+    this.open.update(job.id, { latitude: lat, longitude: lng });
+  }
+}
+
+const PIN = { iconSize: { width: 34, height: 48 }, iconAnchor: { x: 17, y: 48 } };

@@ -1,0 +1,72 @@
+import type { JobReport } from '../../../../server/fieldwork/records';
+import type { Line } from '../../../../server/estimates/records';
+import type { JobRecord, JobService, WorkReport } from '../job.model';
+
+/** What the crew leader enters when the work has ended. Times are "HH:MM". */
+export interface SummaryValues {
+  rideTime: string;
+  startWork: string;
+  finishWork: string;
+  /** Unset until somebody has decided. */
+  workIsDone?: boolean;
+  details: string;
+}
+
+/** The body of `/jobs/stop_summary/{id}`. */
+export interface StopSummary extends Omit<JobReport, 'ev_report_confirmed'> {
+  ev_date: string;
+  addons: { id: number; used: number }[];
+}
+
+/** What the form starts from. */
+export const valuesOf = (report: WorkReport): SummaryValues => ({
+  rideTime: timeOfDay(report.ev_start_travel),
+  startWork: timeOfDay(report.ev_start_work),
+  finishWork: timeOfDay(report.ev_end_work),
+  workIsDone: report.work_done ? report.work_done === 'yes' : undefined,
+  details: report.ev_description ?? '',
+});
+
+const timeOfDay = (time = '') => /[ T](\d\d:\d\d)/.exec(time)?.[1] ?? '';
+
+/** Why these times can't be: the key of a text. */
+export function timeFault({ rideTime, startWork, finishWork }: SummaryValues): string | undefined {
+  if (rideTime > startWork) return 'a.startTravelTimeMustLessWorkTime';
+  return startWork > finishWork ? 'a.startWorkTimeMustLessFinishTime' : undefined;
+}
+
+export function summaryOf(
+  { date, services }: Pick<JobRecord, 'date' | 'services'>,
+  { rideTime, startWork, finishWork, workIsDone, details }: SummaryValues,
+): StopSummary {
+  return {
+    ev_description: details,
+    ev_end_work: `${date} ${finishWork}`,
+    ev_start_travel: `${date} ${rideTime}`,
+    ev_start_work: `${date} ${startWork}`,
+    work_done: workIsDone === undefined ? '' : workIsDone ? 'yes' : 'no',
+    ev_date: date,
+    addons: usedAddons(services),
+  };
+}
+
+/** What was used of each add-on: a line's own before those of its bundle. */
+export const usedAddons = (services: JobService[]): StopSummary['addons'] =>
+  services.flatMap(({ addons = [], items = [] }) => [
+    ...addons.map(({ id, used }) => ({ id: Number(id), used: Number(used) || 0 })),
+    ...usedAddons(items),
+  ]);
+
+/** The server's lines with the statuses and used amounts of the screen's. */
+export const withWork = (lines: Line[], services: JobService[]): Line[] =>
+  lines.map((line) => {
+    const done = services.find(({ id }) => id === line.id);
+    if (!done) return line;
+    const used = new Map(done.addons?.map((addon) => [addon.id, Number(addon.used) || 0]));
+    return {
+      ...line,
+      service_status: done.service_status as Line['service_status'],
+      addons: line.addons.map((addon) => ({ ...addon, used: used.get(addon.id) ?? addon.used })),
+      ...(line.items && { items: withWork(line.items, done.items ?? []) }),
+    };
+  });
