@@ -39,6 +39,16 @@ test('a task needs a time in the office hours, somebody and a place', async () =
   });
   await olivia.post('/leads/update_task', { task_id, description: 'Late', end_time: '20:00' });
   assert.deepEqual(await task(task_id), made, 'a refused change leaves nothing');
+  await olivia.post('/leads/update_task', { task_id, description: 'Bring the plans' });
+  assert.equal((await task(task_id)).task_lead_id, 20002, 'what is not sent stays');
+
+  const { lead_id: _, ...cleared } = form;
+  await olivia.data('/leads/update_task', { ...cleared, task_id, address: '5 Mill Lane' });
+  assert.partialDeepStrictEqual(await task(task_id), {
+    client_id: '',
+    lead: null,
+    task_address: '5 Mill Lane',
+  });
 
   await olivia.data('/leads/update_task', { ...form, task_id, category: 0, start_time: '13:00' });
   await olivia.data('/tasks/change_status', { task_id, status: 'done', task_desc: 'Rested' });

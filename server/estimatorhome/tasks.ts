@@ -50,7 +50,10 @@ export function office(store: Store): Place {
   };
 }
 
-/** What wasn't sent stays as `before`. A lead that is deleted by now doesn't cost the task. */
+/**
+ * What wasn't sent stays as `before`. With a category the whole form was sent: a client or lead that it lacks was
+ * cleared there. A lead that is deleted by now doesn't cost the task.
+ */
 function sentTask({ store, body }: CallRequest, before?: StoredTask): TaskDetails {
   const category = isGiven(body.category) ? numberOf(body.category) : (before?.category ?? -1);
   const when = {
@@ -63,8 +66,9 @@ function sentTask({ store, body }: CallRequest, before?: StoredTask): TaskDetail
   };
   if (!category) return { ...when, place: nowhere, client: null, lead: null };
 
-  const named = store.get(clients, ifSent(body.client_id, idOf) ?? before?.client ?? 0);
-  const staying = named?.id === before?.client ? before?.lead : null;
+  const linked = isGiven(body.category) ? undefined : before;
+  const named = store.get(clients, ifSent(body.client_id, idOf) ?? linked?.client ?? 0);
+  const staying = named?.id === linked?.client ? linked?.lead : null;
   const lead = store.get(leads, ifSent(body.lead_id, idOf) ?? staying ?? 0);
   const typed = sentPlace(
     body,
