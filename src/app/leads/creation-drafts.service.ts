@@ -4,7 +4,7 @@ import { HttpService } from '../core/http.service';
 import { currentOwner } from '../offline/own-records';
 
 /** What the forms for a new client and a new lead leave when the user looks at a PDF, for the screen that comes again. */
-export type CreationDraft = 'clientCreation' | 'leadCreation';
+export type CreationDraft = 'clientCreation' | 'leadCreation' | 'task';
 
 /** Each user has drafts of their own; a sign-out removes them. */
 @Service()

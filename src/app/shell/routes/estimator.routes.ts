@@ -11,6 +11,9 @@ const loadEstimateCreate = async () =>
 const loadEstimateFill = async () =>
   (await import('../../estimates/fill/fill.screen')).EstimateFillComponent;
 
+const loadTaskForm = async () =>
+  (await import('../../estimatorhome/task/task-mutate.screen')).TaskMutateComponent;
+
 const loadScheme = async () =>
   (await import('../../estimates/scheme/scheme.screen')).SchemeComponent;
 
@@ -109,6 +112,12 @@ export const estimatorRoutes: Routes = [
       { path: ':tab/:projectId', children: [] },
       { path: ':tab/:projectId/:invoiceId', children: [] },
     ],
+  }),
+  screen('task/create', 'Create task', { loadComponent: loadTaskForm }),
+  screen('task/edit/:task_id', 'Edit task', { loadComponent: loadTaskForm }),
+  screen('task/:id', 'Task Details', {
+    loadComponent: async () =>
+      (await import('../../estimatorhome/task/task-details.screen')).TaskDetailsComponent,
   }),
   profile('lead', 'Lead Profile'),
   profile('estimate', 'Estimate Profile'),

@@ -9,6 +9,8 @@ const taskNames = {
   city: 'task_city',
   state: 'task_state',
   zip: 'task_zip',
+  latitude: 'task_latitude',
+  longitude: 'task_longitude',
   additionalInfo: 'task_add_info',
   description: 'task_desc',
   leadId: 'task_lead_id',

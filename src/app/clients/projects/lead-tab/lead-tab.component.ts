@@ -7,6 +7,7 @@ import { CleanHtmlPipe } from '../../../core/ui/clean-html.pipe';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { ViewAddressComponent } from '../../../formengine/controls/address/view-address.component';
 import { LeadMenuService } from '../../../leads/lead-menu.service';
+import { priorityBadge } from '../../../leads/lead-priority';
 import { LeadService } from '../../../leads/lead.service';
 import { DateFormatPipe } from '../../../signin/format/date-format.pipe';
 import type { LeadModel } from '../../../signin/models/lead.model';
@@ -18,12 +19,6 @@ import { SelectTaxComponent } from '../totals/select-tax.component';
 import { EstimatorNameComponent } from '../tab-parts/estimator-name.component';
 import { RecordPageComponent } from '../tab-parts/record-page.component';
 import { StatusButtonComponent } from '../tab-parts/status-button.component';
-
-const PRIORITIES: Record<string, { tone: string; text: string }> = {
-  Emergency: { tone: '_danger', text: 'x.emergency' },
-  Priority: { tone: '_info', text: 'x.urgent' },
-  Regular: { tone: '_ok', text: 'x.regular' },
-};
 
 /** By the value of the company's option. */
 const CHANNELS: Record<number, string> = { 0: 'c.email', 1: 'x.phoneCall' };
@@ -59,7 +54,7 @@ export class ClientProjectLeadComponent extends ProjectTabBase {
     const no = this.lead()?.no;
     return !!no && !isTemporaryId(no);
   });
-  protected readonly priority = computed(() => PRIORITIES[this.lead()?.priority ?? '']);
+  protected readonly priority = computed(() => priorityBadge(this.lead()));
 
   protected readonly isEstimated = computed(() => {
     const lead = this.lead();

@@ -2,6 +2,7 @@
 export const tasksDictionary = {
   taskDetails: { en: 'Task details', sp: 'Detalles de la tarea', fr: 'Détails de la tâche', ar: 'تفاصيل المهمة' },
   taskCreatedBy: { en: 'Task created by:', sp: 'Tarea creada por:', fr: 'Tâche créée par :', ar: 'منشئ المهمة:' },
+  taskDescription: { en: 'Task description...', sp: 'Descripción de la tarea...', fr: 'Description de la tâche...', ar: 'وصف المهمة...' },
   newTask: { en: 'New task', sp: 'Nueva tarea', fr: 'Nouvelle tâche', ar: 'مهمة جديدة' },
   editTask: { en: 'Edit task', sp: 'Editar tarea', fr: 'Modifier la tâche', ar: 'تعديل المهمة' },
   startTime: { en: 'Start time', sp: 'Hora de inicio', fr: 'Heure de début', ar: 'وقت البدء' },

@@ -1,0 +1,76 @@
+import { inject, Service } from '@angular/core';
+import { Router } from '@angular/router';
+import { ClientDetailsService } from '../../clients/client-details.service';
+import { ProjectMenuEntries } from '../../clients/projects/project-menu-entries.service';
+import type { MenuItem } from '../../core/ui/menu-actions';
+import { ConfigService } from '../../signin/config.service';
+import { stageOf, TaskMenuEntries, type TaskSubject } from '../task-menu-entries.service';
+
+/** What can be done from the details of a task. */
+@Service()
+export class TaskDetailsMenu {
+  private readonly clients = inject(ClientDetailsService);
+  private readonly config = inject(ConfigService);
+  private readonly entries = inject(TaskMenuEntries);
+  private readonly projectEntries = inject(ProjectMenuEntries);
+  private readonly router = inject(Router);
+
+  /** Opens the menu. Without the project it offers what a task without a lead has. */
+  open(subject: TaskSubject, isDeclined: boolean, remove: () => unknown): void {
+    this.config.menu.set(this.entriesOf(subject, isDeclined, remove));
+  }
+
+  private entriesOf(subject: TaskSubject, isDeclined: boolean, remove: () => unknown): MenuItem[] {
+    const { entries } = this;
+    const { task, project } = subject;
+    const { _id, clientId, estimateId, address, city, state, zip, latitude, longitude } = task;
+    const stage = project && stageOf(project);
+    const invoices = stage === 'invoice' ? project!.invoices : [];
+    const isOnline = this.config.online();
+    const isDone = task.status === 'done';
+    const hasDoneEstimate = isDone && !!estimateId;
+    const sign = `/estimator/estimate/sign/${estimateId}`;
+    const only = (isShown: unknown, item: MenuItem) => (isShown ? [item] : []);
+
+    return [
+      ...only(clientId, {
+        name: 'clientProfile',
+        click: () => this.clients.navigateToProfile(Number(clientId)),
+      }),
+      ...invoices.map((invoice) => entries.profile(subject, 'invoice', invoice)),
+      ...invoices
+        .filter((invoice) => !entries.isStatusLocked(subject, invoice))
+        .map((invoice) => entries.changeStatus(subject, invoice)),
+      ...invoices.map((invoice) => entries.pdf(subject, invoice)),
+      ...only(stage === 'lead', entries.profile(subject, 'lead')),
+      ...only(stage && !estimateId && !isDone, entries.addEstimate(subject)),
+      ...only(
+        stage && stage !== 'invoice' && !entries.isStatusLocked(subject),
+        entries.changeStatus(subject),
+      ),
+      ...only(hasDoneEstimate && stage === 'estimate', entries.profile(subject, 'estimate')),
+      ...only(hasDoneEstimate && stage === 'workorder', entries.profile(subject, 'workorder')),
+      ...only(task.category, {
+        name: 'ride',
+        click: () => this.config.contactAddress(address, city, state, zip, latitude, longitude),
+      }),
+      entries.call(subject),
+      ...only(hasDoneEstimate && stage === 'estimate' && !isDeclined, {
+        name: 'signEstimate',
+        hidden: this.projectEntries.lacks(sign),
+        click: () => this.router.navigateByUrl(sign),
+      }),
+      ...only(isOnline && clientId && estimateId, entries.write('sendEmail', subject)),
+      ...only(isOnline, entries.write('sendReminder', subject)),
+      // of a work order too it is the estimate's
+      ...only(hasDoneEstimate && stage && stage !== 'invoice', entries.pdf({ task })),
+      { name: 'edit', click: () => this.edit(_id) },
+      { name: 'delete', click: remove },
+    ];
+  }
+
+  edit(id: number): void {
+    const state = { isAfterTask: true }; // the form leads back here, and not to the details a second time
+    void this.router.navigateByUrl(`/estimator/task/edit/${id}`, { state });
+  }
+}

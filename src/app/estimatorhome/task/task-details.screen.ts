@@ -1,0 +1,225 @@
+import {
+  Component,
+  computed,
+  DestroyRef,
+  effect,
+  inject,
+  signal,
+  untracked,
+  ViewEncapsulation,
+} from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { ActivatedRoute, RouterLink } from '@angular/router';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import type { Task } from '../../../../server/estimatorhome/records';
+import { ClientInfoComponent } from '../../clients/client-card/client-info.component';
+import { ProjectService } from '../../clients/projects/project.service';
+import { AlertService } from '../../core/alert/alert.service';
+import { areIdsEqual, deepEqual } from '../../core/records';
+import { IconComponent } from '../../core/ui/icon.component';
+import { UiService } from '../../core/ui/ui.service';
+import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
+import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
+import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
+import { EditFontPipe } from '../../formengine/controls/textarea/edit-font.pipe';
+import { WTextareaComponent } from '../../formengine/controls/textarea/textarea.component';
+import { priorityBadge } from '../../leads/lead-priority';
+import { PhotosComponent } from '../../media/photos/photos.component';
+import { ConfigService } from '../../signin/config.service';
+import { DateFormatPipe } from '../../signin/format/date-format.pipe';
+import type { ClientModel } from '../../signin/models/client.model';
+import type { Raw } from '../../signin/models/raw';
+import { UxService } from '../../signin/ux.service';
+import { TaskMenuEntries, type TaskSubject } from '../task-menu-entries.service';
+import { TaskDetailsMenu } from './task-details-menu.service';
+import { TaskService, type TaskState } from './task.service';
+
+const STATUSES: Record<string, string> = { new: 'e.new', cancelled: 'c.canceled', done: 'c.done' };
+
+/** One task, and the ways on from it to its client and project. */
+@Component({
+  selector: 'app-task-details',
+  imports: [
+    ClientInfoComponent,
+    DateFormatPipe,
+    EditFontPipe,
+    IconComponent,
+    PhotosComponent,
+    PullToRefreshDirective,
+    RouterLink,
+    TranslatePipe,
+    ViewAddressComponent,
+    WSelectComponent,
+    WTextareaComponent,
+  ],
+  templateUrl: './task-details.screen.html',
+  styleUrl: './task-details.screen.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class TaskDetailsComponent {
+  private readonly alert = inject(AlertService);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly entries = inject(TaskMenuEntries);
+  private readonly projects = inject(ProjectService);
+  private readonly tasks = inject(TaskService);
+  private readonly translate = inject(TranslateService);
+  private readonly ux = inject(UxService);
+  protected readonly config = inject(ConfigService);
+  protected readonly menu = inject(TaskDetailsMenu);
+
+  private readonly path = toSignal(inject(ActivatedRoute).paramMap, { requireSync: true });
+  private readonly id = computed(() => Number(this.path().get('id')) || 0);
+
+  /** As the server has it, or the device. */
+  protected readonly task = signal<Raw<Task> | undefined>(undefined);
+  protected readonly model = computed(() => this.ux.getFormattedTask(this.task()!));
+  protected readonly status = signal<TaskState['task_status']>('new');
+  protected readonly text = signal('');
+  protected readonly isLeadOpen = signal(false);
+
+  protected readonly client = computed((): ClientModel | undefined => {
+    const { client_id, client_type, client_name, cc_name, cc_email, cc_phone } = this.task() ?? {};
+    return client_id
+      ? ({
+          ...{ _id: Number(client_id), type: Number(client_type), name: client_name },
+          primaryContact: { name: cc_name, email: cc_email, phone: cc_phone },
+        } as ClientModel)
+      : undefined;
+  });
+  private readonly project = computed(() => {
+    const project = this.projects.project();
+    return areIdsEqual(project?.lead._id, this.task()?.task_lead_id) ? project : undefined;
+  });
+  protected readonly lead = computed(() => this.project()?.lead);
+  protected readonly priority = computed(() => priorityBadge(this.lead()));
+  protected readonly wishes = computed(() => {
+    const { services = [], products = [], bundles = [], tags = [] } = this.lead() ?? {};
+    return Object.entries({
+      Serv: services,
+      Product: products,
+      Bundle: bundles,
+      Tag: tags,
+    }).flatMap(([kind, items]) =>
+      items.map(({ name }, index) => ({ id: `taskLead${kind}${index}`, name })),
+    );
+  });
+  protected readonly place = computed(() => {
+    const { address, city, state, zip } = this.model();
+    return { address, city, state, zip, additionalInfo: this.lead()?.additionalInfo };
+  });
+  protected readonly statuses = computed(() =>
+    this.config
+      .taskStatuses()
+      .map(({ id, name }) => ({ id, name: this.translate.instant(STATUSES[id] ?? name) })),
+  );
+
+  protected readonly canComplete = computed(
+    () => this.status() !== 'done' && !!this.task()?.task_lead_id,
+  );
+  protected readonly canEdit = computed(
+    () => this.config.online() && !!this.config.permissions().CL,
+  );
+  protected readonly canEstimate = computed(
+    () => !!this.client() && Number(this.task()?.lead_status_estimated) !== 1,
+  );
+
+  /** What the server has, or gets next. */
+  private saved?: TaskState;
+  /** The last load: an answer to an earlier one is dropped, and one that is older than a change. */
+  private last = {};
+  private projectLoad?: Promise<unknown>;
+
+  constructor() {
+    inject(UiService).pageTitle.set(this.translate.instant('t.taskDetails'));
+    effect((onCleanup) => {
+      this.id();
+      untracked(() => void this.load());
+      onCleanup(() => untracked(() => this.leave()));
+    });
+  }
+
+  /** A description that was typed and not sent goes first, and the task is loaded after that. */
+  protected async load(): Promise<void> {
+    if (this.isTextEdited()) return this.update();
+    const [last, id] = [(this.last = {}), this.id()];
+    const task = await this.tasks.fetch(id);
+    if (last !== this.last) return;
+    if (task) return this.show(task);
+    this.alert.error(this.translate.instant('a.taskNotStored'));
+    this.ux.historyBack();
+  }
+
+  protected choose(status: unknown): void {
+    if (status) void this.update(status as TaskState['task_status']);
+  }
+
+  /** Sends status and description if one of them has changed. After a refusal the status goes back, and the text stays. */
+  protected async update(status = this.status()): Promise<void> {
+    const task = this.task();
+    const change = { task_status: status, task_desc: this.text() };
+    if (!task || deepEqual(change, this.saved)) return;
+    const before = this.saved;
+    this.saved = change;
+    this.status.set(status);
+    const last = (this.last = {});
+    const outcome = await this.tasks.changeState(this.model()._id, change);
+    // the user has changed more since, or has gone on
+    if (last !== this.last) return;
+    if (outcome === 'failed') {
+      this.saved = before;
+      this.status.set(before!.task_status);
+    } else if (outcome === 'taken') await this.load();
+  }
+
+  protected showAddress(): void {
+    const { address, city, state, zip, latitude, longitude } = this.model();
+    this.config.contactAddress(address, city, state, zip, latitude, longitude);
+  }
+
+  protected createEstimate(): void {
+    this.entries.addEstimate(this.subject()).click?.();
+  }
+
+  protected async openMenu(): Promise<void> {
+    const task = this.task();
+    await this.projectLoad?.finally(this.config.addSpinner());
+    if (task !== this.task() || this.destroyRef.destroyed) return;
+    const isDeclined = String(task?.est_status_declined) === '1';
+    this.menu.open(this.subject(), isDeclined, () => this.delete());
+  }
+
+  private subject(): TaskSubject {
+    return { task: { ...this.model(), status: this.status() }, project: this.project() };
+  }
+
+  private show(task: Raw<Task>): void {
+    this.saved = { task_status: task.task_status ?? 'new', task_desc: task.task_desc ?? '' };
+    this.task.set(task);
+    this.status.set(this.saved.task_status);
+    this.text.set(this.saved.task_desc);
+    this.projectLoad ??= this.entries.projectOf(this.model());
+  }
+
+  private async delete(): Promise<void> {
+    const { _id } = this.model();
+    this.alert.destroy();
+    const question = this.translate.instant('a.deleteTask');
+    if (!(await this.alert.confirm(question, { class: '_danger' }))) return;
+    const isDeleted = (await this.tasks.delete(_id)) !== 'failed';
+    if (isDeleted && this.task()?.task_id === _id) this.ux.historyBack();
+  }
+
+  private isTextEdited(): boolean {
+    return !!this.saved && this.text() !== this.saved.task_desc;
+  }
+
+  /** Also for another task. */
+  private leave(): void {
+    if (this.isTextEdited()) void this.update();
+    this.last = {};
+    this.saved = undefined;
+    this.task.set(undefined);
+    this.projectLoad = undefined;
+    this.projects.close();
+  }
+}

@@ -1,0 +1,359 @@
+import { Location } from '@angular/common';
+import {
+  Component,
+  computed,
+  DestroyRef,
+  effect,
+  inject,
+  signal,
+  untracked,
+  ViewEncapsulation,
+} from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { ActivatedRoute, Router } from '@angular/router';
+import { TranslateService } from '@ngx-translate/core';
+import { map, scan } from 'rxjs';
+import type { Task } from '../../../../server/estimatorhome/records';
+import { ClientService } from '../../clients/client.service';
+import { AlertService } from '../../core/alert/alert.service';
+import { CoreService } from '../../core/core.service';
+import { DateTz } from '../../core/dates';
+import { ModalService } from '../../core/modal/modal.service';
+import { areIdsEqual, deepEqual } from '../../core/records';
+import { ScreensService } from '../../core/screens.service';
+import { UiService } from '../../core/ui/ui.service';
+import { FormComponent } from '../../formengine/form.component';
+import type { Submission } from '../../formengine/form.model';
+import { WFormService } from '../../formengine/form.service';
+import { makeReactive } from '../../formengine/reactive';
+import { CreationDraftsService } from '../../leads/creation-drafts.service';
+import type { LeadFormRecord } from '../../leads/lead-form.model';
+import { addressOf } from '../../leads/lead-form/lead-form-rules';
+import { LeadMapService } from '../../leads/lead-map/lead-map.service';
+import { LeadService } from '../../leads/lead.service';
+import { ConfigService } from '../../signin/config.service';
+import type { ClientModel } from '../../signin/models/client.model';
+import type { LeadModel } from '../../signin/models/lead.model';
+import type { Raw } from '../../signin/models/raw';
+import { UserService } from '../../signin/user.service';
+import { UxService } from '../../signin/ux.service';
+import { taskForm } from './task-form-fields';
+import { taskPayload } from './task-payload';
+import {
+  defaultCategory,
+  detailsFor,
+  later,
+  nextHour,
+  overlap,
+  type TaskValues,
+  timeFault,
+} from './task-rules';
+import { TaskService } from './task.service';
+
+/** What the page's address asks for. */
+interface Asked {
+  taskId: number;
+  clientId: number;
+  leadId: number;
+  /** The client was made on the way, from this form. */
+  isMade: boolean;
+}
+
+const CLIENT_FORM = '/estimator/client/create';
+
+/** A new task, for the client and lead that the address names or none, or the one with `task_id`. */
+@Component({
+  selector: 'app-task-mutate',
+  imports: [FormComponent],
+  template: `@if (form(); as form) {
+    <!-- What is typed while the task is being sent wouldn't go with it. -->
+    <wnform
+      [config]="form.config"
+      [submition]="form.submition"
+      [inert]="form.config.isSubmitted"
+      (wSubmit)="submit()"
+    />
+  }`,
+  styleUrl: '../../formengine/record-form.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class TaskMutateComponent {
+  private readonly alert = inject(AlertService);
+  private readonly clients = inject(ClientService);
+  private readonly config = inject(ConfigService);
+  private readonly core = inject(CoreService);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly drafts = inject(CreationDraftsService);
+  private readonly forms = inject(WFormService);
+  private readonly leadMap = inject(LeadMapService);
+  private readonly leadService = inject(LeadService);
+  private readonly location = inject(Location);
+  private readonly modal = inject(ModalService);
+  private readonly router = inject(Router);
+  private readonly screens = inject(ScreensService);
+  private readonly tasks = inject(TaskService);
+  private readonly translate = inject(TranslateService);
+  private readonly users = inject(UserService);
+  private readonly ux = inject(UxService);
+
+  private readonly route = inject(ActivatedRoute);
+  private readonly params = toSignal(this.route.paramMap, { requireSync: true });
+  private readonly query = toSignal(this.route.queryParamMap, { requireSync: true });
+  private readonly asked = computed<Asked>(
+    () => ({
+      taskId: Number(this.params().get('task_id')) || 0,
+      clientId: Number(this.query().get('client_id')) || 0,
+      leadId: Number(this.query().get('lead_id')) || 0,
+      isMade: this.query().has('client_created'),
+    }),
+    { equal: deepEqual },
+  );
+
+  /** Nothing while the task is being loaded. */
+  protected readonly form = signal<ReturnType<typeof this.build> | undefined>(undefined);
+  /** Of the chosen client. */
+  private readonly leads = signal<LeadModel[]>([]);
+  private readonly leadId = signal<number | undefined>(undefined);
+  private readonly busyTimes = signal<{ start: string; end: string }[]>([]);
+  private readonly isOverlapping = computed(() => {
+    const { start_time: start, end_time: end } = this.form()?.values ?? {};
+    return !!start && !!end && this.busyTimes().some((busy) => overlap(busy, { start, end }));
+  });
+
+  /** The address that was typed before the office took its place. */
+  private typedAddress?: TaskValues['address'];
+  /** Another one once the address asks for something else. */
+  private visit = {};
+
+  constructor() {
+    const { pageTitle } = inject(UiService);
+    effect(() =>
+      pageTitle.set(this.translate.instant(this.asked().taskId ? 't.editTask' : 't.newTask')),
+    );
+    effect(() => {
+      const asked = this.asked();
+      untracked(() => void this.open(asked));
+    });
+    effect(() => {
+      const clientId = this.form()?.values.client?._id;
+      untracked(() => void this.loadLeads(clientId));
+    });
+
+    // the busy times follow the assignee, the day and what the map loads
+    if (this.config.online()) void this.leadMap.loadLeadsTasks(true);
+    const loads = toSignal(
+      this.core.on('LeadMapLoaded').pipe(
+        scan((count) => count + 1, 0),
+        map(Number),
+      ),
+    );
+    effect(() => {
+      loads();
+      const { assigned_id, start_date } = this.form()?.values ?? {};
+      untracked(() => void this.findBusyTimes(assigned_id, start_date?.[0]));
+    });
+
+    // a refused submit marks what is missing, and says so
+    effect(() => {
+      const { config } = this.form() ?? {};
+      if (!config?.isRefused || untracked(() => config.valid?.())) return;
+      this.warn('a.fillRequiredFields');
+    });
+
+    this.destroyRef.onDestroy(() => {
+      this.visit = {};
+      const values = untracked(this.form)?.values;
+      if (values && this.router.url.startsWith(CLIENT_FORM)) this.drafts.keep('task', values);
+    });
+  }
+
+  protected async submit(): Promise<void> {
+    const { values, task, config } = this.form()!;
+    const { visit } = this;
+    const times = { start: values.start_time, end: values.end_time };
+    const fault = timeFault(times, {
+      opens: this.config.officeScheduleStartTime(),
+      closes: this.config.officeScheduleEndTime(),
+    });
+    if (fault) {
+      config.clearSubmition();
+      return this.warn(fault);
+    }
+    const { outcome, id } = await this.tasks.save(
+      taskPayload(await this.tasks.refreshed(values), task),
+    );
+    if (outcome === 'failed') return config.clearSubmition();
+    // who has gone on to another screen stays there
+    if (visit !== this.visit) return;
+    const { isAfterTask } = (this.location.getState() ?? {}) as { isAfterTask?: boolean };
+    if (outcome === 'taken' && isAfterTask) return this.location.back();
+    const path = outcome === 'taken' && id ? `/estimator/task/${id}` : '/estimator/dashboard';
+    await this.router.navigateByUrl(path, { replaceUrl: true });
+  }
+
+  private async open(asked: Asked): Promise<void> {
+    const visit = (this.visit = {});
+    this.form.set(undefined);
+    const navigation = this.router.currentNavigation() ?? this.router.lastSuccessfulNavigation();
+    const isBack = asked.isMade || navigation?.trigger === 'popstate';
+    const end = this.config.addSpinner();
+    try {
+      const [draft, task, client, lead] = await Promise.all([
+        isBack ? this.drafts.read<TaskValues>('task') : undefined,
+        asked.taskId ? this.tasks.fetch(asked.taskId) : undefined,
+        asked.clientId ? this.clients.fetch(asked.clientId) : undefined,
+        asked.clientId && asked.leadId ? this.leadService.fetch(asked.leadId, false) : undefined,
+        this.core.onComplete('taskCategories'),
+      ]);
+      if (visit !== this.visit) return;
+      this.drafts.remove('task');
+      if (asked.taskId && !task) {
+        this.alert.error(this.translate.instant('a.taskNotStored'));
+        return this.ux.historyBack();
+      }
+      const values = { ...(task ? this.valuesOf(task) : this.newValues()), ...draft };
+      if (asked.clientId)
+        Object.assign(values, { client: client ?? { _id: asked.clientId }, lead });
+      this.leadId.set(values.lead?._id);
+      this.leads.set(values.lead ? [values.lead as LeadModel] : []);
+      this.typedAddress = undefined;
+      this.form.set(this.build(values, asked, task));
+    } finally {
+      end();
+    }
+  }
+
+  private newValues(): TaskValues {
+    const categories = this.config.taskCategories();
+    const type = defaultCategory(categories)?.id ?? 0;
+    const [day, time] = DateTz.getDateTimeInTz(this.config.timezone()).split(' ');
+    const start_time = nextHour(time);
+    return {
+      type,
+      assigned_id: this.users.UserId() || null,
+      details: detailsFor(type, '', categories),
+      start_date: [day],
+      start_time,
+      end_time: later(start_time, this.config.eventLength())!,
+      client: null,
+      lead: null,
+      office_task: false,
+      address: addressOf(),
+    };
+  }
+
+  private valuesOf(task: Raw<Task>): TaskValues {
+    const clock = (time?: string | null) => time?.split(' ')[1]?.slice(0, 5) ?? '';
+    const address = addressOf({
+      address: task.task_address,
+      city: task.task_city ?? '',
+      state: task.task_state ?? '',
+      zip: task.task_zip ?? '',
+      latitude: task.task_latitude ?? 0,
+      longitude: task.task_longitude ?? 0,
+    });
+    const office = this.config.office().address;
+    return {
+      type: Number(task.task_category),
+      assigned_id: Number(task.ass_id) || null,
+      details: task.task_desc ?? '',
+      start_date: [task.task_date_clear ?? ''],
+      start_time: clock(task.task_start_date),
+      end_time: clock(task.task_end_date),
+      client: task.client_id ? { _id: Number(task.client_id), name: task.client_name } : null,
+      lead: task.lead ? this.ux.getFormattedLead(task.lead) : null,
+      office_task: !task.client_id && !!office && task.task_address === office,
+      address,
+    };
+  }
+
+  private build(given: TaskValues, { clientId, leadId, isMade }: Asked, task?: Raw<Task>) {
+    const values = makeReactive(given, Object.keys(given) as (keyof TaskValues)[]);
+    const { config, translate } = this;
+    const isClientGiven = !!clientId && !isMade;
+    const form = this.forms.getForm(
+      'taskMutateForm',
+      taskForm({
+        values,
+        isEditing: !!task,
+        isClientGiven,
+        isLeadGiven: () =>
+          isClientGiven && !!leadId && areIdsEqual(this.leadId(), values.lead?._id),
+        config,
+        text: (key) => translate.instant(key),
+        canCreateClient: () => this.screens.hasScreen(CLIENT_FORM),
+        leads: this.leads,
+        leadId: this.leadId,
+        busyTimes: this.busyTimes,
+        isLoadingTimes: this.leadMap.loading,
+        isOverlapping: this.isOverlapping,
+        chooseCategory: (id) => {
+          values.details = detailsFor(id, values.details, config.taskCategories());
+        },
+        chooseStart: (time) => {
+          values.end_time = later(time, config.eventLength()) ?? values.end_time;
+        },
+        chooseClient: () => {
+          values.lead = null;
+          this.leadId.set(undefined);
+          this.leads.set([]);
+        },
+        chooseLead: (lead) => this.leadId.set(lead?._id),
+        createLead: () => void this.createLead(values),
+        setOfficeTask: (isOn) => this.setOfficeTask(values, isOn),
+      }),
+    );
+    return { values, submition: values as unknown as Submission, config: form, task };
+  }
+
+  private setOfficeTask(values: TaskValues, isOn: boolean): void {
+    if (isOn) {
+      this.typedAddress = values.address;
+      const { lat, lon, ...office } = this.config.office();
+      values.address = addressOf({ ...office, latitude: lat, longitude: lon });
+    } else values.address = this.typedAddress ?? addressOf();
+  }
+
+  private async loadLeads(clientId?: number): Promise<void> {
+    if (!clientId) return;
+    const found = await this.tasks.leadsOf(clientId);
+    const { lead, client } = this.form()?.values ?? {};
+    if (!areIdsEqual(client?._id, clientId)) return;
+    const isListed = !lead || found.some(({ _id }) => areIdsEqual(_id, lead._id));
+    this.leads.set(isListed ? found : [...found, lead as LeadModel]);
+  }
+
+  private async findBusyTimes(assignee?: number | null, day?: string): Promise<void> {
+    const found =
+      assignee && day ? await this.tasks.busyTimes(assignee, day, this.asked().taskId) : [];
+    const { assigned_id, start_date } = this.form()?.values ?? {};
+    if (assigned_id === assignee && start_date?.[0] === day) this.busyTimes.set(found);
+  }
+
+  /** In a dialog, for the chosen client. */
+  private async createLead(values: TaskValues): Promise<void> {
+    const id = values.client!._id!;
+    const client = (await this.clients.fetch(id)) ?? (values.client as ClientModel);
+    if (!areIdsEqual(values.client?._id, id)) return;
+    this.modal.show({
+      component: 'coreLeadCreate',
+      view: 'modal',
+      hideClient: true,
+      lead: this.leadService.setLeadContactsForEditor<LeadFormRecord>({}, client),
+      onSubmit: async (record: LeadFormRecord) => {
+        const leadId = await this.leadService.create({ ...record, client });
+        if (!leadId) return false;
+        const lead = await this.leadService.fetch(leadId, false);
+        if (lead && areIdsEqual(values.client?._id, id)) {
+          this.leads.update((leads) => [lead, ...leads]);
+          this.leadId.set(lead._id);
+        }
+        return true;
+      },
+    });
+  }
+
+  private warn(key: string): void {
+    this.alert.warning({ text: this.translate.instant(key), progress: false, unique: 'task' });
+  }
+}

@@ -1,0 +1,98 @@
+import type { Task } from '../../../../server/estimatorhome/records';
+import { convertAddress } from '../../core/text';
+import type { AddressInfo } from '../../maps/address.model';
+import { type ClientModel, tagsOfClient } from '../../signin/models/client.model';
+import type { LeadModel } from '../../signin/models/lead.model';
+import { clearUndefined, type Raw } from '../../signin/models/raw';
+import { type TaskValues, variantOf } from './task-rules';
+
+type Client = Partial<ClientModel>;
+type Lead = Partial<LeadModel>;
+type Place = Partial<Record<keyof AddressInfo, string | number | null>>;
+
+/** The body of "/tasks/create_task", and with `task_id` and `status` of "/leads/update_task". */
+export type TaskSavePayload = ReturnType<typeof taskPayload>;
+
+/** What the form shows, as the server takes it. A busy time has neither client nor place, whatever was chosen before. */
+export function taskPayload(values: TaskValues, edited?: Raw<Task>) {
+  const variant = variantOf(values);
+  const client = variant === 'client' ? values.client : undefined;
+  const lead = client && values.lead?._id ? values.lead : undefined;
+  return clearUndefined({
+    anytime: false,
+    category: Number(values.type) || 0,
+    assigned_id: String(values.assigned_id),
+    start_date: values.start_date[0],
+    start_time: values.start_time,
+    end_time: values.end_time,
+    description: values.details,
+    office_task: variant === 'default' && values.office_task,
+    ...placeOf(lead?.address ? lead : (client ?? (variant === 'default' ? values.address : {}))),
+    full_address: variant === 'default' ? values.address.fullAddress : undefined,
+    client_id: client ? String(client._id) : undefined,
+    task_client: client ? clientRecord(client) : undefined,
+    lead_id: lead?._id,
+    task_lead: lead && leadRecord(lead),
+    task_id: edited?.task_id ?? undefined,
+    status: edited?.task_status ?? undefined,
+  });
+}
+
+const placeOf = ({ address, city, state, zip, country, latitude, longitude }: Place) => ({
+  ...{ address: address ?? '', city, state, zip, country },
+  ...{ lat: latitude || undefined, lng: longitude || undefined },
+});
+
+/** The client as the task keeps them until the server's own record comes. */
+function clientRecord(client: Client) {
+  const { address, city, state, zip, additionalInfo, primaryContact, contacts, tax } = client;
+  const primary = contactRecord(primaryContact ?? {});
+  return {
+    client_id: client._id,
+    client_name: client.name,
+    client_type: client.type,
+    client_brand_id: client.brandId,
+    client_address: address,
+    client_city: city,
+    client_state: state,
+    client_zip: zip,
+    client_country: client.country,
+    client_main_intersection: additionalInfo,
+    client_lat: client.latitude,
+    client_lng: client.longitude,
+    full_address: convertAddress(address, city, state, zip, additionalInfo),
+    cc_name: primary.cc_name,
+    cc_email: primary.cc_email,
+    cc_phone: primary.cc_phone,
+    client_contact: primary,
+    primary_contact: primary,
+    contacts: (contacts ?? []).map(contactRecord),
+    client_tax_name: tax?.name,
+    client_tax_value: tax?.value,
+    client_tax_rate: tax?.rate,
+    tags: tagsOfClient(client),
+  };
+}
+
+const contactRecord = ({
+  _id,
+  name,
+  email,
+  phone,
+  title,
+}: NonNullable<ClientModel['primaryContact']>) => ({
+  ...{ cc_id: _id, cc_name: name, cc_email: email, cc_phone: phone, cc_title: title },
+});
+
+const leadRecord = (lead: Lead) => ({
+  lead_id: lead._id,
+  lead_no: lead.no,
+  lead_address: lead.address,
+  lead_city: lead.city,
+  lead_state: lead.state,
+  lead_zip: lead.zip,
+  lead_country: lead.country,
+  lead_add_info: lead.additionalInfo,
+  latitude: lead.latitude,
+  longitude: lead.longitude,
+});

@@ -1,0 +1,151 @@
+import { inject, Service } from '@angular/core';
+import type { Task } from '../../../../server/estimatorhome/records';
+import { ClientService } from '../../clients/client.service';
+import { AlertService } from '../../core/alert/alert.service';
+import { areIdsEqual, isRecord, isTemporaryId, newTemporaryId } from '../../core/records';
+import { LeadDocuments } from '../../leads/lead-documents';
+import { LeadMapService } from '../../leads/lead-map/lead-map.service';
+import { TaskDocuments } from '../../leads/lead-map/task-documents';
+import { LeadService } from '../../leads/lead.service';
+import { ChangeOutcome, ChangesService } from '../../offline/changes.service';
+import { appendPage } from '../../offline/lists/pager';
+import { RequestQueueService } from '../../offline/request-queue.service';
+import { AskService } from '../../signin/ask.service';
+import { ConfigService } from '../../signin/config.service';
+import type { LeadModel, RawLead } from '../../signin/models/lead.model';
+import type { Raw } from '../../signin/models/raw';
+import { UxService } from '../../signin/ux.service';
+import { TaskCopies } from '../task-copies.service';
+import type { TaskSavePayload } from './task-payload';
+import type { TaskValues } from './task-rules';
+
+/** What the details of a task change, each time both. */
+export interface TaskState {
+  task_status: Task['task_status'];
+  task_desc: string;
+}
+
+/** One of an estimator's tasks: as the server has it, as the device keeps it, and what its form needs and sends. */
+@Service()
+export class TaskService {
+  private readonly alert = inject(AlertService);
+  private readonly ask = inject(AskService);
+  private readonly changes = inject(ChangesService);
+  private readonly clients = inject(ClientService);
+  private readonly config = inject(ConfigService);
+  private readonly copies = inject(TaskCopies);
+  private readonly leads = inject(LeadService);
+  private readonly map = inject(LeadMapService);
+  private readonly places = inject(LeadDocuments);
+  private readonly queue = inject(RequestQueueService);
+  private readonly times = inject(TaskDocuments);
+  private readonly ux = inject(UxService);
+
+  /** Without the server's record, the device's copy. */
+  async fetch(id: number): Promise<Raw<Task> | undefined> {
+    const { reply } = await this.ask.get(`/tasks/fetch/${id}`);
+    const task = isRecord(reply) && isRecord(reply.task) && (reply.task as Raw<Task>);
+    if (!task) return this.copies.get(id);
+    void this.copies.put([task], ({ task_id }) => Number(task_id));
+    return task;
+  }
+
+  /** The assignee's busy times of a day, in their order. A task that is edited is never in its own way. */
+  async busyTimes(assignee: number, day: string, editedId?: number) {
+    const found = await this.times.getMany(
+      (time) =>
+        !time.category_id &&
+        areIdsEqual(time.user_id, assignee) &&
+        time.date === day &&
+        !areIdsEqual(time.id, editedId),
+    );
+    return found
+      .map(({ start, end }) => ({ start, end }))
+      .sort((a, b) => (a.start < b.start ? -1 : 1));
+  }
+
+  /** The client's leads to choose from. Without an answer, those that the device has. */
+  async leadsOf(clientId: number): Promise<LeadModel[]> {
+    const { data } = isTemporaryId(clientId)
+      ? {}
+      : await this.ask.post<RawLead[]>('/clients/get_client_leads', { client_id: clientId });
+    const isHis = (lead: { clientId?: unknown }) => areIdsEqual(lead.clientId, clientId);
+    const drafts = (await this.leads.getLeadDraftsFromStorage()).filter(isHis);
+    if (Array.isArray(data)) {
+      return appendPage(
+        drafts,
+        data.map((lead) => this.ux.getFormattedLead(lead)),
+      );
+    }
+    const known = (await this.clients.fetch(clientId))?.leads ?? [];
+    const seen = await this.places.getMany((lead) => areIdsEqual(lead.client_id, clientId));
+    const others = seen.map((lead) => this.ux.getFormattedLead(lead as RawLead));
+    return appendPage(appendPage(drafts, known), others);
+  }
+
+  /** The values with client and lead as they are now, as far as they can be had. */
+  async refreshed(values: TaskValues): Promise<TaskValues> {
+    const [client, lead] = await Promise.all([
+      values.client?._id ? this.clients.fetch(values.client._id) : undefined,
+      values.lead?._id ? this.leads.fetch(values.lead._id, false) : undefined,
+    ]);
+    return { ...values, client: client ?? values.client, lead: lead ?? values.lead };
+  }
+
+  /** The user has been told unless the server has taken it; then there is the task's id. */
+  async save(payload: TaskSavePayload): Promise<{ outcome: ChangeOutcome; id?: number }> {
+    const path = payload.task_id ? '/leads/update_task' : '/tasks/create_task';
+    let id = payload.task_id;
+    let outcome: ChangeOutcome;
+    if (this.config.online()) {
+      const take = (reply: unknown) => {
+        const { data } = reply as { data?: { task_id?: number } };
+        id ??= data?.task_id;
+      };
+      outcome = await this.changes.send(path, payload, take, (reply) => this.tellErrors(reply));
+    } else {
+      outcome = (await this.queue.storeRequestOffline(path, 'post', payload))
+        ? 'waiting'
+        : 'failed';
+    }
+    if (outcome === 'failed') return { outcome };
+    await this.times.mutate({
+      id: id ?? newTemporaryId(),
+      category_id: payload.category,
+      user_id: Number(payload.assigned_id),
+      date: payload.start_date,
+      start: payload.start_time,
+      end: payload.end_time,
+    });
+    // also when an edited task has left the map, or moved on it
+    if (outcome === 'taken') void this.map.loadLeadsTasks(true);
+    return { outcome, id };
+  }
+
+  /** The user has been told unless the server has taken it. */
+  async changeState(task_id: number, state: TaskState): Promise<ChangeOutcome> {
+    const { task_status: status, task_desc } = state;
+    const body = { status, task_desc, task_id };
+    const outcome = await this.changes.send('/tasks/change_status', body);
+    if (outcome === 'failed') return outcome;
+    await this.copies.change(task_id, (task) => ({ ...task, ...state }));
+    if (outcome === 'taken') void this.map.loadLeadsTasks(true);
+    return outcome;
+  }
+
+  async delete(id: number): Promise<ChangeOutcome> {
+    const outcome = await this.changes.send('/tasks/delete_task', { id });
+    if (outcome === 'failed') return outcome;
+    this.map.removeMarkers(({ metaData }) => metaData?.id === `task${id}`);
+    await Promise.all([this.copies.remove(id), this.times.delete(id)]);
+    return outcome;
+  }
+
+  /** Each fault that the server has found in the form. */
+  private tellErrors(reply: unknown): boolean {
+    const errors = isRecord(reply) && isRecord(reply.errors) ? reply.errors : {};
+    const texts = Object.values(errors).flat().map(String);
+    for (const text of texts) this.alert.error({ text, progress: false });
+    return texts.length > 0;
+  }
+}
