@@ -20,8 +20,19 @@ export const paintRequest: UploadRequest = {
   parseFilesSeparately: true,
 };
 
-/** Such a file belongs to no record until a save names it. */
-export const isPreUpload = (path: string) => path.endsWith('/preupload');
+/** Reports with photos: the member that names these, and where they are uploaded before. */
+const REPORTS: Record<string, { member: string; upload: string } | undefined> = {
+  '/safety/incident': { member: 'uploads', upload: '/safety/upload' },
+  '/equipment/repairs/ajax_create_repair': {
+    ...{ member: 'tmp_files', upload: '/equipment/repairs/ajax_file_upload' },
+  },
+};
+
+const isOfReport = (path: string) =>
+  Object.values(REPORTS).some((report) => report?.upload === path);
+
+/** Such a file belongs to no record until a save or a report names it. */
+export const isPreUpload = (path: string) => path.endsWith('/preupload') || isOfReport(path);
 
 /** The key of the held images of an upload. Without an id in the request it is a new one each time. */
 export function provideUniqBackupMapKey(request?: Partial<UploadRequest> | null): string {
@@ -60,7 +71,7 @@ const isLineOf = ({ body, note }: FileEntry, line: Payload) =>
 
 /** The queued request that makes the record of a file that was picked before it; `requests` are oldest first. */
 export function saveOf(file: FileEntry, requests: Save[], ids: ServerIds): Save | undefined {
-  if (!isPreUpload(file.path)) return undefined;
+  if (!isPreUpload(file.path) || isOfReport(file.path)) return undefined;
   const isNamedBy = ({ body }: Save) => mentions(body, file.item.files[0]);
   const hasKey = ({ item }: Save) =>
     !!file.note.key && item.nextToSync?.backupImagesKey === file.note.key;
@@ -121,6 +132,35 @@ export function uploadAfter(file: FileEntry, save: Payload, made: Payload): Uplo
   if (file.path !== LINE_PRE_UPLOAD) return { ...getUploadRequest('estimate')!, requestPayload };
   const serviceId = linesOf(save).find((line) => isLineOf(file, line))?.tempId;
   return { ...getUploadRequest('service')!, requestPayload: { ...requestPayload, serviceId } };
+}
+
+// ── photos of reports ──
+
+/** How a report's photos are uploaded. Fails for any other path. */
+export function photoRequestOf(path: string): UploadRequest {
+  return { ...paintRequest, requestUrl: REPORTS[path]!.upload };
+}
+
+/** A report with its photos: those on the server by their paths, those that are held by their `uuid`s. */
+export const withPhotos = (path: string, body: Payload, photos: string[]): Payload => ({
+  ...body,
+  [REPORTS[path]!.member]: photos,
+});
+
+/** The photos of a report, as `withPhotos` has put them there. */
+export const photosIn = ({ path, body }: Call): string[] =>
+  listIn(REPORTS[path] && body[REPORTS[path].member]);
+
+/** A report as the server needs it. A photo that the user has given up since is left out. */
+export function withPhotoPaths(
+  { path, body }: Call,
+  photos: Pick<FileEntry, 'item' | 'note'>[],
+): Payload {
+  if (!REPORTS[path]) return body;
+  const pathOf = (photo: string) =>
+    serverPathOf(photo) || photos.find(({ item }) => item.files[0].uuid === photo)?.note.path;
+  const paths = photosIn({ path, body }).map(pathOf);
+  return withPhotos(path, body, paths.filter((it) => !!it) as string[]);
 }
 
 // ── files on their records ──

@@ -207,6 +207,11 @@ export class HeldFilesService {
     return !!gone.length;
   }
 
+  /** Those that the server has taken with their report, or that are given up with it. */
+  async drop(uuids: string[], owner?: string): Promise<void> {
+    if (uuids.length) await this.remove(({ item }) => uuids.includes(item.files[0].uuid), owner);
+  }
+
   private async takeOut(isGone: (held: Held) => boolean, owner: string): Promise<Held[]> {
     let gone: Held[] = [];
     const change = async (own: Held[]) => {

@@ -1,4 +1,4 @@
-import { isPreUpload, saveOf } from '../files/held-file';
+import { isPreUpload, photosIn, saveOf } from '../files/held-file';
 import { isChainable, isChained, isProjectSave } from '../offline-request';
 import { SyncEndpoints } from '../sync-endpoints';
 import { Call, kindOf, LINE_STATUS, madeBy, namesIn, serverName } from '../temporary-ids';
@@ -9,7 +9,7 @@ export interface Step {
   entry: Entry;
   /** All of them stand before it. */
   waitsFor: Entry[];
-  /** Of a save: the held files that learn their record from its answer. */
+  /** Of a save: the held files that learn their record from its answer. Of a report: its photos. */
   files: Entry<'uploadRequests'>[];
 }
 
@@ -70,6 +70,20 @@ export function plan({ entries, ids }: Waiting): Step[] {
   );
   const placeOf = (entry: Entry) => Math.max(entry.note.at, savesOf.get(entry)?.note.at ?? 0);
 
+  // a report waits for its photos, and names them by the paths that they have got
+  const files = entries.filter((entry) => entry.list === 'uploadRequests');
+  const posts = entries.filter((entry) => entry.list === 'post_requests');
+  const photos = new Map<Entry, Entry<'uploadRequests'>[]>(
+    posts.map((entry) => {
+      const named = photosIn(entry);
+      return [
+        entry,
+        named.length ? files.filter((it) => named.includes(it.item.files[0].uuid)) : [],
+      ];
+    }),
+  );
+  const uploaded = new Set<Entry>([...photos.values()].flat().filter(({ note }) => note.path));
+
   const chainable = requests.filter(({ path }) => isChainable(path)).reverse();
   const byId = new Map<unknown, Entry>(chainable.map((request) => [request.item.id, request]));
 
@@ -77,14 +91,18 @@ export function plan({ entries, ids }: Waiting): Step[] {
   const begun = new Set<Entry>();
   const lastChanges = new Map<string, Entry>();
   const place = (entry: Entry): void => {
-    if (begun.has(entry)) return;
+    if (begun.has(entry) || uploaded.has(entry)) return;
     begun.add(entry);
     const names = namesIn(entry);
     const save = savesOf.get(entry);
     const prevId = entry.list === 'requests' && entry.item.nextToSync?.prevId;
-    const needed = [...names.map((name) => makers.get(name)), byId.get(prevId), save].filter(
-      (other) => !!other,
-    );
+    const ownPhotos = photos.get(entry) ?? [];
+    const needed = [
+      ...names.map((name) => makers.get(name)),
+      byId.get(prevId),
+      save,
+      ...ownPhotos,
+    ].filter((other) => !!other);
     needed.forEach(place);
     if (save) steps.get(save)?.files.push(entry as Entry<'uploadRequests'>);
 
@@ -95,7 +113,7 @@ export function plan({ entries, ids }: Waiting): Step[] {
     for (const subject of isRefusedCopy(entry) ? [] : subjects) {
       if (isWriting(entry.path) || kindOf(subject) === 'primary') lastChanges.set(subject, entry);
     }
-    steps.set(entry, { entry, waitsFor, files: [] });
+    steps.set(entry, { entry, waitsFor, files: ownPhotos });
   };
   oldestFirst.sort((a, b) => placeOf(a) - placeOf(b)).forEach(place);
   return [...steps.values()];

@@ -9,6 +9,7 @@ import { HttpService } from '../../core/http.service';
 import { ServerProbeService } from '../../core/server-probe.service';
 import { TimeLimitInterceptor } from '../../core/time-limit.interceptor';
 import { isStorageFull } from '../../core/storage-full';
+import { photosIn } from '../files/held-file';
 import { HeldFilesService } from '../files/held-files.service';
 import { createMutex } from '../mutex';
 import { isProjectSave } from '../offline-request';
@@ -171,6 +172,7 @@ export class ReplayService {
       const waiting = (await this.work.read('requests')).map(({ item }) => item);
       await this.copies.afterDiscard(entry, waiting);
     }
+    if (entry.list === 'post_requests') await this.files.drop(photosIn(entry));
     this.core.emit('sync', true);
     await this.start(false); // what has waited for it
   }
@@ -364,7 +366,11 @@ export class ReplayService {
     const steps = all.filter(
       (step) => step.entry.list !== 'uploadRequests' || !loose.includes(step),
     );
-    const isOnFirstTry = ({ note }: Entry) => !!waiting.firstTries?.includes(note.mark);
+    const tried = new Set(waiting.firstTries);
+    // a report's photos go with its first try
+    for (const { entry, files } of tried.size ? all : [])
+      if (tried.has(entry.note.mark)) files.forEach(({ note }) => tried.add(note.mark));
+    const isOnFirstTry = ({ note }: Entry) => tried.has(note.mark);
     if (owner === currentOwner(this.http)) {
       const work = steps.map(({ entry }) => entry).filter(isUsersWork);
       this.ids.set(waiting.ids);

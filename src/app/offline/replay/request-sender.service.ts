@@ -3,6 +3,8 @@ import type { Client } from '../../../../server/clients/records';
 import type { Reply } from '../../core/http.service';
 import { isRecord } from '../../core/records';
 import { digest } from '../digest';
+import { photosIn, withPhotoPaths } from '../files/held-file';
+import { HeldFilesService } from '../files/held-files.service';
 import { ImageUploadSyncService } from '../files/image-upload-sync.service';
 import { FormSenderService } from '../forms/form-sender.service';
 import { HeldCallsService } from '../held-calls.service';
@@ -39,6 +41,7 @@ export class RequestSenderService {
   private readonly serverIds = inject(ServerIdsService);
   private readonly copies = inject(LocalCopiesService);
   private readonly uploads = inject(ImageUploadSyncService);
+  private readonly files = inject(HeldFilesService);
   private readonly forms = inject(FormSenderService);
 
   /** Fails as `Refused` or `Unanswered`. */
@@ -56,13 +59,15 @@ export class RequestSenderService {
         if (isLibraryCopy(path)) await this.sendLibraryCopy(entry, path);
         else if (isOfContact(path)) await this.sendContact(entry, path, { [MARK]: mark, ...body });
         else {
-          const sent = isRecord(doc) ? { ...body, [MARK]: mark } : doc;
+          const report = withPhotoPaths({ path, body }, files);
+          const sent = isRecord(doc) ? { ...report, [MARK]: mark } : doc;
           const { warnings } = await this.courier.post<{ warnings?: string[] }>(owner, path, sent);
           // the server says yes, but the crew has not been copied
           if (path === SyncEndpoints.schedule.copyTeam && warnings?.length)
             throw new Refused(warnings.join(' '));
         }
-        break;
+        await this.letGo([entry], owner);
+        return this.files.drop(photosIn(entry), owner);
       }
       case 'get_requests':
         await this.courier.get(owner, path).catch((failure) => {
