@@ -49,7 +49,7 @@ import { addContact, contactTexts } from './contacts.ts';
 import { clients, contacts, type StoredClient } from './tables.ts';
 
 /** All clients, each with what a search finds him by: a large book is searched at every key stroke. */
-const book: View<(StoredClient & { words: string })[]> = {
+export const book: View<(StoredClient & { words: string })[]> = {
   from: [clients, contacts],
   compute(store) {
     const people = Map.groupBy(store.list(contacts), ({ client }) => client);

@@ -59,3 +59,41 @@ export interface Task {
   estimate: { estimate_id: number } | null;
   est_status_declined: TextFlag;
 }
+
+/** What an estimator has quoted in a period. */
+export interface Figures {
+  count: number;
+  revenue: number;
+  revenue_confirmed: number;
+  confirmation_rate: number; // whole percent
+}
+export interface TodaysEstimate {
+  estimate_id: number;
+  estimate_no: string; // "20004-E": it begins with the lead's id
+  client: string;
+  sum_for_services: number;
+  status: number;
+}
+export interface SalesFigures {
+  today: Figures & { estimates: TodaysEstimate[] };
+  this_week: Figures;
+  last_week: Figures;
+  this_month: Figures;
+  last_month: Figures;
+}
+
+export interface SearchResult {
+  item_module_name: 'clients' | 'leads' | 'estimates' | 'workorders' | 'invoices';
+  item_id: number;
+  item_no: string; // begins with the lead's id; a client's is its own
+  item_name: string; // the client's
+  item_title: string;
+  item_cc_name: string;
+  item_phone: string;
+  item_email: string;
+  item_address: string;
+  item_add_info: string;
+  item_status: string;
+  item_date_created_timestamp: number; // seconds
+  item_date_created: DateTime;
+}
