@@ -56,6 +56,8 @@ export const dialogRegistry: ModalConfig['modals'] = {
     (await import('../leads/referral/referral.dialog')).ReferredByModalComponent,
   routes: async () =>
     (await import('../workorders/schedule/routes/routes.dialog')).RoutesOptimizationModalComponent,
+  searchHistory: async () =>
+    (await import('../estimatorhome/search/search-history.dialog')).SearchHistoryModalComponent,
   selectClass: async () =>
     (await import('../estimates/line-editor/class/class-select.dialog')).ClassSelectPopupComponent,
   serviceExpenses: async () =>

@@ -31,6 +31,14 @@ const profile = (stage: ProjectStage, title: string) =>
 /** The estimator's screens, below /estimator. Add each one with `screen()`. */
 export const estimatorRoutes: Routes = [
   areaStart,
+  screen('dashboard', 'Dashboard', {
+    loadComponent: async () =>
+      (await import('../../estimatorhome/dashboard/dashboard.screen')).EstimatorDashboardComponent,
+  }),
+  screen('search', 'Global Search', {
+    loadComponent: async () =>
+      (await import('../../estimatorhome/search/search.screen')).GlobalSearchComponent,
+  }),
   screen('service/:type/:position', 'Estimate', { loadComponent: loadLineEditor }),
   screen('estimate/drafts', 'Drafts', {
     loadComponent: async () =>

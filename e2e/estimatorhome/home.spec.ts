@@ -1,0 +1,63 @@
+import { expect, signIn, test } from '../fixtures.ts';
+
+test('an estimator starts on the sales figures, and has them without network too', async ({
+  page,
+  context,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await expect(page).toHaveURL(/estimator\/dashboard$/);
+  const week = page.locator('#estDashboard_this_week');
+  await expect(week).toContainText('895.00');
+
+  await context.setOffline(true);
+  await page.locator('#usLeadMap').click();
+  await page.locator('#usDashboard').click();
+  await expect(week).toContainText('895.00');
+  await context.setOffline(false);
+
+  await page.locator('#estDashboardToday').click();
+  await page.getByRole('link', { name: '20046-E' }).click();
+  await expect(page).toHaveURL(/client\/project\/estimate\/20046$/);
+});
+
+test('one text finds all that belongs to a client, and is there again on the way back', async ({
+  page,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await page.locator('#usSearch').click();
+  const field = page.locator('#globalSearchSearch input');
+  const results = page.locator('#globalSearchResults');
+
+  // the answer to the first text comes after that to the second
+  const held = Promise.withResolvers<void>();
+  await page.route('**/app/search', async (route) => {
+    if (route.request().postDataJSON()?.query === 'whitlock') await held.promise;
+    await route.fallback();
+  });
+  const asked = page.waitForRequest('**/app/search');
+  await field.fill('whitlock');
+  await field.press('Enter');
+  await asked;
+  await field.fill('Marinescu');
+  await field.press('Enter');
+  await expect(results).toContainText('Sofia Marinescu');
+  const late = page.waitForResponse('**/app/search');
+  held.resolve();
+  await late;
+
+  await page.locator('#globalSearchShow_clients').click();
+  await expect(results.getByRole('heading').first()).toContainText('Leads');
+  await expect(results).not.toContainText('Whitlock');
+  await results.getByRole('link', { name: 'Lead 20046-L' }).click();
+  await expect(page).toHaveURL(/project\/lead\/20046$/);
+  await page.goBack();
+  await expect(field).toHaveValue('Marinescu');
+  await expect(results).toContainText('Sofia Marinescu');
+
+  await field.fill('<img src=x onerror=alert(1)>');
+  await expect(results).toContainText('Nothing found');
+  await page.locator('#globalSearchHistory').click();
+  await page.getByRole('button', { name: 'Marinescu' }).click();
+  await expect(field).toHaveValue('Marinescu');
+  await expect(results).toContainText('Sofia Marinescu');
+});
