@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslateService } from '@ngx-translate/core';
+import { ClientDetailsService } from '../clients/client-details.service';
 import { InvoiceService } from '../clients/invoices/invoice.service';
 import type { StatusChangeOptions } from '../clients/projects/project-dialogs.service';
 import { ProjectMenuEntries } from '../clients/projects/project-menu-entries.service';
@@ -47,6 +48,7 @@ export function stageOf({ estimate, workorder, invoices }: NonNullable<TaskSubje
  */
 @Service()
 export class TaskMenuEntries {
+  private readonly clients = inject(ClientDetailsService);
   private readonly config = inject(ConfigService);
   private readonly entries = inject(ProjectMenuEntries);
   private readonly estimates = inject(EstimateService);
@@ -64,6 +66,14 @@ export class TaskMenuEntries {
     if (!id) return undefined;
     const isOpen = () => areIdsEqual(this.projects.projectId(), id) && this.projects.project();
     return isOpen() || ((await this.projects.load(id)) ? this.projects.project() : undefined);
+  }
+
+  clientProfile({ task: { clientId } }: TaskSubject): MenuItem {
+    return {
+      name: 'clientProfile',
+      hidden: !clientId || this.entries.lacks(`/estimator/client/profile/${clientId}`),
+      click: () => this.clients.navigateToProfile(Number(clientId)),
+    };
   }
 
   /** A record of the project, in its profile. */

@@ -31,12 +31,19 @@ export class EventsService extends OfflineCrudService {
 
   /** The jobs of these days, both included, by their time. Those of the device when the server doesn't answer. */
   async loadMany(from: string, to: string): Promise<JobRecord[]> {
+    await this.refresh(from, to);
+    return this.stored(from, to);
+  }
+
+  /** Brings the device's copy of these days up to date. False when the server doesn't answer, or refuses. */
+  async refresh(from: string, to: string): Promise<boolean> {
     const { data } = await this.ask.get<{ jobs?: { events?: AgendaEntry[] } }>(
       `/jobs/agenda/${from}/${to}`,
     );
     const sent = data?.jobs?.events;
-    if (Array.isArray(sent)) await this.manageForms(sent, from, to);
-    return this.stored(from, to);
+    if (!Array.isArray(sent)) return false;
+    await this.manageForms(sent, from, to);
+    return true;
   }
 
   /** What the device knows of these days. */

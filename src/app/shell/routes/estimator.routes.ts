@@ -39,6 +39,10 @@ export const estimatorRoutes: Routes = [
     loadComponent: async () =>
       (await import('../../estimatorhome/search/search.screen')).GlobalSearchComponent,
   }),
+  screen('agenda', 'Agenda', {
+    loadComponent: async () =>
+      (await import('../../estimatorhome/agenda/agenda.screen')).EstimatorAgendaComponent,
+  }),
   screen('service/:type/:position', 'Estimate', { loadComponent: loadLineEditor }),
   screen('estimate/drafts', 'Drafts', {
     loadComponent: async () =>

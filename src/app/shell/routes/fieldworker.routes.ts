@@ -7,6 +7,10 @@ const loadJob = async () =>
 /** The field worker's screens, below /fieldworker. Add each one with `screen()`. */
 export const fieldworkerRoutes: Routes = [
   areaStart,
+  screen('agenda', 'Agenda', {
+    loadComponent: async () =>
+      (await import('../../fieldwork/agenda/agenda.screen')).FieldworkerAgendaComponent,
+  }),
   screen('estimate/create/job/:job_id/:job_date', 'Additional work', {
     loadComponent: async () =>
       (await import('../../estimates/editor/editor.screen')).EstimateCreateComponent,

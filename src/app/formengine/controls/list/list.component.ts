@@ -179,6 +179,14 @@ export class ListComponent<T> {
     this.window.scrollToIndex(index, { align });
   }
 
+  /** Only as far as it takes, and without a jump where the row has been drawn. */
+  showElement(index: number): void {
+    const rows = this.drawnRows().map(({ nativeElement }) => nativeElement);
+    const row = rows.find(({ dataset }) => dataset['index'] === String(index));
+    if (row) row.scrollIntoView({ behavior: 'smooth', block: 'nearest' });
+    else this.window.scrollToIndex(index, { align: 'auto' });
+  }
+
   private measureMargin(): void {
     const scroller = this.scroller();
     const top = (element: Element) => element.getBoundingClientRect().top;

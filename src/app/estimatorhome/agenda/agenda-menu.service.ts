@@ -1,0 +1,88 @@
+import { inject, Service } from '@angular/core';
+import { ProjectMenuEntries } from '../../clients/projects/project-menu-entries.service';
+import type { MenuItem } from '../../core/ui/menu-actions';
+import { ConfigService } from '../../signin/config.service';
+import { getFormattedTask } from '../../signin/models/task.model';
+import { stageOf, TaskMenuEntries, type TaskSubject } from '../task-menu-entries.service';
+import type { AgendaTask } from './agenda-tasks';
+
+/** What can be done with a task of the agenda, and with the project that it belongs to. */
+@Service()
+export class AgendaMenuService {
+  private readonly config = inject(ConfigService);
+  private readonly entries = inject(TaskMenuEntries);
+  private readonly projectEntries = inject(ProjectMenuEntries);
+
+  /**
+   * Opens the menu once the task's project is there; without it, the menu has what a task without a lead has. Not when
+   * `isWanted` says no by then.
+   */
+  async showMenu(
+    task: AgendaTask,
+    { complete, refresh, isWanted }: Record<'complete' | 'refresh' | 'isWanted', () => unknown>,
+  ): Promise<void> {
+    const model = getFormattedTask(task);
+    const project = await this.entries.projectOf(model);
+    if (!isWanted()) return;
+    this.config.menu.set(this.entriesOf(task, { task: model, project, refresh }, complete));
+  }
+
+  private entriesOf(task: AgendaTask, subject: TaskSubject, complete: () => unknown): MenuItem[] {
+    const { entries } = this;
+    const { project } = subject;
+    const { clientId, estimateId } = subject.task;
+    const isNew = task.task_status === 'new';
+    const invoices = project?.invoices ?? [];
+    const several = invoices.length > 1 ? invoices : [];
+    const when = (isShown: unknown, ...items: (() => MenuItem)[]) =>
+      isShown ? items.map((item) => item()) : [];
+
+    return [
+      ...when(clientId, () => entries.clientProfile(subject)),
+      ...when(invoices.length, () => entries.profile(subject, 'lead')),
+      ...when(estimateId, ...invoices.map((one) => () => entries.profile(subject, 'invoice', one))),
+      ...when(clientId && !estimateId, () => entries.addEstimate(subject)),
+      ...when(project && !invoices.length && !entries.isStatusLocked(subject), () =>
+        entries.changeStatus(subject),
+      ),
+      ...several
+        .filter((invoice) => !entries.isStatusLocked(subject, invoice))
+        .map((invoice) => entries.changeStatus(subject, invoice)),
+      ...when(project && estimateId && !project.workorder, () =>
+        entries.profile(subject, 'estimate'),
+      ),
+      ...when(project?.estimate && estimateId, () => {
+        const stage = stageOf(project!);
+        return this.projectEntries.copy(
+          { ...project, options: {} },
+          stage === 'lead' ? 'estimate' : stage,
+        );
+      }),
+      ...when(isNew, () => ({ name: 'completeTask', click: complete })),
+      entries.call(subject),
+      ...when(isNew && Number(task.task_category), () => this.ride(task)),
+      ...invoices.map((invoice) => entries.write('sendInvoice', subject, invoice)),
+      ...when(isNew && !invoices.length, () => entries.write('sendReminder', subject)),
+      ...when(
+        project && estimateId,
+        ...(invoices.length
+          ? invoices.map((invoice) => () => entries.pdf(subject, invoice))
+          : [() => entries.pdf(subject)]),
+      ),
+    ];
+  }
+
+  private ride(task: AgendaTask): MenuItem {
+    const place = task.task_lead_id
+      ? ([task.lead_address, task.lead_city, task.lead_state, task.lead_zip] as const)
+      : ([task.task_address, task.task_city, task.task_state, task.task_zip] as const);
+    const [lat, lng] = task.task_lead_id
+      ? [task.latitude, task.longitude]
+      : [task.task_latitude, task.task_longitude];
+    return {
+      name: 'ride',
+      hidden: !place[0],
+      click: () => this.config.contactAddress(...place, lat ?? undefined, lng ?? undefined),
+    };
+  }
+}

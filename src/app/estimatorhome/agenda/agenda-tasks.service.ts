@@ -1,0 +1,98 @@
+import { inject, Service } from '@angular/core';
+import type { Task } from '../../../../server/estimatorhome/records';
+import { DataStoreService } from '../../core/data-store.service';
+import { HttpService } from '../../core/http.service';
+import { type Day, EARLIEST_DAY } from '../../formengine/controls/date/calendar';
+import { LeadMapService } from '../../leads/lead-map/lead-map.service';
+import type { AgendaSource } from '../../maps/agenda/agenda-days.store';
+import { ChangesService } from '../../offline/changes.service';
+import { roomFor } from '../../offline/lists/room';
+import { currentOwner } from '../../offline/own-records';
+import { WaitingWorkService } from '../../offline/waiting-work.service';
+import { AskService } from '../../signin/ask.service';
+import type { Raw } from '../../signin/models/raw';
+import { TaskCopies } from '../task-copies.service';
+import { type AgendaTask, listed } from './agenda-tasks';
+
+const RANGES = 'agendaTasks_ranges';
+const MOST_RANGES = roomFor(4);
+const CHANGE_STATUS = '/tasks/change_status';
+
+const keyOf = (from: Day, to: Day) => `agendaTasks${from}/${to}`;
+const idOf = ({ task_id }: Raw<Task>) => Number(task_id);
+
+/** The user's tasks by days, and their copies on the device. */
+@Service()
+export class AgendaTasksService implements AgendaSource<AgendaTask> {
+  private readonly ask = inject(AskService);
+  private readonly changes = inject(ChangesService);
+  private readonly copies = inject(TaskCopies);
+  private readonly http = inject(HttpService);
+  private readonly map = inject(LeadMapService);
+  private readonly store = inject(DataStoreService);
+  private readonly work = inject(WaitingWorkService);
+  private kept: Promise<unknown> = Promise.resolve();
+
+  async stored(from: Day, to: Day): Promise<AgendaTask[] | undefined> {
+    const kept = await this.store.getJsonAsync<Raw<Task>[]>(keyOf(from, to));
+    if (!Array.isArray(kept)) return undefined;
+    // a task may have changed since, on its own screen or in the list of other days
+    const ids = new Set(kept.map(idOf));
+    const copies = await this.copies.all((id) => ids.has(id));
+    const newer = new Map(copies.map((task) => [idOf(task), task]));
+    return listed(kept.map((task) => newer.get(idOf(task)) ?? task));
+  }
+
+  async load(from: Day, to: Day): Promise<AgendaTask[] | undefined> {
+    const owner = currentOwner(this.http);
+    const waiting = await this.waitingStatuses();
+    const ofStatus = from === EARLIEST_DAY ? '/new' : '';
+    const { data } = await this.ask.get<Raw<Task>[]>(`/leads/agenda/${from}/${to}${ofStatus}`);
+    if (!Array.isArray(data)) return undefined;
+    const tasks = data.map((task) => ({
+      ...task,
+      task_status: waiting.get(idOf(task)) ?? task.task_status,
+    }));
+    this.kept = this.kept.then(() => this.keep(keyOf(from, to), tasks, owner));
+    return listed(tasks);
+  }
+
+  /** The task's own screen opens it from the device when there is no network. */
+  async keepForOpening(task: AgendaTask): Promise<void> {
+    await this.copies.put([task], idOf);
+  }
+
+  /** False when it was refused, as the user has been told. */
+  async complete({ task_id, task_desc }: AgendaTask): Promise<boolean> {
+    const status = 'done';
+    const outcome = await this.changes.send(CHANGE_STATUS, { task_id, status, task_desc });
+    if (outcome === 'failed') return false;
+    await this.copies.change(Number(task_id), (task) => ({ ...task, task_status: status }));
+    void this.map.loadLeadsTasks(true);
+    return true;
+  }
+
+  /** What the server has yet to hear. */
+  private async waitingStatuses(): Promise<Map<number, Task['task_status']>> {
+    const calls = await this.work.read('post_requests').catch(() => []);
+    const statuses = calls.flatMap(({ item, note }): [number, Task['task_status']][] => {
+      if (item.url !== CHANGE_STATUS || note.refusal !== undefined) return [];
+      const { task_id, status } = item.doc as Pick<Task, 'task_id'> & {
+        status: Task['task_status'];
+      };
+      return [[Number(task_id), status]];
+    });
+    return new Map(statuses);
+  }
+
+  /** The ranges that were loaded last stay. */
+  private async keep(key: string, tasks: Raw<Task>[], owner: string): Promise<void> {
+    await this.copies.put(tasks, idOf);
+    const before = await this.store.getJsonAsync<string[]>(RANGES);
+    const ranges = [key, ...(Array.isArray(before) ? before : []).filter((one) => one !== key)];
+    if (owner !== currentOwner(this.http)) return;
+    await this.store.removeMany(ranges.splice(MOST_RANGES));
+    await this.store.setJson(RANGES, ranges);
+    if (owner === currentOwner(this.http)) await this.store.setJson(key, tasks);
+  }
+}

@@ -1,0 +1,44 @@
+import type { Task } from '../../../../server/estimatorhome/records';
+import { agendaPin } from '../../maps/agenda/agenda-pin';
+import type { StoredMarker, StoredMetaData } from '../../maps/markers/markers.base';
+import type { Raw } from '../../signin/models/raw';
+
+export type TaskStatus = Task['task_status'];
+
+/** A task as the agenda lists it. */
+export interface AgendaTask extends Raw<Task> {
+  id: number;
+  /** Its number, from 1. */
+  index: number;
+}
+
+export const listed = (tasks: readonly Raw<Task>[]): AgendaTask[] =>
+  tasks.map((task, place) => ({ ...task, id: Number(task.task_id), index: place + 1 }));
+
+export interface TaskPin extends StoredMetaData {
+  tab: 'task';
+  address: string;
+  task_status?: TaskStatus | null;
+  task_category: number;
+  task_start_date: string;
+  task_end_date: string;
+}
+
+function colourOf({ category_name, category_color }: Raw<Task>): string {
+  if (category_color) return category_color;
+  if (category_name?.includes('User color')) return '#579DFF';
+  return category_name?.includes('No color') ? '#ffffff' : '#ff0000';
+}
+
+/** Nothing for a busy time, and for a task without a position. */
+export function taskMarker(task: AgendaTask): StoredMarker<TaskPin> | undefined {
+  const [lat, lng] = [Number(task.task_latitude), Number(task.task_longitude)];
+  if (!Number(task.category_id) || !lat || !lng) return undefined;
+  const pin: TaskPin = {
+    ...{ id: `task${task.id}`, tab: 'task', address: task.task_address ?? '' },
+    ...{ task_status: task.task_status, task_category: Number(task.task_category) },
+    task_start_date: task.task_start_date ?? '',
+    task_end_date: task.task_end_date ?? '',
+  };
+  return { ...agendaPin(pin, task.index, colourOf(task)), coordinate: { lat, lng } };
+}

@@ -1,0 +1,207 @@
+import {
+  Component,
+  computed,
+  DestroyRef,
+  effect,
+  inject,
+  signal,
+  untracked,
+  viewChild,
+  ViewEncapsulation,
+} from '@angular/core';
+import { RouterLink } from '@angular/router';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { ClientTypeComponent } from '../../clients/client-card/client-type.component';
+import { ProjectService } from '../../clients/projects/project.service';
+import { CoreService } from '../../core/core.service';
+import { DataStoreService } from '../../core/data-store.service';
+import { IconComponent } from '../../core/ui/icon.component';
+import { UiService } from '../../core/ui/ui.service';
+import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
+import { type Day, EARLIEST_DAY } from '../../formengine/controls/date/calendar';
+import { ItemDirective } from '../../formengine/controls/list/item.directive';
+import { EditFontPipe } from '../../formengine/controls/textarea/edit-font.pipe';
+import { AgendaDays, type ChosenDays, daysToOpen } from '../../maps/agenda/agenda-days.store';
+import { AgendaPageComponent } from '../../maps/agenda/agenda-page.component';
+import type { MapMarker } from '../../maps/map-marker';
+import { ConfigService } from '../../signin/config.service';
+import { DateFormatPipe } from '../../signin/format/date-format.pipe';
+import { UxService } from '../../signin/ux.service';
+import { AgendaEstimatorService } from './agenda-estimator.service';
+import { AgendaMenuService } from './agenda-menu.service';
+import type { AgendaTask, TaskStatus } from './agenda-tasks';
+import { AgendaTasksService } from './agenda-tasks.service';
+
+const TAB = 'agendaTab';
+const DATES = 'estimatorAgendaDates';
+
+const TABS: { id: TaskStatus; label: string }[] = [
+  { id: 'new', label: 'c.todo' },
+  { id: 'done', label: 'c.done' },
+  { id: 'cancelled', label: 'c.canceled' },
+];
+
+/** How the client wants to hear from the company. */
+const CHANNELS = [
+  { icon: 'mail', label: 'c.email' },
+  { icon: 'phone', label: 'x.phoneCall' },
+  { icon: 'sms', label: 'SMS' },
+];
+
+/** Milliseconds for which the task stays framed that was chosen on the map. */
+const FRAMED_FOR = 3000;
+
+/** The estimator's tasks of a day or of several, above their map. */
+@Component({
+  selector: 'estimator-agenda',
+  imports: [
+    AgendaPageComponent,
+    ClientTypeComponent,
+    DateFormatPipe,
+    EditFontPipe,
+    IconComponent,
+    ItemDirective,
+    RouterLink,
+    TranslatePipe,
+    ViewAddressComponent,
+  ],
+  templateUrl: './agenda.screen.html',
+  styleUrl: './agenda.screen.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class EstimatorAgendaComponent {
+  private readonly config = inject(ConfigService);
+  private readonly core = inject(CoreService);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly menus = inject(AgendaMenuService);
+  private readonly pins = inject(AgendaEstimatorService);
+  private readonly store = inject(DataStoreService);
+  protected readonly tasks = inject(AgendaTasksService);
+  protected readonly ux = inject(UxService);
+  private readonly page = viewChild.required<AgendaPageComponent<AgendaTask>>(AgendaPageComponent);
+
+  protected readonly channels = CHANNELS;
+  protected readonly agenda = new AgendaDays(this.tasks);
+  protected readonly tab = signal<TaskStatus>('new');
+  /** Those that the server is hearing of. */
+  private readonly completing = signal<ReadonlySet<number>>(new Set());
+  private readonly all = computed(() => {
+    const completing = this.completing();
+    return this.agenda
+      .records()
+      .map((task) => (completing.has(task.id) ? { ...task, task_status: 'done' as const } : task));
+  });
+  protected readonly ofTabs = computed(() => {
+    const ofStatus = (id: TaskStatus) => this.all().filter(({ task_status }) => task_status === id);
+    return { new: ofStatus('new'), done: ofStatus('done'), cancelled: ofStatus('cancelled') };
+  });
+  /** Of the days up to yesterday, only what is still to do. */
+  private readonly isPast = computed(() => this.agenda.dates()[0] === EARLIEST_DAY);
+  protected readonly tabs = computed(() =>
+    this.isPast()
+      ? []
+      : TABS.map((tab) => ({ ...tab, count: this.ofTabs()[tab.id].length })).filter(
+          ({ id, count }) => id !== 'cancelled' || count,
+        ),
+  );
+  /** The company's day, as it was when the list came. */
+  protected readonly today = computed(() => {
+    this.agenda.records();
+    return this.agenda.today();
+  });
+  protected readonly markers = computed((): MapMarker[] => {
+    const shown = new Set(this.ofTabs()[this.tab()].map(({ id }) => `task${id}`));
+    const tasks = this.pins.allMarkers().filter(({ mId }) => shown.has(mId));
+    return [...tasks, ...[this.pins.officeMarker()].flatMap((office) => office ?? [])];
+  });
+
+  /** The task whose menu is on its way. */
+  protected readonly opening = signal<number | undefined>(undefined);
+
+  constructor() {
+    inject(UiService).pageTitle.set(inject(TranslateService).instant('f.agenda'));
+    void this.open();
+    effect(() => {
+      const tasks = this.agenda.records();
+      untracked(() => {
+        this.pins.allMarkers.set([]);
+        tasks.forEach((task) => this.pins.addTask(task));
+      });
+    });
+    // a tab that isn't there any more
+    effect(() => {
+      const isThere = this.agenda.loading() || this.tabs().some(({ id }) => id === this.tab());
+      if (!isThere && this.tab() !== 'new') untracked(() => this.changeTab('new'));
+    });
+    const projects = inject(ProjectService);
+    this.destroyRef.onDestroy(() => projects.close());
+  }
+
+  protected changeTab(tab: string): void {
+    this.tab.set(tab as TaskStatus);
+    void this.store.setJson(TAB, tab);
+  }
+
+  protected dateChanged(dates: Day[]): void {
+    if (!dates.length) return;
+    void this.agenda.choose(dates);
+    if (this.isPast()) this.changeTab('new');
+    const chosen: ChosenDays = { date: this.agenda.today(), dates };
+    void this.store.setJson(DATES, chosen);
+  }
+
+  protected handleMarkerClick({ mId }: MapMarker): void {
+    const task = this.all().find(({ id }) => mId === `task${id}`);
+    if (task) this.page().frame(task.id, FRAMED_FOR);
+  }
+
+  protected placeOf(task: AgendaTask) {
+    return task.task_lead_id
+      ? {
+          ...{ address: task.lead_address, city: task.lead_city },
+          ...{ state: task.lead_state, zip: task.lead_zip },
+        }
+      : {
+          ...{ address: task.task_address, city: task.task_city },
+          ...{ state: task.task_state, zip: task.task_zip },
+        };
+  }
+
+  protected descriptionOf({ task_desc }: AgendaTask): string {
+    return (task_desc ?? '').replace(/<br ?\/?>/g, ' ').trim();
+  }
+
+  protected async menu(task: AgendaTask): Promise<void> {
+    this.opening.set(task.id);
+    await this.menus.showMenu(task, {
+      complete: () => this.complete(task),
+      refresh: () => this.agenda.load(),
+      isWanted: () => this.opening() === task.id && !this.destroyRef.destroyed,
+    });
+    if (this.opening() === task.id) this.opening.set(undefined);
+  }
+
+  /** Shows it as done at once, and takes that back when it is refused. */
+  private async complete(task: AgendaTask): Promise<void> {
+    this.completing.update((ids) => new Set([...ids, task.id]));
+    const isDone = await this.tasks.complete(task);
+    if (isDone) {
+      this.agenda.records.update((all) =>
+        all.map((one) => (one.id === task.id ? { ...one, task_status: 'done' as const } : one)),
+      );
+    }
+    this.completing.update((ids) => new Set([...ids].filter((id) => id !== task.id)));
+    if (isDone && this.config.online() && !this.destroyRef.destroyed) void this.agenda.load();
+  }
+
+  private async open(): Promise<void> {
+    const [tab, chosen] = await Promise.all([
+      this.store.get(TAB),
+      this.store.getJsonAsync<ChosenDays>(DATES),
+      this.core.onComplete('config'),
+    ]);
+    if (this.destroyRef.destroyed) return;
+    this.tab.set(TABS.find(({ id }) => id === tab)?.id ?? 'new');
+    await this.agenda.choose(daysToOpen(chosen, this.agenda.today()));
+  }
+}

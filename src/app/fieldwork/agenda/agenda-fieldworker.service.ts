@@ -1,0 +1,17 @@
+import { Service } from '@angular/core';
+import { MarkersBaseService } from '../../maps/markers/markers.base';
+import type { JobRecord } from '../job.model';
+import { jobMarker, type PlacePin } from './agenda-pins';
+
+/** The pins of the jobs that the agenda lists. */
+@Service()
+export class AgendaFieldworkerService extends MarkersBaseService<PlacePin> {
+  constructor() {
+    super({ storeId: 'AgendaFieldworkoerMap', store: false });
+  }
+
+  addEvent(job: JobRecord): void {
+    const marker = jobMarker(job);
+    if (marker) this.addMarker(marker);
+  }
+}

@@ -1,0 +1,133 @@
+import { NgTemplateOutlet } from '@angular/common';
+import {
+  afterRenderEffect,
+  Component,
+  computed,
+  contentChild,
+  DestroyRef,
+  inject,
+  input,
+  linkedSignal,
+  model,
+  output,
+  signal,
+  untracked,
+  viewChild,
+  ViewEncapsulation,
+} from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { IconComponent } from '../../core/ui/icon.component';
+import type { Day } from '../../formengine/controls/date/calendar';
+import { DatePickerComponent } from '../../formengine/controls/date/date-picker.component';
+import { ItemDirective } from '../../formengine/controls/list/item.directive';
+import { ListComponent } from '../../formengine/controls/list/list.component';
+import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
+import type { MapMarker } from '../map-marker';
+import { MapComponent } from '../map/map.component';
+import { ListWithMapComponent } from '../split/list-with-map.component';
+import type { AgendaDays } from './agenda-days.store';
+
+export interface AgendaTab {
+  id: string;
+  /** The key of its text. */
+  label: string;
+  count: number;
+}
+
+/** Zoom steps that leave room around the outermost pins. */
+const MARGIN = 0.25;
+
+/** What the list of an agenda is known by when its user steps back to it. */
+const places = new Map<string, { list: string }>();
+
+/**
+ * An agenda: the records of the chosen days in tabs, above the map of their pins. The template `item` inside it draws a
+ * card, whose classes are in the sheet beside this file.
+ */
+@Component({
+  selector: 'agenda-page',
+  imports: [
+    DatePickerComponent,
+    IconComponent,
+    ItemDirective,
+    ListComponent,
+    ListWithMapComponent,
+    MapComponent,
+    NgTemplateOutlet,
+    PullToRefreshDirective,
+    TranslatePipe,
+  ],
+  templateUrl: './agenda-page.component.html',
+  styleUrl: './agenda-page.component.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class AgendaPageComponent<T extends { id: number }> {
+  readonly days = input.required<AgendaDays<unknown>>();
+  /** Those of the open tab. */
+  readonly records = input.required<readonly T[]>();
+  readonly markers = input.required<readonly MapMarker[]>();
+  readonly tabs = input.required<readonly AgendaTab[]>();
+  readonly tab = input.required<string>();
+  readonly isTodayOnly = input(false);
+  /** The device keeps the list's height under this key. */
+  readonly mapStoredAs = input.required<string>();
+  readonly hidesMap = model.required<boolean>();
+
+  readonly tabChange = output<string>();
+  readonly datesChange = output<Day[]>();
+  readonly markerClick = output<MapMarker>();
+
+  protected readonly card = contentChild(ItemDirective);
+  private readonly list = viewChild(ListComponent);
+  private readonly wmap = viewChild(MapComponent);
+
+  protected readonly margin = MARGIN;
+  /** The server sends all at once. */
+  protected readonly noLimit = Infinity;
+  protected readonly idOf = ({ id }: T) => id;
+
+  /** It stays while other days are on their way. */
+  protected readonly hasMap = linkedSignal<{ has: boolean; isLoading: boolean }, boolean>({
+    source: () => ({ has: this.records().length > 0, isLoading: this.days().loading() }),
+    computation: ({ has, isLoading }, before) => has || (isLoading && !!before?.value),
+  });
+  protected readonly place = computed(() => {
+    const list = [this.tab(), ...this.days().dates()].join();
+    const known = places.get(this.mapStoredAs());
+    const place = known?.list === list ? known : { list };
+    places.set(this.mapStoredAs(), place);
+    return place;
+  });
+  private readonly pins = computed(() =>
+    this.markers()
+      .map(({ id }) => id)
+      .join(),
+  );
+
+  /** The id of the record that the user has chosen on the map. */
+  protected readonly framed = signal<number | undefined>(undefined);
+  private timer?: ReturnType<typeof setTimeout>;
+
+  constructor() {
+    inject(DestroyRef).onDestroy(() => clearTimeout(this.timer));
+    // other pins, such as those of another tab; a refresh that brings none leaves the user's view
+    afterRenderEffect(() => {
+      this.pins();
+      untracked(() => this.showAllPins());
+    });
+  }
+
+  /** Brings a card into view, and frames it for a while. */
+  frame(id: number, milliseconds: number): void {
+    const place = this.records().findIndex((record) => record.id === id);
+    if (place < 0) return;
+    clearTimeout(this.timer);
+    this.framed.set(id);
+    this.timer = setTimeout(() => this.framed.set(undefined), milliseconds);
+    this.list()?.showElement(place);
+  }
+
+  protected showAllPins(): void {
+    void this.wmap()?.centraliseMap({}, MARGIN);
+  }
+}
