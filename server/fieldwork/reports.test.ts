@@ -26,7 +26,10 @@ test('anybody reports an incident, and a report that lacks something is refused'
   }
   for (let tap = 0; tap < 2; tap++) await hugo.data('/safety/incident', report);
   const mails = (await server.outbox()).filter(({ subject }) => subject.startsWith('Near Miss'));
-  assert.equal(mails.length, 1);
+  assert.deepEqual(
+    mails.map(({ text }) => /Photos: \d/.exec(text)?.[0]),
+    ['Photos: 1'],
+  );
 });
 
 test('a machine that cannot be used leaves the free ones of the crew schedule', async () => {

@@ -17,7 +17,7 @@ import type { DateTime, Day } from '../core/records.ts';
 import { type Row, table } from '../core/store.ts';
 import { workorderNo } from '../leads/project.ts';
 import { bytesOf, kindOf } from '../media/file-kinds.ts';
-import { addFile, claimFiles } from '../media/files.ts';
+import { addFile, claimFiles, filesOf, type Owner } from '../media/files.ts';
 import { takeFiles } from '../media/sent-files.ts';
 import { sendEmail } from '../messaging/outbox.ts';
 import { company } from '../signin/company/company.ts';
@@ -48,7 +48,7 @@ interface Incident extends Report {
 }
 interface Repair extends Report {
   equipment: number;
-  type: number;
+  type: number | null;
   isEmergency: boolean;
   description: string;
 }
@@ -85,9 +85,17 @@ function incidentJobs({ store, params }: CallRequest): IncidentJob[] {
 }
 
 /** The office hears of each report by e-mail. */
-function tellOffice({ store, user }: Actor, subject: string, words: string[]): void {
-  const from = `Reported by ${user.firstname} ${user.lastname}`;
-  sendEmail(store, company(store).support_email, subject, [...words, from].join('\n'));
+function tellOffice(
+  { store, user }: Actor,
+  subject: string,
+  { words, photos }: { words: string[]; photos: Owner },
+): void {
+  const text = [
+    ...words.filter(Boolean),
+    `Photos: ${filesOf(store, photos).length}`,
+    `Reported by ${user.firstname} ${user.lastname}`,
+  ];
+  sendEmail(store, company(store).support_email, subject, text.join('\n'));
 }
 
 function oneOf<T extends string>(sent: unknown, choices: readonly T[], what: string): T {
@@ -123,10 +131,13 @@ function reportIncident(request: CallRequest): void {
   });
   const owner = { kind: 'incident', id } as const;
   claimFiles(request, body.uploads, { owner, client: 0 });
+  tellOffice(request, `${type} on ${date} at ${time}`, {
+    words: [place, injury, text(body.description)],
+    photos: owner,
+  });
   addFile(store, {
     ...{ name: 'signature.png', bytes: signature, uploader: user.id, owner, ours: true },
   });
-  tellOffice(request, `${type} on ${date} at ${time}`, [place, injury, text(body.description)]);
 }
 
 function equipmentPage({ store, body }: CallRequest): Reply {
@@ -149,23 +160,21 @@ function equipmentPage({ store, body }: CallRequest): Reply {
 function requestRepair(request: CallRequest): void {
   const { store, user, body } = request;
   const machine = existing(store.get(equipment, idOf(body.eq_id)), 'equipment', 400);
-  const type = existing(
-    repairTypes.find(({ repair_type_id }) => repair_type_id === idOf(body.repair_type_id)),
-    'type of repair',
-    400,
-  );
+  // without network, a device that has never seen the types can't name one
+  const type = repairTypes.find((one) => one.repair_type_id === idOf(body.repair_type_id));
   const isEmergency = idOf(body.repair_priority) === 2;
   const description = text(body.repair_description);
   const { id } = store.add(repairs, {
-    ...{ user: user.id, created: now(), equipment: machine.id, type: type.repair_type_id },
+    ...{ user: user.id, created: now(), equipment: machine.id, type: type?.repair_type_id ?? null },
     ...{ isEmergency, description },
   });
-  claimFiles(request, body.tmp_files, { owner: { kind: 'repair', id }, client: 0 });
+  const owner = { kind: 'repair', id } as const;
+  claimFiles(request, body.tmp_files, { owner, client: 0 });
   if (body.eq_repair === 'on') store.change(equipment, machine.id, { inRepair: true });
-  tellOffice(request, `${isEmergency ? 'Emergency repair' : 'Repair'}: ${machine.name}`, [
-    type.repair_type_name,
-    description,
-  ]);
+  tellOffice(request, `${isEmergency ? 'Emergency repair' : 'Repair'}: ${machine.name}`, {
+    words: [type?.repair_type_name ?? '', description],
+    photos: owner,
+  });
 }
 
 const preupload = (request: CallRequest) => takeFiles(request, 0);

@@ -31,6 +31,14 @@ export const userScreens: Routes = [
   screen('chat/:user_id', 'Chat', {
     loadComponent: async () => (await import('../../messaging/chat/chat.screen')).ChatComponent,
   }),
+  screen('incedent', 'Forms', {
+    loadComponent: async () =>
+      (await import('../../fieldwork/reports/incident.screen')).IncidentFormComponent,
+  }),
+  screen('repair', 'Forms', {
+    loadComponent: async () =>
+      (await import('../../fieldwork/reports/repair.screen')).RepairFormComponent,
+  }),
   screen('profile', 'My Profile', {
     loadComponent: async () => (await import('../profile/profile.screen')).ProfilePageComponent,
   }),

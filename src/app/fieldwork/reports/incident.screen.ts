@@ -1,0 +1,116 @@
+import {
+  Component,
+  computed,
+  DestroyRef,
+  effect,
+  inject,
+  signal,
+  untracked,
+  ViewEncapsulation,
+} from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import type { IncidentJob } from '../../../../server/fieldwork/records';
+import { AlertService } from '../../core/alert/alert.service';
+import { DateTz } from '../../core/dates';
+import { NetworkService } from '../../core/network.service';
+import { UiService } from '../../core/ui/ui.service';
+import { FormComponent } from '../../formengine/form.component';
+import type { Submission } from '../../formengine/form.model';
+import { WFormService } from '../../formengine/form.service';
+import { ReportsService } from '../../offline/reports.service';
+import { ConfigService } from '../../signin/config.service';
+import { UxService } from '../../signin/ux.service';
+import { chooseJob, INCIDENT, incidentReport, startIncident, usableJobs } from './incident';
+import { incidentFields } from './incident-form';
+import { ReportListsService } from './report-lists.service';
+
+/** Reports a near miss or an incident. */
+@Component({
+  selector: 'incident-form',
+  imports: [FormComponent],
+  template: `
+    @if (shown(); as shown) {
+      <!-- What is typed while the report is being sent wouldn't go with it. -->
+      <wnform
+        [config]="shown.config"
+        [submition]="shown.values"
+        [inert]="shown.config.isSubmitted"
+        (wSubmit)="save()"
+      />
+    } @else {
+      <div class="loading"></div>
+    }
+  `,
+  styleUrl: '../../formengine/record-form.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class IncidentFormComponent {
+  private readonly alert = inject(AlertService);
+  private readonly config = inject(ConfigService);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly forms = inject(WFormService);
+  private readonly lists = inject(ReportListsService);
+  private readonly reports = inject(ReportsService);
+  private readonly translate = inject(TranslateService);
+  private readonly ux = inject(UxService);
+
+  private readonly jobs = signal<IncidentJob[]>([]);
+
+  /** Once the company's time zone is known. */
+  protected readonly shown = computed(() =>
+    this.config.done() ? untracked(() => this.build()) : undefined,
+  );
+
+  constructor() {
+    inject(UiService).pageTitle.set(this.translate.instant('s.incidentForm'));
+    const { isOnline } = inject(NetworkService);
+    effect(() => {
+      if (!this.shown()) return;
+      // also when the network is back
+      isOnline();
+      untracked(() => this.jobs().length || void this.getJobs());
+    });
+  }
+
+  /** Offers the jobs of the chosen date, the first one as chosen. */
+  protected async getJobs(): Promise<void> {
+    const form = this.shown()!.form;
+    const [date] = form.date;
+    const jobs = usableJobs(await this.lists.jobs(date));
+    if (date !== form.date[0]) return;
+    this.jobs.set(jobs);
+    // what the user has typed meanwhile stays
+    const isTyped = !!form.location && typeof form.location !== 'string';
+    if (form.on_site === 'Yes' && !isTyped) chooseJob(form, jobs[0]);
+  }
+
+  protected async save(): Promise<void> {
+    const { form, config } = this.shown()!;
+    const end = await this.reports.send(INCIDENT, incidentReport(form), form.uploads);
+    if (end === 'failed') return config.clearSubmition();
+    if (end === 'taken') this.alert.success(this.translate.instant('a.reportSent'));
+    // who has gone on to another screen stays there
+    if (!this.destroyRef.destroyed) this.ux.historyBack();
+  }
+
+  private build() {
+    const clock = DateTz.getDateTimeInTz(this.config.timezone());
+    const form = startIncident(clock.slice(0, 10), clock.slice(11, 16));
+    const config = this.forms.getForm(
+      'incident',
+      incidentFields({
+        form,
+        jobs: this.jobs,
+        text: (key) => this.translate.instant(key),
+        chooseDate: () => void this.getJobs(),
+        chooseSite: () => chooseJob(form, form.on_site === 'Yes' ? this.jobs()[0] : undefined),
+        chooseJob: (id) =>
+          chooseJob(
+            form,
+            this.jobs().find((job) => job.id === id),
+          ),
+      }),
+    );
+    return { form, config, values: form as unknown as Submission };
+  }
+}
