@@ -29,6 +29,7 @@ import { once } from './offline/marks.ts';
 import { syncDomain } from './offline/sync.ts';
 import { signinDomains } from './signin/domains.ts';
 import { signedIn } from './signin/session.ts';
+import { treeInventoryDomains } from './treeinventory/domains.ts';
 import { workordersDomains } from './workorders/domains.ts';
 
 /** The subjects, in the order in which their seeds build on one another. */
@@ -42,6 +43,7 @@ const domains: Domain[] = [
   ...workordersDomains,
   ...fieldworkDomains,
   ...estimatorHomeDomains,
+  ...treeInventoryDomains,
   ...messagingDomains,
   syncDomain(() => domains),
   devDomain,

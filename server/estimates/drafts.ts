@@ -16,7 +16,7 @@ import { idOf, isGiven, listOf, numberOf, objectOf } from '../core/fields.ts';
 import { leadRow } from '../leads/leads.rows.ts';
 import { removeSchemeOf } from '../leads/removal.ts';
 import { leads, type StoredLead } from '../leads/tables.ts';
-import { fileAt, pathOf, removeFile } from '../media/files.ts';
+import { fileAt, fileRows, pathOf, removeFile } from '../media/files.ts';
 import { contentsOf, isBundle, sentLine } from './lines.changes.ts';
 import { lineRow } from './lines.rows.ts';
 import type { Line } from './records.ts';
@@ -170,6 +170,7 @@ export function draftLines(reader: Reader, { lead, lines }: StoredDraft): Line[]
 
 function draftRow(reader: Reader, lead: StoredLead, draft: StoredDraft) {
   const { fields } = draft;
+  const maps = fileRows(reader.store, { kind: 'treeMap', id: lead.id }, reader.web);
   return {
     ...fields,
     ...('phones' in fields && { phones: listOf(fields.phones).map(text) }),
@@ -182,7 +183,7 @@ function draftRow(reader: Reader, lead: StoredLead, draft: StoredDraft) {
     tax_rate: fields.estimate_tax_rate,
     estimates_service: draftLines(reader, draft),
     lead: leadRow(reader, lead),
-    client_files: [],
-    client_files_entity: [],
+    client_files: maps,
+    client_files_entity: maps,
   };
 }

@@ -20,7 +20,15 @@ import { chainReply } from '../leads/project.ts';
 import type { ChainReply } from '../leads/records.ts';
 import { removeDraftOf } from '../leads/removal.ts';
 import { leads, type StoredLead } from '../leads/tables.ts';
-import { claimFiles, fileAt, removeFile, showFile, type StoredFile } from '../media/files.ts';
+import {
+  claimFiles,
+  fileAt,
+  files,
+  filesOf,
+  removeFile,
+  showFile,
+  type StoredFile,
+} from '../media/files.ts';
 import { mailClient } from '../messaging/mail.ts';
 import { filledEmail } from '../messaging/templates.ts';
 import { topicOf } from '../messaging/topic.ts';
@@ -105,6 +113,10 @@ export function addEstimate(actor: Actor, lead: StoredLead): StoredEstimate {
     portalCode: randomUUID(),
     created: now(),
   });
+  // the picture of the trees that it was made from stays with it
+  for (const map of filesOf(store, { kind: 'treeMap', id: lead.id })) {
+    store.change(files, map.id, { ownerKind: 'estimate', ownerId: estimate.id });
+  }
   removeDraftOf(store, lead.id);
   noteOnEstimate(actor, estimate, 'was created');
   setLeadStatus(actor, lead, leadStatuses(store).first('estimated'));

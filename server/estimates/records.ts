@@ -120,6 +120,7 @@ export interface Line {
     ties_priority: TreePriority;
     ties_cost: number;
     ties_stump_cost: number;
+    ti_id?: number; // the tree that the line was made from
   };
   tempId?: number;
   backupImagesKey?: string;

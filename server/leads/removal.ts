@@ -71,8 +71,9 @@ export function removeEstimateOf(actor: Actor, lead: StoredLead): void {
   noteOnProject(actor, lead, `Estimate ${estimateNo(lead.id)} was deleted`);
 }
 
-/** The files that were uploaded for it wait for whichever save names them. */
+/** With its map of trees. The files that were uploaded for it wait for whichever save names them. */
 export function removeDraftOf(store: Store, lead: number): void {
+  removeFilesOf(store, { kind: 'treeMap', id: lead });
   for (const { id } of store.list(drafts, { lead })) store.remove(drafts, id);
 }
 

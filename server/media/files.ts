@@ -24,8 +24,11 @@ export interface Owner {
     | 'scheme'
     | 'library'
     | 'chat'
-    | 'note';
-  /** Of a scheme: its lead. Of a chat's file: the user whom it is for. */
+    | 'note'
+    | 'tree'
+    | 'treeProject'
+    | 'treeMap';
+  /** Of a scheme, and of a map of trees whose estimate isn't saved yet: its lead. Of a chat's file: the user whom it is for. */
   id: number;
 }
 

@@ -1,0 +1,35 @@
+/** Tree projects, as they are stored. */
+import type { DateTime } from '../core/records.ts';
+import { type Row, table } from '../core/store.ts';
+import type { Place } from '../maps/places.ts';
+import type { TreePriority } from './records.ts';
+
+/** The trees that were recorded on one of a client's grounds. */
+export interface StoredTreeProject extends Row {
+  client: number;
+  name: string;
+  place: Place;
+  created: DateTime;
+}
+
+export interface StoredTree extends Row {
+  project: number;
+  /** No other tree of the project has it. */
+  number: string;
+  lat: number;
+  lng: number;
+  /** 0: none. */
+  species: number;
+  priority: TreePriority;
+  size: string;
+  remark: string;
+  cost: number;
+  stumpCost: number;
+  workTypes: number[];
+}
+
+export const treeProjects = table<StoredTreeProject>('tree_projects', {
+  firstId: 90001,
+  indexes: ['client'],
+});
+export const trees = table<StoredTree>('trees', { firstId: 91001, indexes: ['project'] });
