@@ -11,6 +11,7 @@ import { clientsDictionary } from '../src/app/shell/i18n/texts/clients.ts';
 import { commonDictionary } from '../src/app/shell/i18n/texts/common.ts';
 import { estimatesDictionary } from '../src/app/shell/i18n/texts/estimates.ts';
 import { fieldworkDictionary } from '../src/app/shell/i18n/texts/fieldwork.ts';
+import { formsDictionary } from '../src/app/shell/i18n/texts/forms.ts';
 import { inlineLabelsDictionary } from '../src/app/shell/i18n/texts/inline-labels.ts';
 import { listFiltersDictionary } from '../src/app/shell/i18n/texts/list-filters.ts';
 import { loginDictionary } from '../src/app/shell/i18n/texts/login.ts';
@@ -36,6 +37,7 @@ export const dictionaries: Record<string, Dictionary> = {
   cl: clientsDictionary,
   e: estimatesDictionary,
   f: fieldworkDictionary,
+  fo: formsDictionary,
   i: inlineLabelsDictionary,
   l: listFiltersDictionary,
   lg: loginDictionary,

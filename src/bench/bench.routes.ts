@@ -25,6 +25,7 @@ const pages: Record<string, () => Promise<{ default: Type<unknown> }>> = {
   pins: () => import('./pins.screen'),
   'project-dialogs': () => import('./project-dialogs.screen'),
   records: () => import('./records.screen'),
+  renderer: () => import('./renderer.screen'),
   richtext: () => import('./rich-text.screen'),
   select: () => import('./select.screen'),
   signature: () => import('./signature.screen'),

@@ -1,0 +1,127 @@
+import {
+  Component,
+  DestroyRef,
+  effect,
+  type ElementRef,
+  inject,
+  input,
+  output,
+  signal,
+  untracked,
+  viewChild,
+  ViewEncapsulation,
+} from '@angular/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import type { FormDefinition } from '../../../../../server/fieldwork/records';
+import { HttpService } from '../../../core/http.service';
+import { AskService } from '../../../signin/ask.service';
+import { ConfigService } from '../../../signin/config.service';
+import type { ShownForm } from './form-engine';
+import { loadRenderer } from './load-renderer';
+import { rendererLanguage, rendererTexts } from './renderer-texts';
+import { safeDefinition } from './safe-definition';
+
+/** What the renderer gives of a filled form: its values, and what stands beside them. */
+export interface RenderedSubmission {
+  data: Record<string, unknown>;
+  [member: string]: unknown;
+}
+
+/**
+ * Shows a form of the company's form service in form display, and gives what the user fills in. Each new `definition`
+ * starts the form anew, with the values that `data` has then.
+ */
+@Component({
+  selector: 'app-form-renderer',
+  imports: [TranslatePipe],
+  template: `
+    <div class="form-host" #host></div>
+    @if (hasFailed()) {
+      <div class="empty">
+        <p>{{ 'a.somethingWrongNoInternet' | translate }}</p>
+        <button type="button" class="btn _secondary" (click)="show()">
+          {{ 'c.tryAgain' | translate }}
+        </button>
+      </div>
+    }
+  `,
+  styleUrl: './form-renderer.component.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class FormRendererComponent {
+  private readonly ask = inject(AskService);
+  private readonly http = inject(HttpService);
+  private readonly company = inject(ConfigService);
+  private readonly translate = inject(TranslateService);
+
+  readonly definition = input.required<FormDefinition>();
+  /** The first values. */
+  readonly data = input<Record<string, unknown>>({});
+
+  readonly submitted = output<RenderedSubmission>();
+  /** The values after each change by the user. */
+  readonly changed = output<Record<string, unknown>>();
+  readonly ready = output<void>();
+
+  protected readonly hasFailed = signal(false);
+  private readonly host = viewChild.required<ElementRef<HTMLElement>>('host');
+  private shown?: ShownForm;
+  private turn = 0;
+
+  constructor() {
+    effect(() => {
+      this.definition();
+      this.company.lang();
+      untracked(() => void this.show());
+    });
+    inject(DestroyRef).onDestroy(() => this.clear());
+  }
+
+  /** Ends the busy state of the button that has sent the form. After a refusal the values stay for another try. */
+  submitDone(isTaken: boolean): void {
+    this.shown?.submitDone(isTaken);
+  }
+
+  protected async show(): Promise<void> {
+    this.clear();
+    this.hasFailed.set(false);
+    const turn = this.turn;
+    const [definition, data] = [this.definition(), this.data()];
+    try {
+      const { engine, sandbox } = await loadRenderer();
+      if (turn !== this.turn) return;
+      const text = (key: string) => String(this.translate.instant(key));
+      const shown = engine.showForm(this.host().nativeElement, {
+        definition: safeDefinition(definition, text('c.send')),
+        data: structuredClone(data),
+        sandbox: sandbox(),
+        texts: rendererTexts(text),
+        language: rendererLanguage(this.company.lang()),
+        request: (address) => this.request(address),
+        submitted: (submission) => this.submitted.emit(submission),
+        changed: (values) => this.changed.emit(values),
+      });
+      this.shown = shown;
+      await shown.ready;
+      if (turn === this.turn) this.ready.emit();
+    } catch (error) {
+      console.error(error);
+      if (turn === this.turn) this.hasFailed.set(true);
+    }
+  }
+
+  /** Lists of a form may come from the company's server, and from no other. Only such a request bears the token. */
+  private async request(address: string): Promise<unknown> {
+    const base = `${this.http.url}/`;
+    if (!address.startsWith(base)) throw new Error('This server is not asked');
+    const { reply, failure } = await this.ask.get(address.slice(base.length - 1));
+    if (failure) throw new Error(failure);
+    return reply;
+  }
+
+  private clear(): void {
+    this.turn++;
+    this.shown?.destroy();
+    this.shown = undefined;
+  }
+}

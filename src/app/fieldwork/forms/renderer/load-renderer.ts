@@ -1,0 +1,40 @@
+import type { QuickJSWASMModule } from 'quickjs-emscripten-core';
+import { fetchBytes } from '../../../core/bytes';
+import type { Libraries } from './script-sandbox';
+
+export interface Renderer {
+  engine: typeof import('./form-engine');
+  /** A sandbox for the scripts of one form. */
+  sandbox(): import('./script-sandbox').ScriptSandbox;
+}
+
+let loading: Promise<Renderer> | undefined;
+
+/** The libraries of the form renderer, which only a company with forms needs. */
+export const loadRenderer = (): Promise<Renderer> =>
+  (loading ??= load().catch((error: unknown) => {
+    loading = undefined; // without network: again next time
+    throw error;
+  }));
+
+/** For idle time, so that a first form opens without network too. */
+export async function preload(): Promise<void> {
+  await loadRenderer().catch(() => undefined);
+}
+
+async function load(): Promise<Renderer> {
+  const [engine, scripts, lodash, moment] = await Promise.all([
+    import('./form-engine'),
+    import('./script-sandbox'),
+    sourceOf('lodash.min.js'),
+    sourceOf('moment.min.js'),
+  ]);
+  const machine: QuickJSWASMModule = await scripts.loadEngine();
+  const libraries: Libraries = { _: lodash, moment };
+  return { engine, sandbox: () => new scripts.ScriptSandbox(machine, libraries) };
+}
+
+async function sourceOf(file: string): Promise<string> {
+  const address = new URL(`form-scripts/${file}`, document.baseURI).href;
+  return (await fetchBytes(address)).text();
+}

@@ -1,0 +1,42 @@
+import type { Language } from '../../../signin/language';
+
+/** The renderer's code of a language. */
+export const rendererLanguage = (language: Language): string =>
+  language === 'sp' ? 'es' : ['fr', 'ar'].includes(language) ? language : 'en';
+
+const REQUIRED = 'required requiredDayField requiredDayEmpty requiredMonthField requiredYearField';
+const WRONG =
+  'select pattern minWords maxWords maxDate minDate maxYear minYear minSelectedCount maxSelectedCount ' +
+  'invalid_email invalid_url invalid_regex invalid_date invalid_day invalidOption invalidDay valueIsNotAvailable ' +
+  'mask time custom array nonarray array_nonempty unique unsavedRowsError invalidRowsError invalidRowError ' +
+  'fileTooSmall fileTooBig wrongFileType';
+
+/** What the renderer says by itself. A message stands under its field, so it doesn't repeat the field's name. */
+export function rendererTexts(text: (key: string) => string): Record<string, string> {
+  const all = (keys: string, words: string) =>
+    Object.fromEntries(keys.split(' ').map((key) => [key, words]));
+  return {
+    ...all(REQUIRED, text('fo.required')),
+    ...all(WRONG, text('fo.wrong')),
+    min: `${text('fo.tooSmall')}{{min}}`,
+    minLength: `${text('fo.tooSmall')}{{length}}`,
+    max: `${text('fo.tooLarge')}{{max}}`,
+    maxLength: `${text('fo.tooLarge')}{{length}}`,
+    ...all('error submitError', text('fo.checkFields')),
+    complete: '\u200b', // the page says so once the form is taken
+    submit: text('c.send'),
+    cancel: text('c.cancel'),
+    save: text('c.save'),
+    edit: text('c.edit'),
+    remove: text('c.delete'),
+    yes: text('c.yes'),
+    no: text('c.no'),
+    loading: text('c.loading'),
+    noResultsFound: text('c.notFound'),
+    noChoices: text('c.notFound'),
+    typeToSearch: text('fo.typeToSearch'),
+    'Type to search': text('fo.typeToSearch'),
+    addAnother: text('fo.addAnother'),
+    'numeric only': '',
+  };
+}

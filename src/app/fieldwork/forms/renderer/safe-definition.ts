@@ -1,0 +1,125 @@
+import type { FormComponent, FormDefinition } from '../../../../../server/fieldwork/records';
+
+/** The kinds of fields that need nothing from the page, nor from another server than the form's own. */
+const TYPES = (
+  'button checkbox columns container content currency datagrid datamap datetime day editgrid email fieldset file ' +
+  'hidden htmlelement number panel password phoneNumber radio select selectboxes signature survey table tabs tags ' +
+  'textarea textfield time url well'
+).split(' ');
+
+/**
+ * The settings that a field keeps. Left out are, among others, those that load editors or maps, send the form to another
+ * address, name classes of the app, or write the renderer's own markup.
+ */
+const SETTINGS = new Set(
+  (
+    'type key label input description tooltip placeholder prefix suffix multiple hidden disabled hideLabel ' +
+    'labelPosition optionsLabelPosition defaultValue customDefaultValue calculateValue allowCalculateOverride ' +
+    'clearOnHide conditional customConditional logic validate validateOn errors errorLabel persistent autofocus ' +
+    'case truncateMultipleSpaces redrawOn refreshOn clearOnRefresh ' +
+    'values data dataSrc dataType valueProperty searchField searchEnabled selectThreshold minSearch limit lazyLoad ' +
+    'template inline inputType name value inputMask inputMasks allowMultipleMasks displayMask spellcheck ' +
+    'mask delimiter decimalLimit requireDecimal currency maxTags storeas ' +
+    'format enableDate enableTime datePicker timePicker defaultDate useLocaleSettings allowInput ' +
+    'dayFirst fields hideInputLabels inputsLabelPosition dataFormat ' +
+    'rows autoExpand showWordCount showCharCount footer width height keepOverlayRatio ' +
+    'html content tag components columns size push pull offset title legend collapsible collapsed ' +
+    'numRows numCols cellAlignment striped bordered hover condensed cloneRows ' +
+    'addAnother addAnotherPosition removeRow saveRow initEmpty reorder disableAddingRemovingRows openWhenEmpty ' +
+    'keyLabel keyBeforeValue valueComponent layoutFixed enableRowGroups rowGroups ' +
+    'questions action theme block leftIcon rightIcon disableOnInvalid ' +
+    'filePattern fileMinSize fileMaxSize image imageSize'
+  ).split(' '),
+);
+
+/** What a button of a form may do; the others send or run something. */
+const ACTIONS = ['submit', 'reset'];
+
+/** Of a field's `logic`, what changes its state or its value. */
+const CHANGES = ['disabled', 'hidden', 'validate.required'];
+
+/** Stands for the user's token in all that a definition can read. */
+export const TOKEN_STAND_IN = 'token-of-the-user';
+
+type Loose = Record<string, unknown>;
+const isObject = (value: unknown): value is Loose => !!value && typeof value === 'object';
+const listOf = (value: unknown): Loose[] => (Array.isArray(value) ? value.filter(isObject) : []);
+
+/**
+ * What the renderer gets of a definition: a copy in form display with the known kinds of fields and their known settings,
+ * and with a button that sends it.
+ */
+export function safeDefinition(definition: FormDefinition, submitLabel: string) {
+  const components = listOf(definition.components).map(safeComponent);
+  if (!hasSubmit(components)) {
+    components.push({
+      ...{ type: 'button', key: 'submit', action: 'submit', label: submitLabel },
+      ...{ input: true, theme: 'primary' },
+    });
+  }
+  return {
+    title: definition.title,
+    display: 'form',
+    components,
+    properties: { ...definition.properties, authToken: TOKEN_STAND_IN },
+  };
+}
+
+const hasSubmit = (components: FormComponent[]): boolean =>
+  components.some(
+    (one) =>
+      (one.type === 'button' && one['action'] !== 'reset') ||
+      nestedOf(one).some((nested) => hasSubmit(nested)),
+  );
+
+const nestedOf = ({ components, columns, rows }: Loose): FormComponent[][] =>
+  [
+    components,
+    ...listOf(columns).map((column) => column['components']),
+    ...(Array.isArray(rows) ? rows.flat().map((cell) => isObject(cell) && cell['components']) : []),
+  ].filter((list) => Array.isArray(list));
+
+function safeComponent(component: Loose): FormComponent {
+  const safe: Loose = Object.fromEntries(
+    Object.entries(component)
+      .filter(([name]) => SETTINGS.has(name))
+      .map(([name, value]) => [name, structuredClone(value)]),
+  );
+  // a kind that isn't known here may still be required
+  if (!TYPES.includes(String(safe['type']))) safe['type'] = 'textfield';
+
+  if (Array.isArray(safe['components'])) safe['components'] = nested(safe['components']);
+  if (Array.isArray(safe['columns'])) safe['columns'] = listOf(safe['columns']).map(withNested);
+  if (safe['type'] === 'table' && Array.isArray(safe['rows'])) {
+    safe['rows'] = safe['rows'].map((row) => listOf(row).map(withNested));
+  }
+  if (isObject(safe['valueComponent'])) {
+    safe['valueComponent'] = safeComponent(safe['valueComponent']);
+  }
+  if (Array.isArray(safe['logic'])) safe['logic'] = listOf(safe['logic']).map(safeLogic);
+  if (safe['type'] === 'button') {
+    safe['action'] = ACTIONS.includes(String(safe['action'])) ? safe['action'] : 'submit';
+  }
+  // what is picked travels within the form
+  if (safe['type'] === 'file') safe['storage'] = 'base64';
+  if (safe['type'] === 'htmlelement') safe['tag'] = 'div';
+  if (safe['type'] === 'select') safe['widget'] = 'choicesjs';
+  return safe as FormComponent;
+}
+
+const nested = (components: unknown) => listOf(components).map(safeComponent);
+
+const withNested = (holder: Loose): Loose => ({
+  ...Object.fromEntries(Object.entries(holder).filter(([name]) => SETTINGS.has(name))),
+  components: nested(holder['components']),
+});
+
+const safeLogic = (logic: Loose): Loose => ({
+  name: logic['name'],
+  trigger: logic['trigger'],
+  actions: listOf(logic['actions']).filter(
+    ({ type, property }) =>
+      type === 'value' ||
+      (type === 'property' && isObject(property) && CHANGES.includes(String(property['value']))),
+  ),
+});

@@ -1,0 +1,69 @@
+/**
+ * Runs first in a sandbox; gives the function that calls a script with its values. The engine looks at the clock only
+ * every 10,000 steps, and never while a built-in function works. So the costly ones look for themselves before they
+ * start, and get no more work than they can do in a moment. Those that can't be held to that are taken away.
+ */
+export default `(() => {
+  'use strict';
+  const { parse, stringify } = JSON;
+  const { apply, ownKeys } = Reflect;
+  const { defineProperty, getOwnPropertyDescriptor, getPrototypeOf } = Object;
+  const LONGEST = 100000;
+  const MOST_COMPARISONS = 50000000;
+  const { now } = Date;
+  let deadline = Infinity;
+
+  const guard = (holder, names, isLight) => {
+    for (const name of names) {
+      const native = getOwnPropertyDescriptor(holder, name)?.value;
+      if (typeof native !== 'function' || name === 'constructor') continue;
+      const guarded = {
+        [name](...sent) {
+          if (now() > deadline || !isLight(this, sent)) throw new RangeError('Too much work');
+          return apply(native, this, sent);
+        },
+      }[name];
+      defineProperty(guarded, 'length', { value: native.length });
+      defineProperty(holder, name, { value: guarded });
+    }
+  };
+
+  const isShort = (list) =>
+    typeof list !== 'object' || !list || getOwnPropertyDescriptor(list, 'length')?.value <= LONGEST;
+  const isList = (value) => Array.isArray(value);
+  guard(Array.prototype, ownKeys(Array.prototype), (list, sent) => {
+    if (!isShort(list)) return false;
+    for (let at = 0; at < sent.length; at++) if (isList(sent[at]) && !isShort(sent[at])) return false;
+    return true;
+  });
+  const searches = ['indexOf', 'lastIndexOf', 'includes', 'split', 'replace', 'replaceAll'];
+  const growths = ['repeat', 'padStart', 'padEnd'];
+  guard(String.prototype, searches, (text, [sought]) =>
+    typeof sought !== 'string' || ('' + text).length * sought.length <= MOST_COMPARISONS,
+  );
+  guard(String.prototype, growths, (text, [count]) => ('' + text).length * count <= LONGEST);
+
+  const global = globalThis;
+  const gone = 'eval Proxy BigInt Atomics SharedArrayBuffer ArrayBuffer DataView WeakRef FinalizationRegistry';
+  for (const name of Object.getOwnPropertyNames(global)) {
+    if (gone.split(' ').includes(name) || /Array$/.test(name) && name !== 'Array') delete global[name];
+  }
+  delete String.raw;
+
+  // no script is made at run time: a number such as 5n is found by reading the script
+  const NoFunction = function () {
+    throw new TypeError('Not available');
+  };
+  NoFunction.prototype = Function.prototype;
+  for (const made of [function () {}, function* () {}, async function () {}, async function* () {}]) {
+    defineProperty(getPrototypeOf(made), 'constructor', { value: NoFunction });
+  }
+  global.Function = NoFunction;
+  global.self = global; // by this the libraries know where they are
+
+  return (script, values, limit) => {
+    deadline = now() + limit;
+    const result = apply(script, undefined, parse(values));
+    return stringify([result]);
+  };
+})()`;

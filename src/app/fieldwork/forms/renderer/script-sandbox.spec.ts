@@ -1,0 +1,82 @@
+import { loadEngine, ScriptSandbox, type Visible } from './script-sandbox';
+
+declare const process: {
+  getBuiltinModule(name: 'fs'): { readFileSync(path: string, encoding: 'utf8'): string };
+};
+const source = (path: string) =>
+  process.getBuiltinModule('fs').readFileSync(`node_modules/${path}`, 'utf8');
+const libraries = { _: source('lodash/lodash.min.js'), moment: source('moment/min/moment.min.js') };
+
+let sandbox: ScriptSandbox;
+beforeEach(async () => {
+  sandbox = new ScriptSandbox(await loadEngine(), libraries);
+});
+afterEach(() => sandbox.dispose());
+
+const run = (script: string, values: Visible = {}) => sandbox.run(script, values);
+
+describe('ScriptSandbox', () => {
+  it.each<[string, unknown]>([
+    ['var value; value = data.a * data.b; return value', 6],
+    ['return row.list.map(function (one) { return one * 2; }).join("-")', '2-4'],
+    ['return _.sum(_.map(data.rows, "hours"))', 7.5],
+    ['return moment(data.day).add(1, "month").format("YYYY-MM-DD")', '2026-02-28'],
+    ['return moment(data.day).toDate()', '2026-01-31T00:00:00.000Z'],
+    ['return input === "x" ? true : "Not this"', 'Not this'],
+  ])('%s', (script, returned) => {
+    const data = { a: 2, b: 3, day: '2026-01-31T00:00:00Z', rows: [{ hours: 3 }, { hours: 4.5 }] };
+    expect(run(script, { data, row: { list: [1, 2] }, input: 'y' })).toEqual({ returned });
+  });
+
+  it('keeps what a script does to its values to that run', () => {
+    const data = { a: [1] };
+    expect(run('data.a.push(2); return data.a.length', { data })).toEqual({ returned: 2 });
+    expect(run('return data.a.length', { data })).toEqual({ returned: 1 });
+    expect(data.a).toEqual([1]);
+  });
+
+  it.each([
+    'window',
+    'document',
+    'localStorage',
+    'fetch',
+    'XMLHttpRequest',
+    'WebSocket',
+    'require("fs")',
+    'Function("return 1")()',
+    'data.constructor.constructor("return 1")()',
+    '(function*(){}).constructor("yield 1")().next()',
+    'this.constructor.constructor("return this")()',
+    'eval("1")',
+    'data.token',
+    '})(), (function () { return fetch',
+  ])('gives a script no %s', (expression) => {
+    expect(run(`return ${expression}.toString()`, { data: {} })).toBeNull();
+  });
+
+  it.each([
+    'while (true) {}',
+    'return /^(a+)+$/.test("a".repeat(40) + "!")',
+    '(function again() { try { again(); } finally { again(); } })()',
+    'var all = []; while (true) all.push("x".repeat(1e6) + all.length)',
+    'return Array.prototype.indexOf.call({ length: 4e9 }, 1)',
+    'return new Array(4e9).indexOf(1)',
+    'return [].concat(new Array(4e9)).length',
+    'return "a".repeat(8e6).indexOf("a".repeat(4e6) + "b")',
+    'return (3n ** 90000000n) > 1',
+    'return { toJSON: function () { while (true) {} } }',
+    'var n = 0; return [].indexOf.call({ get length() { return n++ ? 4e9 : 1; } }, 1)',
+    'Promise.resolve().then(function again() { return Promise.resolve().then(again); }); return {}.x.y',
+  ])('ends %s', (script) => {
+    const start = performance.now();
+    expect(run(script)).toBeNull();
+    expect(performance.now() - start).toBeLessThan(1000);
+    expect(run('return 1 + 1')).toEqual({ returned: 2 });
+  });
+
+  it('holds the page up for a moment only, however many scripts never end', () => {
+    const start = performance.now();
+    for (let index = 0; index < 500; index++) run(`for (;;) ${index};`);
+    expect(performance.now() - start).toBeLessThan(2000);
+  });
+});
