@@ -13,6 +13,11 @@ export interface Project {
   lead: number;
 }
 
+export interface FormRef {
+  id: string;
+  kind: 'safety' | 'finish' | 'other';
+}
+
 export interface Line {
   tempId: number;
   text: string;
@@ -43,6 +48,9 @@ export type Edit = { stamp?: string } & (
   | ({ do: 'drawOn'; file: Attachment; path?: string } & Project)
   | { do: 'noteCrew'; crew: number; text: string }
   | { do: 'moveJob'; job: number; crew: number; hour: number }
+  | { do: 'fillForm'; form: FormRef; text: string; job?: number }
+  | { do: 'summarize'; job: number; text: string }
+  | { do: 'report'; text: string; files: Attachment[] }
 );
 
 /** The day for which the crews are planned. */

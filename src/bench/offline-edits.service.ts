@@ -9,8 +9,11 @@ import { ClientContactsService } from '../app/clients/contacts/client-contacts.s
 import { LeadService } from '../app/leads/lead.service';
 import { ChangeOutcome, ChangesService } from '../app/offline/changes.service';
 import { FileService } from '../app/offline/files/file.service';
+import { photoRequestOf } from '../app/offline/files/held-file';
 import { ImageBackupService } from '../app/offline/files/image-backup.service';
+import { FormSubmissionsService } from '../app/offline/forms/form-submissions.service';
 import type { Payload } from '../app/offline/offline-request';
+import { ReportsService } from '../app/offline/reports.service';
 import type { UploadRequest } from '../app/offline/sync-endpoints';
 import { SyncService } from '../app/offline/sync.service';
 import { ConfigService } from '../app/signin/config.service';
@@ -36,6 +39,14 @@ const upload = (requestUrl: string, requestPayload: Payload): UploadRequest => (
   parseFilesSeparately: true,
 });
 
+const INCIDENT = '/safety/incident';
+
+/** To each of the forms that are filled here. */
+const answers = (text: string) => ({
+  ...{ likelihood: 1, severity: 1, risk: 1, tools: true, damage: 'no' },
+  ...{ equipment: 'Saw', to: 'Lea', condition: 'used', signature: SIGNATURE, text },
+});
+
 const LEAD_FILES = upload('/leads/preupload', {});
 
 function kept(outcome: ChangeOutcome | number | undefined): void {
@@ -57,6 +68,8 @@ export class OfflineEditsService {
   private readonly files = inject(FileService);
   private readonly backups = inject(ImageBackupService);
   private readonly schedule = inject(ScheduleService);
+  private readonly forms = inject(FormSubmissionsService);
+  private readonly reports = inject(ReportsService);
 
   async play(edit: Edit): Promise<ShownContacts | void> {
     if (edit.do === 'noteCrew') {
@@ -68,6 +81,9 @@ export class OfflineEditsService {
       const job = { _id: edit.job, teamId: edit.crew, startDate, endDate } as ScheduleEventModel;
       return kept(await this.schedule.updateEvents([job], CREW_DAY));
     }
+    if (edit.do === 'fillForm') return this.fillForm(edit);
+    if (edit.do === 'summarize') return this.summarize(edit);
+    if (edit.do === 'report') return this.report(edit);
     const { client, stamp } = edit;
     switch (edit.do) {
       case 'addClient':
@@ -211,6 +227,42 @@ export class OfflineEditsService {
     const saved = await this.estimates.createEstimate(type);
     this.estimates.close();
     if (!saved) throw new Error('The estimate was lost');
+  }
+
+  private async fillForm({ form, job, text, stamp }: Of<'fillForm'> & { stamp?: string }) {
+    const { id: form_id, kind } = form;
+    const steps = { safety: `/jobs/start/${job}`, finish: `/jobs/stop/${job}` };
+    const { end } = await this.forms.submit({
+      ...{ job_id: job, kind, _fid: form_id, _submitionId: '', body: { data: answers(text) } },
+      report:
+        kind === 'other'
+          ? { path: '/formio/submission', body: { form_id, entity: 'general' } }
+          : { path: steps[kind], body: { form_id, entity: 'event', used_as: kind, stamp } },
+    });
+    kept(end === 'refused' ? 'failed' : end);
+  }
+
+  private async summarize({ job, text, stamp }: Of<'summarize'> & { stamp?: string }) {
+    const time = (hour: string) => `${CREW_DAY} ${hour}:00`;
+    const summary = {
+      ...{ ev_start_travel: time('07'), ev_start_work: time('08'), ev_end_work: time('09') },
+      ...{ ev_date: CREW_DAY, ev_description: text, work_done: 'yes', addons: [], stamp },
+    };
+    await this.hold(`/jobs/stop_summary/${job}`, summary);
+  }
+
+  /** Without network the picker holds its photos before the report is sent. */
+  private async report({ text, files }: Of<'report'>): Promise<void> {
+    const photos = files.map(mediaFile);
+    if (photos.length && !this.sync.online()) {
+      const uploadRequest = photoRequestOf(INCIDENT);
+      await this.files.addFiles({ files: photos, uploadRequest, directory: 'incidentForm' });
+    }
+    const report = {
+      ...{ type: 'Near Miss', on_site: 'No', date: CREW_DAY, time: '08:00', location: 'Mill' },
+      ...{ injury: 'Nobody', description: text, sign: SIGNATURE },
+    };
+    kept(await this.reports.send(INCIDENT, report, photos));
   }
 
   /** The screen has the server's address of a picture from the moment that it no longer waits. */

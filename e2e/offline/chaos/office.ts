@@ -1,10 +1,17 @@
 import type { Client } from '../../../server/clients/records.ts';
 import type { Estimate } from '../../../server/estimates/records.ts';
+import type {
+  AgendaEntry,
+  FormDescriptor,
+  FormRef,
+  FormServiceConfig,
+} from '../../../server/fieldwork/records.ts';
 import type { Lead } from '../../../server/leads/records.ts';
 import type { FileRow } from '../../../server/media/records.ts';
 import type { Team } from '../../../server/workorders/records.ts';
 import { CREW_DAY } from '../../../src/bench/offline-edit.model.ts';
-import type { ClientState, CrewState, LeadState, StoredFile } from './story.ts';
+import { userOf } from './road.ts';
+import type { ClientState, CrewState, LeadState, Sites, SiteState, StoredFile } from './story.ts';
 
 /** Somebody at a desk, who asks the company server directly. */
 export class Office {
@@ -56,11 +63,65 @@ export class Office {
   }
 
   /** Gives its id. */
-  async addJob(team_id: number): Promise<number> {
-    const [start_date, end_date] = [`${CREW_DAY} 08:00`, `${CREW_DAY} 09:00`];
+  async addJob(team_id: number, hour = 8): Promise<number> {
+    const [start_date, end_date] = [hour, hour + 1].map(
+      (time) => `${CREW_DAY} ${String(time).padStart(2, '0')}:00`,
+    );
     const services = [{ workorder_id: 60017, estimate_service_id: 40062 }];
     const event = { team_id, wo_id: 60017, start_date, end_date, services };
     return (await this.ask<{ id: number }>('/schedule/event/create', event)).id;
+  }
+
+  /** A crew that the asking user leads, with jobs that nobody moves. Gives the jobs and the forms that he fills. */
+  async addSites(count: number): Promise<Sites> {
+    const team_leader_user_id = userOf(this.token);
+    const team_note = `sites of ${team_leader_user_id}`;
+    const crew = { team_date: CREW_DAY, team_crew_id: 1, team_note, team_leader_user_id };
+    await this.ask('/schedule/team/create', crew);
+    const { id } = (await this.crews(team_note))[0]!;
+    const jobs: number[] = [];
+    for (let hour = 7; jobs.length < count; hour++) jobs.push(await this.addJob(id, hour));
+
+    const path = `/jobs/agenda/${CREW_DAY}/${CREW_DAY}`;
+    const { data } = await this.#reply<{ data: { jobs: { events: AgendaEntry[] } } }>(path, {});
+    const { forms } = await this.#config();
+    const all = [...data.jobs.events[0]!.formsConfig!.event, ...forms.general!.slice(0, 1)];
+    const kindOf = ({ used_as }: FormDescriptor) => (used_as as 'safety' | 'finish') ?? 'other';
+    return { jobs, forms: all.map((form) => ({ id: form.form_id, kind: kindOf(form) })) };
+  }
+
+  /** What was filled in for these jobs, and their summaries. */
+  async sites(jobs: number[]): Promise<SiteState[]> {
+    const states = jobs.map(async (id) => {
+      const path = `/jobs/fetch/${id}/${CREW_DAY}`;
+      const { data } = await this.#reply<{ data: AgendaEntry }>(path, {});
+      const { safety, finish } = data.forms;
+      return {
+        safety: safety && (await this.submission(safety)),
+        finish: finish && (await this.submission(finish)),
+        summary: data.event_report.ev_description || undefined,
+      };
+    });
+    return Promise.all(states);
+  }
+
+  /** The text in a filled form. */
+  async submission({ form_id, submission_id }: FormRef): Promise<string> {
+    const { projectUrl, token } = await this.#config();
+    const address = `${projectUrl}/form/${form_id}/submission/${submission_id}`;
+    const answer = await fetch(address, { headers: { 'x-jwt-token': token } });
+    return ((await answer.json()) as { data: { text: string } }).data.text;
+  }
+
+  async #config(): Promise<FormServiceConfig> {
+    const headers = { authorization: this.token };
+    return (await (await fetch(`${this.#web}app/formio_config`, { headers })).json()) as never;
+  }
+
+  /** The bytes of a file, a character each. */
+  async content(path: string): Promise<string> {
+    const bytes = await (await fetch(this.#web + path)).arrayBuffer();
+    return Buffer.from(bytes).toString('latin1');
   }
 
   /** Those whose names hold this word, oldest first. */
@@ -106,14 +167,11 @@ export class Office {
   }
 
   #files(rows: FileRow[] = []): Promise<StoredFile[]> {
-    const read = async ({ filepath, original_filename, checked }: FileRow) => {
-      const bytes = await (await fetch(this.#web + filepath)).arrayBuffer();
-      return {
-        name: original_filename,
-        content: Buffer.from(bytes).toString('latin1'),
-        isShown: checked,
-      };
-    };
+    const read = async ({ filepath, original_filename, checked }: FileRow) => ({
+      name: original_filename,
+      content: await this.content(filepath),
+      isShown: checked,
+    });
     return Promise.all(rows.map(read));
   }
 }

@@ -28,7 +28,7 @@ const WHILE_SWALLOWING = { hangs: 1, 'answer hangs': 1, 'arrives too late': 1 };
 
 /** Only a mark makes that harmless. A queued request is left out, for a newer version with another mark may take its place. */
 const mayArriveLate = (path: string, body: Buffer) =>
-  !/sync|save|create_force|upload/.test(path) && body.includes('request_mark');
+  !/sync|save|create_force|upload|submission\/./.test(path) && body.includes('request_mark');
 
 /** Few requests go to these, and a short run must see what they are weakest against. */
 const SOONER: Record<string, Partial<typeof MISHAPS>> = {
@@ -38,7 +38,7 @@ const SOONER: Record<string, Partial<typeof MISHAPS>> = {
 
 /** What a replay asks for, and nothing of what else the app does. */
 const REPLAYED =
-  /^POST \/app\/(sync|clients|contacts|leads|tasks|estimates|workorder|schedule|paint)|^GET \/(uploads\/|app\/\w+\/(fetch|details)\/|app\/token)/;
+  /^POST \/app\/(sync|clients|contacts|leads|tasks|estimates|workorder|schedule|paint|jobs|formio|safety)|^\w+ \/forms\/|^GET \/(uploads\/|app\/\w+\/(fetch|details)\/|app\/token)/;
 
 /** A request that has reached the server. */
 export interface Passage {
@@ -59,9 +59,13 @@ export class Road {
   isEditing = false;
   readonly passages: Passage[] = [];
   readonly mishaps: Record<string, number> = {};
+  /** Requests that have brought the company's token to the form service. */
+  readonly leaks: string[] = [];
 
   #line: 'alive' | 'swallows' | 'resets' = 'alive';
   #revived = Promise.withResolvers<void>();
+  /** The form service's tokens, each with its user. */
+  readonly #formTokens = new Map<unknown, number>();
   readonly #underWay = new Set<Promise<unknown>>();
   readonly #serverPort: number;
   readonly #http = createServer((asked, answer) => {
@@ -102,6 +106,7 @@ export class Road {
   async #pass(asked: IncomingMessage, answer: ServerResponse): Promise<void> {
     const { method, url: path = '', headers } = asked;
     let body = await buffer(asked);
+    if (path.startsWith('/forms/') && headers.authorization) this.leaks.push(path);
     const isReplayed = REPLAYED.test(`${method} ${path}`);
     if (this.#line === 'resets') return void answer.destroy();
     const isSwallowed = this.#line === 'swallows';
@@ -146,6 +151,8 @@ export class Road {
         .end(body);
     });
     let content = await buffer(reply);
+    if (path === '/app/formio_config' && reply.statusCode === 200)
+      this.#formTokens.set(JSON.parse(`${content}`).token, userOf(headers.authorization));
     if (refused && reply.statusCode === 200) {
       const { data } = JSON.parse(content.toString());
       const not_accepted = { ...data.not_accepted, [refused.id]: 'Not now' };
@@ -153,7 +160,9 @@ export class Road {
     }
     if (isReplayed) {
       if (method === 'POST') {
-        const user = userOf(headers.authorization);
+        const user = path.startsWith('/forms/')
+          ? this.#formTokens.get(headers['x-jwt-token'])!
+          : userOf(headers.authorization);
         this.passages.push({
           user,
           path,

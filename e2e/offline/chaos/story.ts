@@ -1,6 +1,7 @@
 import type {
   Attachment,
   Edit,
+  FormRef,
   Line,
   ShownContacts,
 } from '../../../src/bench/offline-edit.model.ts';
@@ -38,6 +39,19 @@ export interface CrewState {
   jobs: number[];
 }
 
+/** Jobs that the user leads, and the forms that he fills. */
+export interface Sites {
+  jobs: number[];
+  forms: FormRef[];
+}
+
+/** The last texts of a job's forms and of its summary. */
+export interface SiteState {
+  safety?: string;
+  finish?: string;
+  summary?: string;
+}
+
 interface Lead extends LeadState<Attachment> {
   client: number;
   lead: number;
@@ -66,6 +80,11 @@ export class Story {
   readonly #crews: { id: number; note: string }[] = [];
   /** It goes from one of the crews to the other. */
   #job = { id: 0, crew: 0, hour: 0 };
+  #sites: Sites = { jobs: [], forms: [] };
+  readonly #siteStates: SiteState[] = [];
+  /** The forms that belong to no job. */
+  readonly forms: string[] = [];
+  readonly reports: { text: string; photos: string[] }[] = [];
   #count = 0;
   #isOnline = false;
   #contactEdits = 0;
@@ -100,6 +119,15 @@ export class Story {
     }
     const crew = this.#crews[0]!.id;
     this.#job = { id: await book(crew), crew, hour: 8 };
+  }
+
+  async addSites(create: () => Promise<Sites>): Promise<void> {
+    this.#sites = await create();
+  }
+
+  /** The jobs that he has begun, with what must have become of them. */
+  get sites(): { jobs: number[]; states: SiteState[] } {
+    return { jobs: this.#sites.jobs.slice(0, this.#siteStates.length), states: this.#siteStates };
   }
 
   get crews(): CrewState[] {
@@ -159,10 +187,11 @@ export class Story {
       (edit.do === 'changeLead' && `lead ${edit.lead}`) ||
       (edit.do === 'assignLead' && edit.isPlainPost && `lead ${edit.lead}`) ||
       (edit.do === 'saveEstimate' && `estimate ${edit.estimate}`) ||
-      (edit.do === 'noteCrew' && `crew ${edit.crew}`);
+      (edit.do === 'noteCrew' && `crew ${edit.crew}`) ||
+      ('job' in edit && edit.do !== 'moveJob' && edit.job && `job ${edit.job}`);
     if (!record) return undefined;
     const stamp = `${this.tag} ${record} #${this.#count}`;
-    this.#note(record, stamp, edit.do === 'changeLead' || edit.do === 'saveEstimate');
+    this.#note(record, stamp, ['changeLead', 'saveEstimate', 'fillForm'].includes(edit.do));
     return stamp;
   }
 
@@ -188,7 +217,7 @@ export class Story {
     const kind = dice.weighed({
       ...{ addClient: 3, renameClient: 2, addLead: 3, changeLead: 5, assignLead: 2 },
       ...{ addContact: 3, renameContact: 3, removeContact: 2, makePrimary: 2 },
-      ...{ noteCrew: 2, moveJob: 3 },
+      ...{ noteCrew: 2, moveJob: 3, site: 5, fillForm: 2, report: 2 },
       ...{ addTask: 4, saveEstimate: 5, sign: 2, confirm: 2, attach: 4, drawOn: 4, hopeless: 1 },
       ...(this.#isOnline && { renameClient: 6, assignLead: 12, drawOn: 0, hopeless: 0 }),
     });
@@ -266,12 +295,42 @@ export class Story {
         this.#job = { id: this.#job.id, crew, hour: 10 + dice.below(10) };
         return { do: kind, job: this.#job.id, crew, hour: this.#job.hour };
       }
+      case 'site':
+        return this.#goOnAtSite(text);
+      case 'fillForm': {
+        this.forms.push(text);
+        return { do: kind, form: this.#form('other'), text };
+      }
+      case 'report': {
+        const files = Array.from({ length: dice.below(3) }, () => this.#file());
+        this.reports.push({ text, photos: files.map(({ content }) => content) });
+        return { do: kind, text, files };
+      }
       case 'hopeless':
         this.hopeless++;
         return dice.percent(50)
           ? { do: 'addTask', ...project, text, end: '08:00', isHeldCall: dice.percent(50) }
           : { do: 'attach', ...project, file: { ...this.#file(), content: `\0\x01${text}` } };
     }
+  }
+
+  #form = (kind: FormRef['kind']) => this.#sites.forms.find((form) => form.kind === kind)!;
+
+  /** Safety form, finish form, summary, and on to the next job; now and then the last step once more. */
+  #goOnAtSite(text: string): Edit | undefined {
+    const isRepeat = this.#dice.percent(25);
+    let site = this.#siteStates.at(-1);
+    if (!site || (site.summary && !isRepeat)) {
+      if (this.#siteStates.length === this.#sites.jobs.length) return undefined;
+      this.#siteStates.push((site = {}));
+    }
+    const job = this.#sites.jobs[this.#siteStates.length - 1]!;
+    const steps = ['safety', 'finish', 'summary'] as const;
+    const done = steps.filter((step) => site[step]).length;
+    const step = steps[Math.min(isRepeat && done ? done - 1 : done, 2)]!;
+    site[step] = text;
+    if (step === 'summary') return { do: 'summarize', job, text };
+    return { do: 'fillForm', form: this.#form(step), job, text };
   }
 
   #changeContact(
