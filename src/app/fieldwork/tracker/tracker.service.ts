@@ -59,7 +59,8 @@ export class TrackerService {
   private readonly users = inject(UserService);
 
   private readonly now = signal(Date.now());
-  private readonly date = computed(() =>
+  /** Today, on the company's clock. */
+  readonly date = computed(() =>
     wallClock(this.now(), this.config.timezone()).slice(0, 10),
   );
 

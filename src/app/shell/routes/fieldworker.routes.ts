@@ -11,6 +11,10 @@ export const fieldworkerRoutes: Routes = [
     loadComponent: async () =>
       (await import('../../fieldwork/agenda/agenda.screen')).FieldworkerAgendaComponent,
   }),
+  screen('dashboard', 'Dashboard', {
+    loadComponent: async () =>
+      (await import('../../fieldwork/dashboard/dashboard.screen')).FwDashboardComponent,
+  }),
   screen('estimate/create/job/:job_id/:job_date', 'Additional work', {
     loadComponent: async () =>
       (await import('../../estimates/editor/editor.screen')).EstimateCreateComponent,

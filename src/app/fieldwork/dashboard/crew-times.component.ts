@@ -1,0 +1,149 @@
+import { Component, computed, inject, input, linkedSignal, ViewEncapsulation } from '@angular/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../core/alert/alert.service';
+import { IconComponent } from '../../core/ui/icon.component';
+import { WInputComponent } from '../../formengine/controls/input/input.component';
+import { ConfigService } from '../../signin/config.service';
+import { UserService } from '../../signin/user.service';
+import { wallClock } from '../tracker/tracker.model';
+import {
+  CrewMember,
+  faultOf,
+  FwDashboardData,
+  isLeader,
+  leaderFirst,
+  TimeEntry,
+} from './dashboard.model';
+import { FwDashboardService } from './fw-dashboard.service';
+
+/** What the user has typed over an entry, or into a new one. It stays until the server has taken it. */
+interface Typed extends Partial<TimeEntry> {
+  member: number;
+  /** Since the last try to save it. */
+  updated: boolean;
+  isSaving?: boolean;
+}
+
+let lastNew = 0;
+
+const noTime: TimeEntry = { login: '', logout: '' };
+
+const isSame = (one: Partial<TimeEntry>, other: Partial<TimeEntry>) =>
+  one.login === other.login && one.logout === other.logout;
+
+const keyOf = (member: CrewMember, { login, logout, login_id }: TimeEntry) =>
+  `${member.id} ${login_id ?? `${login} ${logout}`}`;
+
+/** When each member of the crew worked on a day. Its leader adds, changes and deletes these times. */
+@Component({
+  selector: 'crew-times',
+  imports: [IconComponent, TranslatePipe, WInputComponent],
+  host: { class: 'pad form' },
+  templateUrl: './crew-times.component.html',
+  styleUrl: './crew-times.component.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class CrewTimesComponent {
+  private readonly alert = inject(AlertService);
+  private readonly config = inject(ConfigService);
+  private readonly translate = inject(TranslateService);
+  private readonly users = inject(UserService);
+  private readonly crew = inject(FwDashboardService);
+
+  readonly data = input.required<FwDashboardData>();
+  private readonly date = computed(() => this.data().dashboardDate);
+
+  /** By the entry's key; those of another day are gone. */
+  private readonly typed = linkedSignal<string, Record<string, Typed>>({
+    source: this.date,
+    computation: () => ({}),
+  });
+
+  protected readonly members = computed(() => {
+    const [data, typed, me] = [this.data(), this.typed(), this.users.UserId()];
+    const leads = isLeader(data, me);
+    return leaderFirst(data).map((member) => {
+      const isMine = member.id === me;
+      const mayEdit = leads || isMine;
+      const added = Object.entries(typed)
+        .filter(([key, time]) => key.startsWith('new') && time.member === member.id)
+        .map(([key, time]) => ({ key, time: noTime, isSaving: time.isSaving }));
+      // a new one that is on its way still stands where it was typed
+      const isOnItsWay = (time: TimeEntry) =>
+        added.some(({ key, isSaving }) => isSaving && isSame(typed[key], time));
+      const known = member.times
+        .filter((time) => !isOnItsWay(time))
+        .map((time) => {
+          // one that waits has no id yet by which a change could name it
+          const isClosed = data.lock || !mayEdit || !time.login_id;
+          return { key: keyOf(member, time), time, isClosed, isWaiting: !time.login_id };
+        });
+      return {
+        member,
+        isLeader: isLeader(data, member.id),
+        hours: Math.round((Number(member.total_hrs) || 0) * 100) / 100,
+        canAdd: mayEdit && (!data.lock || (leads && isMine)),
+        isPaid: data.lock && Number(member.total_hrs) > 0,
+        rows: [...known, ...added].map((row) => {
+          const typedRow = typed[row.key];
+          const { login, logout } = { ...row.time, ...typedRow };
+          const canSave = (typedRow?.updated ?? true) && !!login && !!logout;
+          return {
+            isClosed: false,
+            isWaiting: false,
+            ...row,
+            login,
+            logout,
+            canSave,
+            isSaving: typedRow?.isSaving,
+          };
+        }),
+      };
+    });
+  });
+
+  protected addTime({ id }: CrewMember): void {
+    const time = { member: id, login: '', logout: '', updated: false };
+    this.typed.update((all) => ({ ...all, [`new ${++lastNew}`]: time }));
+  }
+
+  protected edit(member: CrewMember, key: string, change: Partial<Typed>): void {
+    this.typed.update((all) => {
+      const before = all[key] ?? { member: member.id };
+      return { ...all, [key]: { ...before, updated: true, ...change } };
+    });
+  }
+
+  protected async updateTime(
+    member: CrewMember,
+    key: string,
+    known: TimeEntry,
+    typed: { login: string; logout: string },
+  ): Promise<void> {
+    const { login, logout } = typed;
+    this.edit(member, key, { login, logout, updated: false });
+    const fault = faultOf(typed, this.date(), wallClock(Date.now(), this.config.timezone()));
+    if (fault) return this.alert.error(this.translate.instant(fault));
+
+    this.edit(member, key, { updated: false, isSaving: true });
+    const time = { login, logout, ...(known.login_id && { login_id: known.login_id }) };
+    const outcome = await this.crew.saveTime(member.id, time);
+    if (!this.typed()[key]) return; // it belonged to another day
+    if (outcome === 'failed') return this.edit(member, key, { updated: true, isSaving: false });
+    this.forget(key);
+    const saved = this.data().members.find(({ id }) => id === member.id);
+    const entry = saved?.times.find((one) => isSame(one, typed));
+    if (entry) this.edit(member, keyOf(member, entry), { updated: false });
+  }
+
+  protected async removeTime(member: CrewMember, key: string, time: TimeEntry): Promise<void> {
+    if (!time.login_id) return this.forget(key);
+    const question = this.translate.instant('a.removeSelectedTime');
+    if (!(await this.alert.confirm(question, { class: '_danger' }))) return;
+    if ((await this.crew.deleteTime(member.id, time)) !== 'failed') this.forget(key);
+  }
+
+  private forget(key: string): void {
+    this.typed.update(({ [key]: _, ...others }) => others);
+  }
+}

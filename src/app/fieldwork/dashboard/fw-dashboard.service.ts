@@ -1,0 +1,210 @@
+import { computed, inject, Service, signal } from '@angular/core';
+import type { Day } from '../../../../server/core/records';
+import { CoreService } from '../../core/core.service';
+import { APP_LIFE } from '../../core/platform/app-life';
+import { type ChangeOutcome, ChangesService } from '../../offline/changes.service';
+import { DocumentStore } from '../../offline/document-store.base';
+import type { Call } from '../../offline/temporary-ids';
+import { WaitingWorkService } from '../../offline/waiting-work.service';
+import { type Answer, AskService } from '../../signin/ask.service';
+import { ConfigService } from '../../signin/config.service';
+import { UserService } from '../../signin/user.service';
+import { TrackerService } from '../tracker/tracker.service';
+import {
+  type CrewReply,
+  DELETE_TIME,
+  type FwDashboardData,
+  getDefaultFwDashboardData,
+  isCrewChange,
+  type MemberExpenses,
+  SAVE_EXPENSES,
+  SAVE_TIME,
+  type TimeEntry,
+  toFwDashboardData,
+  withChange,
+} from './dashboard.model';
+
+/** A change of the user's that the server hasn't answered yet. */
+interface Change extends Call {
+  /** Of expenses: until they are sent, what is typed next replaces them. */
+  key?: string;
+  isSent?: boolean;
+}
+
+/**
+ * The user's crew on one day. The device keeps each day as the server has sent it; what is shown has the changes in it that
+ * the server hasn't answered yet, so a refused one is gone by itself.
+ */
+@Service()
+export class FwDashboardService extends DocumentStore<FwDashboardData> {
+  private readonly ask = inject(AskService);
+  private readonly changes = inject(ChangesService);
+  private readonly config = inject(ConfigService);
+  private readonly core = inject(CoreService);
+  private readonly tracker = inject(TrackerService);
+  private readonly users = inject(UserService);
+  private readonly work = inject(WaitingWorkService);
+
+  protected override readonly limit = 60;
+
+  private readonly known = signal<FwDashboardData | undefined>(undefined);
+  /** Those that wait on the device, and this screen's own. */
+  private readonly waiting = signal<Call[]>([]);
+  private readonly own = signal<Change[]>([]);
+  /** Counts what makes the answers that are still on their way out of date. */
+  private request = 0;
+  private taken = 0;
+
+  readonly date = signal<Day>('');
+  /** Nothing while it isn't known whether the user is in a crew on that day. */
+  readonly data = computed(() => {
+    const known = this.known();
+    return (
+      known &&
+      [...this.waiting(), ...this.own()].reduce((day, call) => withChange(day, call), known)
+    );
+  });
+  readonly isAsking = signal(false);
+  /** Why there is no answer for the day. */
+  readonly failure = signal<Answer<unknown>['failure']>(undefined);
+
+  constructor() {
+    super('fwDashboardData');
+    this.core.on('logout').subscribe(() => {
+      this.request++;
+      this.date.set('');
+      this.known.set(undefined);
+      this.waiting.set([]);
+      this.own.set([]);
+      this.isAsking.set(false);
+    });
+    inject(APP_LIFE).onActive((isActive) => isActive || this.sendTyped());
+  }
+
+  toFwDashboardData(reply: { data?: unknown } | null | undefined, date: Day): FwDashboardData {
+    return toFwDashboardData(reply?.data, date);
+  }
+
+  getDefaultFwDashboardData(date: Day): FwDashboardData {
+    return getDefaultFwDashboardData(date);
+  }
+
+  /** Shows a day: from the device at once, then from the server. An answer for another day is dropped. */
+  async load(date = this.date()): Promise<void> {
+    const [request, taken] = [++this.request, this.taken];
+    const isCurrent = () => request === this.request;
+    if (date !== this.date()) {
+      this.sendTyped();
+      this.known.set(undefined);
+    }
+    this.date.set(date);
+    this.failure.set(undefined);
+    this.isAsking.set(true);
+
+    const asked = this.ask.get(`/jobs/dashboard/${date}`);
+    const [kept, waiting] = await Promise.all([
+      this.get(date, 'dashboardDate'),
+      this.readWaiting(),
+    ]);
+    if (!isCurrent()) return;
+    this.waiting.set(waiting);
+    if (kept && !this.known()) this.known.set(structuredClone(kept));
+
+    const { data, failure } = await asked;
+    if (!isCurrent()) return;
+    // a change that was taken meanwhile may be missing
+    if (!failure && taken !== this.taken) return this.load(date);
+    this.isAsking.set(false);
+    this.failure.set(failure);
+    if (!failure) await this.keep(toFwDashboardData(data, date));
+  }
+
+  // ── changes ──
+
+  /** Saved when the user pauses, for the day that is shown now. */
+  changeExpenses(
+    memberId: number,
+    change: Partial<Pick<MemberExpenses, 'lunch' | 'extra' | 'note'>>,
+  ): void {
+    const day = this.data();
+    const member = day?.members.find(({ id }) => id === memberId);
+    if (!day || !member) return;
+    const { expense_id, lunch, extra, note } = { ...member.expenses, ...change };
+    const key = `expenses ${day.dashboardDate} ${memberId}`;
+    const body = {
+      team_id: day.teamId,
+      user_id: memberId,
+      lunch,
+      extra,
+      note,
+      date: day.dashboardDate,
+    };
+    const isReplaced = (one: Change) => one.key === key && !one.isSent;
+    const typed = { key, path: `${SAVE_EXPENSES}/${expense_id}`, body };
+    this.own.update((all) => [...all.filter((one) => !isReplaced(one)), typed]);
+    this.core.afterWhile(key, () => this.sendTyped(key));
+  }
+
+  saveTime(memberId: number, time: TimeEntry): Promise<ChangeOutcome> {
+    return this.changeTimes(SAVE_TIME, memberId, { data: { ...time, updated: false } });
+  }
+
+  deleteTime(memberId: number, { login_id }: TimeEntry): Promise<ChangeOutcome> {
+    return this.changeTimes(DELETE_TIME, memberId, { login_id });
+  }
+
+  private async changeTimes(path: string, member: number, change: object): Promise<ChangeOutcome> {
+    const hint = this.data()?.members.find(({ id }) => id === member)?.login_id;
+    const isSaving = path === SAVE_TIME && hint;
+    const body = { ...(isSaving && { login_id: hint }), ...change, date: this.date(), member };
+    const outcome = await this.send({ path, body });
+    if (outcome === 'taken' && member === this.users.UserId()) void this.tracker.load();
+    return outcome;
+  }
+
+  private sendTyped(key?: string): void {
+    for (const typed of this.own()) {
+      if (typed.key && !typed.isSent && (!key || typed.key === key)) void this.send(typed);
+    }
+  }
+
+  private async send(change: Change): Promise<ChangeOutcome> {
+    const sent = { ...change, isSent: true };
+    this.own.update((all) =>
+      all.includes(change) ? all.map((one) => (one === change ? sent : one)) : [...all, sent],
+    );
+    let reply: CrewReply = {};
+    const outcome = await this.changes.send(change.path, change.body, (answer) => {
+      reply = answer as CrewReply;
+    });
+    if (outcome === 'taken') {
+      this.taken++;
+      await this.note(change, reply);
+    }
+    this.waiting.set(await this.readWaiting());
+    this.own.update((all) => all.filter((one) => one !== sent));
+    // after a refusal the day may be another one than the user thinks
+    if (outcome === 'failed' && this.date() && this.config.online()) void this.load();
+    return outcome;
+  }
+
+  /** The server has taken a change: so it belongs to what the device knows of its day. */
+  private async note(change: Call, reply: CrewReply): Promise<void> {
+    const date = change.body.date as Day;
+    const kept = await this.get(date, 'dashboardDate');
+    if (kept) await this.keep(withChange(structuredClone(kept), change, reply));
+  }
+
+  private async keep(day: FwDashboardData): Promise<void> {
+    if (day.dashboardDate === this.date()) this.known.set(day);
+    // the store merges later records into its own
+    await this.mutate(structuredClone(day), 'dashboardDate');
+  }
+
+  private async readWaiting(): Promise<Call[]> {
+    const { entries } = await this.work.readAll().catch(() => ({ entries: [] }));
+    return entries
+      .filter(({ path, note }) => isCrewChange(path) && note.refusal === undefined)
+      .sort((one, other) => one.note.at - other.note.at);
+  }
+}
