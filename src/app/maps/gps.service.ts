@@ -36,6 +36,7 @@ export class GpsService {
 
   /** The question about the phone's settings is on the screen. */
   private requestingPermission = false;
+  private asking?: Promise<LocationPermissions | boolean | undefined>;
 
   constructor() {
     const core = inject(CoreService);
@@ -86,15 +87,22 @@ export class GpsService {
   /** Never fails: a phone whose location is switched off counts as "denied". */
   async checkPermissions(): Promise<LocationPermissions> {
     const denied = { location: 'denied', coarseLocation: 'denied' } as const;
-    return this.notePermissions(await this.geolocation.permissions().catch(() => denied));
+    const permissions = await this.geolocation.permissions().catch(() => denied);
+    // a browser's permissions say nothing
+    if (this.platform !== 'web') return this.notePermissions(permissions);
+    return this.notePermissions(permissions, await this.geolocation.isAllowed());
   }
 
   /**
    * Asks the phone for the permission, if the user has agreed to that or the company tracks them. Gives the phone's
    * answer; true when the phone had nothing to be asked, false after a failure.
    */
-  async requestPermission(): Promise<LocationPermissions | boolean | undefined> {
-    if (this.platform === 'web') return this.geolocation.permissions();
+  requestPermission(): Promise<LocationPermissions | boolean | undefined> {
+    return (this.asking ??= this.askForPermission().finally(() => (this.asking = undefined)));
+  }
+
+  private async askForPermission(): Promise<LocationPermissions | boolean | undefined> {
+    if (this.platform === 'web') return this.askBrowser();
     if (!(await this.hasAgreed()) && !this.isTracked()) return undefined;
 
     try {
@@ -148,12 +156,22 @@ export class GpsService {
     this.gps_allowed$.next(true);
   }
 
-  private notePermissions(permissions: LocationPermissions): LocationPermissions {
+  private notePermissions(
+    permissions: LocationPermissions,
+    isAllowed = permissions.location !== 'denied',
+  ): LocationPermissions {
+    this.gps_allowed$.next(isAllowed);
     this.devicePermits$.next(permissions);
-    this.gps_allowed$.next(permissions.location !== 'denied');
     if (permissions.location === 'granted' && this.reporting.waitsForPermission) {
       void this.reporting.start();
     }
+    return permissions;
+  }
+
+  /** A browser asks by itself when a position is wanted. It is only asked for one of a user whom the company tracks. */
+  private async askBrowser(): Promise<LocationPermissions> {
+    const permissions = await this.checkPermissions();
+    if (this.isTracked() && !this.gps_allowed$.value) await this.getCurrentPosition();
     return permissions;
   }
 

@@ -1,7 +1,11 @@
 import { Component, computed, inject, ViewEncapsulation } from '@angular/core';
+import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
 import { TranslatePipe } from '@ngx-translate/core';
+import { filter, skip } from 'rxjs';
 import { parseDate } from '../../core/dates';
+import { PlatformService } from '../../core/platform.service';
 import { IconComponent } from '../../core/ui/icon.component';
+import { GpsService } from '../../maps/gps.service';
 import { DateFormatPipe } from '../../signin/format/date-format.pipe';
 import { TrackerService } from './tracker.service';
 
@@ -19,6 +23,8 @@ const FULL_DAY = 8 * 3600;
 })
 export class TrackerWidgetComponent {
   protected readonly tracker = inject(TrackerService);
+  private readonly gps = inject(GpsService);
+  private readonly permissions = toSignal(this.gps.devicePermits$);
 
   protected readonly time = this.tracker.getTimeTracked('hh:mm:ss');
   protected readonly part = computed(() =>
@@ -30,7 +36,25 @@ export class TrackerWidgetComponent {
     }),
   );
   /** The button keeps the focus meanwhile, which a disabled one would lose. */
-  protected readonly waits = computed(() => this.tracker.isLoading() || this.tracker.isDisabled());
+  protected readonly waits = computed(
+    () => this.tracker.isLoading() || this.tracker.isDisabled() || this.tracker.lacksPosition(),
+  );
+  /** Not before the device has said what is allowed. */
+  protected readonly showsWarning = computed(
+    () => this.tracker.lacksPosition() && !!this.permissions(),
+  );
+
+  constructor() {
+    void this.gps.requestPermission();
+    // the user may come back from the phone's settings
+    inject(PlatformService)
+      .isAppActive$.pipe(skip(1), filter(Boolean), takeUntilDestroyed())
+      .subscribe(() => void this.gps.checkPermissions());
+  }
+
+  protected askForLocation(): void {
+    void this.gps.requestPermission();
+  }
 
   protected toggle(): void {
     if (this.waits()) return;

@@ -1,5 +1,5 @@
 import { computed, effect, inject, Service, Signal, signal, untracked } from '@angular/core';
-import { takeUntilDestroyed, toObservable } from '@angular/core/rxjs-interop';
+import { takeUntilDestroyed, toObservable, toSignal } from '@angular/core/rxjs-interop';
 import { TranslateService } from '@ngx-translate/core';
 import { filter, merge, skip } from 'rxjs';
 import type { Day } from '../../../../server/core/records';
@@ -9,9 +9,10 @@ import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { HttpService } from '../../core/http.service';
 import { PlatformService } from '../../core/platform.service';
+import { GpsService } from '../../maps/gps.service';
 import { ChatSocketService } from '../../messaging/chat-socket.service';
 import type { OfflineRequest } from '../../offline/offline-request';
-import { readUserList, writeUserList } from '../../offline/own-records';
+import { currentOwner, readUserList, writeUserList } from '../../offline/own-records';
 import { ReplayService } from '../../offline/replay/replay.service';
 import { RequestQueueService } from '../../offline/request-queue.service';
 import { SyncEndpoints } from '../../offline/sync-endpoints';
@@ -21,6 +22,8 @@ import { ConfigService } from '../../signin/config.service';
 import { languageTags } from '../../signin/language';
 import { ScreenStateService } from '../../signin/screen-state.service';
 import { UserService } from '../../signin/user.service';
+import { ClockFormsService } from '../forms/clock-forms.service';
+import type { ClockKind } from '../forms/company-forms';
 import {
   addDays,
   afterTimer,
@@ -57,12 +60,12 @@ export class TrackerService {
   private readonly translate = inject(TranslateService);
   private readonly config = inject(ConfigService);
   private readonly users = inject(UserService);
+  private readonly forms = inject(ClockFormsService);
+  private readonly gps = inject(GpsService);
 
   private readonly now = signal(Date.now());
   /** Today, on the company's clock. */
-  readonly date = computed(() =>
-    wallClock(this.now(), this.config.timezone()).slice(0, 10),
-  );
+  readonly date = computed(() => wallClock(this.now(), this.config.timezone()).slice(0, 10));
 
   /** What the server has said last; the device keeps it. */
   private readonly known = signal<TrackerData | null>(null);
@@ -86,6 +89,18 @@ export class TrackerService {
   /** Seconds worked today. */
   readonly timeTracked = computed(() =>
     elapsedSeconds(this.today(), this.now(), this.config.timezone()),
+  );
+
+  private readonly isLocated = toSignal(this.gps.gps_allowed$, { requireSync: true });
+  private readonly permissions = toSignal(this.gps.devicePermits$, { requireSync: true });
+  /**
+   * The company wants to know where the user clocks in and out, and the device doesn't tell. Without network a position
+   * may just not be found: the permission is enough then.
+   */
+  readonly lacksPosition = computed(
+    () =>
+      !!Number(this.users.user().permissions.GPS) &&
+      (this.permissions()?.location !== 'granted' || (this.config.online() && !this.isLocated())),
   );
 
   readonly lang = computed(() => languageTags[this.config.lang()] ?? 'en');
@@ -131,6 +146,12 @@ export class TrackerService {
     });
     const { isClockedIn } = inject(ScreenStateService);
     effect(() => isClockedIn.set(this.trackerState()));
+    // while nothing is known, it goes on as the app's last run has left it
+    const isTracked = computed(() => (this.known() ? this.trackerState() : undefined));
+    effect(() => {
+      if (isTracked()) void this.gps.start_gps();
+      else if (isTracked() === false) this.gps.stop_gps();
+    });
     effect((onCleanup) => {
       const tick = setInterval(() => this.now.set(Date.now()), this.trackerState() ? 1000 : 60_000);
       onCleanup(() => clearInterval(tick));
@@ -201,24 +222,46 @@ export class TrackerService {
   // ── clocking in and out ──
 
   start(): Promise<void> {
-    return this.clock(async () => {
-      if (this.trackerState() || !(await this.checkWorkHours())) return;
-      await this.send({ lat: null, lng: null, login: this.time(), office: 1 });
+    return this.clock('in', async () => {
+      if (!(await this.checkWorkHours())) return;
+      await this.send({ ...this.position(), login: this.time(), office: 1 });
     });
   }
 
   stop(): Promise<void> {
-    return this.clock(async () => {
-      if (!this.trackerState()) return;
-      await this.send({ lat: null, lng: null, logout: this.time(), id: this.today().login_rec_id });
-    });
+    return this.clock('out', () =>
+      this.send({ ...this.position(), logout: this.time(), id: this.today().login_rec_id }),
+    );
   }
 
-  private async clock(change: () => Promise<void>): Promise<void> {
+  private async clock(kind: ClockKind, change: () => Promise<void>): Promise<void> {
     if (this.clocking()) return;
     this.clocking.set(true);
-    await Promise.all([change(), new Promise((done) => setTimeout(done, DOUBLE_TAP))]);
-    this.clocking.set(false);
+    const owner = currentOwner(this.http);
+    const isDue = () =>
+      owner === currentOwner(this.http) && this.trackerState() === (kind === 'out');
+    const prepareAndChange = async () => {
+      if (!isDue()) return;
+      if (!(await this.forms.fill(kind))) return void this.refresh(); // that may have taken a while
+      if (isDue() && (await this.mayBeLocated(kind)) && isDue()) await change();
+    };
+    await Promise.all([prepareAndChange(), new Promise((done) => setTimeout(done, DOUBLE_TAP))]);
+    if (owner === currentOwner(this.http)) this.clocking.set(false);
+  }
+
+  /** A user who hasn't decided yet is asked, once. */
+  private async mayBeLocated(kind: ClockKind): Promise<boolean> {
+    if (this.lacksPosition()) await this.gps.requestPermission();
+    if (!this.lacksPosition()) return true;
+    const text = kind === 'in' ? 'a.startTrackerWhenLocation' : 'a.toClockOutTurnGpsData';
+    this.alert.warning({ text: this.translate.instant(text), unique: 'tracker' });
+    return false;
+  }
+
+  /** The last known one. */
+  private position(): Pick<TimerRequest, 'lat' | 'lng'> {
+    const [lat, lng] = [this.gps.latitude(), this.gps.longitude()];
+    return lat || lng ? { lat, lng } : { lat: null, lng: null };
   }
 
   private async checkWorkHours(): Promise<boolean> {

@@ -20,6 +20,7 @@ import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
 import { PhoneViewService } from '../../formengine/controls/phone/phone-view.service';
 import { TrackerService } from '../../fieldwork/tracker/tracker.service';
+import { GpsService } from '../../maps/gps.service';
 import { SwipeDirectivesService } from '../../media/swipe/swipe-directives.service';
 import { SwipeDirective } from '../../media/swipe/swipe.directive';
 import { ChatDraftsService } from '../../messaging/chat-drafts.service';
@@ -121,10 +122,7 @@ export class UserLayoutComponent {
     this.ux.allow_back.set(true);
     inject(SwipeDirectivesService).setDirective(inject(SwipeDirective));
     // In a browser too: the service takes a tracked user's first position, which clocking in and the maps start from.
-    const loadGps = injectAsync(async () => (await import('../../maps/gps.service')).GpsService);
-    loadGps()
-      .then((gps) => gps.requestPermission())
-      .catch(console.error);
+    inject(GpsService).requestPermission().catch(console.error);
     const alert = inject(AlertService);
     const translate = inject(TranslateService);
     // a screen that was never fetched may not be to be had now

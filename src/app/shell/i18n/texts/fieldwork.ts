@@ -35,7 +35,6 @@ export const fieldworkDictionary = {
   inProgress: { en: 'In progress', sp: 'En curso', fr: 'En cours', ar: 'قيد التنفيذ' },
   finished: { en: 'Finished', sp: 'Finalizado', fr: 'Terminé', ar: 'المنتهية' },
   finishWorkorder: { en: 'Finish workorder', sp: 'Finalizar orden de trabajo', fr: 'Terminer le bon de travail', ar: 'إنهاء أمر العمل' },
-  tools: { en: 'Tools', sp: 'Herramientas', fr: 'Outils', ar: 'الأدوات' },
   suggestedTools: { en: 'Suggested tools', sp: 'Herramientas sugeridas', fr: 'Outils suggérés', ar: 'الأدوات المقترحة' },
   noTags: { en: 'No tags added', sp: 'Sin etiquetas', fr: 'Aucune étiquette', ar: 'لا توجد وسوم' },
   approved: { en: 'Approved', sp: 'Aprobado', fr: 'Approuvé', ar: 'تمت الموافقة' },
