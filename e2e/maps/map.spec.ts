@@ -210,6 +210,7 @@ test.describe('with a position', () => {
 
   test('a dot shows a user who is clocked in, also through a new list', async ({ page }) => {
     await signIn(page, 'tomasz.wolny');
+    await page.goto('/profile');
     await press(page, 'Clock in');
     await expect(page.getByRole('button', { name: 'Clock out' })).toBeVisible();
     await page.goto('/bench/map');

@@ -59,7 +59,7 @@ test('all tabs belong to who has signed in or out last', async ({ page, context 
   await expectSignedIn(other);
   await signOut(page);
   await submitSignIn(page, 'diego.ramos');
-  await expect(other.getByRole('heading', { name: 'Diego Ramos' })).toBeVisible();
+  await expect(other.getByRole('main').getByText('Diego Ramos')).toBeVisible();
 });
 
 /** A second company that answers everything; returns the addresses to which a token was sent there. */

@@ -9,9 +9,9 @@ for (const { username, name } of people) {
   test(`${name} signs in, and is still there after a restart @wide`, async ({ page }) => {
     await signIn(page, username);
     const main = page.getByRole('main');
-    await expect(main.getByRole('heading', { name })).toBeVisible();
+    await expect(main.getByText(name)).toBeVisible();
     await page.goto('/');
-    await expect(main.getByRole('heading', { name })).toBeVisible();
+    await expect(main.getByText(name)).toBeVisible();
   });
 }
 

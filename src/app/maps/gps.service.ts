@@ -69,7 +69,8 @@ export class GpsService {
       this.notePosition(fix);
       return fix;
     } catch {
-      this.gps_allowed$.next(false);
+      // a computer may be allowed to tell, and not know
+      this.gps_allowed$.next(this.platform === 'web' && (await this.geolocation.isAllowed()));
       return { coords: { latitude: 0, longitude: 0 }, timestamp: Date.now() };
     }
   }
@@ -170,9 +171,8 @@ export class GpsService {
 
   /** A browser asks by itself when a position is wanted. It is only asked for one of a user whom the company tracks. */
   private async askBrowser(): Promise<LocationPermissions> {
-    const permissions = await this.checkPermissions();
-    if (this.isTracked() && !this.gps_allowed$.value) await this.getCurrentPosition();
-    return permissions;
+    if (this.isTracked() && !this.latitude()) await this.getCurrentPosition();
+    return this.checkPermissions();
   }
 
   private async offerSettings(yes?: AlertAnswer, no?: AlertAnswer): Promise<void> {

@@ -26,6 +26,7 @@ async function open({ agreed = true, GPS = 1, platform = 'android' } = {}, kept?
     location: 'granted',
     fix: async () => ({ coords: { latitude: 43, longitude: -80 } }),
     permissions: async () => ({ location: phone.location }),
+    isAllowed: async () => phone.location === 'granted',
     openApp: vi.fn(),
     comeBack: () => listeners.forEach((listener) => listener(true)),
     onActive: (listener: (isActive: boolean) => void) => (listeners.push(listener), vi.fn()),

@@ -11,8 +11,8 @@ import type { FwDashboardData } from './dashboard.model';
   template: `@for (addon of addons(); track $index) {
       <span
         ><bdi>{{ addon.name }}</bdi
-        >&ngsp;<bdi class="muted">({{ quantity(addon.qty) }} {{ addon.unit }})</bdi
-        >{{ $last ? '' : ',' }}</span
+        >&ngsp;<bdi class="muted num">({{ quantity(addon.qty) }} {{ addon.unit }})</bdi
+        >{{ $last ? '' : ', ' }}</span
       >
     } @empty {
       <span class="muted">{{ 'w.noAddonsAdded' | translate }}</span>

@@ -28,8 +28,8 @@ import { FwDashboardService } from './fw-dashboard.service';
           (click)="expTab.set(isOpen ? -1 : index)"
         >
           <span class="row-text">
-            <span [class.strong]="leads(member)"
-              ><bdi>{{ member.name }}</bdi></span
+            <span
+              ><bdi [class.strong]="leads(member)">{{ member.name }}</bdi></span
             >
           </span>
           @if (isApproved(member)) {

@@ -16,7 +16,9 @@ import type { FwDashboardData } from './dashboard.model';
     <app-icon name="truck" />
     <span class="row-text">
       <span>
-        <bdi>{{ eq().name }}</bdi> <bdi class="muted">({{ driver() || ('w.na' | translate) }})</bdi>
+        <bdi>{{ eq().name }}</bdi>&ngsp;<bdi class="muted"
+          >({{ driver() || ('w.na' | translate) }})</bdi
+        >
       </span>
     </span>
   </button>`,

@@ -41,7 +41,9 @@ import { CrewMember, FwDashboardData, isLeader } from './dashboard.model';
           </span>
           <span class="row-text">
             @if (isMe()) {
-              <bdi>{{ member.name }}</bdi>
+              <span
+                ><bdi>{{ member.name }}</bdi></span
+              >
             } @else {
               <a class="link-btn" [routerLink]="['/chat', member.id]">
                 <bdi>{{ member.name }}</bdi>

@@ -4,9 +4,11 @@ import type { TrackerData } from '../../../../server/fieldwork/records';
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { PlatformService } from '../../core/platform.service';
+import { GpsService } from '../../maps/gps.service';
 import { ChatSocketService } from '../../messaging/chat-socket.service';
 import { ConfigService } from '../../signin/config.service';
 import { COMPANY, signedIn, startApp, tokenOf } from '../../signin/session.testing';
+import { ClockFormsService } from '../forms/clock-forms.service';
 import { TrackerService } from './tracker.service';
 import { atWork, trackerData } from './tracker.testing';
 
@@ -149,6 +151,79 @@ describe('TrackerService', () => {
     await pass(1000);
     expect(server.match(TIMER)).toHaveLength(sent);
     expect(tracker.isDisabled()).toBe(!!sent);
+  });
+
+  it('clocks nobody in who leaves the forms half-way, or who signs out over them', async () => {
+    await start();
+    let end = (_isDone: boolean): void => undefined;
+    const fill = vi.spyOn(TestBed.inject(ClockFormsService), 'fill');
+    fill.mockImplementation(() => new Promise((done) => (end = done)));
+    void tracker.start();
+    await pass(1000);
+    expect(fill).toHaveBeenCalledWith('in');
+    end(false);
+    await pass();
+    await answer(trackerData());
+    expect(tracker.isDisabled()).toBe(false);
+
+    void tracker.start();
+    await pass(1000);
+    TestBed.inject(CoreService).emit('logout');
+    end(true);
+    await pass(1000);
+    server.expectNone(TIMER);
+  });
+
+  describe('of a user whose position the company wants', () => {
+    const tracked = { permissions: { GPS: 1 } };
+    const permit = (location: 'granted' | 'denied') => {
+      const gps = TestBed.inject(GpsService);
+      gps.gps_allowed$.next(location === 'granted');
+      gps.devicePermits$.next({ location, coarseLocation: location });
+    };
+
+    it('asks once for the permission, and says why it does nothing without it', async () => {
+      await start({}, tracked);
+      const gps = TestBed.inject(GpsService);
+      const ask = vi.spyOn(gps, 'requestPermission').mockResolvedValue(false);
+      vi.spyOn(alerts, 'warning').mockReturnValue();
+      permit('denied');
+      void tracker.start();
+      await pass(1000);
+      expect(ask).toHaveBeenCalledOnce();
+      expect(alerts.warning).toHaveBeenCalledOnce();
+      expect(tracker.isDisabled()).toBe(false);
+      server.expectNone(TIMER);
+
+      ask.mockImplementation(async () => void permit('granted'));
+      [gps.latitude, gps.longitude].forEach((part, index) => part.set([44.3, -79.5][index]));
+      void tracker.start();
+      await pass();
+      expect(server.expectOne(TIMER).request.body).toMatchObject({ lat: 44.3, lng: -79.5 });
+    });
+
+    it("keeps the phone's tracking through a refused clock-out, and ends it with the work", async () => {
+      await open(true, signedIn(tokenOf(), { id: 7, ...tracked }));
+      const gps = TestBed.inject(GpsService);
+      const [begin, end] = [vi.spyOn(gps, 'start_gps'), vi.spyOn(gps, 'stop_gps')];
+      permit('granted');
+      await answer(trackerData(atWork('07:00:00')));
+      expect(begin).toHaveBeenCalledOnce();
+
+      void tracker.stop();
+      await pass();
+      server.expectOne(TIMER).flush({ status: false, message: 'Not now' });
+      await pass(1000);
+      await answer(trackerData(atWork('07:00:00')));
+      expect([begin.mock.calls.length, end.mock.calls.length]).toEqual([1, 0]);
+      void tracker.stop();
+      await pass();
+      await answer(
+        { logout_time: '07:30:00', today_tracked_seconds: 5400 },
+        server.expectOne(TIMER),
+      );
+      expect(end).toHaveBeenCalledOnce();
+    });
   });
 
   it("shows the week of the last tap, keeps it after a failure, and leaves today's figures alone", async () => {

@@ -1,0 +1,212 @@
+import type { Page } from '@playwright/test';
+import type { FwDashboard } from '../../server/fieldwork/records.ts';
+import { expect, signIn, test } from '../fixtures.ts';
+import { goOffline, goOnline } from '../media/strip.ts';
+
+const [diego, nia] = [4, 5];
+
+/** On the company's clock. */
+function daysAgo(days: number): string {
+  const zone = { timeZone: 'America/Toronto' };
+  return new Intl.DateTimeFormat('en-CA', zone).format(Date.now() - days * 24 * 3600_000);
+}
+
+/** A Monday whose wages have been paid on the Friday after it. */
+const paidMonday = () =>
+  [5, 6, 7, 8, 9, 10, 11].map(daysAgo).find((day) => new Date(day).getUTCDay() === 1)!;
+
+async function chooseDay(page: Page, date: string): Promise<void> {
+  await page.getByRole('button', { name: /^Date: / }).click();
+  const [year, month, day] = date.split('-');
+  const cell = page.locator(`[id="date${day}/${Number(month)}/${year}"]`);
+  await expect(page.getByRole('grid')).toBeVisible();
+  if (!(await cell.count())) await page.getByRole('button', { name: 'Previous month' }).click();
+  await cell.click();
+}
+
+/** What the server knows of a member. */
+const onServer = (page: Page, id: number, date = daysAgo(0)) =>
+  page.evaluate(
+    async ([id, date]) => {
+      const { authorization } = JSON.parse(localStorage['quorv_http_headers']);
+      const url = `${localStorage['quorv_http_url']}/jobs/dashboard/${date}`;
+      const { data } = await (await fetch(url, { headers: { authorization } })).json();
+      return (data as FwDashboard).members.find((member) => member.id === id)!;
+    },
+    [id, date] as const,
+  );
+
+test('expenses that are typed without network arrive for their day; a refusal brings the old ones back', async ({
+  page,
+  context,
+  appUrl,
+}) => {
+  await signIn(page, 'diego.ramos');
+  await page.getByRole('button', { name: 'Expenses' }).click();
+  await page.getByRole('button', { name: 'Nia Brooks' }).click();
+  const [lunch, note] = [page.getByLabel('B.L.D.'), page.getByLabel('Expense note')];
+
+  await goOffline(context, appUrl);
+  await expect(page.getByText('No internet connection')).toBeVisible();
+  await lunch.fill('12.5');
+  await note.fill('Ferry');
+  await chooseDay(page, paidMonday());
+  await expect(page.locator('#usWaiting')).toBeVisible();
+  await chooseDay(page, daysAgo(0));
+  await page.getByRole('button', { name: 'Nia Brooks' }).click();
+  await expect(lunch).toHaveValue('$ 12.50');
+  await goOnline(context);
+  await expect(page.locator('#usWaiting')).toBeHidden();
+  expect((await onServer(page, nia)).expenses).toMatchObject({ lunch: 12.5, note: 'Ferry' });
+
+  const saved = page.waitForResponse('**/jobs/save_expenses/*');
+  await lunch.fill('13');
+  const { data } = (await (await saved).json()) as { data: { expense_id: number } };
+  const json = { status: false, message: 'The books are closed' };
+  const refused = page.waitForRequest('**/jobs/save_expenses/*');
+  await page.route('**/jobs/save_expenses/*', (route) => route.fulfill({ status: 409, json }));
+  await lunch.fill('90');
+  await expect(page.getByText('The books are closed')).toBeVisible();
+  await expect(lunch).toHaveValue(/13/);
+  expect((await refused).url()).toContain(`/${data.expense_id}`);
+});
+
+test('working times that cannot be right are refused, and stay as they were typed', async ({
+  page,
+}) => {
+  await signIn(page, 'diego.ramos');
+  await page.getByRole('button', { name: 'Work time' }).click();
+  const block = page.getByRole('region', { name: 'Nia Brooks' });
+  const [login, logout] = [block.getByLabel('Clock in'), block.getByLabel('Clock out')];
+  const save = block.getByRole('button', { name: 'Save' });
+  const type = async (from: string, to: string) => {
+    await login.last().fill(from);
+    await logout.last().fill(to);
+    await save.last().click();
+  };
+
+  await block.getByRole('button', { name: 'Add time' }).click();
+  await type('00:02', '00:01');
+  await expect(page.getByText('Clock in time is greater than clock out')).toBeVisible();
+  await expect(save).toBeDisabled();
+  await type('00:00', '23:59');
+  await expect(page.getByText('Clock out time is greater than the current')).toBeVisible();
+  await type('00:00', '00:02');
+  await expect(save).toBeDisabled();
+  await expect
+    .poll(async () => (await onServer(page, nia)).times)
+    .toMatchObject([{ logout: '00:02' }]);
+
+  await block.getByRole('button', { name: 'Add time' }).click();
+  await type('00:01', '00:03');
+  await expect(page.getByText('This overlaps another entry')).toBeVisible();
+  await expect(logout.last()).toHaveValue('00:03');
+  await block.getByRole('button', { name: 'Delete' }).last().click();
+  await expect(login).toHaveCount(1);
+  await block.getByRole('button', { name: 'Delete' }).click();
+  await page.getByRole('button', { name: 'Yes' }).click();
+  await expect(login).toHaveCount(0);
+
+  await chooseDay(page, paidMonday());
+  const own = page.getByRole('region', { name: 'Diego Ramos' });
+  await expect(own.getByText('Already paid')).toBeVisible();
+  await expect(own.getByLabel('Clock in')).toHaveAttribute('readonly');
+  await own.getByRole('button', { name: 'Add time' }).click();
+  await own.getByLabel('Clock in').last().fill('00:01');
+  await own.getByLabel('Clock out').last().fill('00:02');
+  await own.getByRole('button', { name: 'Save' }).click();
+  await expect(page.getByText('This day is paid already')).toBeVisible();
+  await expect(own.getByLabel('Clock out').last()).toHaveValue('00:02');
+});
+
+test('a time that is added without network waits, and arrives once', async ({ page, context }) => {
+  await signIn(page, 'diego.ramos');
+  await page.getByRole('button', { name: 'Work time' }).click();
+  const block = page.getByRole('region', { name: 'Nia Brooks' });
+  await context.setOffline(true);
+  await expect(page.getByText('No internet connection')).toBeVisible();
+  await block.getByRole('button', { name: 'Add time' }).click();
+  await block.getByLabel('Clock in').fill('00:00');
+  await block.getByLabel('Clock out').fill('00:02');
+  await block.getByRole('button', { name: 'Save' }).click();
+  await expect(block.getByText('Waiting to be sent')).toBeVisible();
+  await page.getByRole('button', { name: 'Team info' }).click();
+  await page.getByRole('button', { name: 'Work time' }).click();
+  await expect(block.getByLabel('Clock out')).toHaveValue('00:02');
+  await context.setOffline(false);
+  await expect(block.getByText('Waiting to be sent')).toBeHidden();
+  await expect(block.getByLabel('Clock out')).toHaveValue('00:02');
+  expect((await onServer(page, nia)).times).toHaveLength(1);
+});
+
+test('a late answer for another day is dropped, and each day is there without network', async ({
+  page,
+  context,
+}) => {
+  await signIn(page, 'diego.ramos');
+  await expect(page.getByRole('button', { name: 'Chipper' })).toBeVisible();
+  const late = Promise.withResolvers<void>();
+  const first = `**/jobs/dashboard/${paidMonday()}`;
+  await page.route(first, async (route) => {
+    await late.promise;
+    await route.continue();
+  });
+  const asked = page.waitForRequest(first);
+  await chooseDay(page, paidMonday());
+  await asked;
+  await chooseDay(page, daysAgo(0));
+  const answered = page.waitForResponse(first);
+  late.resolve();
+  await (await answered).finished();
+  await page.locator('#dashTab2').click();
+  await expect(page.getByLabel('B.L.D.')).toBeEnabled();
+  await expect(page.getByRole('button', { name: 'Date: Today' })).toBeVisible();
+
+  await context.setOffline(true);
+  await expect(page.getByText('No internet connection')).toBeVisible();
+  await chooseDay(page, paidMonday());
+  await expect(page.getByText('No internet connection')).toHaveCount(2);
+  await chooseDay(page, daysAgo(0));
+  await expect(page.getByRole('button', { name: 'Diego Ramos' })).toBeVisible();
+});
+
+test('who leads no crew changes nothing, and who is in none sees none', async ({ page }) => {
+  await signIn(page, 'nia.brooks');
+  await expect(page.getByRole('button', { name: 'Date: Today' })).toBeDisabled();
+  await expect(page.getByRole('button', { name: 'Work time' })).toHaveCount(0);
+  await page.getByRole('button', { name: 'Expenses' }).click();
+  await expect(page.getByLabel('B.L.D.')).toBeDisabled();
+});
+
+test('who is in no crew is told so, and not before that is known', async ({ page }) => {
+  const answer = Promise.withResolvers<void>();
+  await page.route('**/jobs/dashboard/*', async (route) => {
+    await answer.promise;
+    await route.continue();
+  });
+  await signIn(page, 'amir.saleh');
+  await expect(page.getByRole('main').getByText('Loading...')).toBeVisible();
+  answer.resolve();
+  await expect(page.getByText('Nothing found')).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Expenses' })).toHaveCount(0);
+});
+
+test('a tracked user clocks out once the browser tells where they are', async ({
+  page,
+  context,
+}) => {
+  await signIn(page, 'diego.ramos');
+  await page.goto('/profile');
+  const clockOut = page.getByRole('button', { name: 'Clock out' });
+  const warning = page.getByRole('button', { name: /enable Location Access/ });
+  await expect(warning).toBeVisible();
+  await expect(clockOut).toHaveAttribute('aria-disabled', 'true');
+  await context.setGeolocation({ latitude: 44.35, longitude: -79.55 });
+  await context.grantPermissions(['geolocation']);
+  await warning.click();
+  await expect(warning).toBeHidden();
+  const sent = page.waitForRequest('**/tracker/timer');
+  await clockOut.click();
+  expect((await sent).postDataJSON()).toMatchObject({ lat: 44.35, lng: -79.55 });
+  await expect(page.getByRole('button', { name: 'Clock in' })).toBeVisible();
+});
