@@ -3,7 +3,7 @@ import type { FwDashboard } from '../../server/fieldwork/records.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 
-const [diego, nia] = [4, 5];
+const nia = 5;
 
 /** On the company's clock. */
 function daysAgo(days: number): string {
