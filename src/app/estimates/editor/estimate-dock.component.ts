@@ -6,6 +6,9 @@ import { DataStoreService } from '../../core/data-store.service';
 import { FileUploadProgressService } from '../../core/file-upload-progress.service';
 import { HttpService } from '../../core/http.service';
 import { ScreensService } from '../../core/screens.service';
+import { formUrl } from '../../fieldwork/forms/company-forms';
+import { NAVIGATED_FROM } from '../../fieldwork/forms/form-run.service';
+import { FormsService } from '../../fieldwork/forms/forms.service';
 import { ConfigService } from '../../signin/config.service';
 import { EstimateService } from '../estimate.service';
 import { allLines } from '../lines/line-order';
@@ -16,12 +19,6 @@ import { EstimateMail } from './estimate-mail.service';
 import type { EstimateSendingComponent } from './estimate-sending.component';
 import { EstimateTotalsComponent } from './estimate-totals.component';
 import { lacksLines } from './missing';
-
-/** Of those that the form service has. */
-interface CompanyForm {
-  form_id: number | string;
-  used_as?: string;
-}
 
 /** The sums, and the way on: a look at the client's PDF, and the save. */
 @Component({
@@ -61,6 +58,7 @@ export class EstimateDockComponent {
   private readonly alert = inject(AlertService);
   private readonly destroyRef = inject(DestroyRef);
   private readonly estimates = inject(EstimateService);
+  private readonly forms = inject(FormsService);
   private readonly http = inject(HttpService);
   private readonly mail = inject(EstimateMail);
   private readonly progress = inject(FileUploadProgressService);
@@ -165,12 +163,10 @@ export class EstimateDockComponent {
   private async goOn(): Promise<void> {
     const { type, estimateId } = this.target();
     const next = `/estimator/navigation/${type}/${estimateId ? 'update' : 'create'}`;
-    const forms = estimateId ? [] : await this.store.getJsonAsync<CompanyForm[]>('formio_allForms');
-    const form = forms?.find(({ used_as }) => used_as === 'created');
-    const path = `/form/estimate/created/${form?.form_id}`;
-    if (!form || !this.screens.hasScreen(path)) return this.open(next, '/estimator/estimate/list');
-    await this.store.setJson('navigatedFrom', next);
-    await this.open(path);
+    const form = !estimateId && this.forms.estimateForm();
+    if (!form) return this.open(next, '/estimator/estimate/list');
+    await this.store.setJson(NAVIGATED_FROM, next);
+    await this.open(formUrl(form));
   }
 
   /** The first of the paths that has a screen; without any, the user's first screen. */

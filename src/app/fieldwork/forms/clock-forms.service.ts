@@ -15,6 +15,6 @@ export class ClockFormsService {
    */
   async fill(kind: ClockKind): Promise<boolean> {
     await this.forms.load();
-    return this.runs.fill(this.forms.clockForms(kind));
+    return this.runs.fill(await this.forms.clockForms(kind));
   }
 }

@@ -1,16 +1,18 @@
-import type { FormDescriptor, FormServiceConfig } from '../../../../server/fieldwork/records';
+import type { FormDescriptor } from '../../../../server/fieldwork/records';
 
 /** Clocking in or out. */
 export type ClockKind = 'in' | 'out';
 
-/** Every form that the company has, other than those of jobs. */
-export function allForms(config: FormServiceConfig | null): FormDescriptor[] {
-  return Object.values(config?.forms ?? {}).flatMap((forms) => forms ?? []);
+/** What an address of the form page asks for. */
+export interface FormVisit {
+  /** Empty for a job's form: the company has one of each kind. */
+  formId: string;
+  jobForm?: 'safety' | 'finish';
+  jobId?: number;
+  clientId?: number;
+  /** The submission that the user wants to change. */
+  submissionId: string;
 }
-
-/** A mandatory form is asked for even if the user has once passed it over. */
-export const isOwed = ({ form_id, mandatory }: FormDescriptor, skipped: string[]) =>
-  mandatory || !skipped.includes(form_id);
 
 /** Address of the page that shows the form. */
 export function formUrl({ form_id, used_as, entity }: FormDescriptor): string {

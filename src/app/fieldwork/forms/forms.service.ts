@@ -1,61 +1,82 @@
-import { computed, inject, Service, signal } from '@angular/core';
-import type { FormDescriptor, FormServiceConfig } from '../../../../server/fieldwork/records';
+import { computed, effect, inject, Service, signal, untracked } from '@angular/core';
+import type {
+  FormDefinition,
+  FormDescriptor,
+  FormServiceConfig,
+} from '../../../../server/fieldwork/records';
 import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
+import { whenIdle } from '../../core/idle';
+import { FormServerService } from '../../offline/forms/form-server.service';
+import { roomFor } from '../../offline/lists/room';
+import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
-import { allForms, ClockKind, isOwed } from './company-forms';
+import type { ClockKind, FormVisit } from './company-forms';
 
 /** The two forms that a company may ask for with each job. */
 export type JobForm = Pick<FormDescriptor, 'form_id' | 'mandatory'>;
 export type EventForms = Partial<Record<'safety' | 'finish', JobForm>>;
 
 const EVENT_FORMS = 'event_forms';
+/** Ids of the forms that the user has closed instead of filling them. */
 const SKIPPED = 'skippedForms';
+/** By job, the ids of its forms that were filled on this device. */
+const JOB_FORMS = 'jobForms';
+const definitionKey = (formId: string) => `form_${formId}`;
 
 /** The company's forms: which there are, which the user owes, and their definitions. */
 @Service()
 export class FormsService {
   private readonly ask = inject(AskService);
+  private readonly core = inject(CoreService);
   private readonly company = inject(ConfigService);
+  private readonly server = inject(FormServerService);
   private readonly store = inject(DataStoreService);
+  private readonly work = inject(WaitingWorkService);
 
-  readonly config = signal<FormServiceConfig | null>(null);
+  readonly config = this.server.config;
   /** Known from the last list of jobs on, also without network. */
   readonly eventForms = signal<EventForms>({});
-  /** Ids of the forms that the user has passed over. */
-  private readonly skipped = signal<string[]>([]);
-  private loading?: Promise<void>;
 
-  readonly all = computed(() => allForms(this.config()));
+  /** Those that the user fills apart from jobs, by category. */
+  readonly byCategory = computed(() => (this.isUsed() && this.config()?.forms) || {});
+  readonly all = computed(() => Object.values(this.byCategory()).flat());
+  /** Those without which the user can't clock in or out. */
+  readonly mandatoryForms = computed(() =>
+    this.all().filter(({ entity, mandatory }) => entity === 'clock' && mandatory),
+  );
+  /** Whether the company works with forms. */
+  readonly isUsed = computed(() => this.company.done() && this.company.formio_enabled());
+
+  private readonly restored = this.restore();
+  private loading?: Promise<void>;
+  /** Ids of the definitions that have come in this run. */
+  private readonly fetched = new Set<string>();
 
   constructor() {
-    inject(CoreService)
-      .on('logout')
-      .subscribe(() => {
-        this.config.set(null);
-        this.eventForms.set({});
-        this.skipped.set([]);
-      });
-    void this.store.getJsonAsync<EventForms>(EVENT_FORMS).then((kept) => {
-      if (kept && !this.eventForms().safety && !this.eventForms().finish) this.eventForms.set(kept);
+    this.core.on('logout').subscribe(() => {
+      this.eventForms.set({});
+      this.fetched.clear();
     });
-    void this.store.getJsonAsync<string[]>(SKIPPED).then((kept) => {
-      if (Array.isArray(kept)) this.skipped.update((ids) => [...new Set([...kept, ...ids])]);
+    effect(() => {
+      if (this.isUsed() && this.company.online()) untracked(() => void this.load());
+    });
+    effect(() => {
+      const { safety, finish } = this.eventForms();
+      const ids = [safety, finish, ...this.all()].flatMap((form) => form?.form_id ?? []);
+      if (this.isUsed() && ids.length && this.company.online())
+        this.prefetch(ids).catch(() => undefined);
     });
   }
 
   /** Asks which forms there are. Always ends; without an answer, what the device knows stays. */
   load(): Promise<void> {
-    if (!this.company.formio_enabled()) return Promise.resolve();
+    if (!this.isUsed()) return Promise.resolve();
     return (this.loading ??= this.fetch().finally(() => (this.loading = undefined)));
   }
 
-  /** Those that are asked for when the user clocks in or out. */
-  clockForms(kind: ClockKind): FormDescriptor[] {
-    const forms = this.config()?.forms.clock ?? [];
-    return forms.filter((form) => form.used_as === kind && isOwed(form, this.skipped()));
-  }
+  // ── which form is for what ──
 
   setEventForms(descriptors: FormDescriptor[]): void {
     const find = (kind: 'safety' | 'finish'): JobForm | undefined => {
@@ -66,9 +87,101 @@ export class FormsService {
     void this.store.setJson(EVENT_FORMS, this.eventForms());
   }
 
+  /** What the company says of the form; nothing when it has no such form. */
+  async find({ jobForm, formId }: FormVisit): Promise<FormDescriptor | undefined> {
+    await this.core.onComplete('config');
+    if (jobForm) {
+      await this.restored;
+      const form = this.eventForms()[jobForm];
+      return form && { ...form, form_title: '', used_as: jobForm, entity: 'event' };
+    }
+    const find = () => this.all().find(({ form_id }) => form_id === formId);
+    if (!find()) await this.load();
+    return find();
+  }
+
+  /** What is asked for when the user clocks in or out. */
+  async clockForms(kind: ClockKind): Promise<FormDescriptor[]> {
+    const skipped = await this.skipped();
+    return this.all().filter(
+      ({ entity, used_as, form_id, mandatory }) =>
+        entity === 'clock' && used_as === kind && (mandatory || !skipped.includes(form_id)),
+    );
+  }
+
+  /** What is asked for when the user has made an estimate. */
+  readonly estimateForm = computed(() => this.all().find(({ used_as }) => used_as === 'created'));
+
+  /** What is asked for when the app starts. */
+  async appForms(): Promise<FormDescriptor[]> {
+    const waiting = await this.work.read('formSubmitted').catch(() => []);
+    const done = [...(await this.skipped()), ...waiting.map(({ item }) => item._fid)];
+    return this.all().filter(({ entity, form_id }) => entity === 'app' && !done.includes(form_id));
+  }
+
+  /** The user doesn't want to be asked for it again. */
+  async skip(formId: string): Promise<void> {
+    await this.store.setJson(SKIPPED, [...new Set([...(await this.skipped()), formId])]);
+  }
+
+  /** Whether this form of the job was filled on this device. */
+  async isFilled(jobId: number, jobForm: 'safety' | 'finish'): Promise<boolean> {
+    await this.restored;
+    const { form_id = '' } = this.eventForms()[jobForm] ?? {};
+    return !!(await this.jobForms())[jobId]?.includes(form_id);
+  }
+
+  async noteFilled(jobId: number, formId: string): Promise<void> {
+    const { [jobId]: known = [], ...others } = await this.jobForms();
+    const kept = Object.entries(others).slice(1 - roomFor(40));
+    const filled = [...new Set([...known, formId])];
+    await this.store.setJson(JOB_FORMS, { ...Object.fromEntries(kept), [jobId]: filled });
+  }
+
+  // ── definitions ──
+
+  /** The device's copy, which may be older than the form service's. */
+  async keptDefinition(formId: string): Promise<FormDefinition | null> {
+    return this.store.getJsonAsync<FormDefinition>(definitionKey(formId));
+  }
+
+  /** The form service's, from now on also without network. Nothing when it can't be had. */
+  async fetchDefinition(formId: string): Promise<FormDefinition | undefined> {
+    const { data } = await this.server.definition(formId);
+    if (!data) return;
+    this.fetched.add(formId);
+    await this.store.setJson(definitionKey(formId), data);
+    return data;
+  }
+
+  private async restore(): Promise<void> {
+    const kept = await this.store.getJsonAsync<EventForms>(EVENT_FORMS);
+    const { safety, finish } = this.eventForms();
+    if (kept && !safety && !finish) this.eventForms.set(kept);
+  }
+
   private async fetch(): Promise<void> {
     const { reply } = await this.ask.get('/formio_config');
     const config = reply as FormServiceConfig | undefined;
-    if (config?.projectUrl) this.config.set(config);
+    if (config?.projectUrl) this.server.use(config);
+  }
+
+  /** The first form must open without network too. */
+  private async prefetch(formIds: string[]): Promise<void> {
+    await whenIdle();
+    const { preload } = await import('./renderer/load-renderer');
+    await preload();
+    for (const id of formIds) {
+      // one that can't be had now is asked for again when the network returns
+      if (!this.fetched.has(id)) await this.fetchDefinition(id);
+    }
+  }
+
+  private async skipped(): Promise<string[]> {
+    return (await this.store.getJsonAsync<string[]>(SKIPPED)) ?? [];
+  }
+
+  private async jobForms(): Promise<Record<number, string[]>> {
+    return (await this.store.getJsonAsync<Record<number, string[]>>(JOB_FORMS)) ?? {};
   }
 }

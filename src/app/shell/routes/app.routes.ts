@@ -39,6 +39,14 @@ export const userScreens: Routes = [
     loadComponent: async () =>
       (await import('../../fieldwork/reports/repair.screen')).RepairFormComponent,
   }),
+  {
+    path: 'form',
+    loadChildren: async () => (await import('./form.routes')).formRoutes,
+  },
+  screen('forms', 'Forms', {
+    loadComponent: async () =>
+      (await import('../../fieldwork/forms/forms-list.screen')).FormsListComponent,
+  }),
   screen('profile', 'My Profile', {
     loadComponent: async () => (await import('../profile/profile.screen')).ProfilePageComponent,
   }),

@@ -15,6 +15,7 @@ import { DataStoreService } from '../../core/data-store.service';
 import { LocalStorageService } from '../../core/local-storage.service';
 import { AvatarComponent } from '../../core/ui/avatar.component';
 import { IconComponent } from '../../core/ui/icon.component';
+import { FormsService } from '../../fieldwork/forms/forms.service';
 import { PhoneViewService } from '../../formengine/controls/phone/phone-view.service';
 import { PhoneComponent } from '../../formengine/controls/phone/phone.component';
 import { ReplayService } from '../../offline/replay/replay.service';
@@ -55,6 +56,7 @@ export class SideMenuComponent {
   private readonly phones = inject(PhoneViewService);
   private readonly useRole = injectRole();
   protected readonly config = inject(ConfigService);
+  protected readonly forms = inject(FormsService);
   protected readonly users = inject(UserService);
 
   readonly open = input(false);

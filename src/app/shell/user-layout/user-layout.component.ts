@@ -18,6 +18,8 @@ import { isNative } from '../../core/platform/platform';
 import { ScreensService } from '../../core/screens.service';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
+import { AppFormsService } from '../../fieldwork/forms/app-forms.service';
+import { FormsService } from '../../fieldwork/forms/forms.service';
 import { PhoneViewService } from '../../formengine/controls/phone/phone-view.service';
 import { TrackerService } from '../../fieldwork/tracker/tracker.service';
 import { GpsService } from '../../maps/gps.service';
@@ -69,6 +71,7 @@ export class UserLayoutComponent {
   protected readonly ux = inject(UxService);
   protected readonly tracker = inject(TrackerService);
   protected readonly chat = inject(ChatSocketService);
+  protected readonly forms = inject(FormsService);
   protected readonly timePassed = this.tracker.getTimeTracked('hh:mm');
 
   protected readonly show = signal(false);
@@ -99,6 +102,7 @@ export class UserLayoutComponent {
   constructor() {
     inject(ChatDraftsService); // notes the addresses of attachments that the replay uploads
     inject(ReplayService); // sends what waits for the network
+    inject(AppFormsService); // opens the forms that are owed when the app starts
     void this.chat.getUnreadMessagesCount();
     const companyData = injectAsync(
       async () => (await import('../company-data.service')).CompanyDataService,

@@ -67,6 +67,7 @@ export const alertsDictionary = {
   alertDownloadInOffline: { en: 'You can not download files offline', sp: 'No puede descargar archivos sin conexión', fr: 'Vous ne pouvez pas télécharger de fichiers hors ligne', ar: 'لا يمكنك تنزيل الملفات دون اتصال' },
   copiedToClipboard: { en: 'Copied to clipboard!', sp: '¡Copiado!', fr: 'Copié dans le presse-papiers!', ar: 'تم النسخ إلى الحافظة!' },
   formIsInvalid: { en: 'Form is invalid, check: ', sp: 'El formulario no es válido, revise:', fr: "Le formulaire n'est pas valide, vérifiez :", ar: 'النموذج غير صالح، تحقق من:' },
+  sureClearForm: { en: 'Clear the form? What was filled in will be lost.', sp: '¿Borrar el formulario? Se perderá lo que se ha llenado.', fr: 'Effacer le formulaire? Ce qui a été rempli sera perdu.', ar: 'مسح النموذج؟ ستفقد ما تم ملؤه.' },
   sureClearCache: { en: 'Are you sure you want to clear app cache? You will lose all app data.', sp: '¿Seguro que quiere borrar la caché de la aplicación? Perderá todos los datos de la aplicación.', fr: "Voulez-vous vraiment vider le cache de l'application? Vous perdrez toutes ses données.", ar: 'هل تريد بالتأكيد مسح الذاكرة المؤقتة؟ ستفقد جميع بيانات التطبيق.' },
   recogniseCompany: { en: "Sorry, we didn't recognise this company name", sp: 'No reconocemos el nombre de esta empresa', fr: "Désolé, nous ne reconnaissons pas ce nom d'entreprise", ar: 'عذرًا، لم نتعرف على اسم هذه الشركة' },
   invalidPasscode: { en: 'Invalid passcode', sp: 'Código no válido', fr: 'Code non valide', ar: 'رمز غير صالح' },

@@ -158,6 +158,7 @@ export const commonDictionary = {
   clockIn: { en: 'Clock in', sp: 'Registrar entrada', fr: "Pointer l'entrée", ar: 'تسجيل الحضور' },
   clockOut: { en: 'Clock out', sp: 'Registrar salida', fr: 'Pointer la sortie', ar: 'تسجيل الانصراف' },
   startMobileApp: { en: 'Start mobile APP', sp: 'Al abrir la aplicación', fr: "À l'ouverture de l'application", ar: 'عند فتح التطبيق' },
+  requiredInBrackets: { en: '(required)', sp: '(obligatorio)', fr: '(obligatoire)', ar: '(مطلوب)' },
   generalForms: { en: 'General forms', sp: 'Formularios generales', fr: 'Formulaires généraux', ar: 'النماذج العامة' },
   invoice: { en: 'Invoice', sp: 'Factura', fr: 'Facture', ar: 'الفاتورة' },
   estimate: { en: 'Estimate', sp: 'Cotización', fr: 'Soumission', ar: 'عرض السعر' },

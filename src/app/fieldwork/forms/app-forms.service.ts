@@ -1,0 +1,52 @@
+import { effect, inject, injectAsync, Service, untracked } from '@angular/core';
+import { NavigationEnd, Router } from '@angular/router';
+import { filter, firstValueFrom, map, startWith } from 'rxjs';
+import { DateTz } from '../../core/dates';
+import { ConfigService } from '../../signin/config.service';
+import { UserService } from '../../signin/user.service';
+import { FormRunService } from './form-run.service';
+import { FormsService } from './forms.service';
+
+/** The forms that the company asks for whenever the app starts, or a user signs in. */
+@Service()
+export class AppFormsService {
+  private readonly company = inject(ConfigService);
+  private readonly forms = inject(FormsService);
+  private readonly router = inject(Router);
+  private readonly runs = inject(FormRunService);
+  private readonly users = inject(UserService);
+  private readonly events = injectAsync(
+    async () => (await import('../events.service')).EventsService,
+  );
+
+  constructor() {
+    effect(() => {
+      if (!this.forms.isUsed()) return;
+      untracked(() => {
+        void this.ask();
+        this.loadJobs().catch(console.error);
+      });
+    });
+  }
+
+  private async ask(): Promise<void> {
+    await this.forms.load();
+    // a form that the last run of the app has left open comes first
+    await firstValueFrom(
+      this.router.events.pipe(
+        filter((event) => event instanceof NavigationEnd),
+        map(() => null),
+        startWith(null),
+        filter(() => !this.router.currentNavigation() && !this.router.url.startsWith('/form/')),
+      ),
+    );
+    if (this.forms.isUsed()) await this.runs.fill(await this.forms.appForms());
+  }
+
+  /** Only the list of jobs says which forms come with a job, and the first job may be started from anywhere. */
+  private async loadJobs(): Promise<void> {
+    if (!this.users.user().isFieldworker) return;
+    const today = DateTz.getDateInTz(this.company.timezone());
+    await (await this.events()).loadMany(today, today);
+  }
+}

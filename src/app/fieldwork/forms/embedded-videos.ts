@@ -1,0 +1,36 @@
+const PLAYER = /^https:\/\/www\.youtube(-nocookie)?\.com\/embed\//;
+const PLAYING = 1;
+/** What a player understands and says, without a script of its maker in our page. */
+const LISTEN = JSON.stringify({ event: 'listening', id: 1, channel: 'widget' });
+const PAUSE = JSON.stringify({ event: 'command', func: 'pauseVideo', args: '' });
+
+/** Of the embedded videos, starting one pauses the others. The returned function ends that. */
+export function playOneAtATime(host: HTMLElement): () => void {
+  const players = [...host.querySelectorAll('iframe')].filter(({ src }) => PLAYER.test(src));
+  const say = ({ contentWindow, src }: HTMLIFrameElement, message: string) =>
+    contentWindow?.postMessage(message, new URL(src).origin);
+
+  for (const player of players) {
+    player.addEventListener('load', () => say(player, LISTEN));
+    const address = new URL(player.src);
+    if (address.searchParams.get('enablejsapi') === '1') say(player, LISTEN);
+    address.searchParams.set('enablejsapi', '1');
+    if (player.src !== address.href) player.src = address.href;
+  }
+  const hear = ({ source, data }: MessageEvent) => {
+    const player = players.find(({ contentWindow }) => contentWindow === source);
+    if (!player || stateOf(data) !== PLAYING) return;
+    for (const other of players) if (other !== player) say(other, PAUSE);
+  };
+  addEventListener('message', hear);
+  return () => removeEventListener('message', hear);
+}
+
+function stateOf(message: unknown): unknown {
+  try {
+    const { info } = JSON.parse(String(message)) as { info?: { playerState?: number } };
+    return info?.playerState ?? info;
+  } catch {
+    return undefined; // not a player's
+  }
+}

@@ -1,0 +1,282 @@
+import {
+  Component,
+  computed,
+  DestroyRef,
+  effect,
+  ElementRef,
+  inject,
+  input,
+  signal,
+  untracked,
+  viewChild,
+  ViewEncapsulation,
+} from '@angular/core';
+import { NavigationEnd, Router } from '@angular/router';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { filter, firstValueFrom } from 'rxjs';
+import type { FormDefinition, FormDescriptor } from '../../../../server/fieldwork/records';
+import { AlertService } from '../../core/alert/alert.service';
+import { DataStoreService } from '../../core/data-store.service';
+import { DateTz } from '../../core/dates';
+import { IconComponent } from '../../core/ui/icon.component';
+import { SafeUrlPipe } from '../../core/ui/safe-url.pipe';
+import type { SubmissionEnd } from '../../offline/forms/form-submission';
+import { FormServerService } from '../../offline/forms/form-server.service';
+import type { Payload } from '../../offline/offline-request';
+import { ConfigService } from '../../signin/config.service';
+import { UserService } from '../../signin/user.service';
+import { UxService } from '../../signin/ux.service';
+import { EventsService } from '../events.service';
+import { dateOf } from '../job.model';
+import type { FormVisit } from './company-forms';
+import { playOneAtATime } from './embedded-videos';
+import { FormRunService, NAVIGATED_FROM } from './form-run.service';
+import { FormSubmitService } from './form-submit.service';
+import { FormsService } from './forms.service';
+import { FormRendererComponent } from './renderer/form-renderer.component';
+import { loadRenderer } from './renderer/load-renderer';
+
+/** One appearance of the form: a new one begins with its own data. */
+interface Shown {
+  definition: FormDefinition;
+  data: Payload;
+}
+
+/** One form, from its definition to what follows after it was sent. */
+@Component({
+  selector: 'form-fill',
+  imports: [FormRendererComponent, IconComponent, SafeUrlPipe, TranslatePipe],
+  templateUrl: './form-fill.component.html',
+  styleUrl: './form-fill.component.css',
+  encapsulation: ViewEncapsulation.None,
+  host: { class: 'form-page', '[class._mandatory]': 'isLocked()' },
+})
+export class FormFillComponent {
+  private readonly alert = inject(AlertService);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly events = inject(EventsService);
+  private readonly forms = inject(FormsService);
+  private readonly host: HTMLElement = inject(ElementRef).nativeElement;
+  private readonly router = inject(Router);
+  private readonly runs = inject(FormRunService);
+  private readonly server = inject(FormServerService);
+  private readonly store = inject(DataStoreService);
+  private readonly submits = inject(FormSubmitService);
+  private readonly translate = inject(TranslateService);
+  private readonly users = inject(UserService);
+  protected readonly config = inject(ConfigService);
+
+  readonly visit = input.required<FormVisit>();
+  /** The screen that lies behind the page in the history. */
+  readonly previous = input<string>();
+
+  private readonly form = signal<FormDescriptor | undefined>(undefined);
+  /** Undefined while it is loaded, null when it can't be had. */
+  protected readonly shown = signal<Shown | null | undefined>(undefined);
+  private readonly renderer = viewChild(FormRendererComponent);
+
+  /** What the user has typed so far. */
+  private typed?: Payload;
+  /** A definition that came after the user had begun with the device's copy. */
+  private newer?: FormDefinition;
+  /** What a submission that is changed had at first. */
+  private original: Payload = {};
+  private isBusy = false;
+  private endVideos = () => undefined as void;
+  private isSent = false;
+  private readonly hasFailed = signal(false);
+
+  protected readonly title = computed(() => {
+    const { jobForm } = this.visit();
+    if (!jobForm) return this.form()?.form_title ?? '';
+    return this.translate.instant(jobForm === 'safety' ? 'b.preJobSafe' : 'b.jobFinish');
+  });
+  /** Nobody is held by a form that can't be shown or sent. */
+  protected readonly canClose = computed(
+    () => !this.form()?.mandatory || this.shown() === null || this.hasFailed(),
+  );
+  /** The phone's back button and a swipe don't leave it either. */
+  protected readonly isLocked = computed(() => !!this.visit().jobForm && !this.canClose());
+  /** Address of the paper that the form looks like; its fields are filled in apart from that. */
+  protected readonly pdf = computed(() => {
+    const { display, settings } = this.shown()?.definition ?? {};
+    const [address, service] = [settings?.pdf?.src, this.forms.config()?.projectUrl];
+    const isOurs = !!address && !!service && address.startsWith(`${service}/`);
+    return display === 'pdf' && isOurs && this.config.online() ? address : undefined;
+  });
+  protected readonly showsPdf = signal(true);
+
+  constructor() {
+    const { allow_back } = inject(UxService);
+    effect(() => allow_back.set(!this.isLocked()));
+    this.destroyRef.onDestroy(() => {
+      allow_back.set(true);
+      this.endVideos();
+    });
+    effect(() => {
+      this.visit();
+      untracked(() => void this.open());
+    });
+  }
+
+  protected async open(): Promise<void> {
+    this.shown.set(undefined);
+    const form = await this.forms.find(this.visit());
+    if (this.destroyRef.destroyed) return;
+    this.form.set(form);
+    if (!form) return this.leave(await this.origin());
+
+    const fetching = this.forms.fetchDefinition(form.form_id);
+    const kept = await this.forms.keptDefinition(form.form_id);
+    const [definition, data] = await Promise.all([kept ?? fetching, this.firstData(form)]);
+    const canShow = definition && data && (await hasRenderer());
+    if (this.destroyRef.destroyed) return;
+    this.shown.set(canShow ? { definition: this.prepared(definition), data } : null);
+
+    const newer = kept && (await fetching);
+    if (!canShow || !newer || JSON.stringify(newer) === JSON.stringify(kept)) return;
+    if (this.typed) this.newer = newer;
+    else if (!this.isBusy) this.shown.set({ definition: this.prepared(newer), data });
+  }
+
+  protected watchVideos(): void {
+    this.endVideos();
+    this.endVideos = playOneAtATime(this.host);
+  }
+
+  protected keepDraft(data: Payload): void {
+    this.typed = data;
+    if (!this.isSent) void this.store.setJson(this.draftKey(), data);
+  }
+
+  protected async reset({ definition }: Shown): Promise<void> {
+    if (this.isBusy) return;
+    if (this.typed && !(await this.alert.confirm(this.text('a.sureClearForm')))) return;
+    this.typed = undefined;
+    await this.store.remove(this.draftKey());
+    this.shown.set({ definition, data: this.original });
+  }
+
+  protected async submit(body: Payload): Promise<void> {
+    const form = this.form();
+    if (!form || this.isBusy) return;
+    this.isBusy = true;
+    const { jobForm, jobId, submissionId } = this.visit();
+    const isOld = jobForm && !submissionId && (await this.forms.isFilled(jobId!, jobForm));
+    if (isOld) return this.goOn(form); // it was sent in another tab
+    const result = await this.submits.submit(form, this.visit(), body);
+    this.isSent = result.end === 'taken' || result.end === 'waiting';
+    if (this.isSent) await this.store.remove(this.draftKey());
+    // who has gone on to another screen stays there
+    if (this.destroyRef.destroyed) return;
+    this.renderer()?.submitDone(this.isSent);
+    if (this.isSent) return this.goOn(form);
+    this.isBusy = false;
+    this.hasFailed.set(!this.config.online());
+    if (result.end === 'refused') this.tell(result);
+    this.takeNewer();
+  }
+
+  /** Without sending it. */
+  protected async close(): Promise<void> {
+    const form = this.form();
+    if (this.isBusy || !form) return this.isBusy ? undefined : this.leave(await this.origin());
+    const isAsked = form.entity === 'clock' || form.entity === 'app';
+    // one that couldn't be shown is asked for again
+    if (isAsked && this.shown()) await this.forms.skip(form.form_id);
+    if (this.visit().jobForm) return this.leave(await this.origin());
+    await this.goOn(form);
+  }
+
+  private async goOn(form: FormDescriptor): Promise<void> {
+    const { jobForm, submissionId } = this.visit();
+    if (jobForm) {
+      const isFinished = jobForm === 'finish' && !submissionId;
+      return this.leave((await this.jobUrl()) + (isFinished ? '/summary' : ''));
+    }
+    if (form.entity === 'general') return this.leave('/forms');
+    await this.runs.goOn(form.form_id, async () => this.leave(await this.origin()));
+  }
+
+  private async leave(url: string): Promise<void> {
+    if (url !== this.previous()) {
+      await this.router.navigateByUrl(url, { replaceUrl: true });
+      return;
+    }
+    const ended = firstValueFrom(
+      this.router.events.pipe(filter((event) => event instanceof NavigationEnd)),
+    );
+    history.back();
+    await ended;
+  }
+
+  /** The screen that the user came from. */
+  private async origin(): Promise<string> {
+    const from = await this.store.getJsonAsync<string>(NAVIGATED_FROM);
+    return from || (this.visit().jobForm ? this.jobUrl() : '/');
+  }
+
+  private async jobUrl(): Promise<string> {
+    const { jobId } = this.visit();
+    const job = await this.events.event(jobId!);
+    const date = (job && dateOf(job)) || DateTz.getDateInTz(this.config.timezone());
+    return `/fieldworker/job/${jobId}/${date}`;
+  }
+
+  // ── the form's content ──
+
+  private async firstData({ form_id }: FormDescriptor): Promise<Payload | undefined> {
+    const { submissionId } = this.visit();
+    const draft = await this.store.getJsonAsync<Payload>(this.draftKey());
+    this.typed = draft ?? undefined;
+    if (submissionId) {
+      const { data } = await this.server.submission(form_id, submissionId);
+      if (!data) return undefined;
+      this.original = data.data;
+    }
+    return draft ?? this.original;
+  }
+
+  /** The definition with the values that its author may use. */
+  private prepared(definition: FormDefinition): FormDefinition {
+    const { jobId, clientId, submissionId } = this.visit();
+    const named = this.forms.config()?.formProperties;
+    const own = {
+      baseUrl: this.config.url(),
+      user_id: this.users.user().id,
+      ...(jobId && { client_id: clientId, event_id: jobId }),
+      ...(submissionId && { editSubmission: true }),
+    };
+    return { ...definition, properties: { ...definition.properties, ...own, ...named } };
+  }
+
+  /** The refusal may be about a field that the device's copy of the form lacks. */
+  private takeNewer(): void {
+    const { newer, typed } = this;
+    if (newer && typed) this.shown.set({ definition: this.prepared(newer), data: typed });
+    this.newer = undefined;
+  }
+
+  private tell({ labels = [], message }: SubmissionEnd): void {
+    const fields = `${this.text('a.formIsInvalid').trim()} ${labels.join(', ')}`;
+    const text = labels.length ? fields : message || this.text('a.somethingWrong');
+    this.alert.error({ text, unique: 'form' });
+  }
+
+  /** A job's form has a draft of its own for each job. */
+  private draftKey(): string {
+    const { jobId } = this.visit();
+    return `form.data${this.form()?.form_id}${jobId ? `_${jobId}` : ''}`;
+  }
+
+  private text(key: string): string {
+    return this.translate.instant(key);
+  }
+}
+
+/** Without network, its libraries may be missing. */
+const hasRenderer = () =>
+  loadRenderer().then(
+    () => true,
+    () => false,
+  );

@@ -1,0 +1,46 @@
+import { inject, Service } from '@angular/core';
+import type { FormDescriptor } from '../../../../server/fieldwork/records';
+import { DateTz } from '../../core/dates';
+import type { SubmissionEnd } from '../../offline/forms/form-submission';
+import { FormSubmissionsService } from '../../offline/forms/form-submissions.service';
+import type { Payload } from '../../offline/offline-request';
+import { ConfigService } from '../../signin/config.service';
+import { EventsService } from '../events.service';
+import type { FormVisit } from './company-forms';
+import { afterForm, changeReport, reportOf } from './form-report';
+import { FormsService } from './forms.service';
+
+/** Sends filled forms, with what each of them means for its job. */
+@Service()
+export class FormSubmitService {
+  private readonly company = inject(ConfigService);
+  private readonly events = inject(EventsService);
+  private readonly forms = inject(FormsService);
+  private readonly submissions = inject(FormSubmissionsService);
+
+  /** Always ends. A job's state on the device changes only once its form is sent or queued. */
+  async submit(
+    form: FormDescriptor,
+    { jobId, submissionId }: FormVisit,
+    body: Payload,
+  ): Promise<SubmissionEnd> {
+    const job = jobId ? await this.events.event(jobId) : undefined;
+    const now = DateTz.getDateTimeInTz(this.company.timezone());
+    const result = await this.submissions.submit({
+      job_id: jobId,
+      kind: form.used_as === 'safety' || form.used_as === 'finish' ? form.used_as : 'other',
+      _fid: form.form_id,
+      _submitionId: submissionId,
+      body,
+      report: submissionId
+        ? changeReport(form.form_id, submissionId)
+        : reportOf(form, now.slice(0, 10), jobId, job),
+    });
+    const isOnItsWay = result.end === 'taken' || result.end === 'waiting';
+    if (isOnItsWay && jobId && !submissionId) {
+      await this.forms.noteFilled(jobId, form.form_id);
+      if (job) await this.events.change(jobId, afterForm(form.used_as, now, job));
+    }
+    return result;
+  }
+}

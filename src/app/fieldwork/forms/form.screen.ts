@@ -1,0 +1,54 @@
+import { Component, computed, DestroyRef, inject } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { ActivatedRoute, Router } from '@angular/router';
+import { DataStoreService } from '../../core/data-store.service';
+import { UxService } from '../../signin/ux.service';
+import type { FormVisit } from './company-forms';
+import { FormFillComponent } from './form-fill.component';
+import { FormRunService, NAVIGATED_FROM } from './form-run.service';
+
+/** Shows the form that its address names, and takes the place of the frame meanwhile. */
+@Component({
+  selector: 'app-form',
+  imports: [FormFillComponent],
+  template: `
+    @for (visit of visits(); track visit) {
+      <form-fill [visit]="visit" [previous]="previous" />
+    }
+  `,
+})
+export class FormPageComponent {
+  private readonly route = inject(ActivatedRoute);
+  private readonly router = inject(Router);
+  private readonly path = toSignal(this.route.paramMap, { requireSync: true });
+  private readonly query = toSignal(this.route.queryParamMap, { requireSync: true });
+  private readonly data = toSignal(this.route.data, { requireSync: true });
+
+  /** A list of one, so that each form gets a component of its own: late answers for the one before go nowhere. */
+  protected readonly visits = computed<FormVisit[]>(() => {
+    const id = this.path().get('id') ?? '';
+    const submissionId = this.query().get('form') ?? '';
+    const jobForm = this.data()['jobForm'] as FormVisit['jobForm'];
+    if (!jobForm) return [{ formId: id, submissionId }];
+    const clientId = Number(this.path().get('client_id'));
+    return [{ formId: '', jobForm, jobId: Number(id), clientId, submissionId }];
+  });
+
+  protected readonly previous = (
+    this.router.currentNavigation() ?? this.router.lastSuccessfulNavigation()
+  )?.previousNavigation?.finalUrl?.toString();
+
+  constructor() {
+    const { hideTopbar, hideFooter, hideCorners } = inject(UxService);
+    const hideFrame = (isHidden: boolean) =>
+      [hideTopbar, hideFooter, hideCorners].forEach((flag) => flag.set(isHidden));
+    hideFrame(true);
+    const runs = inject(FormRunService);
+    const store = inject(DataStoreService);
+    inject(DestroyRef).onDestroy(() => {
+      hideFrame(false);
+      runs.abandon();
+      void store.remove(NAVIGATED_FROM);
+    });
+  }
+}

@@ -1,0 +1,33 @@
+import { inject } from '@angular/core';
+import { CanActivateFn, Routes } from '@angular/router';
+import { MetaGuard } from '../../core/meta/meta.guard';
+import type { FormVisit } from '../../fieldwork/forms/company-forms';
+import { FormsService } from '../../fieldwork/forms/forms.service';
+import { screen } from './route-helpers';
+
+/** A job's form that was filled opens only to be changed. */
+export const JobFormGuard: CanActivateFn = async ({ paramMap, queryParamMap, data }) => {
+  const jobForm = data['jobForm'] as FormVisit['jobForm'];
+  if (!jobForm || queryParamMap.get('edit')) return true;
+  return !(await inject(FormsService).isFilled(Number(paramMap.get('id')), jobForm));
+};
+
+const form = (path: string, jobForm?: FormVisit['jobForm']) =>
+  screen(path, 'Form', {
+    canActivate: [MetaGuard, JobFormGuard],
+    data: { meta: { title: 'Form' }, jobForm },
+    loadComponent: async () =>
+      (await import('../../fieldwork/forms/form.screen')).FormPageComponent,
+  });
+
+/** The forms of the company's form service, below /form. */
+export const formRoutes: Routes = [
+  form('job/:id/:client_id', 'safety'),
+  form('finish/:id/:client_id', 'finish'),
+  form('tracker/:used_as/:id'),
+  form('app/:used_as/:id'),
+  form('estimate/:used_as/:id'),
+  form('event/:used_as/:id'),
+  form('general/:id'),
+  form(':id'),
+];
