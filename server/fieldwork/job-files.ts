@@ -13,13 +13,14 @@ import { idOf } from '../core/fields.ts';
 import { pdfReply, readerOfDocument } from '../estimates/documents.ts';
 import { lookOf } from '../estimates/documents.papers.ts';
 import { flatLines, lineRows } from '../estimates/lines.rows.ts';
-import { lines, lineStatus } from '../estimates/tables.ts';
+import { lines } from '../estimates/tables.ts';
 import { workorderNo } from '../leads/project.ts';
 import { fullAddress } from '../maps/places.ts';
 import { fileAt, filesOf, removeFile } from '../media/files.ts';
 import { isPrintable, type PdfBlock, type PdfPart } from '../media/pdf.ts';
 import { takeFiles } from '../media/sent-files.ts';
 import { plainText } from '../messaging/mail.ts';
+import { company } from '../signin/company/company.ts';
 import { personRow } from '../signin/users.ts';
 import { workRows } from '../workorders/schedule.rows.ts';
 import { events, teams } from '../workorders/tables.ts';
@@ -81,20 +82,21 @@ function reportPaper(reader: Reader, job: Job): PdfPart {
   const { ev_start_travel, ev_start_work, ev_end_work, work_done, ev_description } =
     job.report ?? emptyReport;
   const work = flatLines(workRows(job, lineRows(reader, estimate))).filter(({ items }) => !items);
+  const { estimate_service_statuses: statuses } = company(store);
   const pictures = filesOf(store, { kind: 'job', id: job.id })
     .flatMap(({ path }) => store.contents(path) ?? [])
     .filter(isPrintable);
+  const isDone: PdfBlock = ['Work is done', work_done === 'yes' ? 'Yes' : 'No'];
   return {
     title: 'Job report',
     blocks: [
       ...headRows(reader, job),
       ['On the way from', clock(ev_start_travel)],
       ['Work', `${clock(ev_start_work)} - ${clock(ev_end_work)}`],
-      ['Work is done', work_done === 'yes' ? 'Yes' : 'No'],
+      ...(work_done ? [isDone] : []),
       ...work.map(({ service_name, service_status, addons }): PdfBlock => {
-        const state = Object.entries(lineStatus).find(([, id]) => id === service_status)?.[0] ?? '';
         const used = addons.map(({ name, used, unit }) => `${name}: ${used} ${unit}`);
-        return [service_name, state, used.join('\n')];
+        return [service_name, statuses[service_status]!.services_status_name, used.join('\n')];
       }),
       ...(ev_description ? [plainText(ev_description)] : []),
       ...(pictures.length ? [{ pictures }] : []),
