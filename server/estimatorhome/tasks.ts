@@ -51,8 +51,8 @@ export function office(store: Store): Place {
 }
 
 /**
- * What wasn't sent stays as `before`. With a category the whole form was sent: a client or lead that it lacks was
- * cleared there. A lead that is deleted by now doesn't cost the task.
+ * What wasn't sent stays as `before`. With a category the whole form was sent: a client, lead or part of the place
+ * that it lacks was cleared there. A lead that is deleted by now doesn't cost the task.
  */
 function sentTask({ store, body }: CallRequest, before?: StoredTask): TaskDetails {
   const category = isGiven(body.category) ? numberOf(body.category) : (before?.category ?? -1);
@@ -73,7 +73,7 @@ function sentTask({ store, body }: CallRequest, before?: StoredTask): TaskDetail
   const typed = sentPlace(
     body,
     Object.fromEntries(Object.keys(nowhere).map((member) => [member, member])),
-    before?.place,
+    linked?.place,
   );
   const place = typed.address ? typed : (lead?.place ?? named?.place ?? nowhere);
   return {

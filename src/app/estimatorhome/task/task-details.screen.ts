@@ -193,10 +193,11 @@ export class TaskDetailsComponent {
   }
 
   private show(task: Raw<Task>): void {
+    const isTyping = this.isTextEdited();
     this.saved = { task_status: task.task_status ?? 'new', task_desc: task.task_desc ?? '' };
     this.task.set(task);
     this.status.set(this.saved.task_status);
-    this.text.set(this.saved.task_desc);
+    if (!isTyping) this.text.set(this.saved.task_desc);
     this.projectLoad ??= this.entries.projectOf(this.model());
   }
 

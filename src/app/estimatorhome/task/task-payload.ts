@@ -1,6 +1,6 @@
 import type { Task } from '../../../../server/estimatorhome/records';
+import { areIdsEqual } from '../../core/records';
 import { convertAddress } from '../../core/text';
-import type { AddressInfo } from '../../maps/address.model';
 import { type ClientModel, tagsOfClient } from '../../signin/models/client.model';
 import type { LeadModel } from '../../signin/models/lead.model';
 import { clearUndefined, type Raw } from '../../signin/models/raw';
@@ -8,7 +8,8 @@ import { type TaskValues, variantOf } from './task-rules';
 
 type Client = Partial<ClientModel>;
 type Lead = Partial<LeadModel>;
-type Place = Partial<Record<keyof AddressInfo, string | number | null>>;
+type Place = Partial<Record<'address' | 'city' | 'state' | 'zip' | 'country', string | null>> &
+  Partial<Record<'latitude' | 'longitude', string | number | null>>;
 
 /** The body of "/tasks/create_task", and with `task_id` and `status` of "/leads/update_task". */
 export type TaskSavePayload = ReturnType<typeof taskPayload>;
@@ -38,9 +39,15 @@ export function taskPayload(values: TaskValues, edited?: Raw<Task>) {
   });
 }
 
+/** All of it, so that nothing of an edited task's former place stays. */
 const placeOf = ({ address, city, state, zip, country, latitude, longitude }: Place) => ({
-  ...{ address: address ?? '', city, state, zip, country },
-  ...{ lat: latitude || undefined, lng: longitude || undefined },
+  address: address ?? '',
+  city: city ?? '',
+  state: state ?? '',
+  zip: zip ?? '',
+  country: country ?? '',
+  lat: Number(latitude) || 0,
+  lng: Number(longitude) || 0,
 });
 
 /** The client as the task keeps them until the server's own record comes. */
@@ -96,3 +103,35 @@ const leadRecord = (lead: Lead) => ({
   latitude: lead.latitude,
   longitude: lead.longitude,
 });
+
+/** The device's copy of a task whose new version waits for the network: who changes it again goes on from there. */
+export function editedTask(
+  task: Raw<Task>,
+  payload: TaskSavePayload,
+  category_name: string,
+  assignee: string,
+): Raw<Task> {
+  const { category, start_date: day, task_client: client, task_lead: lead } = payload;
+  const [start, end] = [payload.start_time, payload.end_time].map((time) => `${time}:00`);
+  const isSameLead = areIdsEqual(lead?.lead_id, task.task_lead_id);
+  return {
+    ...task,
+    ...{ task_category: category, category_id: category, category_name },
+    task_desc: payload.description,
+    ...{ task_date: day, task_date_clear: day, task_start: start, task_end: end },
+    ...{ task_start_date: `${day} ${start}`, task_end_date: `${day} ${end}` },
+    ...{ task_address: payload.address, task_city: payload.city, task_add_info: '' },
+    ...{ task_state: payload.state, task_zip: payload.zip },
+    ...{ task_latitude: payload.lat, task_longitude: payload.lng },
+    ...{ ass_id: Number(payload.assigned_id), ass_firstname: assignee, ass_lastname: '' },
+    ...{ client_id: client?.client_id ?? '', client_name: client?.client_name },
+    client_type: client?.client_type as Task['client_type'],
+    ...{ cc_name: client?.cc_name, cc_email: client?.cc_email, cc_phone: client?.cc_phone },
+    task_lead_id: lead?.lead_id ?? '',
+    ...(!isSameLead && {
+      ...{ client_contact: null, estimate: null, estimate_id: '' },
+      lead: (lead ?? null) as Raw<Task>['lead'],
+      lead_status_estimated: 0,
+    }),
+  };
+}

@@ -14,9 +14,10 @@ import { AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import type { LeadModel, RawLead } from '../../signin/models/lead.model';
 import type { Raw } from '../../signin/models/raw';
+import { UserService } from '../../signin/user.service';
 import { UxService } from '../../signin/ux.service';
 import { TaskCopies } from '../task-copies.service';
-import type { TaskSavePayload } from './task-payload';
+import { editedTask, type TaskSavePayload } from './task-payload';
 import type { TaskValues } from './task-rules';
 
 /** What the details of a task change, each time both. */
@@ -39,6 +40,7 @@ export class TaskService {
   private readonly places = inject(LeadDocuments);
   private readonly queue = inject(RequestQueueService);
   private readonly times = inject(TaskDocuments);
+  private readonly users = inject(UserService);
   private readonly ux = inject(UxService);
 
   /** Without the server's record, the device's copy. */
@@ -117,6 +119,7 @@ export class TaskService {
       start: payload.start_time,
       end: payload.end_time,
     });
+    if (payload.task_id && outcome === 'waiting') await this.changeCopy(payload);
     // also when an edited task has left the map, or moved on it
     if (outcome === 'taken') void this.map.loadLeadsTasks(true);
     return { outcome, id };
@@ -139,6 +142,14 @@ export class TaskService {
     this.map.removeMarkers(({ metaData }) => metaData?.id === `task${id}`);
     await Promise.all([this.copies.remove(id), this.times.delete(id)]);
     return outcome;
+  }
+
+  private changeCopy(payload: TaskSavePayload): Promise<void> {
+    const category = this.config.taskCategories().find(({ id }) => id === payload.category);
+    const assignee = this.users.getUser(Number(payload.assigned_id));
+    return this.copies.change(payload.task_id!, (task) =>
+      editedTask(task, payload, category?.name ?? '', assignee.name),
+    );
   }
 
   /** Each fault that the server has found in the form. */

@@ -1,0 +1,190 @@
+import type { Page } from '@playwright/test';
+import type { Task } from '../../server/estimatorhome/records.ts';
+import { expect, signIn, test } from '../fixtures.ts';
+import { stepTo } from '../media/documents.ts';
+import { goOffline, goOnline } from '../media/strip.ts';
+import { Office } from '../offline/chaos/office.ts';
+
+const field = (page: Page, name: string) => page.getByRole('combobox', { name, exact: true });
+const save = (page: Page) => page.locator('#formButton_submit');
+const start = (page: Page) => page.getByLabel('Start time');
+const finish = (page: Page) => page.getByLabel('Finish time');
+const info = (page: Page) => page.locator('#taskInfo');
+
+async function choose(page: Page, name: string, option: string | RegExp): Promise<void> {
+  await field(page, name).click();
+  await page.getByRole('option', { name: option }).first().click();
+}
+
+async function openForm(page: Page): Promise<void> {
+  await page.locator('#usPlus').click();
+  await page.locator('#usTask').click();
+  await expect(start(page)).toBeVisible();
+}
+
+/** Saves the task that is open, after a change of its form. */
+async function edit(page: Page, change: () => Promise<unknown>): Promise<void> {
+  await page.locator('#taskEdit').click();
+  await expect(save(page)).toHaveText('Save task');
+  await change();
+  await save(page).click();
+  await expect(info(page)).toBeVisible();
+}
+
+/** In the dialog above the form. */
+async function addLead(page: Page, description: string): Promise<void> {
+  await page.getByRole('button', { name: 'New lead' }).click();
+  const dialog = page.getByRole('dialog').last();
+  await dialog.getByRole('combobox', { name: 'Referred by' }).click();
+  await page.getByRole('option', { name: 'Website' }).click();
+  await dialog.getByLabel('Lead description').fill(description);
+  await dialog.getByRole('button', { name: 'Create' }).click();
+  await expect(dialog).toHaveCount(0);
+}
+
+test('a task for a lead that is made on the way becomes one of each other kind', async ({
+  page,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await openForm(page);
+  await start(page).fill('13:00');
+  await expect(finish(page)).toHaveValue('14:00');
+  await choose(page, 'Client', /Jamal Carter/);
+  await addLead(page, 'Two ash trees');
+  await expect(field(page, 'Lead')).toHaveText(/-L$/);
+  const no = await field(page, 'Lead').innerText();
+  await save(page).click();
+  await expect(page.locator('#taskLeadNo')).toHaveText(no);
+  await expect(page.locator('client-info')).toContainText('Jamal Carter');
+
+  await edit(page, async () => {
+    await expect(field(page, 'Lead')).toHaveText(no);
+    await page.locator('form-client').getByRole('button', { name: 'Clear' }).click();
+    await page.getByLabel('Office task').check();
+  });
+  await expect(info(page)).toContainText('12 Millrace Road');
+  await expect(page.locator('client-info .client')).toHaveCount(0);
+
+  await edit(page, async () => {
+    await expect(page.getByLabel('Office task')).toBeChecked();
+    await page.getByLabel('Office task').uncheck();
+    await page.getByRole('button', { name: 'Address in separate fields' }).click();
+    for (const [part, text] of Object.entries({ Street: '5 Mill Lane', City: 'Ayr', State: 'ON' }))
+      await page.getByLabel(part).fill(text);
+  });
+  await expect(info(page)).toContainText('5 Mill Lane, Ayr, ON');
+
+  await edit(page, async () => {
+    await choose(page, 'Task category', 'Busy');
+    await expect(page.getByLabel('Office task')).toHaveCount(0);
+  });
+  await expect(page.locator('#taskCategory')).toHaveText('Busy');
+  await expect(info(page)).not.toContainText('Mill Lane');
+  // back from the form and its details, never to a form that is done
+  await page.locator('#usBack').click();
+  await expect(page).not.toHaveURL(/task/);
+});
+
+test('in flight mode tasks are made with what the device has, and arrive later', async ({
+  page,
+  context,
+  appUrl,
+  companyPort,
+}) => {
+  await signIn(page, 'olivia.hart');
+  // the device gets its copies
+  await stepTo(page, '/estimator/client/profile/10003');
+  await expect(page.locator('.strip._top')).toBeVisible();
+  await stepTo(page, '/estimator/task/70018');
+  await expect(info(page)).toContainText('Marcus Lind');
+  await goOffline(context, appUrl);
+  await expect(page.getByText('No internet connection')).toBeVisible();
+
+  // for a lead that is made on the way
+  await stepTo(page, '/estimator/task/create?client_id=10003');
+  await expect(field(page, 'Client')).toBeDisabled();
+  await start(page).fill('08:00');
+  await field(page, 'Lead').click();
+  await expect(page.getByRole('option')).not.toHaveCount(0);
+  await page.keyboard.press('Escape');
+  await addLead(page, 'Storm damage');
+  await page.locator('#formWTextarea_details').fill('See the birch');
+  await save(page).click();
+  await expect(save(page)).toHaveCount(0);
+  // at the office, at the same time
+  await openForm(page);
+  await start(page).fill('08:00');
+  await page.getByLabel('Office task').check();
+  await page.locator('#formWTextarea_details').fill('Count the ropes');
+  await save(page).click();
+  await expect(save(page)).toHaveCount(0);
+  // one that is there becomes a busy time, which is in the way of others at once
+  await stepTo(page, '/estimator/task/edit/70018');
+  await choose(page, 'Task category', 'Busy');
+  await start(page).fill('16:00');
+  await save(page).click();
+  await expect(save(page)).toHaveCount(0);
+  await stepTo(page, '/estimator/task/70018');
+  await expect(page.locator('#taskCategory')).toHaveText('Busy');
+  // nobody has seen this one
+  await stepTo(page, '/estimator/task/70020');
+  await expect(page.getByText('Task not stored')).toBeVisible();
+  await expect(page).toHaveURL(/70018$/);
+
+  await goOnline(context);
+  const { token } = await new Office(companyPort, 'olivia.hart').signIn();
+  const taskOf = async (id: number): Promise<Task> => {
+    const address = `http://127.0.0.1:${companyPort}/app/tasks/fetch/${id}`;
+    return (await (await fetch(address, { headers: { authorization: token } })).json()).task;
+  };
+  await expect.poll(async () => (await taskOf(70018)).task_category).toBe(0);
+  const [first, second] = [await taskOf(70033), await taskOf(70034)];
+  expect([first.task_desc, first.lead?.lead_body]).toEqual(['See the birch', 'Storm damage']);
+  expect([second.task_desc, second.task_address]).toEqual(['Count the ropes', '12 Millrace Road']);
+});
+
+test('each fault has its own warning, and what was typed stays until the server has taken it', async ({
+  page,
+}) => {
+  await signIn(page, 'marcus.lind');
+  await openForm(page);
+  await expect(field(page, 'Assigned to')).toBeDisabled();
+  await expect(field(page, 'Assigned to')).toHaveText('Marcus Lind');
+  await page.locator('#formWTextarea_details').fill('Bring <the> plans');
+
+  // into his time at the dentist's
+  await start(page).fill('14:30');
+  await expect(page.locator('.busy-times.fault')).toContainText('01:00 PM-03:00 PM');
+  await expect(save(page)).toBeDisabled();
+  await start(page).fill('15:00');
+  await expect(page.locator('.busy-times.fault')).toHaveCount(0);
+  await save(page).click();
+  await expect(page.getByText('Please fill in required fields')).toBeVisible();
+  await page.getByLabel('Office task').check();
+  for (const [from, to, warning] of [
+    ['15:00', '15:00', 'must be earlier than finish'],
+    ['07:59', '08:30', 'after the start of working hours'],
+    ['17:30', '18:01', 'earlier than the end of working hours'],
+  ]) {
+    await start(page).fill(from);
+    await finish(page).fill(to);
+    await save(page).click();
+    await expect(page.getByText(warning)).toBeVisible();
+  }
+
+  await start(page).fill('15:00');
+  const errors = { end_time: ['The gate is locked by then'], address: ['Nobody is there'] };
+  const bodies: Record<string, unknown>[] = [];
+  await page.route('**/tasks/create_task', async (route) => {
+    if (route.request().method() !== 'POST') return route.fallback();
+    bodies.push(route.request().postDataJSON());
+    if (bodies.length > 1) return route.fallback();
+    await route.fulfill({ json: { status: 'error', errors } });
+  });
+  await save(page).dblclick();
+  for (const [text] of Object.values(errors)) await expect(page.getByText(text)).toBeVisible();
+  await expect(page.locator('#formWTextarea_details')).toHaveValue('Bring <the> plans');
+  await save(page).dblclick();
+  await expect(page.locator('#taskNote')).toHaveValue('Bring <the> plans');
+  expect(bodies).toHaveLength(2);
+});
