@@ -8,13 +8,14 @@ import {
   untracked,
   ViewEncapsulation,
 } from '@angular/core';
-import { toSignal } from '@angular/core/rxjs-interop';
+import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, RouterLink } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import type { Task } from '../../../../server/estimatorhome/records';
 import { ClientInfoComponent } from '../../clients/client-card/client-info.component';
 import { ProjectService } from '../../clients/projects/project.service';
 import { AlertService } from '../../core/alert/alert.service';
+import { CoreService } from '../../core/core.service';
 import { areIdsEqual, deepEqual } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
@@ -136,6 +137,11 @@ export class TaskDetailsComponent {
       untracked(() => void this.load());
       onCleanup(() => untracked(() => this.leave()));
     });
+    // what has waited for the network is there now
+    inject(CoreService)
+      .on('sync')
+      .pipe(takeUntilDestroyed())
+      .subscribe(() => void (this.isTextEdited() || this.load()));
   }
 
   /** A description that was typed and not sent goes first, and the task is loaded after that. */

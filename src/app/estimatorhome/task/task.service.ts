@@ -43,8 +43,12 @@ export class TaskService {
   private readonly users = inject(UserService);
   private readonly ux = inject(UxService);
 
-  /** Without the server's record, the device's copy. */
+  /** By task: the last change that hasn't ended. */
+  private readonly underWay = new Map<number, Promise<unknown>>();
+
+  /** As it is after the changes that are on their way. Without the server's record, the device's copy. */
   async fetch(id: number): Promise<Raw<Task> | undefined> {
+    await this.underWay.get(id);
     const { reply } = await this.ask.get(`/tasks/fetch/${id}`);
     const task = isRecord(reply) && isRecord(reply.task) && (reply.task as Raw<Task>);
     if (!task) return this.copies.get(id);
@@ -126,14 +130,12 @@ export class TaskService {
   }
 
   /** The user has been told unless the server has taken it. */
-  async changeState(task_id: number, state: TaskState): Promise<ChangeOutcome> {
-    const { task_status: status, task_desc } = state;
-    const body = { status, task_desc, task_id };
-    const outcome = await this.changes.send('/tasks/change_status', body);
-    if (outcome === 'failed') return outcome;
-    await this.copies.change(task_id, (task) => ({ ...task, ...state }));
-    if (outcome === 'taken') void this.map.loadLeadsTasks(true);
-    return outcome;
+  changeState(task_id: number, state: TaskState): Promise<ChangeOutcome> {
+    const end = this.sendState(task_id, state).finally(() => {
+      if (this.underWay.get(task_id) === end) this.underWay.delete(task_id);
+    });
+    this.underWay.set(task_id, end);
+    return end;
   }
 
   async delete(id: number): Promise<ChangeOutcome> {
@@ -141,6 +143,16 @@ export class TaskService {
     if (outcome === 'failed') return outcome;
     this.map.removeMarkers(({ metaData }) => metaData?.id === `task${id}`);
     await Promise.all([this.copies.remove(id), this.times.delete(id)]);
+    return outcome;
+  }
+
+  private async sendState(task_id: number, state: TaskState): Promise<ChangeOutcome> {
+    const { task_status: status, task_desc } = state;
+    const body = { status, task_desc, task_id };
+    const outcome = await this.changes.send('/tasks/change_status', body);
+    if (outcome === 'failed') return outcome;
+    await this.copies.change(task_id, (task) => ({ ...task, ...state }));
+    if (outcome === 'taken') void this.map.loadLeadsTasks(true);
     return outcome;
   }
 
