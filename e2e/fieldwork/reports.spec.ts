@@ -5,14 +5,10 @@ import { add, goOffline, goOnline, photo } from '../media/strip.ts';
 
 const send = (page: Page) => page.getByRole('button', { name: 'Send', exact: true });
 
-/** From another screen of the app, to which the user returns. */
-async function open(page: Page, path: string): Promise<void> {
-  await page.goto('/settings');
-  await expect(page.locator('#usLogout')).toBeAttached();
-  await page.evaluate((url) => {
-    history.pushState(null, '', url);
-    dispatchEvent(new PopStateEvent('popstate'));
-  }, path);
+/** From the list of forms, to which the user returns. */
+async function open(page: Page, name: 'Incident form' | 'Repair request'): Promise<void> {
+  await page.goto('/forms');
+  await page.getByText(name).click();
   await expect(send(page)).toBeDisabled();
 }
 
@@ -27,7 +23,7 @@ test('an incident is reported with its photos, on the job that the user chooses'
   company,
 }) => {
   await signIn(page, 'nia.brooks');
-  await open(page, '/incedent');
+  await open(page, 'Incident form');
   const place = page.locator('selector-address input').first();
   await expect(place).toHaveValue('93 Orchard Street');
   await choose(page, 'Workorder', '20018-W');
@@ -47,7 +43,7 @@ test('an incident is reported with its photos, on the job that the user chooses'
   await expect(page.getByLabel('Describe injury')).toHaveValue('A branch fell beside the truck');
   await send(page).dblclick();
   await expect(page.getByText('Your report has been sent')).toBeVisible();
-  await expect(page).toHaveURL(/settings/);
+  await expect(page).toHaveURL(/forms/);
 
   const reports = (await company.outbox()).filter(({ subject }) => subject.startsWith('Near Miss'));
   expect(reports.map(({ text }) => text)).toEqual([
@@ -62,15 +58,15 @@ test('without network a repair is asked for with what the device has seen, and w
   appUrl,
 }) => {
   await signIn(page, 'nia.brooks');
-  await open(page, '/repair');
+  await open(page, 'Repair request');
   await expect(page.getByRole('combobox', { name: 'Type' })).toHaveText('Engine');
   await goOffline(context, appUrl);
-  await open(page, '/repair');
+  await open(page, 'Repair request');
   await choose(page, 'Equipment', 'Pickup 2');
   await page.getByText('Equipment can’t be used').click();
   await add(page.locator('photos'), await photo(page, 'tire.jpg'));
   await send(page).click();
-  await expect(page).toHaveURL(/settings/);
+  await expect(page).toHaveURL(/forms/);
   await expect(page.getByText('Repair request sent')).toHaveCount(0);
 
   await goOnline(context);
