@@ -25,3 +25,20 @@ it('keeps a later state and the times of a start without network until the serve
     event_report: { ev_start_work: '08:12' },
   });
 });
+
+it("a start that waited reaches the server late: the crew's own time stays", () => {
+  const report = reportOf({ ev_start_work: '2026-05-04 08:10:00' });
+  const known = entryOf({ event_state: 2, event_report: report });
+  const late = reportOf({ ev_start_work: '2026-05-04 12:00:00' });
+  const of = (event_state: 2 | 3) =>
+    withKnown(entryOf({ event_state, event_report: late }), known).event_report.ev_start_work;
+  expect([of(2), of(3)]).toEqual([report.ev_start_work, late.ev_start_work]);
+});
+
+it('keeps the classifications that the crew has chosen until the start has told the server', () => {
+  const members = [{ user_id: 4, pw_work_classification_id: 1 }];
+  const known = { ...entryOf({ members }), chosen: { 4: 2 } };
+  const of = (event_state: 0 | 2) =>
+    withKnown(entryOf({ event_state, members }), known).members[0].pw_work_classification_id;
+  expect([of(0), of(2)]).toEqual([2, 1]);
+});

@@ -1,4 +1,4 @@
-import { computed, inject, Service, signal } from '@angular/core';
+import { computed, inject, injectAsync, Service, signal } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import type { Flag } from '../../../../server/core/records';
 import type {
@@ -84,6 +84,9 @@ export class ScheduleService {
   private readonly core = inject(CoreService);
   private readonly translate = inject(TranslateService);
   private readonly ux = inject(UxService);
+  private readonly jobs = injectAsync(
+    async () => (await import('../../fieldwork/events.service')).EventsService,
+  );
 
   private readonly loaded = signal(noDay);
   /** The number of the latest request for a day; only its answer counts. */
@@ -276,7 +279,18 @@ export class ScheduleService {
     };
     const outcome = await this.change(this.date(), changed, '/schedule/event/delete', { id });
     if (outcome === 'taken') void this.loadStatistics();
+    if (outcome !== 'failed') void this.forgetJobs([id]);
     return outcome !== 'failed';
+  }
+
+  /** Who plans may also work in a crew: the device then has the event as a job. */
+  private async forgetJobs(ids: number[]): Promise<void> {
+    try {
+      const jobs = await this.jobs();
+      for (const id of ids) await jobs.deleteOneDoc(id);
+    } catch (error) {
+      console.error(error); // the next list of jobs comes without them
+    }
   }
 
   // ── teams ──
@@ -314,6 +328,8 @@ export class ScheduleService {
       .send(`/schedule/team/delete/${teamId}`, {})
       .finally(() => this.config.modalSpinner.set(false));
     if (outcome === 'failed') return false;
+    const events = this.teams().find(({ _id }) => _id === teamId)?.events ?? [];
+    void this.forgetJobs(events.flatMap(({ _id }) => _id ?? []));
     this.loaded.update((day) => ({
       ...day,
       teams: day.teams.filter(({ _id }) => _id !== teamId),

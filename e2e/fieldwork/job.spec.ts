@@ -1,0 +1,197 @@
+import type { BrowserContext, Page } from '@playwright/test';
+import type { Company } from '../company.ts';
+import { expect, signIn, test } from '../fixtures.ts';
+import { goOffline, goOnline } from '../media/strip.ts';
+import { addressOf, todaysJobs } from './jobs.ts';
+
+/** Diego's day: one job is finished, one in progress, and two are to come. */
+const [IN_PROGRESS, NEXT, CERTIFIED] = [1, 2, 3];
+
+const LEADER = 'diego.ramos';
+
+/** The company asks for no forms. */
+const withoutForms = (context: BrowserContext, { port }: Company) =>
+  context.route('**/app/configurations*', async (route) => {
+    const { pathname } = new URL(route.request().url());
+    const response = await route.fetch({ url: `http://127.0.0.1:${port}${pathname}?app=plus` });
+    const { data, ...reply } = await response.json();
+    await route.fulfill({ response, json: { ...reply, data: { ...data, formio_enabled: false } } });
+  });
+
+const state = (page: Page) => page.locator('#jobStatus');
+
+async function fillTimes(page: Page, ride: string, start: string, finish: string): Promise<void> {
+  await page.getByLabel('Ride time').fill(ride);
+  await page.getByLabel('Start work').fill(start);
+  await page.getByLabel('Finish work').fill(finish);
+}
+
+test('the leader rides to a job; what the server refuses goes back', async ({
+  page,
+  context,
+  company,
+}) => {
+  await withoutForms(context, company);
+  const job = (await todaysJobs(company))[NEXT];
+  await signIn(page, LEADER);
+  await page.goto(addressOf(job));
+  await expect(state(page)).toHaveText('Scheduled');
+
+  const refusal = { status: 403, json: { message: 'Another crew has this job now' } };
+  await context.route('**/jobs/ride/*', (route) => route.fulfill(refusal));
+  const ride = async () => {
+    const map = context.waitForEvent('page');
+    await page.locator('#jobRide').dblclick();
+    await page.getByRole('button', { name: 'No', exact: true }).click();
+    await (await map).close();
+  };
+  await ride();
+  await expect(page.getByText(refusal.json.message)).toBeVisible();
+  await expect(state(page)).toHaveText('Scheduled');
+
+  await context.unroute('**/jobs/ride/*');
+  await ride();
+  await expect(state(page)).toHaveText('On my way');
+  // the second tap finds "Finish work" in the place of "Start work"
+  await page.locator('#jobStartWork').dblclick();
+  await expect(state(page)).toHaveText('In progress');
+  await expect(page.locator('#jobFinishWork')).toBeVisible();
+  await expect.poll(async () => (await todaysJobs(company))[NEXT].event_state).toBe(2);
+  await page.reload();
+  await expect(state(page)).toHaveText('In progress');
+});
+
+test('the summary closes the job, and leads on', async ({ page, company }) => {
+  const job = (await todaysJobs(company))[IN_PROGRESS];
+  await signIn(page, LEADER);
+  await page.goto(addressOf(job));
+  await page.locator('#jobFinishWork').click();
+
+  await fillTimes(page, '08:00', '07:55', '16:00');
+  await page.getByLabel('Job report note').fill('Raked');
+  await page.getByRole('button', { name: 'Removal with stump' }).click();
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect(page.getByText('Start travel time must be less')).toBeVisible();
+
+  // the app starts anew, and has what was typed
+  await page.reload();
+  await expect(page.getByLabel('Start work')).toHaveValue('07:55');
+  await expect(page.getByLabel('Job report note')).toHaveValue('Raked');
+  await page.getByLabel('Start work').fill('08:00');
+  await page.getByLabel('Work is done').check();
+  await expect(page.locator('#serviceItem0')).toContainText('Completed');
+  await page.getByRole('button', { name: 'Save' }).dblclick();
+
+  await expect(page.getByText('What to do next?')).toBeVisible();
+  await expect(page.getByText('Raked')).toBeVisible();
+  const day = addressOf(job).slice(-10);
+  await expect
+    .poll(async () => (await todaysJobs(company))[IN_PROGRESS])
+    .toMatchObject({
+      event_state: 3,
+      event_report: {
+        ev_start_travel: `${day} 08:00:00`,
+        ev_start_work: `${day} 08:00:00`,
+        ev_end_work: `${day} 16:00:00`,
+        ev_description: 'Raked',
+        work_done: 'yes',
+      },
+      estimate_services: [{ service_status: 2 }],
+    });
+
+  await page.getByRole('button', { name: 'Create partial invoice' }).click();
+  const dialog = page.getByRole('dialog');
+  await dialog.getByRole('checkbox').first().check();
+  await dialog.getByRole('button', { name: 'Create' }).click();
+  await expect(page.getByRole('button', { name: 'Send invoice' })).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Create partial invoice' })).toHaveCount(0);
+  await page.getByRole('button', { name: 'Open next job' }).click();
+  await expect(state(page)).toHaveText('Scheduled');
+});
+
+test('a job that is done without network arrives with its own times, though the app ends after each step', async ({
+  page: first,
+  context,
+  company,
+  appUrl,
+}) => {
+  await withoutForms(context, company);
+  let page = first;
+  const restart = async () => {
+    const url = page.url();
+    await page.close();
+    page = await context.newPage();
+    await page.goto(url);
+  };
+  const job = (await todaysJobs(company))[NEXT];
+  await signIn(page, LEADER);
+  await page.goto(addressOf(job));
+  await expect(state(page)).toHaveText('Scheduled');
+  await page.waitForLoadState('networkidle');
+  await goOffline(context, appUrl);
+  await expect(page.getByText('No internet connection')).toBeVisible();
+
+  await page.locator('#jobStartWork').click();
+  await expect(state(page)).toHaveText('In progress');
+  await restart();
+  await expect(state(page)).toHaveText('In progress');
+  await page.locator('#jobFinishWork').click();
+  await expect(page.getByLabel('Finish work')).not.toHaveValue('');
+  await fillTimes(page, '06:10', '06:30', '06:50');
+  await page.getByLabel('Work is done').check();
+  await restart();
+  await expect(page.getByLabel('Start work')).toHaveValue('06:30');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect(page.getByText('What to do next?')).toBeVisible();
+  await restart();
+  await expect(page.getByLabel('Start work')).toHaveValue('06:30');
+
+  await goOnline(context);
+  await expect
+    .poll(async () => (await todaysJobs(company))[NEXT], { timeout: 30_000 })
+    .toMatchObject({
+      event_state: 3,
+      event_report: { ev_start_work: expect.stringContaining('06:30'), work_done: 'yes' },
+      estimate_services: job.estimate_services.map(() => ({ service_status: 2 })),
+    });
+});
+
+test('a certified job starts once everybody has a classification', async ({
+  page,
+  context,
+  company,
+}) => {
+  await withoutForms(context, company);
+  const job = (await todaysJobs(company))[CERTIFIED];
+  await signIn(page, LEADER);
+  await page.goto(addressOf(job));
+  const start = page.locator('#jobStartWork');
+  const classes = page.locator('#jobCrew');
+  for (const [place, name] of ['Climber', 'Ground worker'].entries()) {
+    await expect(start).toBeDisabled();
+    await classes.getByRole('combobox').nth(place).click();
+    await page.getByRole('option', { name }).click();
+    await expect(classes).toContainText(name);
+  }
+  await page.reload();
+  await start.click();
+  await expect
+    .poll(async () => (await todaysJobs(company))[CERTIFIED].members)
+    .toMatchObject([{ pw_work_classification_id: 1 }, { pw_work_classification_id: 2 }]);
+});
+
+test('who has the least rights sees what there is to do, and no client and no prices', async ({
+  page,
+  company,
+}) => {
+  const [, job] = await todaysJobs(company);
+  await signIn(page, 'nia.brooks');
+  await page.goto(addressOf(job));
+  await expect(page.getByText('Removal with stump')).toBeVisible();
+  await expect(page.getByText(job.client_name)).toHaveCount(0);
+  await expect(page.locator('#jobServices')).not.toContainText('$');
+  await expect(page.locator('#jobFinishWork')).toHaveCount(0);
+  // a crew that isn't theirs
+  await page.goto(addressOf({ ...job, id: 1 }));
+  await expect(page).not.toHaveURL(/job/);
+});
