@@ -66,9 +66,18 @@ export class OpenJobService {
     const answer = await this.events.fetch(id, date);
     if (this.wanted !== id) return undefined;
     if (answer.failure && !isUnanswered(answer)) return answer;
+    // a list of jobs brings the forms; who comes from a message may not have loaded any
+    if (answer.data && this.lacksForm(answer.data)) await this.events.loadMany(date, date);
     await this.showKnown(id);
+    if (this.wanted !== id) return undefined;
     this.isLoaded.set(true);
     return this.job() ? undefined : answer;
+  }
+
+  private lacksForm({ require_start_form, require_finish_form }: AgendaEntry): boolean {
+    const { safety, finish } = this.forms.eventForms();
+    const isLacking = (require_start_form && !safety) || (require_finish_form && !finish);
+    return isLacking && this.config.formio_enabled();
   }
 
   private async showKnown(id: number): Promise<void> {
