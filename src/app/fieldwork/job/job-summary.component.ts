@@ -47,7 +47,7 @@ type Entry = SummaryValues & {
   selector: 'app-job-summary',
   imports: [CleanHtmlPipe, FormComponent, IconComponent, TranslatePipe],
   templateUrl: './job-summary.component.html',
-  styleUrl: './job-summary.component.css',
+  styleUrls: ['../../formengine/record-form.css', './job-summary.component.css'],
   encapsulation: ViewEncapsulation.None,
 })
 export class JobSummaryComponent {
@@ -82,7 +82,7 @@ export class JobSummaryComponent {
     const job = untracked(this.data);
     return {
       config: this.forms.getForm(`summary_${job.id}`, {
-        store: true,
+        ...{ store: true, class: 'record-form _inner' },
         components: this.components(),
       }),
       entry: this.entryOf(job),
