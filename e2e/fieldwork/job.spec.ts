@@ -14,8 +14,8 @@ const withoutForms = (context: BrowserContext, { port }: Company) =>
   context.route('**/app/configurations*', async (route) => {
     const { pathname } = new URL(route.request().url());
     const response = await route.fetch({ url: `http://127.0.0.1:${port}${pathname}?app=plus` });
-    const { data, ...reply } = await response.json();
-    await route.fulfill({ response, json: { ...reply, data: { ...data, formio_enabled: false } } });
+    const json = { ...(await response.json()), formio_enabled: false };
+    await route.fulfill({ response, json });
   });
 
 const state = (page: Page) => page.locator('#jobStatus');

@@ -206,11 +206,12 @@ export class JobSummaryComponent {
     const { id } = this.data();
     this.isSending.set(true);
     const isKept = await this.open.stop(summaryOf(this.data(), entry));
+    // the user may leave the app as soon as it says that all is done
+    if (isKept && entry.workIsDone) await this.completeLines();
     this.isSending.set(false);
     if (!isKept) return config.clearSubmition();
     this.workIsDone.set(true);
     void this.findNextJob(id);
-    if (entry.workIsDone) await this.completeLines();
     if (this.config.online() && !this.destroyRef.destroyed) this.reload.emit();
   }
 
