@@ -26,13 +26,17 @@ it('keeps a later state and the times of a start without network until the serve
   });
 });
 
-it("a start that waited reaches the server late: the crew's own time stays", () => {
-  const report = reportOf({ ev_start_work: '2026-05-04 08:10:00' });
-  const known = entryOf({ event_state: 2, event_report: report });
+it("a start that waited gets a later time on the server: the crew's own stays until its summary is there", () => {
+  const own = reportOf({ ev_start_work: '2026-05-04 08:10:00' });
   const late = reportOf({ ev_start_work: '2026-05-04 12:00:00' });
-  const of = (event_state: 2 | 3) =>
-    withKnown(entryOf({ event_state, event_report: late }), known).event_report.ev_start_work;
-  expect([of(2), of(3)]).toEqual([report.ev_start_work, late.ev_start_work]);
+  const known = entryOf({ event_state: 3, event_report: own });
+  const startOf = (pdfs: AgendaEntry['pdfs']) =>
+    withKnown(entryOf({ event_state: 3, event_report: late, pdfs }), known).event_report
+      .ev_start_work;
+  expect([startOf({}), startOf({ report: 'http://oak.example/report' })]).toEqual([
+    own.ev_start_work,
+    late.ev_start_work,
+  ]);
 });
 
 it('keeps the classifications that the crew has chosen until the start has told the server', () => {

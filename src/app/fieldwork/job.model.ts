@@ -146,8 +146,8 @@ export interface KnownEntry extends AgendaEntry {
 
 /**
  * What the device shows of a job that it knows already. A job doesn't go back to an earlier state. The times that the crew
- * has noted here stay until its work is finished on the server, which takes a start that has waited for a later one. They
- * also give way when somebody else has gone further with the job.
+ * has noted here stay until the server has its summary: a start that has waited gets a later time there. They also give
+ * way when somebody else has gone further with the job.
  */
 export function withKnown(sent: AgendaEntry, known?: KnownEntry): KnownEntry {
   if (!known) return sent;
@@ -156,7 +156,7 @@ export function withKnown(sent: AgendaEntry, known?: KnownEntry): KnownEntry {
     ...known.event_report,
     ...sent.event_report,
     ...filled(known.event_report),
-    ...(ours < state || state === FINISHED ? filled(sent.event_report) : {}),
+    ...(ours < state || sent.pdfs?.report ? filled(sent.event_report) : {}),
   };
   const event_state = Math.max(state, ours) as AgendaEntry['event_state'];
   const chosen = state < IN_PROGRESS ? known.chosen : undefined;
