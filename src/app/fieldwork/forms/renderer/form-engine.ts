@@ -115,7 +115,10 @@ export function showForm(host: HTMLElement, settings: FormSettings): ShownForm {
   prepare();
   current = settings;
   const { definition, data, language, texts } = settings;
-  const form = new Webform(host, { noAlerts: true, language, i18n: { [language]: texts } });
+  const form = new Webform(host, {
+    ...{ noAlerts: true, iconset: 'bi', language },
+    i18n: { [language]: texts },
+  });
   form.on('submit', (submission: { data: Loose }) => settings.submitted(submission));
   form.on('change', (value: { data: Loose }, _: unknown, isByUser: boolean) => {
     if (isByUser) settings.changed(structuredClone(value.data));

@@ -1,4 +1,5 @@
 import type { FormComponent, FormDefinition } from '../../../../../server/fieldwork/records';
+import { cleanAuthorHtml } from './form-html';
 
 /** The kinds of fields that need nothing from the page, nor from another server than the form's own. */
 const TYPES = (
@@ -31,6 +32,12 @@ const SETTINGS = new Set(
     'filePattern fileMinSize fileMaxSize image imageSize'
   ).split(' '),
 );
+
+/** The settings that the renderer writes into the page as markup. */
+const MARKUP =
+  'html content label description tooltip title legend footer placeholder prefix suffix errorLabel template'.split(
+    ' ',
+  );
 
 /** What a button of a form may do; the others send or run something. */
 const ACTIONS = ['submit', 'reset'];
@@ -85,6 +92,9 @@ function safeComponent(component: Loose): FormComponent {
       .filter(([name]) => SETTINGS.has(name))
       .map(([name, value]) => [name, structuredClone(value)]),
   );
+  for (const name of MARKUP) {
+    if (typeof safe[name] === 'string') safe[name] = cleanAuthorHtml(safe[name]);
+  }
   // a kind that isn't known here may still be required
   if (!TYPES.includes(String(safe['type']))) safe['type'] = 'textfield';
 
@@ -103,7 +113,8 @@ function safeComponent(component: Loose): FormComponent {
   // what is picked travels within the form
   if (safe['type'] === 'file') safe['storage'] = 'base64';
   if (safe['type'] === 'htmlelement') safe['tag'] = 'div';
-  if (safe['type'] === 'select') safe['widget'] = 'choicesjs';
+  // the device's own list is the easiest to use outdoors
+  if (safe['type'] === 'select') safe['widget'] = safe['multiple'] ? 'choicesjs' : 'html5';
   return safe as FormComponent;
 }
 

@@ -1,0 +1,34 @@
+import type { FormComponent } from '../../server/fieldwork/records.ts';
+import { expect, signIn, test } from '../fixtures.ts';
+import { otherScreensLoaded, phoneClock, record } from './benchmark.ts';
+
+/** Of each kind that forms mostly have; every fifth field has a condition, and every fifth a calculated value. */
+const fields = Array.from({ length: 50 }, (_, index): FormComponent => {
+  const values = [1, 2, 3, 4, 5].map((value) => ({ label: `Choice ${value}`, value: `${value}` }));
+  const kinds = [
+    { type: 'textfield', customConditional: `show = data.field3 !== "${index}"` },
+    { type: 'select', data: { values } },
+    { type: 'number', calculateValue: `value = ${index} + (data.field1 || 0)` },
+    { type: 'radio', values },
+    { type: 'datetime', format: 'yyyy-MM-dd', enableTime: false },
+  ];
+  const kind = kinds[index % kinds.length]!;
+  return { key: `field${index}`, label: `Question ${index}`, input: true, ...kind };
+});
+
+test('a stored form of 50 fields', async ({ page }) => {
+  await signIn(page, 'diego.ramos');
+  await page.goto('/bench/renderer');
+  await page.waitForFunction(() => 'showForm' in window);
+  await page.evaluate(() => window.preloadForms());
+  await otherScreensLoaded(page);
+  const busy = await phoneClock(page);
+  const start = await busy();
+  await page.evaluate((components) => {
+    window.showForm({ _id: 'x', title: 'Long', display: 'form', components, properties: {} });
+  }, fields);
+  await expect(page.locator('bench-renderer')).toHaveAttribute('data-ready', 'true');
+  const end = await busy();
+  await expect(page.getByLabel('Question 42')).toHaveValue('42');
+  record('A stored form of 50 fields, ready', end - start, { atMost: 1000, unit: 'ms' });
+});
