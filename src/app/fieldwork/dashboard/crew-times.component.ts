@@ -120,6 +120,7 @@ export class CrewTimesComponent {
     known: TimeEntry,
     typed: { login: string; logout: string },
   ): Promise<void> {
+    if (this.typed()[key]?.isSaving) return; // a double tap
     const { login, logout } = typed;
     this.edit(member, key, { login, logout, updated: false });
     const fault = faultOf(typed, this.date(), wallClock(Date.now(), this.config.timezone()));
