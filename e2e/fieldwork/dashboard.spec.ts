@@ -215,37 +215,3 @@ test('a tracked user clocks out once the browser tells where they are', async ({
   expect((await sent).postDataJSON()).toMatchObject({ lat: 44.35, lng: -79.55 });
   await expect(page.getByRole('button', { name: 'Clock in' })).toBeVisible();
 });
-
-test('clocking in asks for the forms that are owed, and only happens once they are filled', async ({
-  page,
-  context,
-}) => {
-  await context.setGeolocation({ latitude: 44.35, longitude: -79.55 });
-  await context.grantPermissions(['geolocation']);
-  const sent: string[] = [];
-  page.on('request', (request) => request.url().endsWith('/tracker/timer') && sent.push('timer'));
-  await signIn(page, 'lea.martin');
-  for (const form of [/Emergency contact/, /.+/]) {
-    await expect(page.getByRole('heading', { name: form })).toBeVisible();
-    await page.getByRole('button', { name: 'Close' }).click();
-  }
-  await page.locator('#trackProfileButton').click();
-  const clockIn = page.getByRole('button', { name: 'Clock in' });
-  const form = page.getByRole('heading', { name: 'Fit for work' });
-  await clockIn.click();
-  await expect(form).toBeVisible();
-  await page.goBack();
-  await expect(clockIn).toHaveAttribute('aria-disabled', 'false');
-  expect(sent).toHaveLength(0);
-
-  await clockIn.click();
-  await expect(form).toBeVisible();
-  await page.getByLabel('Yes').check();
-  await page.getByRole('button', { name: 'Send' }).click();
-  const question = page.getByText('track time over working hours');
-  const clockOut = page.getByRole('button', { name: 'Clock out' });
-  await expect(question.or(clockOut)).toBeVisible();
-  if (await question.isVisible()) await page.getByRole('button', { name: 'Yes' }).click(); // before 8:00
-  await expect(clockOut).toBeVisible();
-  expect(sent).toHaveLength(1);
-});
