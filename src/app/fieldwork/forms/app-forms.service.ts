@@ -35,9 +35,9 @@ export class AppFormsService {
     await firstValueFrom(
       this.router.events.pipe(
         filter((event) => event instanceof NavigationEnd),
-        map(() => null),
-        startWith(null),
-        filter(() => !this.router.currentNavigation() && !this.router.url.startsWith('/form/')),
+        map(() => true),
+        startWith(!this.router.currentNavigation()),
+        filter((isSettled) => isSettled && !this.router.url.startsWith('/form/')),
       ),
     );
     if (this.forms.isUsed()) await this.runs.fill(await this.forms.appForms());

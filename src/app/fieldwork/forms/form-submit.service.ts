@@ -37,6 +37,7 @@ export class FormSubmitService {
         : reportOf(form, now.slice(0, 10), jobId, job),
     });
     const isOnItsWay = result.end === 'taken' || result.end === 'waiting';
+    if (isOnItsWay && form.entity === 'app') this.forms.filledAppForms.add(form.form_id);
     if (isOnItsWay && jobId && !submissionId) {
       await this.forms.noteFilled(jobId, form.form_id);
       if (job) await this.events.change(jobId, afterForm(form.used_as, now, job));

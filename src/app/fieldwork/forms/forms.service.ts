@@ -51,6 +51,8 @@ export class FormsService {
 
   private readonly restored = this.restore();
   private loading?: Promise<void>;
+  /** Ids of those that the user has sent in this run of the app; the next one asks for them again. */
+  readonly filledAppForms = new Set<string>();
   /** Ids of the definitions that have come in this run. */
   private readonly fetched = new Set<string>();
 
@@ -58,6 +60,7 @@ export class FormsService {
     this.core.on('logout').subscribe(() => {
       this.eventForms.set({});
       this.fetched.clear();
+      this.filledAppForms.clear();
     });
     effect(() => {
       if (this.isUsed() && this.company.online()) untracked(() => void this.load());
@@ -115,7 +118,8 @@ export class FormsService {
   /** What is asked for when the app starts. */
   async appForms(): Promise<FormDescriptor[]> {
     const waiting = await this.work.read('formSubmitted').catch(() => []);
-    const done = [...(await this.skipped()), ...waiting.map(({ item }) => item._fid)];
+    const queued = waiting.map(({ item }) => item._fid);
+    const done = [...(await this.skipped()), ...queued, ...this.filledAppForms];
     return this.all().filter(({ entity, form_id }) => entity === 'app' && !done.includes(form_id));
   }
 

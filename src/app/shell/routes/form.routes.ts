@@ -1,5 +1,5 @@
 import { inject } from '@angular/core';
-import { CanActivateFn, Routes } from '@angular/router';
+import { CanActivateFn, Router, Routes } from '@angular/router';
 import { MetaGuard } from '../../core/meta/meta.guard';
 import type { FormVisit } from '../../fieldwork/forms/company-forms';
 import { FormsService } from '../../fieldwork/forms/forms.service';
@@ -9,7 +9,10 @@ import { screen } from './route-helpers';
 export const JobFormGuard: CanActivateFn = async ({ paramMap, queryParamMap, data }) => {
   const jobForm = data['jobForm'] as FormVisit['jobForm'];
   if (!jobForm || queryParamMap.get('edit')) return true;
-  return !(await inject(FormsService).isFilled(Number(paramMap.get('id')), jobForm));
+  const router = inject(Router);
+  if (!(await inject(FormsService).isFilled(Number(paramMap.get('id')), jobForm))) return true;
+  // the user stays where they are, and an app that starts here has to show something
+  return router.navigated ? false : router.parseUrl('/');
 };
 
 const form = (path: string, jobForm?: FormVisit['jobForm']) =>

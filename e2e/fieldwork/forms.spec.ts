@@ -1,0 +1,154 @@
+import type { Page } from '@playwright/test';
+import { keptOnDevice } from '../device.ts';
+import { expect, signIn, test } from '../fixtures.ts';
+import { goOffline, goOnline } from '../media/strip.ts';
+import { addressOf, todaysJobs } from './jobs.ts';
+
+const title = (page: Page) => page.locator('form-fill h1');
+const send = (page: Page) => page.getByRole('button', { name: 'Send', exact: true });
+const closeForm = (page: Page) => page.locator('#formClose').click();
+
+async function choose(page: Page, key: string, option: string): Promise<void> {
+  const field = page.locator(`.formio-component-${key}`);
+  await field.locator('.choices').click();
+  await field.getByRole('option', { name: option }).click();
+}
+
+async function sign(page: Page): Promise<void> {
+  const canvas = page.locator('canvas');
+  await canvas.scrollIntoViewIfNeeded();
+  const { x, y } = (await canvas.boundingBox())!;
+  await page.mouse.move(x + 20, y + 20);
+  await page.mouse.down();
+  await page.mouse.move(x + 90, y + 50, { steps: 5 });
+  await page.mouse.up();
+}
+
+/** What the form service gets from now on. */
+function submissionsOf(page: Page): string[] {
+  const sent: string[] = [];
+  page.on('request', (request) => {
+    if (request.method() === 'POST' && /\/forms\/form\/\w+\/submission$/.test(request.url()))
+      sent.push(request.postData() ?? '');
+  });
+  return sent;
+}
+
+test('what is owed at the start comes in a row, and nothing typed is lost', async ({ page }) => {
+  const sent = submissionsOf(page);
+  await signIn(page, 'lea.martin');
+  await expect(title(page)).toHaveText('Emergency contact');
+  await page.getByLabel('Whom shall we call?').fill('Ada');
+  await page.getByLabel('Phone').fill('4165550100');
+  await expect
+    .poll(async () => JSON.stringify(await keptOnDevice(page)).includes('555-0100'))
+    .toBe(true);
+  await page.reload();
+  await expect(page.getByLabel('Phone')).toHaveValue('(416) 555-0100');
+
+  // the server has changed its mind about a field
+  const address = '**/forms/form/*/submission';
+  const details = [{ message: '', path: [], context: { label: 'Phone' } }];
+  await page.route(address, (route) =>
+    route.request().method() === 'POST'
+      ? route.fulfill({
+          ...{ status: 400, json: { message: 'No', details } },
+          headers: { 'access-control-allow-origin': '*' },
+        })
+      : route.continue(),
+  );
+  await send(page).click();
+  await expect(page.getByText('Form is invalid, check: Phone')).toBeVisible();
+  await page.unroute(address);
+  sent.length = 0;
+
+  await send(page).dblclick();
+  await expect(title(page)).toHaveText('Heat and cold');
+  expect(sent).toHaveLength(1);
+  await closeForm(page);
+  await expect(page).toHaveURL(/dashboard$/);
+
+  // the next start asks anew, but not for what was closed
+  await page.reload();
+  await expect(title(page)).toHaveText('Emergency contact');
+  await expect(page.getByLabel('Whom shall we call?')).toHaveValue('');
+  await closeForm(page);
+  await expect(page).toHaveURL(/dashboard$/);
+});
+
+test('a clock-in waits for its forms, and one that is left half-way clocks nobody in', async ({
+  page,
+  context,
+}) => {
+  await context.setGeolocation({ latitude: 44.35, longitude: -79.55 });
+  await context.grantPermissions(['geolocation']);
+  await signIn(page, 'lea.martin');
+  await closeForm(page);
+  await expect(title(page)).toHaveText('Heat and cold');
+  await closeForm(page);
+  await expect(page).toHaveURL(/dashboard$/);
+  await page.goto('/profile');
+
+  const clockIn = page.getByRole('button', { name: 'Clock in' });
+  await clockIn.click();
+  await expect(title(page)).toHaveText('Fit for work');
+  await page.goBack();
+  await expect(clockIn).toBeEnabled();
+
+  await clockIn.click();
+  await expect(title(page)).toHaveText('Fit for work');
+  await closeForm(page);
+  await expect(title(page)).toHaveText('Truck check');
+  await expect(page.locator('#formClose')).toHaveCount(0);
+  await choose(page, 'truck', 'Pickup');
+  await page.getByLabel('Yes').check();
+  // before eight o'clock, the company asks first
+  await page.addLocatorHandler(page.getByText("You're going to track time"), () =>
+    page.getByRole('button', { name: 'Yes' }).click(),
+  );
+  await send(page).click();
+  await expect(page.getByRole('button', { name: 'Clock out' })).toBeVisible();
+  await expect(page).toHaveURL(/profile$/);
+});
+
+test('a job that is started and ended without network reaches the server with both forms', async ({
+  page,
+  context,
+  appUrl,
+  server,
+}) => {
+  const find = async () => (await todaysJobs(server)).find((job) => job.require_start_form)!;
+  const job = await find();
+  await signIn(page, 'diego.ramos');
+  await page.goto(addressOf(job));
+  const start = page.getByRole('button', { name: 'Start work' });
+  await expect(start).toBeVisible();
+  // all that a first form needs has come in idle time
+  const finishForm = '1134efb3cf77dace3f39660d';
+  await expect
+    .poll(async () => Object.keys(await keptOnDevice(page)).includes(`quorvin_form_${finishForm}`))
+    .toBe(true);
+  await goOffline(context, appUrl);
+  await expect(page.getByText('No internet connection')).toBeVisible();
+
+  await start.click();
+  await expect(title(page)).toHaveText('Pre-Job Safety form');
+  await choose(page, 'likelihood', 'Rare');
+  await choose(page, 'severity', 'Fatal');
+  await sign(page);
+  await send(page).click();
+
+  await page.getByRole('button', { name: 'Finish work' }).click();
+  await expect(title(page)).toHaveText('Job Finish form');
+  await page.getByLabel('All tools and ropes are back').check();
+  await page.getByLabel('No', { exact: true }).check();
+  await send(page).click();
+  await expect(page).toHaveURL(/summary$/);
+  await page.goto(`/form/finish/${job.id}/${job.client_id}`);
+  await expect(page).toHaveURL(/dashboard$/);
+
+  await goOnline(context);
+  await expect
+    .poll(async () => Object.keys((await find()).forms).sort(), { timeout: 60_000 })
+    .toEqual(['finish', 'safety']);
+});
