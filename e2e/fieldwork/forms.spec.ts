@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { keptOnDevice } from '../device.ts';
-import { expect, signIn, test } from '../fixtures.ts';
+import { expect, expectSignedIn, signIn, submitSignIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { addressOf, todaysJobs } from './jobs.ts';
 
@@ -151,4 +151,23 @@ test('a job that is started and ended without network reaches the server with bo
   await expect
     .poll(async () => Object.keys((await find()).forms).sort(), { timeout: 60_000 })
     .toEqual(['finish', 'safety']);
+});
+
+test('a new estimate has its form, and the way goes on from there', async ({ page, company }) => {
+  await page.goto('/');
+  await submitSignIn(page, 'sana.okafor');
+  const passcode = page.getByLabel('Verification passcode');
+  await expect(passcode).toBeFocused();
+  await passcode.fill(/\b\w{6}\b/.exec((await company.lastMail())!.text)![0]);
+  await page.getByRole('button', { name: 'Sign in' }).click();
+  await expectSignedIn(page);
+  await page.goto('/estimator/estimate/create?type=estimate&client_id=10036&lead_id=20068');
+  await page.getByRole('button', { name: 'Bundle', exact: true }).click();
+  await page.getByRole('dialog').getByText('Removal with stump', { exact: true }).click();
+  await expect(page.locator('#bundleQuantity0')).toBeVisible();
+  await page.locator('#estimateSubmit').click();
+  await expect(title(page)).toHaveText('After the visit');
+  await page.getByLabel('Remark').fill('Call again in May');
+  await send(page).click();
+  await expect(page.locator('estimate-navigate strong')).toContainText('is created');
 });
