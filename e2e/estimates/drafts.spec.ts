@@ -159,6 +159,34 @@ test('two tabs with the same draft keep the changes of both', async ({ page, con
   await expect.poll(() => onServer(server)).toEqual(['Beware of the dog', 'Brush hauling 90']);
 });
 
+test('a late call of one tab does not undo the price that another has given since', async ({
+  page,
+  context,
+  server,
+}) => {
+  const other = await context.newPage();
+  await other.goto(editorOf(ORCHARD));
+  await expect(notes(other)).toBeVisible();
+  const call = '**/estimates/setEstimateDraftService';
+  let arrive = () => undefined as void;
+  const late = new Promise<void>((resolve) => (arrive = resolve));
+  await context.route(call, (route) => late.then(() => route.continue()), { times: 1 });
+  const asked = context.waitForEvent('request', (it) => it.url().endsWith(call.slice(2)));
+  await price(page, 'Brush hauling', '170');
+  await expect(lines(other)).toHaveText([/Brush hauling.*170/]);
+
+  // the other tab may have sent the line first, as it has it too
+  const sender = (await asked).frame().page();
+  const answered = sender.waitForResponse(call);
+  if (sender === page) await lines(other).click();
+  const editor = sender === page ? other : page;
+  await editor.locator('#servTotal').fill('90');
+  await editor.waitForTimeout(2000); // by then it would have been sent
+  arrive();
+  await answered;
+  await expect.poll(() => onServer(server)).toEqual(['', 'Brush hauling 90']);
+});
+
 test('a draft waits for its user through a sign-out, and nobody else sees it', async ({
   page,
   server,

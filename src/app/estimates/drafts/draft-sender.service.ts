@@ -40,27 +40,25 @@ export class DraftSender {
   }
 
   /**
-   * True when the server's draft lacks nothing. What it refuses is tried again the next time. `noted` is called after each
-   * answer.
+   * Call it `inTurn`. True when the server's draft lacks nothing. What it refuses is tried again the next time. `noted` is
+   * called after each answer.
    */
-  send(draft: Draft, noted: () => void): Promise<boolean> {
-    return this.inTurn(draft, async () => {
-      const tried = new Set<ServiceModel>();
-      while (await this.sendRemoved(draft)) {
-        const { estimate } = draft;
-        const line = estimate.items.find((line) => !isLineSent(draft, line) && !tried.has(line));
-        if (!line) {
-          await this.sendFields(draft);
-          noted();
-          break;
-        }
-        tried.add(line);
-        const goesOn = await this.sendLine(draft, line);
+  async send(draft: Draft, noted: () => void): Promise<boolean> {
+    const tried = new Set<ServiceModel>();
+    while (await this.sendRemoved(draft)) {
+      const { estimate } = draft;
+      const line = estimate.items.find((line) => !isLineSent(draft, line) && !tried.has(line));
+      if (!line) {
+        await this.sendFields(draft);
         noted();
-        if (!goesOn) break;
+        break;
       }
-      return isSent(draft);
-    });
+      tried.add(line);
+      const goesOn = await this.sendLine(draft, line);
+      noted();
+      if (!goesOn) break;
+    }
+    return isSent(draft);
   }
 
   /** False when the server can't be reached: the lines that follow would go to the wrong place. */

@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { CoreService } from '../../core/core.service';
 import { deepClone, newTemporaryId } from '../../core/records';
+import { createMutex } from '../../offline/mutex';
 import { ConfigService } from '../../signin/config.service';
 import type { ServiceModel } from '../../signin/models/service.model';
 import { EstimateState } from '../estimate-state.service';
@@ -32,6 +33,9 @@ export class EstimateDrafts {
 
   private readonly drafts = new Map<number, Draft>();
   private readonly writesElsewhere = new Map<number, number>();
+  /** Ends when all that other tabs are known to have written is taken over. */
+  private followed: Promise<void> = Promise.resolve();
+  private readonly inTurnOfTabs = createMutex();
 
   constructor() {
     this.core.on('logout').subscribe(() => {
@@ -42,7 +46,10 @@ export class EstimateDrafts {
       const draft = this.draftOf();
       if (draft && this.config.online() && !isSent(draft)) void this.send(draft);
     });
-    this.documents.writtenElsewhere$.subscribe((leadId) => void this.followOtherTab(leadId));
+    this.documents.writtenElsewhere$.subscribe((leadId) => {
+      const [before, following] = [this.followed, this.followOtherTab(leadId)];
+      this.followed = before.then(() => following).catch(console.error);
+    });
   }
 
   /** What this device has of the lead's draft. */
@@ -147,11 +154,24 @@ export class EstimateDrafts {
     return !draft || this.send(draft);
   }
 
+  /**
+   * The tabs take turns, and each begins with what the one before has written: a late call with an older price would undo what
+   * another tab has sent since.
+   */
   private async send(draft: Draft): Promise<boolean> {
-    if (isSent(draft) || !this.draftOf(draft.estimate)) return true;
-    return this.sender.send(draft, () => {
-      if (this.draftOf(draft.estimate)) void this.writer.write(draft);
-    });
+    const isDone = () => isSent(draft) || !this.draftOf(draft.estimate);
+    if (isDone()) return true;
+    return this.sender.inTurn(draft, () =>
+      this.inTurnOfTabs('estimate_drafts', async () => {
+        await this.followed;
+        if (isDone()) return true;
+        const isWhole = await this.sender.send(draft, () => {
+          if (this.draftOf(draft.estimate)) void this.writer.write(draft);
+        });
+        await this.writer.writeNow();
+        return isWhole;
+      }),
+    );
   }
 
   private draftOf(estimate = this.state.estimate()): Draft | undefined {
@@ -174,7 +194,7 @@ export class EstimateDrafts {
     }
   }
 
-  /** Takes over what another tab has written. Both send what either of them lacks: the server takes it twice. */
+  /** Takes over what another tab has written. Each sends what the server still lacks when its turn comes. */
   async follow(draft: Draft): Promise<void> {
     const other = await this.documents.get(draft.estimate.leadId);
     if (other) takeFromTab(draft, other);
