@@ -1,9 +1,10 @@
 import { TestBed } from '@angular/core/testing';
 import { CoreService } from '../core/core.service';
 import { idsOf, settled, startLists } from '../offline/lists/lists.testing';
+import { WaitingWorkService } from '../offline/waiting-work.service';
 import type { ClientModel } from '../signin/models/client.model';
 import { client, estimate, lead, workorder } from '../signin/models/records.testing';
-import { signedIn } from '../signin/session.testing';
+import { COMPANY, signedIn } from '../signin/session.testing';
 import { clientListFilters } from './client-filters';
 import { ClientService } from './client.service';
 
@@ -175,6 +176,28 @@ describe('ClientService', () => {
     const newer = clients.fetch(12);
     await answer('/clients/details/12', { status: true, data: named(12, 'Elm & Co') });
     expect((await newer)?.name).toBe('Elm & Co');
+  });
+
+  it('shows what waits in his creation, and what was sent while the server answered', async () => {
+    const { clients, server } = start();
+    const work = TestBed.inject(WaitingWorkService);
+    const client_id = 1_700_000_000_000;
+    const obj = { client_id, new_client_name: 'Elm', client_name: ['Bea'], client_phone: ['5'] };
+    const url = 'https://oak.example/app/clients/create';
+    const creation = { id: 1, created_at: '', url, post: true as const, obj };
+    const doc = { cc_client_id: 12, cc_name: 'Cy', cc_phone: '6', tmp_contact_id: client_id + 1 };
+    await work.edit('requests', () => [{ item: creation }]);
+    await work.edit('temporary_ids', () => [{ item: { name: `client_${client_id}`, id: 12 } }]);
+    await work.edit('post_requests', () => [{ item: { url: '/contacts/create', doc } }]);
+
+    const fetched = clients.fetch(client_id);
+    const asked = await vi.waitFor(() => server.expectOne(`${COMPANY}/clients/details/12`));
+    await work.remove('post_requests', () => true);
+    const contacts = [{ cc_id: 5, cc_name: 'Ann' }];
+    asked.flush({ status: true, data: { ...named(12, 'Oak'), contacts } });
+    const shown = (await fetched)!;
+    expect([shown.name, shown.contacts?.map((it) => it.name)]).toEqual(['Elm', ['Bea', 'Cy']]);
+    expect(shown.contacts?.[0]._id).toBe(5);
   });
 
   describe('a fetched client with his projects', () => {

@@ -19,7 +19,7 @@ import { refusalMessage } from '../offline/replay/outcome';
 import { ReplayService } from '../offline/replay/replay.service';
 import { RequestQueueService } from '../offline/request-queue.service';
 import { SyncEndpoints } from '../offline/sync-endpoints';
-import type { Waiting } from '../offline/waiting-work';
+import type { Entry, Waiting } from '../offline/waiting-work';
 import { isUnanswered } from '../signin/ask.service';
 import { ServiceCatalogService } from '../signin/catalogue/service-catalog.service';
 import { ConfigService } from '../signin/config.service';
@@ -242,8 +242,14 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     return [`/clients/get/${page}`, { filters: clientListFilters(filters) }];
   }
 
-  protected async recordsOf(data: RawClient[]): Promise<ClientModel[]> {
-    const changed = waitingChanges(await this.waitingWork());
+  /** `before`: what has waited when they were asked for. It may have been sent since, and the answer lack it. */
+  protected async recordsOf(data: RawClient[], before?: Waiting): Promise<ClientModel[]> {
+    const { entries, ids } = await this.waitingWork();
+    const isNew = ({ note }: Entry) =>
+      !before?.firstTries?.includes(note.mark) &&
+      entries.every((other) => other.note.mark !== note.mark);
+    const sent = before?.entries.filter(isNew) ?? [];
+    const changed = waitingChanges({ entries: [...sent, ...entries], ids });
     return data.map((raw) => changed(this.ux.getFormattedClient(raw)));
   }
 
@@ -338,6 +344,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     const heard = this.patched$.subscribe((it) => it.id === id && changes.push(it.patched));
     const changed = (client: ClientModel) =>
       changes.splice(0).reduce((before, patched) => patched(before), client);
+    const waiting = await this.waitingWork();
     const answer = await this.ask.get<RawClient>(`/clients/details/${id}`);
     const { data } = answer;
     if (!data) {
@@ -346,7 +353,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
       this.fetches.delete(id); // the next one asks the server again
       return this.copyOf(id);
     }
-    const [found] = await this.recordsOf([data]);
+    const [found] = await this.recordsOf([data], waiting);
     const client = changed(found);
     this.answers.add(client);
     const owner = currentOwner(this.http);

@@ -1,12 +1,13 @@
 import { areIdsEqual } from '../core/records';
 import { getClientFromFullLeadPayload } from '../leads/lead-payload';
 import { SyncEndpoints } from '../offline/sync-endpoints';
+import { clientChange } from '../offline/replay/later-changes';
 import { Call, withServerIds } from '../offline/temporary-ids';
-import type { Entry, Waiting } from '../offline/waiting-work';
+import type { Entry, ServerIds, Waiting } from '../offline/waiting-work';
 import type { ClientModel } from '../signin/models/client.model';
 import type { ContactModel } from '../signin/models/contact.model';
 import { updatedClient } from './client-payload';
-import { contactIn, withContact, withoutContact } from './contacts/client-contacts';
+import { ClientContacts, contactIn, withContact, withoutContact } from './contacts/client-contacts';
 
 /** The client whom a waiting request is to make. What can't be read gives none, and hides no other. */
 export function clientIn({ list, path, body }: Entry): ClientModel | undefined {
@@ -20,11 +21,37 @@ export function clientIn({ list, path, body }: Entry): ClientModel | undefined {
 
 /** Gives a client as the server has them the user's changes that it doesn't have yet. */
 export function waitingChanges({ entries, ids }: Waiting): (client: ClientModel) => ClientModel {
-  const calls = entries
-    .filter(({ list, path }) => list === 'post_requests' && /^\/(clients|contacts)\//.test(path))
+  const changes = [...entries]
     .sort((a, b) => a.note.at - b.note.at)
-    .map((entry) => withServerIds(entry, ids));
-  return (client) => calls.reduce(changedBy, client);
+    .flatMap((entry) => {
+      const { list, path } = entry;
+      if (list === 'requests') return editedIn(entry, ids) ?? [];
+      if (list !== 'post_requests' || !/^\/(clients|contacts)\//.test(path)) return [];
+      const call = withServerIds(entry, ids);
+      return (client: ClientModel) => changedBy(client, call);
+    });
+  return (client) => changes.reduce((before, changed) => changed(before), client);
+}
+
+/** The server has the client, but maybe not what the user has changed in the creation since: that waits with it. */
+function editedIn(entry: Entry, ids: ServerIds) {
+  const made = clientIn(entry);
+  const id = made && ids[`client_${made._id}`];
+  if (!id) return undefined;
+  return (client: ClientModel): ClientModel => {
+    if (!areIdsEqual(client._id, id)) return client;
+    // the server's have the order of the creation's rows
+    const known = (client.contacts ?? []).map(({ _id }) => Number(_id)).sort((a, b) => a - b);
+    const contacts = (made.contacts ?? []).map((one, row) => ({
+      ...one,
+      _id: known[row] ?? one._id,
+    }));
+    const left = known
+      .slice(contacts.length)
+      .reduce<ClientContacts>((before, _id) => withoutContact(before, { _id }), client);
+    const people = contacts.reduce(withContact, left);
+    return { ...updatedClient(client, clientChange(entry.body, id).body), ...people };
+  };
 }
 
 function changedBy(client: ClientModel, { path, body }: Call): ClientModel {
