@@ -83,16 +83,11 @@ export class EstimatorAgendaComponent {
   protected readonly channels = CHANNELS;
   protected readonly agenda = new AgendaDays(this.tasks);
   protected readonly tab = signal<TaskStatus>('new');
-  /** Those that the server is hearing of. */
-  private readonly completing = signal<ReadonlySet<number>>(new Set());
-  private readonly all = computed(() => {
-    const completing = this.completing();
-    return this.agenda
-      .records()
-      .map((task) => (completing.has(task.id) ? { ...task, task_status: 'done' as const } : task));
-  });
+  /** The tasks whose completion is on its way, or whose menu is. */
+  protected readonly busy = signal<ReadonlySet<number>>(new Set());
   protected readonly ofTabs = computed(() => {
-    const ofStatus = (id: TaskStatus) => this.all().filter(({ task_status }) => task_status === id);
+    const ofStatus = (id: TaskStatus) =>
+      this.agenda.records().filter(({ task_status }) => task_status === id);
     return { new: ofStatus('new'), done: ofStatus('done'), cancelled: ofStatus('cancelled') };
   });
   /** Of the days up to yesterday, only what is still to do. */
@@ -115,8 +110,8 @@ export class EstimatorAgendaComponent {
     return [...tasks, ...[this.pins.officeMarker()].flatMap((office) => office ?? [])];
   });
 
-  /** The task whose menu is on its way. */
-  protected readonly opening = signal<number | undefined>(undefined);
+  /** The menu that was asked for last. */
+  private opening?: object;
 
   constructor() {
     inject(UiService).pageTitle.set(inject(TranslateService).instant('f.agenda'));
@@ -151,7 +146,7 @@ export class EstimatorAgendaComponent {
   }
 
   protected handleMarkerClick({ mId }: MapMarker): void {
-    const task = this.all().find(({ id }) => mId === `task${id}`);
+    const task = this.agenda.records().find(({ id }) => mId === `task${id}`);
     if (task) this.page().frame(task.id, FRAMED_FOR);
   }
 
@@ -172,26 +167,31 @@ export class EstimatorAgendaComponent {
   }
 
   protected async menu(task: AgendaTask): Promise<void> {
-    this.opening.set(task.id);
-    await this.menus.showMenu(task, {
-      complete: () => this.complete(task),
-      refresh: () => this.agenda.load(),
-      isWanted: () => this.opening() === task.id && !this.destroyRef.destroyed,
-    });
-    if (this.opening() === task.id) this.opening.set(undefined);
+    if (this.busy().has(task.id)) return;
+    const opening = (this.opening = {});
+    await this.whileBusy(task, () =>
+      this.menus.showMenu(task, {
+        complete: () => this.complete(task),
+        refresh: () => this.agenda.load(),
+        isWanted: () => this.opening === opening && !this.destroyRef.destroyed,
+      }),
+    );
   }
 
-  /** Shows it as done at once, and takes that back when it is refused. */
   private async complete(task: AgendaTask): Promise<void> {
-    this.completing.update((ids) => new Set([...ids, task.id]));
-    const isDone = await this.tasks.complete(task);
-    if (isDone) {
-      this.agenda.records.update((all) =>
-        all.map((one) => (one.id === task.id ? { ...one, task_status: 'done' as const } : one)),
-      );
-    }
-    this.completing.update((ids) => new Set([...ids].filter((id) => id !== task.id)));
-    if (isDone && this.config.online() && !this.destroyRef.destroyed) void this.agenda.load();
+    const isDone = await this.whileBusy(task, () => this.tasks.complete(task));
+    if (!isDone || this.destroyRef.destroyed) return;
+    this.agenda.records.update((all) =>
+      all.map((one) => (one.id === task.id ? { ...one, task_status: 'done' as const } : one)),
+    );
+    if (this.config.online()) void this.agenda.load();
+  }
+
+  private async whileBusy<R>({ id }: AgendaTask, work: () => Promise<R>): Promise<R> {
+    this.busy.update((ids) => new Set([...ids, id]));
+    return work().finally(() =>
+      this.busy.update((ids) => new Set([...ids].filter((one) => one !== id))),
+    );
   }
 
   private async open(): Promise<void> {

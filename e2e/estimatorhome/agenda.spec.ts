@@ -1,0 +1,106 @@
+import type { Page } from '@playwright/test';
+import { expect, signIn, test } from '../fixtures.ts';
+import { goOffline, goOnline } from '../media/strip.ts';
+
+const AGENDA = '/estimator/agenda';
+
+const cards = (page: Page) => page.locator('.agenda-card');
+const toDo = (page: Page) => page.getByRole('button', { name: /^Todo/ });
+const done = (page: Page) => page.getByRole('button', { name: /^Done/ });
+
+/** Of the first task in the list. */
+async function complete(page: Page): Promise<void> {
+  await page.locator('.task-menu').first().click();
+  await page.getByRole('button', { name: 'Complete task' }).click();
+}
+
+test('tasks that are completed in quick succession are all done, and a refused one comes back', async ({
+  page,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await page.locator('#usAgenda').click();
+  await expect(toDo(page)).toHaveText('Todo (5)');
+  for (let count = 0; count < 3; count++) await complete(page);
+  await expect(toDo(page)).toHaveText('Todo (2)');
+  await page.reload();
+  await expect(done(page)).toHaveText('Done (4)');
+
+  await page.route('**/tasks/change_status', (route) =>
+    route.fulfill({ json: { status: false, message: 'The day is closed' } }),
+  );
+  await complete(page);
+  await expect(page.getByText('The day is closed')).toBeVisible();
+  await expect(toDo(page)).toHaveText('Todo (2)');
+});
+
+test('without network the tasks are there, and what is completed arrives later', async ({
+  page,
+  context,
+  appUrl,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto(AGENDA);
+  await expect(toDo(page)).toHaveText('Todo (5)');
+  await goOffline(context, appUrl);
+  await page.reload();
+  await complete(page);
+  await expect(toDo(page)).toHaveText('Todo (4)');
+  await page.reload();
+  await expect(done(page)).toHaveText('Done (2)');
+  const sent = page.waitForResponse('**/sync');
+  await goOnline(context);
+  await sent;
+  await expect(done(page)).toHaveText('Done (2)');
+  await page.reload();
+  await expect(done(page)).toHaveText('Done (2)');
+});
+
+test('the days up to yesterday show what is still to do', async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto(AGENDA);
+  await done(page).click();
+  await page.locator('#agendaDates button').click();
+  await page.getByRole('button', { name: 'Up to today' }).click();
+  await expect(cards(page)).toHaveCount(3);
+  await expect(toDo(page)).toHaveCount(0);
+  await page.reload();
+  await expect(cards(page)).toHaveCount(3);
+});
+
+test('a pin frames its task', async ({ page, companyPort }) => {
+  await signIn(page, 'olivia.hart');
+  // two tasks, west and east of the office
+  await page.route('**/leads/agenda/**', async (route) => {
+    const url = `http://127.0.0.1:${companyPort}${new URL(route.request().url()).pathname}`;
+    const reply = await (await route.fetch({ url })).json();
+    const office = reply.data[0];
+    const data = [-1, 1].map((side, place) => ({
+      ...reply.data[place + 1],
+      task_latitude: office.task_latitude,
+      task_longitude: office.task_longitude + side * 0.02,
+    }));
+    await route.fulfill({ json: { ...reply, data } });
+  });
+  await page.goto(AGENDA);
+  await expect(cards(page)).toHaveCount(2);
+  const canvas = page.locator('wmap canvas').first();
+  await expect(async () => {
+    const { x, y, width, height } = (await canvas.boundingBox())!;
+    for (let from = x + 10; from < x + width / 3; from += 15) {
+      await page.mouse.click(from, y + height / 2 - 20);
+    }
+    await expect(cards(page).first()).toHaveClass(/_framed/, { timeout: 1000 });
+  }).toPass();
+  await expect(page.locator('._framed')).toHaveCount(0);
+});
+
+test.describe('on a device that is a day ahead', () => {
+  test.use({ timezoneId: 'Pacific/Kiritimati' });
+
+  test('today is the company’s day', async ({ page }) => {
+    await signIn(page, 'olivia.hart');
+    await page.goto(AGENDA);
+    await expect(page.locator('#agendaDates')).toHaveText('Today');
+    await expect(cards(page).filter({ hasText: 'Today' })).toHaveCount(5);
+  });
+});

@@ -1,0 +1,63 @@
+import type { Page } from '@playwright/test';
+import { expect, signIn, test } from '../fixtures.ts';
+import { goOffline } from '../media/strip.ts';
+
+const AGENDA = '/fieldworker/agenda';
+
+const jobs = (page: Page) => page.locator('.agenda-card');
+const dates = (page: Page) => page.locator('#agendaDates button');
+
+async function choose(page: Page, days: string): Promise<void> {
+  await dates(page).click();
+  await page.getByRole('button', { name: days, exact: true }).click();
+}
+
+test('a crew leader sees the day’s jobs, and those that are finished @wide', async ({ page }) => {
+  await signIn(page, 'diego.ramos');
+  await page.locator('#usAgenda').click();
+  await expect(jobs(page)).toHaveCount(3);
+  await expect(jobs(page).first()).toContainText(/#2.*Ravi Subramanian.*In progress/s);
+  await page.getByRole('button', { name: 'Finished (1)' }).click();
+  await expect(jobs(page)).toHaveCount(1);
+  await page.reload();
+  await expect(jobs(page)).toHaveCount(1);
+
+  await jobs(page).getByRole('button').click();
+  await expect(page.locator('.popmenu')).toBeVisible();
+  await expect(page).toHaveURL(AGENDA);
+});
+
+test('an answer for days that are no longer chosen changes nothing', async ({ page }) => {
+  await signIn(page, 'diego.ramos');
+  await page.goto(AGENDA);
+  await expect(jobs(page)).toHaveCount(3);
+  const gate = Promise.withResolvers<void>();
+  const isMonth = /jobs\/agenda\/\d+-\d+-01/;
+  await page.route(isMonth, (route) => gate.promise.then(() => route.continue()));
+  await choose(page, 'This month');
+  await choose(page, 'Today');
+  await expect(jobs(page)).toHaveCount(3);
+  const late = page.waitForResponse(isMonth);
+  gate.resolve();
+  await (await late).finished();
+  await expect(dates(page)).toHaveText('Today');
+  await expect(jobs(page)).toHaveCount(3);
+  await choose(page, 'This month');
+  await expect(jobs(page)).not.toHaveCount(3);
+});
+
+test('without network the jobs are there; some see only today, and no names', async ({
+  page,
+  context,
+  appUrl,
+}) => {
+  await signIn(page, 'nia.brooks');
+  await page.goto(AGENDA);
+  await expect(dates(page)).toBeDisabled();
+  await expect(jobs(page).first()).toBeVisible();
+  const before = await jobs(page).allTextContents();
+  expect(before.join()).not.toContain('Ravi Subramanian');
+  await goOffline(context, appUrl);
+  await page.reload();
+  await expect(jobs(page)).toHaveText(before);
+});
