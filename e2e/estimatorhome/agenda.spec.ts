@@ -8,9 +8,8 @@ const cards = (page: Page) => page.locator('.agenda-card');
 const toDo = (page: Page) => page.getByRole('button', { name: /^Todo/ });
 const done = (page: Page) => page.getByRole('button', { name: /^Done/ });
 
-/** Of the first task in the list. */
-async function complete(page: Page): Promise<void> {
-  await page.locator('.task-menu').first().click();
+async function complete(page: Page, client: string): Promise<void> {
+  await cards(page).filter({ hasText: client }).locator('.task-menu').click();
   await page.getByRole('button', { name: 'Complete task' }).click();
 }
 
@@ -20,7 +19,8 @@ test('tasks that are completed in quick succession are all done, and a refused o
   await signIn(page, 'olivia.hart');
   await page.locator('#usAgenda').click();
   await expect(toDo(page)).toHaveText('Todo (5)');
-  for (let count = 0; count < 3; count++) await complete(page);
+  const clients = ['Margaret Whitlock', 'Orchard Street Dental', 'Town of Fernhollow'];
+  for (const client of clients) await complete(page, client);
   await expect(toDo(page)).toHaveText('Todo (2)');
   await page.reload();
   await expect(done(page)).toHaveText('Done (4)');
@@ -28,7 +28,7 @@ test('tasks that are completed in quick succession are all done, and a refused o
   await page.route('**/tasks/change_status', (route) =>
     route.fulfill({ json: { status: false, message: 'The day is closed' } }),
   );
-  await complete(page);
+  await complete(page, 'Lunch');
   await expect(page.getByText('The day is closed')).toBeVisible();
   await expect(toDo(page)).toHaveText('Todo (2)');
 });
@@ -43,11 +43,11 @@ test('without network the tasks are there, and what is completed arrives later',
   await expect(toDo(page)).toHaveText('Todo (5)');
   await goOffline(context, appUrl);
   await page.reload();
-  await complete(page);
+  await complete(page, 'Margaret Whitlock');
   await expect(toDo(page)).toHaveText('Todo (4)');
   await page.reload();
   await expect(done(page)).toHaveText('Done (2)');
-  const sent = page.waitForResponse('**/sync');
+  const sent = page.waitForResponse('**/tasks/change_status');
   await goOnline(context);
   await sent;
   await expect(done(page)).toHaveText('Done (2)');

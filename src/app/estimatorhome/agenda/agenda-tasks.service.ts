@@ -63,11 +63,12 @@ export class AgendaTasksService implements AgendaSource<AgendaTask> {
   }
 
   /** False when it was refused, as the user has been told. */
-  async complete({ task_id, task_desc }: AgendaTask): Promise<boolean> {
+  async complete(task: AgendaTask): Promise<boolean> {
+    const { task_id, task_desc } = task;
     const status = 'done';
     const outcome = await this.changes.send(CHANGE_STATUS, { task_id, status, task_desc });
     if (outcome === 'failed') return false;
-    await this.copies.change(Number(task_id), (task) => ({ ...task, task_status: status }));
+    await this.copies.put([{ ...task, task_status: status }], idOf);
     void this.map.loadLeadsTasks(true);
     return true;
   }
@@ -87,12 +88,15 @@ export class AgendaTasksService implements AgendaSource<AgendaTask> {
 
   /** The ranges that were loaded last stay. */
   private async keep(key: string, tasks: Raw<Task>[], owner: string): Promise<void> {
-    await this.copies.put(tasks, idOf);
     const before = await this.store.getJsonAsync<string[]>(RANGES);
-    const ranges = [key, ...(Array.isArray(before) ? before : []).filter((one) => one !== key)];
     if (owner !== currentOwner(this.http)) return;
-    await this.store.removeMany(ranges.splice(MOST_RANGES));
-    await this.store.setJson(RANGES, ranges);
-    if (owner === currentOwner(this.http)) await this.store.setJson(key, tasks);
+    const ranges = [key, ...(Array.isArray(before) ? before : []).filter((one) => one !== key)];
+    const old = ranges.splice(MOST_RANGES);
+    await Promise.all([
+      this.store.setJson(RANGES, ranges),
+      this.store.setJson(key, tasks),
+      this.store.removeMany(old),
+      this.copies.put(tasks, idOf),
+    ]);
   }
 }

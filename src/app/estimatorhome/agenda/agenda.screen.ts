@@ -7,30 +7,25 @@ import {
   signal,
   untracked,
   viewChild,
-  ViewEncapsulation,
 } from '@angular/core';
-import { RouterLink } from '@angular/router';
-import { TranslatePipe, TranslateService } from '@ngx-translate/core';
-import { ClientTypeComponent } from '../../clients/client-card/client-type.component';
+import { Router } from '@angular/router';
+import { TranslateService } from '@ngx-translate/core';
 import { ProjectService } from '../../clients/projects/project.service';
 import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
-import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
-import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
 import { type Day, EARLIEST_DAY } from '../../formengine/controls/date/calendar';
 import { ItemDirective } from '../../formengine/controls/list/item.directive';
-import { EditFontPipe } from '../../formengine/controls/textarea/edit-font.pipe';
 import { AgendaDays, type ChosenDays, daysToOpen } from '../../maps/agenda/agenda-days.store';
 import { AgendaPageComponent } from '../../maps/agenda/agenda-page.component';
 import type { MapMarker } from '../../maps/map-marker';
 import { ConfigService } from '../../signin/config.service';
-import { DateFormatPipe } from '../../signin/format/date-format.pipe';
 import { UxService } from '../../signin/ux.service';
 import { AgendaEstimatorService } from './agenda-estimator.service';
 import { AgendaMenuService } from './agenda-menu.service';
 import type { AgendaTask, TaskStatus } from './agenda-tasks';
 import { AgendaTasksService } from './agenda-tasks.service';
+import { TaskCardComponent } from './task-card.component';
 
 const TAB = 'agendaTab';
 const DATES = 'estimatorAgendaDates';
@@ -41,33 +36,14 @@ const TABS: { id: TaskStatus; label: string }[] = [
   { id: 'cancelled', label: 'c.canceled' },
 ];
 
-/** How the client wants to hear from the company. */
-const CHANNELS = [
-  { icon: 'mail', label: 'c.email' },
-  { icon: 'phone', label: 'x.phoneCall' },
-  { icon: 'sms', label: 'SMS' },
-];
-
 /** Milliseconds for which the task stays framed that was chosen on the map. */
 const FRAMED_FOR = 3000;
 
 /** The estimator's tasks of a day or of several, above their map. */
 @Component({
   selector: 'estimator-agenda',
-  imports: [
-    AgendaPageComponent,
-    ClientTypeComponent,
-    DateFormatPipe,
-    EditFontPipe,
-    IconComponent,
-    ItemDirective,
-    RouterLink,
-    TranslatePipe,
-    ViewAddressComponent,
-  ],
+  imports: [AgendaPageComponent, ItemDirective, TaskCardComponent],
   templateUrl: './agenda.screen.html',
-  styleUrl: './agenda.screen.css',
-  encapsulation: ViewEncapsulation.None,
 })
 export class EstimatorAgendaComponent {
   private readonly config = inject(ConfigService);
@@ -75,12 +51,12 @@ export class EstimatorAgendaComponent {
   private readonly destroyRef = inject(DestroyRef);
   private readonly menus = inject(AgendaMenuService);
   private readonly pins = inject(AgendaEstimatorService);
+  private readonly router = inject(Router);
   private readonly store = inject(DataStoreService);
   protected readonly tasks = inject(AgendaTasksService);
   protected readonly ux = inject(UxService);
   private readonly page = viewChild.required<AgendaPageComponent<AgendaTask>>(AgendaPageComponent);
 
-  protected readonly channels = CHANNELS;
   protected readonly agenda = new AgendaDays(this.tasks);
   protected readonly tab = signal<TaskStatus>('new');
   /** The tasks whose completion is on its way, or whose menu is. */
@@ -115,7 +91,7 @@ export class EstimatorAgendaComponent {
 
   constructor() {
     inject(UiService).pageTitle.set(inject(TranslateService).instant('f.agenda'));
-    void this.open();
+    void this.restore();
     effect(() => {
       const tasks = this.agenda.records();
       untracked(() => {
@@ -150,20 +126,9 @@ export class EstimatorAgendaComponent {
     if (task) this.page().frame(task.id, FRAMED_FOR);
   }
 
-  protected placeOf(task: AgendaTask) {
-    return task.task_lead_id
-      ? {
-          ...{ address: task.lead_address, city: task.lead_city },
-          ...{ state: task.lead_state, zip: task.lead_zip },
-        }
-      : {
-          ...{ address: task.task_address, city: task.task_city },
-          ...{ state: task.task_state, zip: task.task_zip },
-        };
-  }
-
-  protected descriptionOf({ task_desc }: AgendaTask): string {
-    return (task_desc ?? '').replace(/<br ?\/?>/g, ' ').trim();
+  protected async open(task: AgendaTask): Promise<void> {
+    await this.tasks.keepForOpening(task);
+    void this.router.navigate(['/estimator/task', task.id]);
   }
 
   protected async menu(task: AgendaTask): Promise<void> {
@@ -194,7 +159,7 @@ export class EstimatorAgendaComponent {
     );
   }
 
-  private async open(): Promise<void> {
+  private async restore(): Promise<void> {
     const [tab, chosen] = await Promise.all([
       this.store.get(TAB),
       this.store.getJsonAsync<ChosenDays>(DATES),

@@ -16,6 +16,7 @@ import {
   ViewEncapsulation,
 } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
+import { NetworkService } from '../../core/network.service';
 import { IconComponent } from '../../core/ui/icon.component';
 import type { Day } from '../../formengine/controls/date/calendar';
 import { DatePickerComponent } from '../../formengine/controls/date/date-picker.component';
@@ -36,6 +37,9 @@ export interface AgendaTab {
 
 /** Zoom steps that leave room around the outermost pins. */
 const MARGIN = 0.25;
+
+/** So many rows fill the list's room on any screen. */
+const LONG_LIST = 20;
 
 /** What the list of an agenda is known by when its user steps back to it. */
 const places = new Map<string, { list: string }>();
@@ -62,6 +66,9 @@ const places = new Map<string, { list: string }>();
   encapsulation: ViewEncapsulation.None,
 })
 export class AgendaPageComponent<T extends { id: number }> {
+  /** Without it, days that have nothing here may have been loaded or not. */
+  protected readonly online = inject(NetworkService).isOnline;
+
   readonly days = input.required<AgendaDays<unknown>>();
   /** Those of the open tab. */
   readonly records = input.required<readonly T[]>();
@@ -82,6 +89,7 @@ export class AgendaPageComponent<T extends { id: number }> {
   private readonly wmap = viewChild(MapComponent);
 
   protected readonly margin = MARGIN;
+  protected readonly longList = LONG_LIST;
   /** The server sends all at once. */
   protected readonly noLimit = Infinity;
   protected readonly idOf = ({ id }: T) => id;

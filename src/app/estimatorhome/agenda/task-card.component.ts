@@ -1,0 +1,49 @@
+import {
+  ChangeDetectionStrategy,
+  Component,
+  computed,
+  input,
+  output,
+  ViewEncapsulation,
+} from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { ClientTypeComponent } from '../../clients/client-card/client-type.component';
+import { convertAddress } from '../../core/text';
+import { IconComponent } from '../../core/ui/icon.component';
+import { DateFormatPipe } from '../../signin/format/date-format.pipe';
+import type { AgendaTask } from './agenda-tasks';
+
+/** How the client wants to hear from the company. */
+const CHANNELS = [
+  { icon: 'mail', label: 'c.email' },
+  { icon: 'phone', label: 'x.phoneCall' },
+  { icon: 'sms', label: 'SMS' },
+];
+
+/** A task of the agenda. In a long list, only the cards whose task has changed are checked while it scrolls. */
+@Component({
+  selector: 'task-card',
+  changeDetection: ChangeDetectionStrategy.OnPush,
+  imports: [ClientTypeComponent, DateFormatPipe, IconComponent, TranslatePipe],
+  templateUrl: './task-card.component.html',
+  styleUrl: './task-card.component.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class TaskCardComponent {
+  readonly task = input.required<AgendaTask>();
+  readonly isToday = input(false);
+  readonly isBusy = input(false);
+  readonly opened = output<void>();
+  readonly menuAsked = output<void>();
+
+  protected readonly channel = computed(() => CHANNELS[Number(this.task().lead_call)]);
+  protected readonly place = computed(() => {
+    const task = this.task();
+    return task.task_lead_id
+      ? convertAddress(task.lead_address, task.lead_city, task.lead_state, task.lead_zip)
+      : convertAddress(task.task_address, task.task_city, task.task_state, task.task_zip);
+  });
+  protected readonly description = computed(() =>
+    (this.task().task_desc ?? '').replace(/<br ?\/?>/g, ' ').trim(),
+  );
+}
