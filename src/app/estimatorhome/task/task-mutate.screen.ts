@@ -59,6 +59,12 @@ interface Asked {
   isMade: boolean;
 }
 
+/** What was typed before the user went to make a client. */
+interface Draft {
+  taskId: number;
+  values: TaskValues;
+}
+
 const CLIENT_FORM = '/estimator/client/create';
 
 /** A new task, for the client and lead that the address names or none, or the one with `task_id`. */
@@ -163,7 +169,8 @@ export class TaskMutateComponent {
     this.destroyRef.onDestroy(() => {
       this.visit = {};
       const values = untracked(this.form)?.values;
-      if (values && this.router.url.startsWith(CLIENT_FORM)) this.drafts.keep('task', values);
+      if (!values || !this.router.url.startsWith(CLIENT_FORM)) return;
+      this.drafts.keep('task', { taskId: untracked(this.asked).taskId, values } satisfies Draft);
     });
   }
 
@@ -199,7 +206,7 @@ export class TaskMutateComponent {
     const end = this.config.addSpinner();
     try {
       const [draft, task, client, lead] = await Promise.all([
-        isBack ? this.drafts.read<TaskValues>('task') : undefined,
+        isBack ? this.drafts.read<Draft>('task') : undefined,
         asked.taskId ? this.tasks.fetch(asked.taskId) : undefined,
         asked.clientId ? this.clients.fetch(asked.clientId) : undefined,
         asked.clientId && asked.leadId ? this.leadService.fetch(asked.leadId, false) : undefined,
@@ -211,7 +218,8 @@ export class TaskMutateComponent {
         this.alert.error(this.translate.instant('a.taskNotStored'));
         return this.ux.historyBack();
       }
-      const values = { ...(task ? this.valuesOf(task) : this.newValues()), ...draft };
+      const typed = draft?.taskId === asked.taskId ? draft.values : undefined;
+      const values = { ...(task ? this.valuesOf(task) : this.newValues()), ...typed };
       if (asked.clientId)
         Object.assign(values, { client: client ?? { _id: asked.clientId }, lead });
       this.leadId.set(values.lead?._id);
