@@ -34,6 +34,7 @@ const FORMS = { safety: 'b.preJobSafe', finish: 'b.jobFinish', other: 'x.form' }
 const TELLING = [
   ...['new_client_name', 'client_name', 'cc_name', 'new_client_lead', 'lead_body'],
   ...['description', 'subject', 'message', 'note', 'team_note', 'full_address'],
+  ...['ev_description', 'repair_description'],
 ];
 
 /** What an entry is about: the key of its kind, and some of its own words or its project's number. */
