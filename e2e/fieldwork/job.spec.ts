@@ -156,6 +156,56 @@ test('a job that is done without network arrives with its own times, though the 
     });
 });
 
+test('without network both forms of a job and its summary wait, and arrive in their order', async ({
+  page,
+  context,
+  company,
+  appUrl,
+}) => {
+  await signIn(page, LEADER);
+  await page.goto(addressOf((await todaysJobs(company))[NEXT]));
+  await expect(state(page)).toHaveText('Scheduled');
+  await page.waitForLoadState('networkidle');
+  await goOffline(context, appUrl);
+  await expect(page.getByText('No internet connection')).toBeVisible();
+
+  const send = page.getByRole('button', { name: 'Send' });
+  await page.locator('#jobStartWork').click();
+  for (const [key, grade] of [
+    ['likelihood', '1 Rare'],
+    ['severity', '1 Scratch'],
+  ]) {
+    await page.locator(`.formio-component-${key} .choices`).click();
+    await page.getByRole('option', { name: grade }).click();
+  }
+  await page.locator('.formio-component-signature canvas').dragTo(send);
+  await send.click();
+  await expect(state(page)).toHaveText('In progress');
+  await page.locator('#jobFinishWork').click();
+  await page.getByLabel('All tools and ropes').check();
+  await page.getByLabel('No', { exact: true }).check();
+  await send.click();
+  await expect(page.getByLabel('Finish work')).not.toHaveValue('');
+
+  // the summary was left, and is found again
+  await page.goBack();
+  await page.locator('#jobMenu').click();
+  await page.getByRole('button', { name: 'Edit Job summary' }).click();
+  await fillTimes(page, '06:10', '06:30', '06:50');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect(page.getByText('What to do next?')).toBeVisible();
+
+  await goOnline(context);
+  const ref = { form_id: expect.any(String), submission_id: expect.any(String) };
+  await expect
+    .poll(async () => (await todaysJobs(company))[NEXT], { timeout: 30_000 })
+    .toMatchObject({
+      event_state: 3,
+      forms: { safety: ref, finish: ref },
+      event_report: { ev_start_work: expect.stringContaining('06:30') },
+    });
+});
+
 test('a certified job starts once everybody has a classification', async ({
   page,
   context,

@@ -88,7 +88,8 @@ export class JobMenuService {
   /** The office confirms a report, which stays as it is from then on. */
   private reportItems(job: JobRecord, date: string): MenuItem[] {
     const { id, clientId, state, forms, pdfs } = job;
-    const canEdit = this.canLead() && !Number(job.event_report.ev_report_confirmed);
+    const isOpen = !Number(job.event_report.ev_report_confirmed);
+    const canEdit = this.canLead() && isOpen;
     const edit = (form: string, submission?: string) =>
       this.router.navigate(['/form', form, id, clientId], {
         queryParams: { form: submission, edit: 1 },
@@ -108,8 +109,9 @@ export class JobMenuService {
         click: () => edit('finish', forms.finish?.submission_id),
       },
       {
+        // also without network: who has left the summary after the finish form has no other way back to it
         name: 'editJobSummary',
-        hidden: !canEdit || state !== FINISHED,
+        hidden: !this.open.isLeader() || !isOpen || state !== FINISHED,
         click: () => this.router.navigate(['/fieldworker/job', id, date, 'summary']),
       },
       {
