@@ -1,5 +1,6 @@
 import type { BrowserContext, Page } from '@playwright/test';
 import type { Company } from '../company.ts';
+import { keptOnDevice } from '../device.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { addressOf, todaysJobs } from './jobs.ts';
@@ -165,18 +166,18 @@ test('without network both forms of a job and its summary wait, and arrive in th
   await signIn(page, LEADER);
   await page.goto(addressOf((await todaysJobs(company))[NEXT]));
   await expect(state(page)).toHaveText('Scheduled');
+  // the device fetches the forms ahead
+  await expect
+    .poll(async () => JSON.stringify(await keptOnDevice(page)), { timeout: 40_000 })
+    .toContain('Leaving the site');
   await page.waitForLoadState('networkidle');
   await goOffline(context, appUrl);
   await expect(page.getByText('No internet connection')).toBeVisible();
 
   const send = page.getByRole('button', { name: 'Send' });
   await page.locator('#jobStartWork').click();
-  for (const [key, grade] of [
-    ['likelihood', '1 Rare'],
-    ['severity', '1 Scratch'],
-  ]) {
-    await page.locator(`.formio-component-${key} .choices`).click();
-    await page.getByRole('option', { name: grade }).click();
+  for (const grade of ['Likelihood', 'Severity']) {
+    await page.getByRole('combobox', { name: grade }).selectOption({ index: 1 });
   }
   await page.locator('.formio-component-signature canvas').dragTo(send);
   await send.click();
