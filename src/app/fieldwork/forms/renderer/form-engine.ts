@@ -110,6 +110,24 @@ function prepare(): void {
   Utils.translateHTMLTemplate = (html) => html;
 }
 
+/** Draws a small form that nobody sees, so that the browser has compiled the renderer before the first real one. */
+export async function warmUp(sandbox: () => ScriptSandbox): Promise<void> {
+  if (current) return;
+  const types = ['textfield', 'number', 'select', 'radio', 'selectboxes', 'datetime', 'signature'];
+  const values = [{ label: '1', value: '1' }];
+  const components = types.map((type) => ({
+    ...{ type, key: type, label: type, input: true, values, data: { values } },
+    ...(type === 'select' && { widget: 'html5' }),
+  }));
+  const nothing = () => undefined;
+  const form = showForm(document.createElement('div'), {
+    ...{ definition: { display: 'form', components }, data: {}, sandbox: sandbox() },
+    ...{ texts: {}, language: 'en', submitted: nothing, changed: nothing },
+    request: () => Promise.resolve(),
+  });
+  await form.ready.finally(() => form.destroy());
+}
+
 /** Draws a form into an element. */
 export function showForm(host: HTMLElement, settings: FormSettings): ShownForm {
   prepare();

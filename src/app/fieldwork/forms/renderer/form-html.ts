@@ -40,14 +40,17 @@ purifier.addHook('afterSanitizeAttributes', (element) => {
  * The markup of a form before it goes into the page: the renderer's own and what the form's author has written. No
  * scripts, no handlers, and nothing that loads from another server, except players of videos.
  */
-export const cleanFormHtml = (html: unknown): string => clean(html);
+export function cleanFormHtml(html: unknown): string {
+  const text = String(html ?? '');
+  return text.includes('<') ? clean(text) : text; // most are plain words
+}
 
 /** What the form's author has written: without the names by which the renderer and the app's styles find elements. */
 export const cleanAuthorHtml = (html: string): string =>
   html.includes('<') ? clean(html, ['class', 'id', 'name', 'ref', 'for']) : html;
 
-const clean = (html: unknown, FORBID_ATTR: string[] = []): string =>
-  purifier.sanitize(String(html ?? ''), {
+const clean = (html: string, FORBID_ATTR: string[] = []): string =>
+  purifier.sanitize(html, {
     FORBID_ATTR,
     USE_PROFILES: { html: true },
     ADD_TAGS: ['iframe', 'oembed'],

@@ -1,5 +1,6 @@
 import type { QuickJSWASMModule } from 'quickjs-emscripten-core';
 import { fetchBytes } from '../../../core/bytes';
+import { whenIdle } from '../../../core/idle';
 import type { Libraries } from './script-sandbox';
 
 export interface Renderer {
@@ -19,7 +20,12 @@ export const loadRenderer = (): Promise<Renderer> =>
 
 /** For idle time, so that a first form opens without network too. */
 export async function preload(): Promise<void> {
-  await loadRenderer().catch(() => undefined);
+  try {
+    const { engine, sandbox } = await loadRenderer();
+    await engine.warmUp(sandbox);
+  } catch {
+    // without network: when the first form opens
+  }
 }
 
 async function load(): Promise<Renderer> {
@@ -31,7 +37,16 @@ async function load(): Promise<Renderer> {
   ]);
   const machine: QuickJSWASMModule = await scripts.loadEngine();
   const libraries: Libraries = { _: lodash, moment };
-  return { engine, sandbox: () => new scripts.ScriptSandbox(machine, libraries) };
+  const make = () => new scripts.ScriptSandbox(machine, libraries);
+  // the next form finds its sandbox ready
+  let spare: ReturnType<typeof make> | undefined = make();
+  const sandbox = () => {
+    const taken = spare ?? make();
+    spare = undefined;
+    void whenIdle().then(() => (spare ??= make()));
+    return taken;
+  };
+  return { engine, sandbox };
 }
 
 async function sourceOf(file: string): Promise<string> {

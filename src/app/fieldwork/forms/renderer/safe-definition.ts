@@ -114,7 +114,10 @@ function safeComponent(component: Loose): FormComponent {
   if (safe['type'] === 'file') safe['storage'] = 'base64';
   if (safe['type'] === 'htmlelement') safe['tag'] = 'div';
   // the device's own list is the easiest to use outdoors
-  if (safe['type'] === 'select') safe['widget'] = safe['multiple'] ? 'choicesjs' : 'html5';
+  if (safe['type'] === 'select') {
+    safe['widget'] = safe['multiple'] ? 'choicesjs' : 'html5';
+    safe['template'] ??= '{{ item.label }}';
+  }
   return safe as FormComponent;
 }
 

@@ -63,7 +63,10 @@ export default `(() => {
 
   return (script, values, limit) => {
     deadline = now() + limit;
-    const result = apply(script, undefined, parse(values));
-    return stringify([result]);
+    try {
+      return stringify([apply(script, undefined, parse(values))]);
+    } finally {
+      deadline = Infinity; // a library that is loaded later has its own time
+    }
   };
 })()`;

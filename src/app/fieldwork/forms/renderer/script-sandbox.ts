@@ -61,14 +61,14 @@ export class ScriptSandbox {
 
   /** Runs the body of a function. Gives what it returns, as JSON can tell it, or null when it fails. */
   run(script: string, values: Visible): { returned: unknown } | null {
+    if (!this.loadLibraries(script)) return null;
     const start = performance.now();
     this.allowance = Math.min(ALLOWANCE, this.allowance + (start - this.lastRun) / 10);
     this.lastRun = start;
     if (this.allowance < -SLOW * 5 || (this.allowance < SLOW && this.slow.has(script))) return null;
+    const limit = Math.max(SLOW, Math.min(LIMIT, this.allowance));
+    this.deadline = start + limit;
     try {
-      this.loadLibraries(script);
-      const limit = Math.max(SLOW, Math.min(LIMIT, this.allowance));
-      this.deadline = performance.now() + limit;
       return this.runOnce(script, values, limit);
     } catch (error) {
       console.warn('A script in a form has failed', error);
@@ -119,11 +119,15 @@ export class ScriptSandbox {
     return found;
   }
 
-  private loadLibraries(script: string): void {
+  /** Those that the script names. It costs more than most scripts, so it is done once, and not counted as theirs. */
+  private loadLibraries(script: string): boolean {
     for (const [name, source] of this.libraries) {
       if (!script.includes(name)) continue;
       this.libraries.delete(name);
-      this.context.unwrapResult(this.context.evalCode(source)).dispose();
+      const loaded = this.context.evalCode(source);
+      loaded.dispose();
+      if (loaded.error) return false;
     }
+    return true;
   }
 }
