@@ -1,0 +1,84 @@
+import { HttpTestingController } from '@angular/common/http/testing';
+import { TestBed } from '@angular/core/testing';
+import { AlertService } from '../../core/alert/alert.service';
+import { ConfigService } from '../../signin/config.service';
+import { COMPANY, signedIn, startApp } from '../../signin/session.testing';
+import { FwDashboardService } from './fw-dashboard.service';
+
+const DAY = '2025-03-19';
+const day = (lunch: number) => ({
+  teamId: 3,
+  team: { team_leader_user_id: 7 },
+  members: [{ id: 7, expenses: { expense_id: 9, lunch, extra: 0 } }],
+});
+
+describe('FwDashboardService', () => {
+  let server: HttpTestingController;
+  let crew: FwDashboardService;
+
+  const pass = async (time = 0) => {
+    await vi.advanceTimersByTimeAsync(time);
+    TestBed.tick();
+    await vi.advanceTimersByTimeAsync(0);
+  };
+  const asked = (date = DAY) => server.expectOne(`${COMPANY}/jobs/dashboard/${date}`);
+  const saving = () => server.expectOne(`${COMPANY}/jobs/save_expenses/9`);
+  const lunch = () => crew.data()?.members[0].expenses.lunch;
+
+  beforeEach(async () => {
+    localStorage.clear();
+    vi.useFakeTimers({ now: Date.parse('2025-03-19T07:30:00-04:00') });
+    server = startApp(signedIn());
+    vi.spyOn(TestBed.inject(AlertService), 'error').mockReturnValue();
+    TestBed.inject(ConfigService);
+    crew = TestBed.inject(FwDashboardService);
+    void crew.load(DAY);
+    await pass();
+    asked().flush({ status: true, data: day(10) });
+    await pass();
+  });
+  afterEach(() => {
+    vi.useRealTimers();
+    vi.restoreAllMocks();
+  });
+
+  it('asks again when a change was taken while the day was on its way', async () => {
+    crew.changeExpenses(7, { lunch: 12 });
+    void crew.load();
+    await pass(1000);
+    const older = asked();
+    saving().flush({ status: true, data: { expense_id: 9 } });
+    await pass();
+    older.flush({ status: true, data: day(10) });
+    await pass();
+    expect(lunch()).toBe(12);
+    asked().flush({ status: true, data: day(12) });
+    await pass();
+    expect([lunch(), crew.isAsking()]).toEqual([12, false]);
+  });
+
+  it('sends what was typed for the day that is left, and joins what is typed in one go', async () => {
+    for (const amount of [1, 12, 12.5]) crew.changeExpenses(7, { lunch: amount });
+    void crew.load('2025-03-18');
+    await pass();
+    expect(saving().request.body).toMatchObject({ date: DAY, lunch: 12.5 });
+    asked('2025-03-18').flush({ status: true, data: [] });
+    await pass(1000);
+    server.expectNone(`${COMPANY}/jobs/save_expenses/9`);
+    expect(crew.data()?.teamId).toBe(-1);
+  });
+
+  it('gives the old amounts back after a refusal, but not those that were typed since', async () => {
+    crew.changeExpenses(7, { lunch: 90 });
+    await pass(1000);
+    const first = saving();
+    crew.changeExpenses(7, { lunch: 15 });
+    first.flush({ status: false, message: 'Too much' });
+    await pass();
+    expect(lunch()).toBe(15);
+    await pass(1000);
+    saving().flush({ status: false, message: 'Too much' });
+    await pass();
+    expect(lunch()).toBe(10);
+  });
+});
