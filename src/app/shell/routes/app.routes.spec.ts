@@ -10,16 +10,17 @@ await Promise.all([
   import('../profile/profile.screen'),
 ]);
 
-it.each<[roles: object, url: string]>([
-  [{ isEstimator: true, isFieldworker: true }, '/estimator/dashboard'],
-  [{ isEstimator: false, isFieldworker: true }, '/fieldworker/dashboard'],
-  [{ isEstimator: false, isFieldworker: false }, '/profile'],
-])('leads %o to %s', async (roles, url) => {
+it.each<[roles: object, from: string, url: string]>([
+  [{ isEstimator: true, isFieldworker: true }, '/', '/estimator/dashboard'],
+  [{ isEstimator: true, isFieldworker: true }, '/fieldworker', '/fieldworker/dashboard'],
+  [{ isEstimator: false, isFieldworker: true }, '/', '/fieldworker/dashboard'],
+  [{ isEstimator: false, isFieldworker: false }, '/', '/profile'],
+])('leads %o from %s to %s', async (roles, from, url) => {
   localStorage.clear();
   startApp(signedIn(undefined, roles));
   const router = TestBed.inject(Router);
   router.resetConfig(appRoutes);
-  await router.navigateByUrl('/');
+  await router.navigateByUrl(from);
   expect(router.url).toBe(url);
   // The frame's menus know the screens of an area that the user hasn't entered.
   for (const area of ['estimator', 'fieldworker']) {

@@ -120,7 +120,7 @@ export const estimatorRoutes: Routes = [
       (await import('../../clients/projects/project-screen/project.screen')).ClientProjectComponent,
     // The screen reads the address itself, so that it stays while the address changes.
     children: [
-      areaStart,
+      { path: '', pathMatch: 'full', redirectTo: '/profile' },
       { path: ':tab/:projectId', children: [] },
       { path: ':tab/:projectId/:invoiceId', children: [] },
     ],

@@ -9,8 +9,8 @@ export const screen = (path: string, title: string, route: Route): Route => ({
   ...route,
 });
 
-/** An area's own address shows no screen. */
-export const areaStart: Route = { path: '', pathMatch: 'full', redirectTo: '/profile' };
+/** An area's own address leads to its dashboard. */
+export const areaStart: Route = { path: '', pathMatch: 'full', redirectTo: 'dashboard' };
 
 /** In both areas. */
 export const loadLineEditor = async () =>
