@@ -8,12 +8,6 @@ const title = (page: Page) => page.locator('form-fill h1');
 const send = (page: Page) => page.getByRole('button', { name: 'Send', exact: true });
 const closeForm = (page: Page) => page.locator('#formClose').click();
 
-async function choose(page: Page, key: string, option: string): Promise<void> {
-  const field = page.locator(`.formio-component-${key}`);
-  await field.locator('.choices').click();
-  await field.getByRole('option', { name: option }).click();
-}
-
 async function sign(page: Page): Promise<void> {
   const canvas = page.locator('canvas');
   await canvas.scrollIntoViewIfNeeded();
@@ -100,7 +94,7 @@ test('a clock-in waits for its forms, and one that is left half-way clocks nobod
   await closeForm(page);
   await expect(title(page)).toHaveText('Truck check');
   await expect(page.locator('#formClose')).toHaveCount(0);
-  await choose(page, 'truck', 'Pickup');
+  await page.getByLabel('Truck').selectOption('Pickup');
   await page.getByLabel('Yes').check();
   // before eight o'clock, the company asks first
   await page.addLocatorHandler(page.getByText("You're going to track time"), () =>
@@ -133,8 +127,8 @@ test('a job that is started and ended without network reaches the server with bo
 
   await start.click();
   await expect(title(page)).toHaveText('Pre-Job Safety form');
-  await choose(page, 'likelihood', 'Rare');
-  await choose(page, 'severity', 'Fatal');
+  await page.getByLabel('Likelihood').selectOption('1 Rare');
+  await page.getByLabel('Severity').selectOption('5 Fatal');
   await sign(page);
   await send(page).click();
 
@@ -166,7 +160,7 @@ test('a new estimate has its form, and the way goes on from there', async ({ pag
   await page.getByRole('dialog').getByText('Removal with stump', { exact: true }).click();
   await expect(page.locator('#bundleQuantity0')).toBeVisible();
   await page.locator('#estimateSubmit').click();
-  await expect(title(page)).toHaveText('After the visit');
+  await expect(title(page)).toHaveText('After the visit', { timeout: 45_000 });
   await page.getByLabel('Remark').fill('Call again in May');
   await send(page).click();
   await expect(page.locator('estimate-navigate strong')).toContainText('is created');

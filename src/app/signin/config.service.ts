@@ -163,7 +163,6 @@ export class ConfigService extends ConfigurationLookups {
   private async load(): Promise<boolean> {
     await this.restored;
     if (!this.http.header('authorization')) await firstValueFrom(this.core.on('login'));
-    void this.store.remove('filledAppForms');
     void this.loadUsers();
     const configuration = await this.reader.get<Configuration>('/configurations?app=plus');
     if (!configuration) return false;
@@ -199,7 +198,6 @@ export class ConfigService extends ConfigurationLookups {
     const { readConfiguration } = await import('./configuration');
     if (!this.http.header('authorization')) return false;
     const values = readConfiguration(configuration, isNative);
-    if (values.formio_enabled) this.core.emit('loadFormio');
     this.assign(values);
     for (const [name, key] of KEPT_VALUES) this.storage.setUnprefixed(key, this[name]());
     this.gmapsKeyIndex = Math.floor(Math.random() * this.gmapsKeys().length);

@@ -151,7 +151,8 @@ export class FormFillComponent {
 
   protected async reset({ definition }: Shown): Promise<void> {
     if (this.isBusy) return;
-    if (this.typed && !(await this.alert.confirm(this.text('a.sureClearForm')))) return;
+    const yes = { class: '_danger' };
+    if (this.typed && !(await this.alert.confirm(this.text('a.sureClearForm'), yes))) return;
     this.typed = undefined;
     await this.store.remove(this.draftKey());
     this.shown.set({ definition, data: this.original });
@@ -183,7 +184,7 @@ export class FormFillComponent {
     if (this.isBusy || !form) return this.isBusy ? undefined : this.leave(await this.origin());
     const isAsked = form.entity === 'clock' || form.entity === 'app';
     // one that couldn't be shown is asked for again
-    if (isAsked && this.shown()) await this.forms.skip(form.form_id);
+    if (isAsked && this.shown() !== null) await this.forms.skip(form.form_id);
     if (this.visit().jobForm) return this.leave(await this.origin());
     await this.goOn(form);
   }
