@@ -1,5 +1,6 @@
 /** Tree projects and their trees, as the server sends them. Types only: see core/records.ts. */
-import type { Url } from '../core/records.ts';
+import type { DateTime, Html, Url } from '../core/records.ts';
+import type { Lead } from '../leads/records.ts';
 
 export type TreePriority = 'low' | 'medium' | 'high';
 export interface TreeProject {
@@ -45,4 +46,25 @@ export interface TreeWorkType {
   ip_id: number;
   ip_name: string;
   ip_name_short: string;
+}
+
+/** A client's projects, with what their trees are chosen from. */
+export interface TreeInventoryData {
+  client: {
+    client_lat: number;
+    client_lng: number;
+    leads: (Lead & { estimate_id: number | null })[];
+    schemes: TreeProject[];
+  };
+  trees: TreeSpecies[];
+  work_types: TreeWorkType[];
+}
+
+/** One estimate in which a tree stands. */
+export interface TreeHistoryEntry {
+  estimate: { estimate_no: string; date_created: DateTime; lead_id: number }[]; // a list of one
+  estimates_services: { service_description: Html };
+  work_types: { ip_name_short: string }[];
+  ties_cost: number;
+  ties_stump_cost: number;
 }

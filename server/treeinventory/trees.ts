@@ -23,7 +23,7 @@ import { bytesOf, kindOf } from '../media/file-kinds.ts';
 import { filesOf } from '../media/files.ts';
 import { checkSize } from '../media/sent-files.ts';
 import { species, workTypes } from './catalogue.ts';
-import type { TreePriority } from './records.ts';
+import type { TreeHistoryEntry, TreeInventoryData, TreePriority } from './records.ts';
 import {
   addPicture,
   draftTrees,
@@ -40,7 +40,7 @@ const PRIORITIES: TreePriority[] = ['low', 'medium', 'high'];
 const namedProject = ({ store }: CallRequest, id: unknown) =>
   existing(store.get(treeProjects, idOf(id)), 'project', 400);
 
-function fetchProjects(request: CallRequest) {
+function fetchProjects(request: CallRequest): TreeInventoryData {
   const { store, params } = request;
   const client = existing(store.get(clients, idOf(params.client_id)), 'client', 200);
   const { client_lat, client_lng } = clientRow(store, client);
@@ -169,7 +169,7 @@ function createEstimate(request: CallRequest) {
 /** In which estimates a tree stands. */
 function history({ store, body }: CallRequest): Reply {
   const tree = idOf(body.tis_id); // the tree's id, whatever its name says
-  const list = store
+  const list: TreeHistoryEntry[] = store
     .list(lines)
     .filter(({ kept }) => kept.tree_inventory?.ti_id === tree)
     .map((line) => ({ line, estimate: store.need(estimates, line.estimate) }))

@@ -81,4 +81,20 @@ export const dialogRegistry: ModalConfig['modals'] = {
   workorderSelectFilters: async () =>
     (await import('../workorders/select/workorder-filters.dialog')).WorkorderSelectFiltersComponent,
   wform: async () => (await import('../formengine/wform/wform.dialog')).WFormModalComponent,
+  treeEstimate: async () =>
+    (await import('../treeinventory/estimate/tree-estimate.dialog')).TreeInventoryEstimateComponent,
+  treeFilter: async () =>
+    (await import('../treeinventory/filter/tree-filter.dialog')).TreeInventoryModalFilterComponent,
+  treeHistory: async () =>
+    (await import('../treeinventory/history/tree-history.dialog'))
+      .TreeInventoryModalEstimateComponent,
+  treeMarker: async () =>
+    (await import('../treeinventory/tree/tree-marker.dialog')).TreeMarkerModalComponent,
+  treeProject: async () =>
+    (await import('../treeinventory/project/tree-project.dialog')).TreeProjectModalComponent,
+  treeWorkHistory: async () =>
+    (await import('../treeinventory/fieldworker/tree-history.dialog'))
+      .FieldworkerTreeHistoryComponent,
+  treesFilters: async () =>
+    (await import('../treeinventory/fieldworker/trees-filters.dialog')).TreesFiltersComponent,
 };

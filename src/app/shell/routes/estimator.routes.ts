@@ -43,6 +43,14 @@ export const estimatorRoutes: Routes = [
     loadComponent: async () =>
       (await import('../../estimatorhome/agenda/agenda.screen')).EstimatorAgendaComponent,
   }),
+  screen('tree_inventory/:id', 'Tree inventory', {
+    loadComponent: async () =>
+      (await import('../../treeinventory/projects/tree-inventory.screen')).TreeInventoryComponent,
+  }),
+  screen('tree_inventory_scheme/:id', 'Tree inventory', {
+    loadComponent: async () =>
+      (await import('../../treeinventory/scheme/tree-scheme.screen')).TreeInventorySchemeComponent,
+  }),
   screen('service/:type/:position', 'Estimate', { loadComponent: loadLineEditor }),
   screen('estimate/drafts', 'Drafts', {
     loadComponent: async () =>

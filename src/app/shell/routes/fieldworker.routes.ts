@@ -21,6 +21,14 @@ export const fieldworkerRoutes: Routes = [
   }),
   screen('job/:id/:date', 'Job Profile', { loadComponent: loadJob }),
   screen('job/:id/:date/summary', 'Job Profile', { loadComponent: loadJob }),
+  screen('trees', 'Trees', {
+    loadComponent: async () =>
+      (await import('../../treeinventory/fieldworker/trees.screen')).TreesComponent,
+  }),
+  screen('tree', 'Tree', {
+    loadComponent: async () =>
+      (await import('../../treeinventory/fieldworker/tree-details.screen')).TreeDetailsComponent,
+  }),
   screen('service/:type/:position', 'Estimate', { loadComponent: loadLineEditor }),
   screen('estimate/sign/:id/:job_id/:job_date', 'Sign Estimate', {
     loadComponent: async () =>

@@ -157,4 +157,6 @@ export const namesDictionary = {
   webAddress: { en: 'Web address', sp: 'Dirección web', fr: 'Adresse web', ar: 'عنوان الويب' },
   yourAccount: { en: 'Your account', sp: 'Su cuenta', fr: 'Votre compte', ar: 'حسابك' },
   yourPhoneNumber: { en: 'Your phone number', sp: 'Su número de teléfono', fr: 'Votre numéro de téléphone', ar: 'رقم هاتفك' },
+  trees: { en: 'Trees', sp: 'Árboles', fr: 'Arbres', ar: 'الأشجار' },
+  selectTrees: { en: 'Draw a line around trees', sp: 'Trazar una línea alrededor de los árboles', fr: 'Tracer une ligne autour des arbres', ar: 'رسم خط حول الأشجار' },
 };

@@ -1,0 +1,60 @@
+import { Component, computed, inject, input, signal } from '@angular/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import type { Tree, TreeInventoryData } from '../../../../server/treeinventory/records';
+import { AlertService } from '../../core/alert/alert.service';
+import { IconComponent } from '../../core/ui/icon.component';
+import { EstimateService } from '../../estimates/estimate.service';
+import { MapService } from '../../maps/map.service';
+import { AskService } from '../../signin/ask.service';
+import { TreeInventoryService } from '../tree-inventory.service';
+
+/** Makes an estimate of the chosen trees, for a new lead or for one that has none yet. */
+@Component({
+  selector: 'tree-estimate',
+  imports: [IconComponent, TranslatePipe],
+  templateUrl: './tree-estimate.dialog.html',
+})
+export class TreeInventoryEstimateComponent {
+  private readonly alert = inject(AlertService);
+  private readonly ask = inject(AskService);
+  private readonly estimates = inject(EstimateService);
+  private readonly service = inject(TreeInventoryService);
+  private readonly translate = inject(TranslateService);
+
+  /** At least one. */
+  readonly trees = input.required<Tree[]>();
+  readonly leads = input.required<TreeInventoryData['client']['leads']>();
+  readonly close = input.required<() => void>();
+
+  protected readonly free = computed(() => this.leads().filter(({ estimate_id }) => !estimate_id));
+  protected readonly leadId = signal<number | 'new'>('new');
+  protected readonly isSending = signal(false);
+  /** The map as it is now, with its pins and what was drawn on it. */
+  private readonly picture: Promise<string>;
+
+  constructor() {
+    const map = inject(MapService).map();
+    this.picture = (map?.takeSnapshot('png') ?? Promise.reject(new Error('There is no map')))
+      .then(({ snapshot }) => snapshot)
+      .catch((error) => {
+        console.error(error);
+        this.alert.error(this.translate.instant('a.schemeCaptureError'));
+        return '';
+      });
+  }
+
+  protected async select(): Promise<void> {
+    if (this.isSending()) return;
+    this.isSending.set(true);
+    const answer = await this.service.createEstimate(
+      this.trees(),
+      this.leadId(),
+      await this.picture,
+    );
+    this.isSending.set(false);
+    if (!answer.data) return this.ask.tell(answer);
+    const { lead_id, client_id } = answer.data;
+    this.close()();
+    await this.estimates.navigateToEstimateCreating(lead_id, client_id);
+  }
+}

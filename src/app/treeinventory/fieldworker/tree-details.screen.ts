@@ -1,0 +1,38 @@
+import { Component, inject, signal } from '@angular/core';
+import { RouterLink } from '@angular/router';
+import { TranslatePipe } from '@ngx-translate/core';
+import { ModalService } from '../../core/modal/modal.service';
+import { IconComponent } from '../../core/ui/icon.component';
+import { UiService } from '../../core/ui/ui.service';
+import { WInputComponent } from '../../formengine/controls/input/input.component';
+import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
+import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
+import { WTextareaComponent } from '../../formengine/controls/textarea/textarea.component';
+
+/** The layout of one tree's form. Its content is a sample, and nothing is saved. */
+@Component({
+  selector: 'app-tree-details',
+  imports: [
+    IconComponent,
+    PullToRefreshDirective,
+    RouterLink,
+    TranslatePipe,
+    WInputComponent,
+    WSelectComponent,
+    WTextareaComponent,
+  ],
+  templateUrl: './tree-details.screen.html',
+})
+export class TreeDetailsComponent {
+  private readonly modal = inject(ModalService);
+
+  protected readonly showTreeMap = signal(false);
+
+  constructor() {
+    inject(UiService).pageTitle.set('Tree details');
+  }
+
+  protected openHistory(): void {
+    this.modal.show('treeWorkHistory');
+  }
+}

@@ -1,0 +1,16 @@
+import type { LatLng, MapMarker } from '../maps/map-marker';
+
+export const HOME = 'home';
+
+/** Stands where the trees are. */
+export const homePin = (coordinate: LatLng, iconUrl: string): MapMarker & { metaData: object } => ({
+  mId: HOME,
+  id: HOME,
+  markerId: '',
+  coordinate,
+  metaData: {},
+  iconUrl,
+  iconId: HOME,
+  iconSize: { width: 35, height: 35 },
+  iconAnchor: { x: 17.5, y: 35 },
+});

@@ -1,0 +1,153 @@
+import {
+  Component,
+  computed,
+  inject,
+  input,
+  OnInit,
+  signal,
+  ViewEncapsulation,
+} from '@angular/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import type { TreeProject } from '../../../../server/treeinventory/records';
+import { AlertService } from '../../core/alert/alert.service';
+import { DateTz } from '../../core/dates';
+import type { MediaFile } from '../../core/media-file';
+import { FormComponent } from '../../formengine/form.component';
+import type { PreparedForm, Submission } from '../../formengine/form.model';
+import { WFormService } from '../../formengine/form.service';
+import { settings } from '../../formengine/reactive';
+import type { AddressInfo } from '../../maps/address.model';
+import { AskService } from '../../signin/ask.service';
+import { ConfigService } from '../../signin/config.service';
+import { photosField } from '../tree/tree-form';
+import { TreeInventoryService } from '../tree-inventory.service';
+
+interface ProjectForm {
+  title: string;
+  addressInfo: AddressInfo;
+  /** The picture that is to lie on the ground, if one is picked. */
+  tis_overlay: MediaFile[];
+}
+
+/** A project before it is made: its client's address. */
+export type NewProject = Omit<TreeProject, 'tis_id' | 'tis_overlay_path' | 'points'>;
+
+const TITLES = {
+  create: 'c.createTreeInventory',
+  edit: 's.editTreeInventory',
+  copy: 'c.copyTreeInventory',
+};
+
+/** Makes a tree project, changes one, or copies one with its trees. */
+@Component({
+  selector: 'tree-project',
+  imports: [FormComponent, TranslatePipe],
+  templateUrl: './tree-project.dialog.html',
+  styleUrl: '../../formengine/record-form.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class TreeProjectModalComponent implements OnInit {
+  private readonly alert = inject(AlertService);
+  private readonly ask = inject(AskService);
+  private readonly forms = inject(WFormService);
+  private readonly service = inject(TreeInventoryService);
+  private readonly translate = inject(TranslateService);
+  private readonly zone = inject(ConfigService).timezone;
+
+  readonly mode = input.required<keyof typeof TITLES>();
+  readonly project = input.required<TreeProject | NewProject>();
+  /** With the id of the saved project. */
+  readonly onSaved = input.required<(id: number) => void>();
+  readonly close = input.required<() => void>();
+
+  protected readonly title = computed(() => TITLES[this.mode()]);
+  protected readonly isSaving = signal(false);
+  private form!: ProjectForm;
+  protected values!: Submission;
+  protected config!: PreparedForm;
+
+  ngOnInit(): void {
+    const [project, mode] = [this.project(), this.mode()];
+    const day = DateTz.getDateInTz(this.zone());
+    const text = (key: string) => () => this.translate.instant(key);
+    this.form = {
+      title: mode === 'copy' ? `${project.tis_name} ${day}` : project.tis_name,
+      addressInfo: {
+        fullAddress: project.tis_address,
+        address: project.tis_address,
+        city: project.tis_city,
+        state: project.tis_state,
+        zip: project.tis_zip,
+        country: project.tis_country,
+        latitude: project.tis_lat,
+        longitude: project.tis_lng,
+        additionalInfo: '',
+      },
+      tis_overlay: [],
+    };
+    this.values = this.form as unknown as Submission;
+    const overlay = 'tis_overlay_path' in project && project.tis_overlay_path.replace(/^\//, '');
+    this.config = this.forms.getForm(`ti_${mode}`, {
+      class: 'record-form',
+      components: [
+        {
+          class: 'modal-scroll',
+          components: [
+            {
+              name: 'Text',
+              key: 'title',
+              required: true,
+              fields: settings({}, { Label: text('c.title'), Placeholder: text('c.typeHere') }),
+            },
+            {
+              name: 'Address',
+              key: 'addressInfo',
+              required: true,
+              fields: settings({ clearable: true }),
+            },
+            photosField('tis_overlay', {
+              multiple: false,
+              selected: overlay ? [overlay] : [],
+              galleryActions: {
+                ...{ allowDownload: true, allowEditing: true },
+                ...{ allowDelete: false, allowHide: false },
+              },
+            }),
+          ],
+        },
+      ],
+    });
+  }
+
+  protected async saveProject(): Promise<void> {
+    if (this.isSaving()) return;
+    const { title, addressInfo: at, tis_overlay } = this.form;
+    if (![title, at?.address, at?.city, at?.state].every((text) => text?.trim())) {
+      const text = this.translate.instant('a.fillRequiredFields');
+      return this.alert.warning({ text, unique: 'updateti' });
+    }
+    this.isSaving.set(true);
+    const project = this.project();
+    const id = 'tis_id' in project ? project.tis_id : undefined;
+    const answer = await this.service.saveProject(
+      {
+        tis_name: title.trim(),
+        full_address: at.fullAddress || at.address,
+        tis_address: at.address,
+        tis_city: at.city,
+        tis_state: at.state,
+        tis_zip: at.zip,
+        tis_country: at.country,
+        tis_lat: at.latitude,
+        tis_lng: at.longitude,
+        tis_client_id: project.tis_client_id,
+        ...(this.mode() === 'copy' ? { tis_copy_id: id } : { tis_id: id }),
+      },
+      tis_overlay,
+    );
+    this.isSaving.set(false);
+    if (answer.failure) return this.ask.tell(answer);
+    this.close()();
+    this.onSaved()((answer.reply as { tis_id: number }).tis_id);
+  }
+}

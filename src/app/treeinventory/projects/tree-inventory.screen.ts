@@ -1,0 +1,135 @@
+import { Component, computed, effect, inject, signal, untracked, viewChild } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { ActivatedRoute, Router } from '@angular/router';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import type { TreeInventoryData, TreeProject } from '../../../../server/treeinventory/records';
+import { ClientDetailsService } from '../../clients/client-details.service';
+import { ModalService } from '../../core/modal/modal.service';
+import { IconComponent } from '../../core/ui/icon.component';
+import { UiService } from '../../core/ui/ui.service';
+import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
+import { ItemDirective } from '../../formengine/controls/list/item.directive';
+import { ListComponent } from '../../formengine/controls/list/list.component';
+import { MapComponent } from '../../maps/map/map.component';
+import { MapService } from '../../maps/map.service';
+import { ListWithMapComponent } from '../../maps/split/list-with-map.component';
+import { ConfigService } from '../../signin/config.service';
+import type { ClientModel } from '../../signin/models/client.model';
+import { UxService } from '../../signin/ux.service';
+import { homePin } from '../home-pin';
+import type { NewProject } from '../project/tree-project.dialog';
+import { TreeInventoryService } from '../tree-inventory.service';
+
+/** A client's tree projects, above a map of their home. */
+@Component({
+  selector: 'app-tree-inventory',
+  imports: [
+    IconComponent,
+    ItemDirective,
+    ListComponent,
+    ListWithMapComponent,
+    MapComponent,
+    TranslatePipe,
+    ViewAddressComponent,
+  ],
+  templateUrl: './tree-inventory.screen.html',
+})
+export class TreeInventoryComponent {
+  private readonly clients = inject(ClientDetailsService);
+  private readonly maps = inject(MapService);
+  private readonly modal = inject(ModalService);
+  private readonly router = inject(Router);
+  private readonly service = inject(TreeInventoryService);
+  protected readonly config = inject(ConfigService);
+  protected readonly ux = inject(UxService);
+  private readonly wmap = viewChild(MapComponent);
+
+  private readonly params = toSignal(inject(ActivatedRoute).paramMap, { requireSync: true });
+  private readonly clientId = computed(() => Number(this.params().get('id')));
+
+  protected readonly client = signal<ClientModel | undefined>(undefined);
+  private readonly data = signal<TreeInventoryData | undefined>(undefined);
+  protected readonly isLoading = signal(true);
+  protected readonly hasFailed = signal(false);
+  /** Counts the loads, so that only the last one's answer is shown. */
+  private turn = 0;
+
+  protected readonly projects = computed(() => this.data()?.client.schemes ?? []);
+  protected readonly isOffline = computed(() => !this.config.online() && !this.data());
+  private readonly home = computed(() => {
+    const [client, data] = [this.client(), this.data()?.client];
+    const { latitude, longitude } = client?.leads?.[0] ?? {};
+    return {
+      lat: Number(latitude) || Number(data?.client_lat) || Number(client?.latitude) || 0,
+      lng: Number(longitude) || Number(data?.client_lng) || Number(client?.longitude) || 0,
+    };
+  });
+  protected readonly markers = computed(() => [homePin(this.home(), this.maps.home)]);
+  protected readonly idOf = ({ tis_id }: TreeProject) => tis_id;
+  /** The server sends all at once. */
+  protected readonly limit = Infinity;
+
+  constructor() {
+    inject(UiService).pageTitle.set(inject(TranslateService).instant('c.treeInventory'));
+    effect(() => {
+      this.clientId();
+      this.config.online();
+      untracked(() => void this.load());
+    });
+  }
+
+  /** Opens the project with the id `opened`, once it is among them. */
+  protected async load(opened?: number): Promise<void> {
+    const turn = ++this.turn;
+    const id = this.clientId();
+    if (this.client()?._id !== id) {
+      this.client.set(undefined);
+      this.data.set(undefined);
+    }
+    this.isLoading.set(true);
+    const [client, { data }] = await Promise.all([this.clients.fetch(id), this.service.fetch(id)]);
+    if (turn !== this.turn) return;
+    this.isLoading.set(false);
+    this.hasFailed.set(!data);
+    if (client) this.client.set(client);
+    if (!data) return;
+    this.data.set(data);
+    const project = data.client.schemes.find(({ tis_id }) => tis_id === opened);
+    if (project) this.loadScheme(project);
+  }
+
+  protected loadScheme({ tis_id }: TreeProject): void {
+    void this.router.navigate(['/estimator/tree_inventory_scheme', tis_id], {
+      queryParams: { clientId: this.clientId() },
+    });
+  }
+
+  protected add(): void {
+    const { _id, address, city, state, zip, country } = this.client()!;
+    const { lat, lng } = this.home();
+    this.openDialog('create', {
+      tis_client_id: _id,
+      tis_name: '',
+      tis_address: address ?? '',
+      tis_city: city ?? '',
+      tis_state: state ?? '',
+      tis_zip: zip ?? '',
+      tis_country: country ?? '',
+      tis_lat: lat,
+      tis_lng: lng,
+    });
+  }
+
+  protected copy(project: TreeProject): void {
+    this.openDialog('copy', project);
+  }
+
+  protected showHome(): void {
+    void this.wmap()?.centraliseMap({});
+  }
+
+  private openDialog(mode: 'create' | 'copy', project: TreeProject | NewProject): void {
+    const onSaved = (id: number) => void this.load(id);
+    this.modal.show({ component: 'treeProject', mode, project, onSaved });
+  }
+}

@@ -1,0 +1,322 @@
+import {
+  Component,
+  computed,
+  DestroyRef,
+  effect,
+  inject,
+  signal,
+  untracked,
+  viewChild,
+  ViewEncapsulation,
+} from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { ActivatedRoute } from '@angular/router';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import type {
+  Tree,
+  TreeInventoryData,
+  TreeProject,
+} from '../../../../server/treeinventory/records';
+import { AlertService } from '../../core/alert/alert.service';
+import { ModalService } from '../../core/modal/modal.service';
+import { IconComponent } from '../../core/ui/icon.component';
+import { UiService } from '../../core/ui/ui.service';
+import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
+import { FilterButtonComponent } from '../../formengine/controls/list/filter-button.component';
+import { cornerHandle } from '../../maps/area/outline-look';
+import type { LatLng, MapMarker } from '../../maps/map-marker';
+import { MapComponent, MarkerDrop } from '../../maps/map/map.component';
+import type { MapPoint } from '../../maps/view/view.model';
+import { ChangesService } from '../../offline/changes.service';
+import { AskService, isUnanswered } from '../../signin/ask.service';
+import { ConfigService } from '../../signin/config.service';
+import { MoneyPipe } from '../../signin/format/money.pipe';
+import { fullAddress } from '../../signin/models/server-image';
+import { UxService } from '../../signin/ux.service';
+import { TreeInventoryService } from '../tree-inventory.service';
+import { countFilters, isPolygonContainsPoint, noFilters, PRIORITIES, TreeFilters } from '../trees';
+import { TiSchemeMapService, TreePin } from './ti-scheme-map.service';
+
+const SELECTION = { strokeColor: '#111111', fillColor: '#169148', strokeWeight: 4 };
+/** A picture that doesn't tell its size is taken for one of so many pixels. */
+const OVERLAY_SIZE = 1080;
+const CORNER = 'corner';
+
+const positionOf = ({ latitude, longitude }: MapPoint): LatLng => ({
+  lat: latitude,
+  lng: longitude,
+});
+
+/** A tree project on the picture from above: each tree has a numbered pin, and those within a polygon become an estimate. */
+@Component({
+  selector: 'app-tree-inventory-scheme',
+  imports: [
+    FilterButtonComponent,
+    IconComponent,
+    MapComponent,
+    MoneyPipe,
+    TranslatePipe,
+    ViewAddressComponent,
+  ],
+  templateUrl: './tree-scheme.screen.html',
+  styleUrl: './tree-scheme.screen.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class TreeInventorySchemeComponent {
+  private readonly alert = inject(AlertService);
+  private readonly ask = inject(AskService);
+  private readonly changes = inject(ChangesService);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly modal = inject(ModalService);
+  private readonly service = inject(TreeInventoryService);
+  private readonly translate = inject(TranslateService);
+  protected readonly config = inject(ConfigService);
+  protected readonly store = inject(TiSchemeMapService);
+  protected readonly ux = inject(UxService);
+  private readonly wmap = viewChild(MapComponent);
+
+  private readonly route = inject(ActivatedRoute);
+  private readonly params = toSignal(this.route.paramMap, { requireSync: true });
+  private readonly query = toSignal(this.route.queryParamMap, { requireSync: true });
+
+  protected readonly treesData = signal<TreeInventoryData | undefined>(undefined);
+  protected readonly project = signal<TreeProject | undefined>(undefined);
+  protected readonly isLoading = signal(true);
+  protected readonly isMissing = signal(false);
+  /** Counts the loads, so that only the last one's answer is shown. */
+  private turn = 0;
+
+  /** Whether the panel with the list of trees is open. */
+  readonly show = signal(true);
+  readonly polygonState = signal(false);
+  readonly polygonPoints = signal<LatLng[]>([]);
+  protected readonly filterCount = computed(() => countFilters(this.store.filters()));
+
+  private readonly handle = cornerHandle();
+  protected readonly markers = computed((): MapMarker<Partial<TreePin>>[] => [
+    ...this.store.markers(),
+    ...this.polygonPoints().map((coordinate, index) => ({
+      ...{ ...this.handle, mId: CORNER + index, id: CORNER + index },
+      ...{ coordinate, draggable: true },
+    })),
+  ]);
+
+  protected readonly trees = computed(() =>
+    this.store.treeMarkers().map(({ tree, filtered }) => ({
+      tree,
+      isSelected: !filtered && this.isPointSelected(tree),
+      priority: PRIORITIES.find(({ id }) => id === tree.ti_tree_priority),
+    })),
+  );
+
+  constructor() {
+    inject(UiService).pageTitle.set(this.translate.instant('c.treeInventory'));
+    effect(() => {
+      this.params();
+      this.query();
+      this.config.online();
+      untracked(() => void this.loadData());
+    });
+    effect((onCleanup) => {
+      const [map, paths] = [this.wmap()?._map, this.polygonPoints()];
+      if (!map || paths.length < 3) return;
+      const drawn = map.addPolygons([{ paths, ...SELECTION }]);
+      onCleanup(() => void drawn.then((ids) => map.removePolygons(ids)));
+    });
+    effect(() => {
+      const [map, project] = [this.wmap()?._map, this.project()];
+      if (map && project?.tis_overlay_path) void this.addGroundOverlay(project);
+    });
+    this.destroyRef.onDestroy(() => {
+      this.store.filters.set(noFilters);
+      this.store.reset();
+    });
+  }
+
+  // ── the project ──
+
+  protected async loadData(): Promise<void> {
+    const turn = ++this.turn;
+    const [id, clientId] = [this.params().get('id'), this.query().get('clientId')];
+    if (String(this.project()?.tis_id) !== id) this.forget();
+    this.isLoading.set(true);
+    const answer = await this.service.fetch(Number(clientId));
+    if (turn !== this.turn || this.destroyRef.destroyed) return;
+    this.isLoading.set(false);
+    const project = answer.data?.client.schemes.find(({ tis_id }) => String(tis_id) === id);
+    this.isMissing.set(!project && !isUnanswered(answer));
+    if (!project) {
+      // what is shown already stays while there is no answer
+      if (answer.failure && this.project()) this.ask.tell(answer);
+      return;
+    }
+    this.treesData.set(answer.data);
+    this.project.set(project);
+    this.store.show(project);
+  }
+
+  private forget(): void {
+    this.project.set(undefined);
+    this.treesData.set(undefined);
+    this.clearPolygon();
+    this.store.reset();
+  }
+
+  /** Lays the project's picture on the ground. The trees don't wait for it. */
+  private async addGroundOverlay(project: TreeProject): Promise<void> {
+    const imagePath = fullAddress(project.tis_overlay_path.replace(/^\//, ''), this.config.url());
+    const { lat, lng } = this.store.positionOf(project);
+    try {
+      const image = Object.assign(new Image(), { src: imagePath });
+      await image.decode();
+      if (this.project() !== project) return;
+      const { naturalWidth: width, naturalHeight: height } = image;
+      const size = { width: width || OVERLAY_SIZE, height: height || OVERLAY_SIZE };
+      await this.wmap()?.addGroundOverlay({ latitude: lat, longitude: lng, imagePath, ...size });
+    } catch (error) {
+      console.error(`Failed to load image at path: ${imagePath}`, error);
+    }
+  }
+
+  protected editProject(): void {
+    const onSaved = async () => {
+      await this.loadData();
+      this.showAll();
+    };
+    const project = this.project();
+    this.modal.show({ component: 'treeProject', mode: 'edit', project, onSaved });
+  }
+
+  protected async deleteProject(): Promise<void> {
+    const { tis_id } = this.project()!;
+    if (!(await this.confirm('a.confirmDeletion'))) return;
+    const outcome = await this.changes.send('/treeinventory/delete_project', { tis_id });
+    if (outcome !== 'failed' && !this.destroyRef.destroyed) this.ux.historyBack();
+  }
+
+  protected showAll(): void {
+    void this.wmap()?.centraliseMap({});
+  }
+
+  // ── trees ──
+
+  /** At the point, or else in the middle of the map. */
+  protected async openModalMarker(point?: MapPoint): Promise<void> {
+    const bounds = point ? undefined : await this.wmap()?._map?.getMapBounds();
+    this.openTree(undefined, point ? positionOf(point) : bounds?.center);
+  }
+
+  protected handleMarkerClick({ metaData }: MapMarker<Partial<TreePin>>): void {
+    if (metaData?.tree) this.openTree(metaData.tree);
+  }
+
+  protected openTree(tree?: Tree, position?: LatLng): void {
+    const [project, treesInfo] = [this.project(), this.treesData()];
+    if (!project || !treesInfo) return;
+    this.modal.show({
+      ...{ component: 'treeMarker', project, treesInfo, tree, position },
+      onSubmit: () => void this.loadData(),
+      onDelete: (id: number) => this.dropTree(id),
+    });
+  }
+
+  protected openMenu(tree: Tree): void {
+    this.config.menu.set([
+      { name: 'edit', click: () => this.openTree(tree) },
+      {
+        name: 'history',
+        click: () => this.modal.show({ component: 'treeHistory', tree }),
+      },
+      { name: 'delete', click: () => this.deleteTree(tree) },
+    ]);
+  }
+
+  private async deleteTree({ ti_id }: Tree): Promise<void> {
+    if (!(await this.confirm('a.confirmDeletionMarker'))) return;
+    const outcome = await this.changes.send('/treeinventory/delete', { ti_id });
+    if (outcome !== 'failed') this.dropTree(ti_id);
+  }
+
+  private dropTree(id: number): void {
+    this.store.removeTree(id);
+    this.project.update(
+      (project) =>
+        project && { ...project, points: project.points.filter(({ ti_id }) => ti_id !== id) },
+    );
+  }
+
+  protected handleDrop(drop: MarkerDrop<Partial<TreePin> | undefined>): void {
+    const { metaData, mId } = drop;
+    if (metaData?.tree) void this.saveCoords(metaData.tree, positionOf(drop));
+    else if (mId.startsWith(CORNER)) this.moveCorner(Number(mId.slice(CORNER.length)), drop);
+  }
+
+  /** Shows the tree at its new place at once. When that isn't saved, the pin goes back. */
+  private async saveCoords(tree: Tree, place: LatLng): Promise<void> {
+    const before = { lat: tree.ti_lat, lng: tree.ti_lng };
+    this.store.moveTree(tree, place);
+    const answer = await this.service.saveTree(fieldsOf(tree));
+    if (!answer.failure) return;
+    this.ask.tell(answer);
+    const hasStayed = tree.ti_lat === place.lat && tree.ti_lng === place.lng;
+    if (hasStayed) this.store.moveTree(tree, before);
+  }
+
+  // ── filters and selection ──
+
+  protected openFilters(): void {
+    this.modal.show({
+      component: 'treeFilter',
+      treesData: this.treesData(),
+      filters: this.store.filters(),
+      onSubmit: (filters: TreeFilters) => {
+        this.store.filters.set(filters);
+        this.store.filter();
+      },
+    });
+  }
+
+  protected setPolygonState(isOn: boolean): void {
+    this.polygonState.set(isOn);
+    if (!isOn) this.clearPolygon();
+  }
+
+  protected clearPolygon(): void {
+    this.polygonPoints.set([]);
+  }
+
+  protected addCorner(point: MapPoint): void {
+    if (!this.polygonState()) return;
+    this.polygonPoints.update((corners) => [...corners, positionOf(point)]);
+  }
+
+  private moveCorner(index: number, point: MapPoint): void {
+    this.polygonPoints.update((corners) =>
+      corners.map((corner, place) => (place === index ? positionOf(point) : corner)),
+    );
+  }
+
+  /** Without a polygon every tree is. */
+  private isPointSelected({ ti_lat, ti_lng }: Tree): boolean {
+    const corners = this.polygonPoints();
+    const place = { lat: Number(ti_lat), lng: Number(ti_lng) };
+    return corners.length < 3 || isPolygonContainsPoint(corners, place);
+  }
+
+  protected openModalEstimate(): void {
+    const trees = this.trees().flatMap(({ tree, isSelected }) => (isSelected ? tree : []));
+    if (!trees.length) return this.alert.error('Add a marker');
+    const { leads } = this.treesData()!.client;
+    this.modal.show({ component: 'treeEstimate', trees, leads });
+  }
+
+  private confirm(question: string): Promise<boolean> {
+    return this.alert.confirm(this.translate.instant(question), { class: '_danger' });
+  }
+}
+
+/** What a save sends of a tree that was only moved. */
+function fieldsOf(tree: Tree): Tree {
+  const { ti_file: _file, ti_files: _files, tree_type: _type, ...fields } = tree;
+  return fields as Tree;
+}

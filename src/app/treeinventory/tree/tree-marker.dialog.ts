@@ -1,0 +1,121 @@
+import {
+  Component,
+  computed,
+  inject,
+  input,
+  OnInit,
+  signal,
+  ViewEncapsulation,
+} from '@angular/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import type {
+  Tree,
+  TreeInventoryData,
+  TreeProject,
+} from '../../../../server/treeinventory/records';
+import { AlertService } from '../../core/alert/alert.service';
+import { IconComponent } from '../../core/ui/icon.component';
+import { FormComponent } from '../../formengine/form.component';
+import type { PreparedForm, Submission } from '../../formengine/form.model';
+import { WFormService } from '../../formengine/form.service';
+import type { LatLng } from '../../maps/map-marker';
+import { ChangesService } from '../../offline/changes.service';
+import { AskService } from '../../signin/ask.service';
+import { TreeInventoryService } from '../tree-inventory.service';
+import { nextNumber } from '../trees';
+import { TreeForm, treeFields, treeForm } from './tree-form';
+
+/** Degrees by which a new tree stands north of the chosen point, so that two of them can be told apart. */
+const STEP = 0.00001;
+
+/** Adds a tree to a project, or changes one. */
+@Component({
+  selector: 'tree-marker',
+  imports: [FormComponent, IconComponent, TranslatePipe],
+  templateUrl: './tree-marker.dialog.html',
+  styleUrl: '../../formengine/record-form.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class TreeMarkerModalComponent implements OnInit {
+  private readonly alert = inject(AlertService);
+  private readonly ask = inject(AskService);
+  private readonly changes = inject(ChangesService);
+  private readonly forms = inject(WFormService);
+  private readonly service = inject(TreeInventoryService);
+  private readonly translate = inject(TranslateService);
+
+  readonly project = input.required<TreeProject>();
+  /** Without it a new one is added, at `position`. */
+  readonly tree = input<Tree>();
+  readonly position = input<LatLng>();
+  readonly treesInfo = input.required<TreeInventoryData>();
+  /** The tree is saved: what the server has of it now. */
+  readonly onSubmit = input.required<(tree: Tree) => void>();
+  readonly onDelete = input<(id: number) => void>();
+  readonly close = input.required<() => void>();
+
+  protected readonly requesting = signal(false);
+  protected readonly title = computed(() => (this.tree() ? 's.editMarker' : 's.addMarker'));
+  private form!: TreeForm;
+  protected values!: Submission;
+  protected config!: PreparedForm;
+
+  ngOnInit(): void {
+    const tree = this.tree();
+    this.form = treeForm(tree ?? { ti_tree_number: nextNumber(this.project().points) });
+    this.values = this.form as unknown as Submission;
+    const photos = tree?.ti_files ?? [tree?.ti_file ?? ''].filter(Boolean);
+    const text = (key: string) => this.translate.instant(key);
+    this.config = this.forms.getForm('ti_marker', {
+      class: 'record-form tree-form',
+      components: [
+        { class: 'modal-scroll', components: treeFields(this.treesInfo(), photos, text) },
+      ],
+    });
+  }
+
+  protected async save(): Promise<void> {
+    if (this.requesting()) return;
+    const { files, ti_work_types, ti_cost, ti_stump_cost, ...form } = this.form;
+    if (!String(form.ti_tree_number ?? '').trim() || !form.ti_tree_priority) {
+      return this.alert.warning(this.translate.instant('a.fillRequiredFields'));
+    }
+    this.requesting.set(true);
+    const answer = await this.service.saveTree(
+      {
+        ...this.place(),
+        ...form,
+        ti_cost: ti_cost ?? 0,
+        ti_stump_cost: ti_stump_cost ?? 0,
+        work_types: ti_work_types.map((id) => ({ tiwt_work_type_id: id })),
+      },
+      files,
+    );
+    this.requesting.set(false);
+    if (!answer.data) return this.ask.tell(answer);
+    this.close()();
+    this.onSubmit()(answer.data);
+  }
+
+  protected async deleteMarker(): Promise<void> {
+    const { ti_id } = this.tree()!;
+    const question = this.translate.instant('a.confirmDeletionMarker');
+    if (!(await this.alert.confirm(question, { class: '_danger' }))) return;
+    if ((await this.changes.send('/treeinventory/delete', { ti_id })) === 'failed') return;
+    this.close()();
+    this.onDelete()?.(ti_id);
+  }
+
+  /** Where the tree stands, and what it belongs to. One that was dragged meanwhile has its new place. */
+  private place() {
+    const tree = this.tree();
+    if (tree) {
+      const { ti_id, ti_lat, ti_lng, ti_client_id, ti_tis_id } = tree;
+      return { ti_id, ti_lat, ti_lng, ti_client_id, ti_tis_id };
+    }
+    const { tis_id, tis_client_id, tis_lat, tis_lng } = this.project();
+    const { lat, lng } = this.position() ?? { lat: tis_lat, lng: tis_lng };
+    const north = STEP * (1 + Math.floor(9 * Math.random()));
+    return { ti_lat: lat + north, ti_lng: lng, ti_client_id: tis_client_id, ti_tis_id: tis_id };
+  }
+}
