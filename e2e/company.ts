@@ -65,6 +65,11 @@ export class Company {
     await this.#ask('crews', { day, crews, events });
   }
 
+  /** A project called "Forest", with so many trees. */
+  async addTrees(client: number, count: number): Promise<void> {
+    await this.#ask('trees', { client, count });
+  }
+
   /** Gives a lead without an estimate a draft with so many priced lines. */
   async addDraft(lead: number, lines: number): Promise<void> {
     await this.#ask('drafts', { lead, lines });

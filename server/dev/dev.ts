@@ -16,6 +16,7 @@ import { outbox } from '../messaging/outbox.ts';
 import { type Push, sendPush } from '../messaging/push.ts';
 import { expireTokens, setInactive } from '../signin/session.ts';
 import { users } from '../signin/users.ts';
+import { addManyTrees } from '../treeinventory/trees.seed.ts';
 import { addManyCrews } from '../workorders/schedule.seed.ts';
 
 /**
@@ -105,6 +106,15 @@ export const devDomain: Domain = {
         throw new Refusal(400, 'This is no day, or these are too many');
       }
       store.transaction(() => addManyCrews(store, dayOf(day), idOf(crews), idOf(events)));
+      return c.json({ status: true });
+    });
+
+    // { client, count }: a project of that client with so many trees
+    app.post('/dev/trees', async (c) => {
+      const { client: id, count } = await bodyOf(c);
+      const client = existing(store.get(clients, idOf(id)), 'client');
+      if (idOf(count) > 5000) throw new Refusal(400, 'These are too many');
+      store.transaction(() => addManyTrees(store, client.id, idOf(count)));
       return c.json({ status: true });
     });
 

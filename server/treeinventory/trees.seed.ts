@@ -97,3 +97,17 @@ function estimateTrees(store: Store, client: number, trees: StoredTree[]): void 
   const lines = trees.map((tree) => treeLine(store, tree));
   if (estimate) addLines(acting(store, olivia), estimate.id, client, lines);
 }
+
+/** A project with so many trees, in rows around the client's house. */
+export function addManyTrees(store: Store, client: number, count: number): void {
+  const { place } = store.need(clients, client);
+  const project = store.add(treeProjects, { client, name: 'Forest', place, created: now() });
+  const priorities = ['low', 'medium', 'high'] as const;
+  for (let index = 0; index < count; index++) {
+    const [row, column] = [Math.floor(index / 40), index % 40];
+    const species = index % 13;
+    const priority = priorities[index % 3]!;
+    const entry: Entry = [row * 5, column * 5 - 100, species, priority, '', 100, 0, [1]];
+    addTree(store, project.id, place, entry, index + 1);
+  }
+}

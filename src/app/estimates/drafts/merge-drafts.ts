@@ -4,6 +4,10 @@ import { allLines } from '../lines/line-order';
 import type { WorkingEstimate } from '../working-estimate.model';
 import { changeOf, Draft, isLineSent, Progress } from './draft';
 
+const FILES = 'pre_uploaded_client_files';
+
+const isFilled = (list: unknown) => Array.isArray(list) && list.length > 0;
+
 /** The fields that the server's draft has too, by the names under which they are sent. */
 const sentFields = {
   estimate_brand_id: 'brandId',
@@ -18,7 +22,7 @@ const sentFields = {
   discount: 'discount',
   estimate_tax_value: 'tax',
   tax_by_location: 'taxByLocation',
-  pre_uploaded_client_files: 'clientFiles',
+  [FILES]: 'clientFiles',
   estimate_pdf_files: 'estimatePdfFiles',
   presave_scheme: 'scheme',
 } as const satisfies Record<string, keyof WorkingEstimate>;
@@ -45,7 +49,8 @@ export function takeFromServer(
     draft,
     server,
     { fields: {}, lines, removed: [] },
-    (name) => (raw[name] ?? null) !== null,
+    // a map of the trees that the draft was made of stands among the other files
+    (name) => (raw[name] ?? null) !== null || (name === FILES && isFilled(raw['client_files'])),
   );
 }
 

@@ -1,4 +1,13 @@
-import { Component, computed, effect, inject, signal, untracked, viewChild } from '@angular/core';
+import {
+  Component,
+  computed,
+  effect,
+  inject,
+  signal,
+  untracked,
+  viewChild,
+  ViewEncapsulation,
+} from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
@@ -20,6 +29,8 @@ import { homePin } from '../home-pin';
 import type { NewProject } from '../project/tree-project.dialog';
 import { TreeInventoryService } from '../tree-inventory.service';
 
+const ZOOM = 19;
+
 /** A client's tree projects, above a map of their home. */
 @Component({
   selector: 'app-tree-inventory',
@@ -33,6 +44,8 @@ import { TreeInventoryService } from '../tree-inventory.service';
     ViewAddressComponent,
   ],
   templateUrl: './tree-inventory.screen.html',
+  styleUrl: '../tree-rows.css',
+  encapsulation: ViewEncapsulation.None,
 })
 export class TreeInventoryComponent {
   private readonly clients = inject(ClientDetailsService);
@@ -64,6 +77,8 @@ export class TreeInventoryComponent {
       lng: Number(longitude) || Number(data?.client_lng) || Number(client?.longitude) || 0,
     };
   });
+  /** The house with its grounds. */
+  protected readonly camera = computed(() => ({ coordinate: this.home(), zoom: ZOOM }));
   protected readonly markers = computed(() => [homePin(this.home(), this.maps.home)]);
   protected readonly idOf = ({ tis_id }: TreeProject) => tis_id;
   /** The server sends all at once. */
@@ -125,7 +140,7 @@ export class TreeInventoryComponent {
   }
 
   protected showHome(): void {
-    void this.wmap()?.centraliseMap({});
+    void this.wmap()?.setCamera(this.camera());
   }
 
   private openDialog(mode: 'create' | 'copy', project: TreeProject | NewProject): void {

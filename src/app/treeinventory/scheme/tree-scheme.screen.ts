@@ -23,6 +23,8 @@ import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
 import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
 import { FilterButtonComponent } from '../../formengine/controls/list/filter-button.component';
+import { ItemDirective } from '../../formengine/controls/list/item.directive';
+import { ListComponent } from '../../formengine/controls/list/list.component';
 import { cornerHandle } from '../../maps/area/outline-look';
 import type { LatLng, MapMarker } from '../../maps/map-marker';
 import { MapComponent, MarkerDrop } from '../../maps/map/map.component';
@@ -53,13 +55,15 @@ const positionOf = ({ latitude, longitude }: MapPoint): LatLng => ({
   imports: [
     FilterButtonComponent,
     IconComponent,
+    ItemDirective,
+    ListComponent,
     MapComponent,
     MoneyPipe,
     TranslatePipe,
     ViewAddressComponent,
   ],
   templateUrl: './tree-scheme.screen.html',
-  styleUrl: './tree-scheme.screen.css',
+  styleUrls: ['../tree-rows.css', './tree-scheme.screen.css'],
   encapsulation: ViewEncapsulation.None,
 })
 export class TreeInventorySchemeComponent {
@@ -101,6 +105,9 @@ export class TreeInventorySchemeComponent {
     })),
   ]);
 
+  /** The server sends all at once. */
+  protected readonly limit = Infinity;
+  protected readonly idOf = ({ tree }: { tree: Tree }) => tree.ti_id;
   protected readonly trees = computed(() =>
     this.store.treeMarkers().map(({ tree, filtered }) => ({
       tree,

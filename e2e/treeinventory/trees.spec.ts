@@ -1,0 +1,65 @@
+import { type Page } from '@playwright/test';
+import { expect, signIn, test } from '../fixtures.ts';
+
+/** Taps the map at these parts of its width and height. */
+async function tapMap(page: Page, ...places: [x: number, y: number][]): Promise<void> {
+  const map = (await page.locator('wmap').boundingBox())!;
+  for (const [x, y] of places) {
+    await page.mouse.click(map.x + x * map.width, map.y + y * map.height);
+    await page.waitForTimeout(400); // two taps in a row would zoom in
+  }
+}
+
+const selected = (page: Page) => page.locator('#treeList .tree-row:has(.icon-check)');
+
+test('trees are recorded in a new project, and each has a number of its own', async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/client/profile/10003');
+  await page.getByRole('button', { name: 'Menu' }).first().click();
+  await page.getByRole('button', { name: 'Tree inventory' }).click();
+  await page.locator('#treeInventoryAdd').click();
+  await page.locator('#treeProjectSave').click();
+  await expect(page.getByText('Please fill in required fields')).toBeVisible();
+  await page.getByLabel('Title').fill('Back yard');
+  await page.locator('#treeProjectSave').dblclick();
+  await expect(page).toHaveURL(/tree_inventory_scheme\/\d+\?clientId=10003$/);
+
+  await page.locator('#treeAddFirst').click();
+  await page.getByLabel('Cost').fill('1234.5');
+  await page.locator('#treeSave').click();
+  await expect(page.locator('#treeList')).toContainText('$ 1,234.50');
+  await page.locator('#treeAdd').click();
+  const number = page.getByLabel('Tree #');
+  await expect(number).toHaveValue('2');
+  await number.fill('1');
+  await page.locator('#treeSave').click();
+  await expect(page.getByText('a tree with the number 1 already')).toBeVisible();
+  await number.fill('7');
+  await page.locator('#treeSave').click();
+  await expect(page.locator('#treeList')).toContainText('Tree #7');
+
+  await page.goBack();
+  await expect(page.locator('#treeInventoryList [role=listitem]')).toHaveCount(1);
+});
+
+test('the trees within a polygon become the lines of an estimate', async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/tree_inventory_scheme/90002?clientId=10030');
+  await expect(selected(page)).toHaveCount(8);
+  await page.locator('#treeFilters').click();
+  await page.getByRole('combobox', { name: 'Priority' }).click();
+  await page.getByRole('option', { name: 'High' }).click();
+  await page.locator('#applyBtn').click();
+  await expect(selected(page)).toHaveCount(2);
+
+  await page.locator('#treePolygon').click();
+  await tapMap(page, [0.02, 0.02], [0.98, 0.02], [0.98, 0.33], [0.02, 0.33]);
+  await expect(selected(page)).toHaveCount(1);
+  await page.locator('#treePolygonEstimate').click();
+  await page.locator('#treeEstimateLead20051').click();
+  await page.locator('#treeEstimateSelect').click();
+  await expect(page).toHaveURL(/estimate\/create.*lead_id=20051/);
+  await expect(page.locator('body')).toContainText('Tree #3');
+  await expect(page.locator('body')).toContainText('$ 650.00');
+  await expect(page.locator('estimate-files img')).toHaveCount(1);
+});
