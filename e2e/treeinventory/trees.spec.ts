@@ -10,13 +10,13 @@ async function tapMap(page: Page, ...places: [x: number, y: number][]): Promise<
   }
 }
 
-const selected = (page: Page) => page.locator('#treeList .tree-row:has(.icon-check)');
+const selected = (page: Page) => page.locator('#treeList .tree-row._selected');
 
 test('trees are recorded in a new project, and each has a number of its own', async ({ page }) => {
   await signIn(page, 'olivia.hart');
   await page.goto('/estimator/client/profile/10003');
-  await page.getByRole('button', { name: 'Menu' }).first().click();
-  await page.getByRole('button', { name: 'Tree inventory' }).click();
+  await page.locator('#clientMenu').click();
+  await page.locator('.popmenu').getByText('Tree inventory').click();
   await page.locator('#treeInventoryAdd').click();
   await page.locator('#treeProjectSave').click();
   await expect(page.getByText('Please fill in required fields')).toBeVisible();
@@ -53,7 +53,7 @@ test('the trees within a polygon become the lines of an estimate', async ({ page
   await expect(selected(page)).toHaveCount(2);
 
   await page.locator('#treePolygon').click();
-  await tapMap(page, [0.02, 0.02], [0.98, 0.02], [0.98, 0.33], [0.02, 0.33]);
+  await tapMap(page, [0.02, 0.02], [0.98, 0.02], [0.98, 0.42], [0.02, 0.42]);
   await expect(selected(page)).toHaveCount(1);
   await page.locator('#treePolygonEstimate').click();
   await page.locator('#treeEstimateLead20051').click();
