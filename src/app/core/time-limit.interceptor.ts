@@ -124,8 +124,8 @@ function patienceFor({ body, context, reportUploadProgress, timeout }: HttpReque
   // a first try is better held soon; the replay's must get through however slow the line is
   if (reportUploadProgress)
     return { doubt: DOUBT + (isReplay ? sending : 0), limit: LONGEST_SILENCE };
-  const limit = timeout ?? (isReplay ? LONGEST_SILENCE : LONGEST_WAIT);
-  return { doubt: DOUBT + sending, limit: limit + sending };
+  const limit = (isReplay ? LONGEST_SILENCE : LONGEST_WAIT) + sending;
+  return { doubt: DOUBT + sending, limit: timeout ?? limit };
 }
 
 function sizeOf(body: unknown): number {

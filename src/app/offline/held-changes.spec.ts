@@ -19,6 +19,10 @@ const create = (more: Payload, isTried?: boolean): Call => [
   { tmp_contact_id: C, ...more },
   isTried,
 ];
+const expenses = (user_id: number, day: number, lunch: number): Call => [
+  '/jobs/save_expenses/-1',
+  { team_id: 3, user_id, date: `2026-12-0${day}`, lunch },
+];
 const primary = { cc_primary: 1 };
 
 it.each<[string, Call[], Call[]]>([
@@ -29,6 +33,11 @@ it.each<[string, Call[], Call[]]>([
       ['/clients/update/5', { client_id: 5, client_name: 'Elm' }],
     ],
     [['/clients/update/5', { client_id: 5, client_name: 'Elm' }]],
+  ],
+  [
+    "a later sum of a member's expenses, of this day only",
+    [expenses(7, 1, 12), expenses(7, 1, 15), expenses(7, 2, 9), expenses(8, 1, 8)],
+    [expenses(7, 1, 15), expenses(7, 2, 9), expenses(8, 1, 8)],
   ],
   [
     'a new contact who gets the mark back from another one',

@@ -6,7 +6,9 @@ import { Draft, HeldCall, Noted, revised } from './waiting-work';
 const { clients, contacts, lead } = SyncEndpoints;
 
 /** Paths whose later call says all that an earlier one has said, when it has the same members. */
-const isWhole = (path: string) => path === lead.update || path.startsWith(`${clients.update}/`);
+const isWhole = (path: string) =>
+  path === lead.update ||
+  [clients.update, '/jobs/save_expenses'].some((whole) => path.startsWith(`${whole}/`));
 
 /** The held posts with a new one at their end. What it makes needless goes. */
 export function withHeldPost(own: Noted<HeldCall>[], added: Draft<HeldCall>): Draft<HeldCall>[] {

@@ -125,7 +125,10 @@ export class Device {
         { provide: PLATFORM, useValue: 'android' },
         { provide: DEVICE_FILES, useValue: files },
         { provide: NetworkService, useValue: { isOnline, isOnline$, isConnected: isOnline } },
-        { provide: ConfigService, useValue: { url: () => 'https://oak.example/' } },
+        {
+          provide: ConfigService,
+          useValue: { url: () => 'https://oak.example/', done: () => false },
+        },
         { provide: UserService, useValue: { UserId: () => localStorage.getItem('quorv_user_id') } },
         { provide: TranslateService, useValue: { instant: (key: string) => key } },
         {

@@ -220,7 +220,8 @@ export class JobSummaryComponent {
     const { id, services } = this.data();
     for (const [lineId, status] of [...this.before]) {
       if (status !== NEW) continue;
-      if (await this.catalogue.changeStatus({ _id: lineId, statusId: COMPLETED })) continue;
+      const done = { _id: lineId, statusId: COMPLETED, jobId: id };
+      if (await this.catalogue.changeStatus(done)) continue;
       for (const line of services) if (line.id === lineId) setStatus(line, NEW);
       this.open.update(id, { services: [...services] });
     }

@@ -44,6 +44,14 @@ describe('the form service', () => {
     expect(asked().slice(-3)).toEqual(['/oak/form/f1', '/formio_config', '/oak/form/f1']);
   });
 
+  it('gets the time that a form with photos needs on a slow line', async () => {
+    forms().use(config('own'));
+    answers['/oak/form/f1/submission'] = { _id: 's1' };
+    const sent = vi.spyOn(device.server, 'handle');
+    await forms().submit('f1', '', { data: { photo: 'x'.repeat(400_000) } }, true);
+    expect(sent.mock.lastCall![0].timeout).toBeGreaterThan(120_000);
+  });
+
   it.each([
     [404, 'refused'],
     [0, 'silence'],

@@ -13,6 +13,7 @@ import type {
   FormServiceConfig,
   FormSubmission,
 } from '../../../../server/fieldwork/records';
+import { timeToCarry } from '../../core/bytes';
 import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { HttpService } from '../../core/http.service';
@@ -135,7 +136,7 @@ export class FormServerService {
     const request = new HttpRequest<unknown>(method, projectUrl + path, body ?? null, {
       headers: new HttpHeaders({ 'x-jwt-token': token }),
       context: new HttpContext().set(IS_REPLAY, isReplay),
-      timeout: LONGEST_WAIT,
+      timeout: LONGEST_WAIT + timeToCarry(JSON.stringify(body ?? '').length),
     });
     // a phone that has lost its network may leave the request hanging
     const cutOff = merge(

@@ -69,6 +69,8 @@ const lineStatus = (id: number) =>
   held('/estimatesservices/update_status', { estimates_services_id: `${id}` });
 const rename = (id: number) => held('/leads/addresses/update', { id });
 const primary = (id: number) => held(`/contacts/update/${id}`, { cc_client_id: 1, cc_primary: 1 });
+const expenses = (user_id: number) =>
+  held('/jobs/save_expenses/-1', { team_id: 3, user_id, date: '2026-12-01' });
 const timer = queued('/tracker/timer', {});
 const event = { id: 1796567460000, team_id: 7, wo_id: 60001 };
 const planned = (body: Payload[]) => held('/schedule/event/update', body as never);
@@ -135,6 +137,20 @@ describe('the order of a replay', () => {
       [[0], [2]],
     ],
     ['a clock-out stays behind its clock-in', [timer, timer], [0], [[0]]],
+    [
+      "nor do a member's hours of a day go past earlier ones, or his expenses",
+      [
+        held('/payroll/setTeamMemberTime', { member: 7, date: '2026-12-01', data: {} }),
+        held('/payroll/delTeamMemberTime', { member: 7, date: '2026-12-01', login_id: 1 }),
+        held('/payroll/setTeamMemberTime', { member: 7, date: '2026-12-02', data: {} }),
+        expenses(7),
+        expenses(7),
+        expenses(8),
+        held('/schedule/save_team_note', { team_id: 3 }),
+      ],
+      [0, 3],
+      [[0], [2], [3], [5], [6]],
+    ],
     [
       'the contact who was made the primary one last stays it',
       [primary(5), held('/contacts/update/6', { cc_client_id: 1 }), primary(7)],

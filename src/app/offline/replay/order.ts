@@ -30,7 +30,7 @@ const SUBJECTS = [
 
 /** Calls that change their record; the others add something to it, such as a task, a note or a mail. */
 export const isChange = (path: string) =>
-  /update|assign|change|delete|status|hide|confirm|timer|^\/(jobs|schedule)\//i.test(path);
+  /update|assign|change|delete|status|hide|confirm|timer|^\/(jobs|payroll|schedule)\//i.test(path);
 
 /** What comes later on its record must not go past it. */
 const isWriting = (path: string) => isChainable(path) || isChange(path);
@@ -155,6 +155,10 @@ function subjectsOf(entry: Entry, names: string[], ids: ServerIds): string[] {
   if (list === 'uploadRequests') return [];
   if (list === 'formSubmitted') return entry.item.job_id ? [`job_${entry.item.job_id}`] : [];
   if (path === SyncEndpoints.tracker.timer) return [path];
+  if (/^\/(payroll|jobs\/save_expenses)\//.test(path)) {
+    // what a member of a crew has worked or spent on a day
+    return [`${path.split('/')[1]} ${body.member ?? body.user_id} ${body.date}`];
+  }
   if (path === SyncEndpoints.clients.create) {
     // it writes his first lead too
     return [`client_${body.client_id}`, ...madeBy(entry)].map((name) => serverName(name, ids));

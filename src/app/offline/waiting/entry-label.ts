@@ -22,6 +22,9 @@ const KINDS: [path: RegExp, kind: string, icon: string][] = [
   [/^\/estimates/, 'c.estimate', 'clipboard'],
   [/^\/workorder/, 'c.workorder', 'briefcase'],
   [/^\/invoices\//, 'c.invoice', 'dollar-sign'],
+  [/^\/jobs\/save_expenses\//, 'f.expenses', 'dollar-sign'],
+  [/^\/payroll\//, 'f.workTime', 'clock'],
+  [/^\/treeinventory\//, 'c.treeInventory', 'trash'],
   [/^\/jobs\/stop_summary\//, 'f.jobSummary', 'helmet'],
   [/^\/jobs\//, 'w.jobs', 'helmet'],
   [/^\/safety\/incident$/, 's.incidentForm', 'alert-circle'],
@@ -34,7 +37,7 @@ const FORMS = { safety: 'b.preJobSafe', finish: 'b.jobFinish', other: 'x.form' }
 const TELLING = [
   ...['new_client_name', 'client_name', 'cc_name', 'new_client_lead', 'lead_body'],
   ...['description', 'subject', 'message', 'note', 'team_note', 'full_address'],
-  ...['ev_description', 'repair_description'],
+  ...['ev_description', 'repair_description', 'injury'],
 ];
 
 /** What an entry is about: the key of its kind, and some of its own words or its project's number. */
