@@ -68,6 +68,26 @@ describe('FwDashboardService', () => {
     expect(crew.data()?.teamId).toBe(-1);
   });
 
+  it('sends after a restart what was typed right before the app ended, once', async () => {
+    crew.changeExpenses(7, { lunch: 1 });
+    crew.changeExpenses(7, { lunch: 12 });
+    const kept = { ...localStorage };
+    await pass(1000);
+    const { body } = saving().request;
+    localStorage.clear();
+    server = startApp(kept);
+    crew = TestBed.inject(FwDashboardService);
+    void crew.load(DAY);
+    await pass();
+    asked().flush({ status: true, data: day(10) });
+    const again = saving();
+    expect(again.request.body).toEqual(body);
+    expect(lunch()).toBe(12);
+    again.flush({ status: true, data: { expense_id: 9 } });
+    await pass(1000);
+    expect(Object.keys(localStorage).filter((key) => key.includes('local_form'))).toEqual([]);
+  });
+
   it('gives the old amounts back after a refusal, but not those that were typed since', async () => {
     crew.changeExpenses(7, { lunch: 90 });
     await pass(1000);

@@ -1,9 +1,13 @@
 import { computed, inject, Service, signal } from '@angular/core';
 import type { Day } from '../../../../server/core/records';
 import { CoreService } from '../../core/core.service';
+import { DataStoreService } from '../../core/data-store.service';
+import { HttpService } from '../../core/http.service';
 import { APP_LIFE } from '../../core/platform/app-life';
 import { type ChangeOutcome, ChangesService } from '../../offline/changes.service';
 import { DocumentStore } from '../../offline/document-store.base';
+import { currentOwner } from '../../offline/own-records';
+import { MARK } from '../../offline/replay/outcome';
 import type { Call } from '../../offline/temporary-ids';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { type Answer, AskService } from '../../signin/ask.service';
@@ -24,6 +28,9 @@ import {
   withChange,
 } from './dashboard.model';
 
+/** Until they wait in the queue or the server has them, typed expenses also lie here: the app may end at any time. */
+const TYPED = 'local_form_expenses';
+
 /** A change of the user's that the server hasn't answered yet. */
 interface Change extends Call {
   /** Of expenses: until they are sent, what is typed next replaces them. */
@@ -41,6 +48,8 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
   private readonly changes = inject(ChangesService);
   private readonly config = inject(ConfigService);
   private readonly core = inject(CoreService);
+  private readonly device = inject(DataStoreService);
+  private readonly session = inject(HttpService);
   private readonly tracker = inject(TrackerService);
   private readonly users = inject(UserService);
   private readonly work = inject(WaitingWorkService);
@@ -54,6 +63,8 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
   /** Counts what makes the answers that are still on their way out of date. */
   private request = 0;
   private taken = 0;
+  /** Whose typed expenses of the app's last run have been taken up. */
+  private resumedFor = '';
 
   readonly date = signal<Day>('');
   /** Nothing while it isn't known whether the user is in a crew on that day. */
@@ -76,6 +87,7 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
       this.known.set(undefined);
       this.waiting.set([]);
       this.own.set([]);
+      this.resumedFor = '';
       this.isAsking.set(false);
     });
     inject(APP_LIFE).onActive((isActive) => isActive || this.sendTyped());
@@ -100,6 +112,7 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
     this.date.set(date);
     this.failure.set(undefined);
     this.isAsking.set(true);
+    void this.resumeTyped();
 
     const asked = this.ask.get(`/jobs/dashboard/${date}`);
     const [kept, waiting] = await Promise.all([
@@ -138,10 +151,13 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
       extra,
       note,
       date: day.dashboardDate,
+      // sent once more after a restart, it is still the same request
+      [MARK]: this.core.UUID(),
     };
     const isReplaced = (one: Change) => one.key === key && !one.isSent;
     const typed = { key, path: `${SAVE_EXPENSES}/${expense_id}`, body };
     this.own.update((all) => [...all.filter((one) => !isReplaced(one)), typed]);
+    this.keepTyped();
     this.core.afterWhile(key, () => this.sendTyped(key));
   }
 
@@ -168,6 +184,24 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
     }
   }
 
+  /** Written before the next event: what was typed last survives a page that goes right then. */
+  private keepTyped(): void {
+    if (!this.resumedFor) return; // the user has left
+    // each says all of its member's expenses, so the last one is enough
+    const last = new Map(this.own().flatMap((one) => (one.key ? [[one.key, one]] : [])));
+    const key = `${TYPED} ${this.resumedFor}`;
+    void (last.size ? this.device.setJson(key, [...last.values()]) : this.device.remove(key));
+  }
+
+  private async resumeTyped(): Promise<void> {
+    const owner = currentOwner(this.session);
+    if (!owner || owner === this.resumedFor) return;
+    this.resumedFor = owner;
+    const typed = await this.device.getJsonAsync<Change[]>(`${TYPED} ${owner}`);
+    if (owner !== currentOwner(this.session)) return;
+    for (const one of typed ?? []) void this.send(one);
+  }
+
   private async send(change: Change): Promise<ChangeOutcome> {
     const sent = { ...change, isSent: true };
     this.own.update((all) =>
@@ -183,6 +217,7 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
     }
     this.waiting.set(await this.readWaiting());
     this.own.update((all) => all.filter((one) => one !== sent));
+    if (change.key) this.keepTyped();
     // after a refusal the day may be another one than the user thinks
     if (outcome === 'failed' && this.date() && this.config.online()) void this.load();
     return outcome;
