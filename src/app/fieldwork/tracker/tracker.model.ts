@@ -119,6 +119,13 @@ export function isBeforeWorkHours(user: UserModel, time: string): boolean {
   return Number(user.emp_check_work_time) === 1 && time.slice(11) < (user.emp_start_time ?? '');
 }
 
+/** A request as the server will count it: a checked working time doesn't begin before its hour. */
+export function asCounted(user: UserModel, request: TimerRequest): TimerRequest {
+  const { login } = request;
+  if (!login || !isBeforeWorkHours(user, login)) return request;
+  return { ...request, login: `${login.slice(0, 10)}T${user.emp_start_time}` };
+}
+
 /** Today after a clock-in or a clock-out; what the reply leaves out is taken from the request. */
 export function afterTimer(
   data: TrackerData,
@@ -135,9 +142,10 @@ export function afterTimer(
       current_login_row: row,
     };
   }
+  const [login, logout] = [data.current_login_row?.login ?? '', request.logout!.slice(11)];
   return {
     ...data,
-    logout_time: reply.logout_time || request.logout!.slice(11),
+    logout_time: reply.logout_time || (login > logout ? login : logout),
     today_tracked_seconds: reply.today_tracked_seconds ?? data.today_tracked_seconds,
     login_rec_id: null,
     current_login_row: null,

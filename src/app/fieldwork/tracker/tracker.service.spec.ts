@@ -153,6 +153,18 @@ describe('TrackerService', () => {
     expect(tracker.isDisabled()).toBe(!!sent);
   });
 
+  it('counts nothing before the working day begins, also without network', async () => {
+    const user = { id: 7, emp_check_work_time: 1, emp_start_time: '08:00:00' };
+    await open(false, signedIn(tokenOf(), user));
+    vi.spyOn(alerts, 'confirm').mockResolvedValue(true);
+    void tracker.start();
+    await pass(1000);
+    expect([tracker.loginTime(), tracker.timeTracked()]).toEqual(['08:00 AM', 0]);
+    void tracker.stop();
+    await pass(1000);
+    expect([tracker.logoutTime(), tracker.timeTracked()]).toEqual(['08:00 AM', 0]);
+  });
+
   it('clocks nobody in who leaves the forms half-way, or who signs out over them', async () => {
     await start();
     let end = (_isDone: boolean): void => undefined;

@@ -27,6 +27,7 @@ import type { ClockKind } from '../forms/company-forms';
 import {
   addDays,
   afterTimer,
+  asCounted,
   asOf,
   clockText,
   elapsedSeconds,
@@ -47,6 +48,8 @@ const KEY = 'tracker';
 const TIMER = SyncEndpoints.tracker.timer;
 /** Milliseconds in which a second tap belongs to the first: it must not clock out who has just clocked in. */
 const DOUBLE_TAP = 700;
+/** Milliseconds to answer whether to clock in early: the forms before that question took longer. */
+const TIME_TO_ANSWER = 30_000;
 
 /** The user's working time: clocking in and out, today's running time, and the days of a week. */
 @Service()
@@ -267,10 +270,8 @@ export class TrackerService {
   private async checkWorkHours(): Promise<boolean> {
     if (!isBeforeWorkHours(this.users.user(), this.time())) return true;
     this.alert.destroy();
-    return this.alert.confirm(this.translate.instant('a.trackTimeOverSavedLimit'), {
-      text: this.translate.instant('c.yes'),
-      class: '_danger',
-    });
+    const question = this.translate.instant('a.trackTimeOverSavedLimit');
+    return this.alert.confirm(question, { class: '_danger' }, undefined, TIME_TO_ANSWER);
   }
 
   private async send(request: TimerRequest): Promise<void> {
@@ -298,7 +299,7 @@ export class TrackerService {
       }));
     if (!isKept) return;
     this.turn++;
-    this.accept(request, {});
+    this.accept(asCounted(this.users.user(), request), {});
   }
 
   /** Newest first. */
@@ -328,7 +329,9 @@ export class TrackerService {
       this.queued(),
     ]);
     if (!data?.days || turn !== this.turn) return;
-    const timers = queued.reverse().map(({ obj }) => obj as unknown as TimerRequest);
+    const timers = queued
+      .reverse()
+      .map(({ obj }) => asCounted(this.users.user(), obj as unknown as TimerRequest));
     this.setData(timers.reduce(withWaiting, data));
   }
 
