@@ -14,17 +14,21 @@ import type { CrewJob } from './dashboard.model';
     <span class="crew-job-no num">{{ index() + 1 }}</span>
     <p>
       @if (job.start_formatted && job.end_formatted) {
-        <b class="num"
-          ><bdi>{{ job.start_formatted | dateFormat: 'time' }}</bdi> -
-          <bdi>{{ job.end_formatted | dateFormat: 'time' }}</bdi></b
-        >
+        <b class="num" dir="ltr">
+          {{ job.start_formatted | dateFormat: 'time' }} -
+          {{ job.end_formatted | dateFormat: 'time' }}
+        </b>
       }
       @if (isFinished()) {
         <span class="state _ok">{{ 'f.finished' | translate }}</span>
       }
     </p>
-    <p dir="auto">{{ job.address }}</p>
-    <p class="muted" dir="auto">{{ tools() || ('w.noSuggestedToolsAdded' | translate) }}</p>
+    <p>
+      <bdi>{{ job.address }}</bdi>
+    </p>
+    <p class="muted">
+      <bdi>{{ tools() || ('w.noSuggestedToolsAdded' | translate) }}</bdi>
+    </p>
     <p class="tags">
       @for (tag of tags(); track $index) {
         <bdi class="tag">{{ tag }}</bdi>
