@@ -48,6 +48,7 @@ test('one text finds all that belongs to a client, and is there again on the way
   await page.locator('#globalSearchShow_clients').click();
   await expect(results.getByRole('heading').first()).toContainText('Leads');
   await expect(results).not.toContainText('Whitlock');
+  await expect(results).toContainText(/\d\/20\d\d\b/);
   await results.getByRole('link', { name: 'Lead 20046-L' }).click();
   await expect(page).toHaveURL(/project\/lead\/20046$/);
   await page.goBack();

@@ -86,7 +86,8 @@ function search(request: CallRequest): SearchResult[] {
 
   for (const lead of store.list(leads)) {
     const client = people.get(lead.client)!;
-    const words = folded(...leadTexts(store, lead));
+    // a result doesn't show the description, so nobody would see why it was found
+    const words = folded(...leadTexts(store, { ...lead, description: '' }));
     const add = (
       record: { id: number; created: DateTime },
       [kind, name, no, status]: [Found['kind'], string, string, string],

@@ -15,20 +15,22 @@ import { HistoryEntry, KINDS } from './search-results';
       @for (entry of items(); track entry.query) {
         <button type="button" class="row" (click)="search(entry.query)">
           <app-icon name="search" />
-          <span class="cut"
-            ><bdi>{{ entry.query }}</bdi></span
-          >
-          <span class="end search-counts">
-            @for (one of kinds; track one.kind) {
-              @if (entry[one.kind]; as count) {
-                <span class="num" [attr.aria-label]="(one.label | translate) + ' ' + count">
-                  <app-icon [name]="one.icon" />{{ count }}
-                </span>
+          <span class="row-text">
+            <span class="cut"
+              ><bdi>{{ entry.query }}</bdi></span
+            >
+            <span class="search-counts">
+              @for (one of kinds; track one.kind) {
+                @if (entry[one.kind]; as count) {
+                  <span class="num" [attr.aria-label]="(one.label | translate) + ' ' + count">
+                    <app-icon [name]="one.icon" />{{ count }}
+                  </span>
+                }
               }
-            }
-            @if (!hasFound(entry)) {
-              <span class="cl-red">{{ 'c.notFound' | translate }}</span>
-            }
+              @if (!hasFound(entry)) {
+                <span class="cl-red">{{ 'c.notFound' | translate }}</span>
+              }
+            </span>
           </span>
         </button>
       }

@@ -60,6 +60,7 @@ interface Row {
 export class GlobalSearchComponent {
   private readonly ask = inject(AskService);
   private readonly core = inject(CoreService);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly modal = inject(ModalService);
   private readonly store = inject(DataStoreService);
 
@@ -67,6 +68,7 @@ export class GlobalSearchComponent {
   protected readonly kinds = KINDS;
   protected readonly hidden = signal<ReadonlySet<Kind>>(new Set());
   protected readonly isLoading = signal(false);
+  protected readonly hasFailed = signal(false);
   protected readonly history = signal<HistoryEntry[]>([]);
   /** Of the last search that was answered; none while the field is empty. */
   private readonly results = signal<Results | undefined>(undefined);
@@ -99,7 +101,7 @@ export class GlobalSearchComponent {
     this.store.writtenElsewhere$.pipe(takeUntilDestroyed()).subscribe((key) => {
       if (key === HISTORY) void this.loadHistory();
     });
-    inject(DestroyRef).onDestroy(() => {
+    this.destroyRef.onDestroy(() => {
       this.core.afterWhile(this, () => undefined, 0);
       if (this.query()) void this.store.set(LAST_QUERY, this.query());
     });
@@ -122,18 +124,24 @@ export class GlobalSearchComponent {
     if (!text) {
       this.results.set(undefined);
       this.isLoading.set(false);
+      this.hasFailed.set(false);
     }
     this.core.afterWhile(this, () => void this.load(text), pause);
   }
 
   /** Only the answer to the latest text counts. */
-  private async load(text: string): Promise<void> {
+  protected async load(text: string): Promise<void> {
     if (!text) return;
     this.isLoading.set(true);
+    this.hasFailed.set(false);
     const answer = await this.ask.post<SearchResult[]>('/search', { query: text });
     if (this.query() !== text) return;
     this.isLoading.set(false);
-    if (!answer.data) return this.ask.tell(answer);
+    if (!answer.data) {
+      this.hasFailed.set(true);
+      const isHere = answer.failure !== 'left' && !this.destroyRef.destroyed;
+      return isHere ? this.ask.tell(answer) : undefined;
+    }
     const results = resultsOf(answer.data);
     this.results.set(results);
     await this.loadHistory(); // another tab may have searched too
@@ -158,7 +166,7 @@ export class GlobalSearchComponent {
       doSearch: (query: string) => this.type(query, 0),
       clearHistory: () => {
         this.history.set([]);
-        void this.store.remove(HISTORY);
+        void this.store.setJson(HISTORY, []); // other tabs hear of a write, but not of a removal
       },
     });
   }
