@@ -108,10 +108,10 @@ export class EstimatorDashboardComponent {
     const restored = this.documents.get(RECORD).then((kept) => {
       if (kept && !this.stats()) this.stats.set(kept);
     });
-    const { data, failure } = await this.ask.get<SalesFigures>('/leads/stat');
+    const { data } = await this.ask.get<SalesFigures>('/leads/stat');
     await restored;
     if (turn !== this.turn) return;
-    this.hasFailed.set(!!failure);
+    this.hasFailed.set(!data);
     if (!data) return;
     this.stats.set(data);
     void this.documents.replaceAll([{ ...data, id: RECORD }]);
