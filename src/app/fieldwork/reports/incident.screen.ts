@@ -20,7 +20,14 @@ import { WFormService } from '../../formengine/form.service';
 import { ReportsService } from '../../offline/reports.service';
 import { ConfigService } from '../../signin/config.service';
 import { UxService } from '../../signin/ux.service';
-import { chooseJob, INCIDENT, incidentReport, startIncident, usableJobs } from './incident';
+import {
+  chooseFirstJob,
+  chooseJob,
+  INCIDENT,
+  incidentReport,
+  startIncident,
+  usableJobs,
+} from './incident';
 import { incidentFields } from './incident-form';
 import { ReportListsService } from './report-lists.service';
 
@@ -77,11 +84,13 @@ export class IncidentFormComponent {
     const form = this.shown()!.form;
     const [date] = form.date;
     const jobs = usableJobs(await this.lists.jobs(date));
-    if (date !== form.date[0]) return;
+    // an earlier answer for this date may have been chosen from
+    if (date === form.date[0] && !this.jobs().length) this.offer(jobs);
+  }
+
+  private offer(jobs: IncidentJob[]): void {
     this.jobs.set(jobs);
-    // what the user has typed meanwhile stays
-    const isTyped = !!form.location && typeof form.location !== 'string';
-    if (form.on_site === 'Yes' && !isTyped) chooseJob(form, jobs[0]);
+    chooseFirstJob(this.shown()!.form, jobs);
   }
 
   protected async save(): Promise<void> {
@@ -102,8 +111,12 @@ export class IncidentFormComponent {
         form,
         jobs: this.jobs,
         text: (key) => this.translate.instant(key),
-        chooseDate: () => void this.getJobs(),
-        chooseSite: () => chooseJob(form, form.on_site === 'Yes' ? this.jobs()[0] : undefined),
+        chooseDate: () => {
+          this.offer([]); // those of the other date
+          void this.getJobs();
+        },
+        chooseSite: () =>
+          form.on_site === 'Yes' ? chooseFirstJob(form, this.jobs()) : chooseJob(form),
         chooseJob: (id) =>
           chooseJob(
             form,

@@ -1,6 +1,7 @@
 import type { IncidentJob } from '../../../../server/fieldwork/records';
 import { readAddress } from '../../formengine/controls/address/address-rules';
 import {
+  chooseFirstJob,
   chooseJob,
   type IncidentForm,
   incidentReport,
@@ -36,9 +37,12 @@ it('a job gives its address, and takes it along; a typed place stays', () => {
   expect([form.job_id, form.location]).toEqual([job.id, '61 Elm Street']);
   chooseJob(form);
   expect([form.job_id, form.location]).toEqual([null, null]);
+  chooseFirstJob(form, [job]);
+  expect(form.job_id).toBe(job.id);
   form.location = typed;
   chooseJob(form);
-  expect(form.location).toBe(typed);
+  chooseFirstJob(form, [job]);
+  expect([form.job_id, form.location]).toEqual([null, typed]);
 });
 
 it.each<[Partial<IncidentForm>, boolean]>([

@@ -54,6 +54,12 @@ export function chooseJob(form: IncidentForm, job?: IncidentJob): void {
 
 const hasPlace = ({ location }: IncidentForm) => !!readAddress(location).address.trim();
 
+/** On a site the first job is chosen, but a place that the user has typed stays. */
+export function chooseFirstJob(form: IncidentForm, jobs: IncidentJob[]): void {
+  const isTyped = typeof form.location !== 'string' && hasPlace(form);
+  if (form.on_site === 'Yes' && !isTyped) chooseJob(form, jobs[0]);
+}
+
 export const isIncidentComplete = (form: IncidentForm): boolean =>
   !!form.time && hasPlace(form) && !!form.injury.trim() && !!form.sign;
 

@@ -101,6 +101,11 @@ export class RepairFormComponent {
     this.asked = asked;
     const found = await this.lists.equipment(asked.query, asked.page);
     if (asked !== this.asked) return;
+    if (!found && asked.page > 1) {
+      // the next scroll to the end asks for it again
+      this.asked = { ...asked, page: asked.page - 1 };
+      return;
+    }
     this.lastPage = found?.last_page ?? 1;
     const before = asked.page > 1 ? this.equipment() : [];
     this.equipment.set([...before, ...(found?.data ?? [])]);

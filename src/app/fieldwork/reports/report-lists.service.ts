@@ -30,7 +30,7 @@ export class ReportListsService {
     const { data } = await this.ask.get<IncidentJob[]>(`/safety/incident_jobs/${date}`);
     const known = await this.copies<IncidentJob[]>(JOBS);
     if (!Array.isArray(data)) return known[date] ?? [];
-    this.keep(JOBS, { ...known, [date]: data });
+    this.keep(JOBS, known, date, data);
     return data;
   }
 
@@ -40,7 +40,7 @@ export class ReportListsService {
     const known = await this.copies<Record<number, EquipmentPage>>(EQUIPMENT);
     if (!Array.isArray(data)) return known[query]?.[page];
     const sent = reply as EquipmentPage;
-    this.keep(EQUIPMENT, { ...known, [query]: { ...known[query], [page]: sent } });
+    this.keep(EQUIPMENT, known, query, { ...known[query], [page]: sent });
     return sent;
   }
 
@@ -56,8 +56,10 @@ export class ReportListsService {
     return (await this.store.getJsonAsync(key)) ?? {};
   }
 
-  private keep(key: string, copies: object): void {
-    const latest = Object.entries(copies).slice(-KEPT);
+  /** Those go first that were asked for longest ago. */
+  private keep(key: string, copies: Record<string, unknown>, name: string, copy: unknown): void {
+    const others = Object.entries(copies).filter(([other]) => other !== name);
+    const latest = [...others, [name, copy]].slice(-KEPT) as [string, unknown][];
     void this.store.setJson(key, Object.fromEntries(latest));
   }
 }

@@ -105,6 +105,10 @@ export class SelectorAddressComponent {
   protected readonly value = computed(() => this.held().value);
 
   protected readonly expanded = signal(!this.config.online());
+  /** Without the buttons nobody could fold the empty parts of an address that is only shown. */
+  protected readonly showsParts = computed(
+    () => this.expanded() && !(this.disabled() && this.hideDetails()),
+  );
   private hasFilledFields = false;
   /** The parts were guessed from the typed line, or it lacks some, and the user hasn't seen that yet. */
   protected needsCheck = false;
