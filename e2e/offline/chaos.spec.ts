@@ -229,32 +229,35 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
     expect(await office.crews(tag)).toMatchObject(crews);
     expect(sorted(await office.clients(tag))).toEqual(sorted(expected));
   }
-  // each form that belongs to no job is reported once, and each incident with its own photos
+  // each form that belongs to no job is reported once, and each incident and repair with its own photos
   const marks = new Set<unknown>();
   const taken = road.passages.flatMap(({ path, body, reply }) => {
-    if (!/formio\/submission|safety\/incident/.test(path)) return [];
+    if (!/formio\/submission|safety\/incident|create_repair/.test(path)) return [];
     const sent = JSON.parse(Buffer.from(body, 'latin1').toString());
     if (!JSON.parse(reply).status || marks.has(sent.request_mark)) return [];
     marks.add(sent.request_mark);
-    return [sent];
+    const { repair_description: description, tmp_files: uploads } = sent;
+    return [uploads ? { description, uploads } : sent];
   });
-  const incidents = taken.filter(({ uploads }) => uploads);
+  const came = taken.filter(({ uploads }) => uploads);
   const reported = taken.filter(({ submission_id }) => submission_id);
   const texts = await Promise.all(reported.map((ref) => office.submission(ref)));
-  const mails = (await company.outbox()).filter(({ subject }) => subject.startsWith('Near Miss'));
-  expect(mails).toHaveLength(incidents.length);
+  const mails = (await company.outbox()).filter(({ subject }) =>
+    /^(Near Miss|Repair)/.test(subject),
+  );
+  expect(mails).toHaveLength(came.length);
   for (const { tag, username, sites, forms, reports } of stories) {
     const leader = await new Office(company.port, username).signIn();
     expect(await leader.sites(sites.jobs)).toEqual(sites.states);
     expect(texts.filter((text) => text.startsWith(tag)).sort()).toEqual(forms.sort());
-    const own = incidents.filter(({ description }) => description.startsWith(tag));
-    const came = own.map(async ({ description, uploads }) => ({
+    const own = came.filter(({ description }) => description.startsWith(tag));
+    const read = own.map(async ({ description, uploads }) => ({
       text: description,
       photos: await Promise.all(uploads.map((path: string) => office.content(path))),
     }));
     const byText = (one: { text: string }, other: { text: string }) =>
       one.text.localeCompare(other.text);
-    expect((await Promise.all(came)).sort(byText)).toEqual(reports.sort(byText));
+    expect((await Promise.all(read)).sort(byText)).toEqual(reports.sort(byText));
   }
   const misdirected = road.passages.filter(({ user, body }) =>
     stories.some(({ tag }) => body.includes(tag) && tags.get(user) !== tag),
@@ -262,7 +265,10 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
   expect([misdirected, road.leaks]).toEqual([[], []]);
   // the development server would forgive a second upload; a company's needn't
   const uploaded = uploadsIn(road.passages)
-    .filter(({ path, mishap }) => !/preupload|safety/.test(path) && mishap !== 'connection broken')
+    .filter(
+      ({ path, mishap }) =>
+        !/preupload|safety|repairs/.test(path) && mishap !== 'connection broken',
+    )
     .map(({ uuid }) => uuid);
   expect(uploaded.filter((uuid, place) => uploaded.indexOf(uuid) !== place)).toEqual([]);
   expect(crashes).toEqual([]);

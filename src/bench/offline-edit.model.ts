@@ -50,7 +50,8 @@ export type Edit = { stamp?: string } & (
   | { do: 'moveJob'; job: number; crew: number; hour: number }
   | { do: 'fillForm'; form: FormRef; text: string; job?: number }
   | { do: 'summarize'; job: number; text: string }
-  | { do: 'report'; text: string; files: Attachment[] }
+  | { do: 'setLine'; job: number; status: number }
+  | { do: 'report'; isRepair: boolean; text: string; files: Attachment[] }
 );
 
 /** The day for which the crews are planned. */

@@ -6,6 +6,8 @@ import { EstimateState } from '../app/estimates/estimate-state.service';
 import { EstimateService } from '../app/estimates/estimate.service';
 import { ClientService } from '../app/clients/client.service';
 import { ClientContactsService } from '../app/clients/contacts/client-contacts.service';
+import { INCIDENT } from '../app/fieldwork/reports/incident';
+import { REPAIR } from '../app/fieldwork/reports/repair-form';
 import { LeadService } from '../app/leads/lead.service';
 import { ChangeOutcome, ChangesService } from '../app/offline/changes.service';
 import { FileService } from '../app/offline/files/file.service';
@@ -16,6 +18,7 @@ import type { Payload } from '../app/offline/offline-request';
 import { ReportsService } from '../app/offline/reports.service';
 import type { UploadRequest } from '../app/offline/sync-endpoints';
 import { SyncService } from '../app/offline/sync.service';
+import { LINE_STATUS } from '../app/offline/temporary-ids';
 import { ConfigService } from '../app/signin/config.service';
 import type { ClientModel } from '../app/signin/models/client.model';
 import type { ContactModel } from '../app/signin/models/contact.model';
@@ -39,7 +42,8 @@ const upload = (requestUrl: string, requestPayload: Payload): UploadRequest => (
   parseFilesSeparately: true,
 });
 
-const INCIDENT = '/safety/incident';
+/** A line of the work order that all jobs here belong to. */
+const LINE = 40062;
 
 /** To each of the forms that are filled here. */
 const answers = (text: string) => ({
@@ -84,6 +88,10 @@ export class OfflineEditsService {
     if (edit.do === 'fillForm') return this.fillForm(edit);
     if (edit.do === 'summarize') return this.summarize(edit);
     if (edit.do === 'report') return this.report(edit);
+    if (edit.do === 'setLine') {
+      const line = { estimates_services_id: LINE, estimates_services_status_id: edit.status };
+      return this.hold(LINE_STATUS, { ...line, job_id: edit.job, stamp: edit.stamp });
+    }
     const { client, stamp } = edit;
     switch (edit.do) {
       case 'addClient':
@@ -252,17 +260,19 @@ export class OfflineEditsService {
   }
 
   /** Without network the picker holds its photos before the report is sent. */
-  private async report({ text, files }: Of<'report'>): Promise<void> {
+  private async report({ text, files, isRepair }: Of<'report'>): Promise<void> {
     const photos = files.map(mediaFile);
+    const path = isRepair ? REPAIR : INCIDENT;
     if (photos.length && !this.sync.online()) {
-      const uploadRequest = photoRequestOf(INCIDENT);
-      await this.files.addFiles({ files: photos, uploadRequest, directory: 'incidentForm' });
+      const uploadRequest = photoRequestOf(path);
+      await this.files.addFiles({ files: photos, uploadRequest, directory: 'reportForm' });
     }
-    const report = {
+    const incident = {
       ...{ type: 'Near Miss', on_site: 'No', date: CREW_DAY, time: '08:00', location: 'Mill' },
       ...{ injury: 'Nobody', description: text, sign: SIGNATURE },
     };
-    kept(await this.reports.send(INCIDENT, report, photos));
+    const repair = { eq_id: 501, repair_priority: 1, repair_description: text, eq_repair: 'off' };
+    kept(await this.reports.send(path, isRepair ? repair : incident, photos));
   }
 
   /** The screen has the server's address of a picture from the moment that it no longer waits. */

@@ -304,7 +304,7 @@ export class Story {
       case 'report': {
         const files = Array.from({ length: dice.below(3) }, () => this.#file());
         this.reports.push({ text, photos: files.map(({ content }) => content) });
-        return { do: kind, text, files };
+        return { do: kind, isRepair: dice.percent(50), text, files };
       }
       case 'hopeless':
         this.hopeless++;
@@ -316,7 +316,7 @@ export class Story {
 
   #form = (kind: FormRef['kind']) => this.#sites.forms.find((form) => form.kind === kind)!;
 
-  /** Safety form, finish form, summary, and on to the next job; now and then the last step once more. */
+  /** Safety form, finish form, summary, statuses of lines, and on to the next job; now and then the last step once more. */
   #goOnAtSite(text: string): Edit | undefined {
     const isRepeat = this.#dice.percent(25);
     let site = this.#siteStates.at(-1);
@@ -325,6 +325,8 @@ export class Story {
       this.#siteStates.push((site = {}));
     }
     const job = this.#sites.jobs[this.#siteStates.length - 1]!;
+    if (site.summary && this.#dice.percent(60))
+      return { do: 'setLine', job, status: this.#dice.of([0, 2]) };
     const steps = ['safety', 'finish', 'summary'] as const;
     const done = steps.filter((step) => site[step]).length;
     const step = steps[Math.min(isRepeat && done ? done - 1 : done, 2)]!;
