@@ -8,6 +8,8 @@ import { jobMarker, type PlacePin } from './agenda-pins';
 export class AgendaFieldworkerService extends MarkersBaseService<PlacePin> {
   constructor() {
     super({ storeId: 'AgendaFieldworkoerMap', store: false });
+    // the next user has chosen no job yet
+    this.core.on('logout').subscribe(() => this.mapService.changeEventIndex(NaN));
   }
 
   addEvent(job: JobRecord): void {

@@ -118,10 +118,11 @@ export class AgendaPageComponent<T extends { id: number }> {
 
   constructor() {
     inject(DestroyRef).onDestroy(() => clearTimeout(this.timer));
-    // other pins, such as those of another tab; a refresh that brings none leaves the user's view
+    // Other pins, such as those of another tab. A refresh that brings none leaves the user's view, and so does a list that
+    // is empty only while other days are on their way.
     afterRenderEffect(() => {
       this.pins();
-      untracked(() => this.showAllPins());
+      untracked(() => this.records().length && this.showAllPins());
     });
   }
 

@@ -107,6 +107,13 @@ function prepare(): void {
   Formio.getUser = () => null;
 
   Components.components.component.prototype.sanitize = (html: unknown) => cleanFormHtml(html);
+  // A signature's width is asked for every 20 ms until it has one: for ever, when its form has closed without showing it.
+  const signature = Components.components.signature.prototype;
+  const { detach } = signature;
+  signature.detach = function (this: Loose) {
+    detach.call(this);
+    Object.assign(this, { refs: { padBody: { offsetWidth: 1 } }, currentWidth: 1 });
+  };
   Utils.translateHTMLTemplate = (html) => html;
 }
 
