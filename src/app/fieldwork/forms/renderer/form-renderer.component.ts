@@ -91,12 +91,13 @@ export class FormRendererComponent {
       const { engine, sandbox } = await loadRenderer();
       if (turn !== this.turn) return;
       const text = (key: string) => String(this.translate.instant(key));
+      const language = rendererLanguage(this.company.lang());
       const shown = engine.showForm(this.host().nativeElement, {
         definition: safeDefinition(definition, text('c.send')),
         data: structuredClone(data),
         sandbox: sandbox(),
-        texts: rendererTexts(text),
-        language: rendererLanguage(this.company.lang()),
+        texts: rendererTexts(text, language),
+        language,
         request: (address) => this.request(address),
         submitted: (submission) => this.submitted.emit(submission),
         changed: (values) => this.changed.emit(values),

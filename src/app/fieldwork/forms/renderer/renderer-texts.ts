@@ -12,7 +12,10 @@ const WRONG =
   'fileTooSmall fileTooBig wrongFileType';
 
 /** What the renderer says by itself. A message stands under its field, so it doesn't repeat the field's name. */
-export function rendererTexts(text: (key: string) => string): Record<string, string> {
+export function rendererTexts(
+  text: (key: string) => string,
+  language: string,
+): Record<string, string> {
   const all = (keys: string, words: string) =>
     Object.fromEntries(keys.split(' ').map((key) => [key, words]));
   return {
@@ -37,6 +40,22 @@ export function rendererTexts(text: (key: string) => string): Record<string, str
     typeToSearch: text('fo.typeToSearch'),
     'Type to search': text('fo.typeToSearch'),
     addAnother: text('fo.addAnother'),
+    'Add Another': text('fo.addAnother'),
+    'Browse Files': text('md.chooseFiles'),
+    ...dateTexts(language),
     'numeric only': '',
   };
+}
+
+/** The parts of a date, and the months. */
+function dateTexts(language: string): Record<string, string> {
+  const parts = new Intl.DisplayNames(language, { type: 'dateTimeField' });
+  const months = new Intl.DateTimeFormat(language, { month: 'long' });
+  const monthKeys = new Intl.DateTimeFormat('en', { month: 'long' });
+  const days = Array.from({ length: 12 }, (_, month) => new Date(2000, month, 1));
+  const upper = (word = '') => word.charAt(0).toUpperCase() + word.slice(1);
+  return Object.fromEntries([
+    ...['day', 'month', 'year'].map((part) => [part, upper(parts.of(part))]),
+    ...days.map((day) => [monthKeys.format(day).toLowerCase(), upper(months.format(day))]),
+  ]) as Record<string, string>;
 }
