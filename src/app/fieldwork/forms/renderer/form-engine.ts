@@ -1,9 +1,10 @@
 import {
-  DefaultEvaluator as CoreEvaluator,
   type EvaluatorOptions,
+  jsonLogic,
   registerEvaluator as registerCoreEvaluator,
 } from '@formio/core';
 import { Components, DefaultEvaluator, Formio, Utils, Webform } from '@formio/js/form';
+import { Maskito, type MaskitoOptions, maskitoTransform } from '@maskito/core';
 import flatpickr from 'flatpickr';
 import { Arabic } from 'flatpickr/dist/l10n/ar.js';
 import { French } from 'flatpickr/dist/l10n/fr.js';
@@ -36,19 +37,48 @@ let current: FormSettings | undefined;
 
 type Loose = Record<string, unknown>;
 
-/** Answers an expression without running it in the page: JSON logic is data, and a script goes to the sandbox. */
-function evaluate(script: string, values: Loose, result: string, isFilledIn: boolean): unknown {
-  const visible = Object.fromEntries(
-    VISIBLE.filter((name) => values[name] !== undefined).map((name) => [name, values[name]]),
-  ) as Visible;
-  const text = isFilledIn ? plainEvaluator.interpolateString(script, visible) : script;
-  const body = result ? `var ${result}; ${text}\n; return ${result};` : text;
-  const run = current?.sandbox.run(body, visible);
-  if (run) return run.returned;
-  // a value whose script fails stays as it is; to the renderer, null says that anything else has failed
-  return result === 'value' ? values['value'] : null;
+/** Puts values where a text names them, such as `{{ data.name }}`. */
+function fillIn(template: unknown, values: unknown, write = (text: string) => text): string {
+  return String(template ?? '').replace(/{{\s*(.*?)\s*}}/g, (_, names: string) =>
+    write(names.split('||').reduce((found, path) => found || plainValue(values, path), '')),
+  );
 }
 
+/** Looks only into plain records: a path through a component or an element would lead to the page and its storage. */
+function plainValue(values: unknown, path: string): string {
+  let found = values;
+  for (const name of path.match(/[^\s.?'"[\]]+/g) ?? []) {
+    const kind: unknown = found && typeof found === 'object' && Object.getPrototypeOf(found);
+    const isPlain = kind === Object.prototype || kind === Array.prototype;
+    if (!isPlain || !Object.hasOwn(found as object, name)) return '';
+    found = (found as Loose)[name];
+  }
+  const isText =
+    Array.isArray(found) || !['object', 'function', 'undefined'].includes(typeof found);
+  return isText ? String(found) : '';
+}
+
+const visibleOf = (values: Loose): Visible =>
+  Object.fromEntries(
+    VISIBLE.filter((name) => values[name] !== undefined).map((name) => [name, values[name]]),
+  );
+
+/** Runs a rule of JSON logic, which could call functions of the page there. Nothing when it fails. */
+function runLogic(rule: unknown, values: Loose): { returned: unknown } | null | undefined {
+  const text = JSON.stringify(rule);
+  const named = VISIBLE.filter((name) => text.includes(name));
+  const script = `return applyLogic(${text}, { ${named.join(', ')} });`;
+  return current?.sandbox.run(script, visibleOf(values));
+}
+
+function runScript(script: string, values: Loose, result: string, isFilledIn: boolean) {
+  const visible = visibleOf(values);
+  const text = isFilledIn ? fillIn(script, visible) : script;
+  const body = result ? `var ${result}; ${text}\n; return ${result};` : text;
+  return current?.sandbox.run(body, visible);
+}
+
+/** Nothing of the page is run or read for a form: its scripts and rules go to the sandbox. */
 class SandboxEvaluator extends DefaultEvaluator {
   override evaluate(
     expression: unknown,
@@ -58,23 +88,57 @@ class SandboxEvaluator extends DefaultEvaluator {
     context?: unknown,
     options?: EvaluatorOptions,
   ): unknown {
-    if (typeof expression === 'string') return evaluate(expression, values, result, isFilledIn);
-    return super.evaluate(expression, values, result, isFilledIn, context, options);
+    if (!expression || !['string', 'object'].includes(typeof expression))
+      return super.evaluate(expression, values, result, isFilledIn, context, options);
+    const run =
+      typeof expression === 'string'
+        ? runScript(expression, values, result, isFilledIn)
+        : runLogic(expression, values);
+    if (run) return run.returned;
+    // a value whose script fails stays as it is; to the renderer, null says that anything else has failed
+    return result === 'value' ? values['value'] : null;
   }
 
   /** What stands for a value is text, not markup. */
-  override interpolateString(
-    template: unknown,
-    values: unknown,
-    options?: EvaluatorOptions,
-  ): string {
-    return String(template ?? '').replace(/{{.*?}}/g, (expression) =>
-      String(super.interpolateString(expression, values, options)).replaceAll('<', '&lt;'),
-    );
+  override interpolateString(template: unknown, values: unknown): string {
+    return fillIn(template, values, (text) => text.replaceAll('<', '&lt;'));
   }
 }
 
-const plainEvaluator = new CoreEvaluator({ noeval: true });
+interface MaskedInput extends HTMLInputElement {
+  mask?: { destroy(): void; textMaskInputElement: { update(value: unknown): void } };
+}
+interface MaskedField {
+  placeholderChar: string;
+  defaultMask: unknown;
+  maskPlaceholder(mask: unknown): string;
+}
+
+/**
+ * Takes the place of the renderer's own masks: on a phone they put the cursor right only in the next frame, and what is
+ * typed before that is lost.
+ */
+function setInputMask(
+  this: MaskedField,
+  input: MaskedInput | undefined,
+  pattern: string | undefined,
+  hasPlaceholder: boolean,
+): void {
+  if (!input || !pattern) return;
+  const characters = Utils.getInputMask(pattern, this.placeholderChar);
+  const options: MaskitoOptions = { mask: [...characters] };
+  input.mask?.destroy();
+  const mask = new Maskito(input, options);
+  input.mask = {
+    destroy: () => mask.destroy(),
+    textMaskInputElement: {
+      update: (value) => (input.value = maskitoTransform(String(value ?? ''), options)),
+    },
+  };
+  this.defaultMask = characters;
+  if (/^9+$/.test(pattern)) input.inputMode = 'numeric';
+  if (hasPlaceholder) input.placeholder = this.maskPlaceholder(characters);
+}
 
 let isReady = false;
 
@@ -84,6 +148,12 @@ function prepare(): void {
   const evaluator = new SandboxEvaluator({ noeval: true });
   Formio.use({ evaluator });
   registerCoreEvaluator(evaluator);
+  // simple conditions call it without the evaluator, and take a failure for "shown"
+  jsonLogic.apply = (rule: unknown, values: unknown) => {
+    const run = runLogic(rule, values as Loose);
+    if (!run) throw new Error('A rule in a form has failed');
+    return run.returned;
+  };
 
   Object.assign(flatpickr.l10ns, { es: Spanish, fr: French, ar: Arabic });
   // nothing is loaded from another server: the date picker is here, and no other library is offered
@@ -106,6 +176,8 @@ function prepare(): void {
   Formio.getToken = () => '';
   Formio.getUser = () => null;
 
+  const element = Object.getPrototypeOf(Components.components.component.prototype) as object;
+  Object.assign(element, { setInputMask });
   Components.components.component.prototype.sanitize = (html: unknown) => cleanFormHtml(html);
   // A signature's width is asked for every 20 ms until it has one: for ever, when its form has closed without showing it.
   const signature = Components.components.signature.prototype;

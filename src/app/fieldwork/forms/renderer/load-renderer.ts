@@ -29,14 +29,16 @@ export async function preload(): Promise<void> {
 }
 
 async function load(): Promise<Renderer> {
-  const [engine, scripts, lodash, moment] = await Promise.all([
+  const [engine, scripts, lodash, moment, logic] = await Promise.all([
     import('./form-engine'),
     import('./script-sandbox'),
     sourceOf('lodash.min.js'),
     sourceOf('moment.min.js'),
+    sourceOf('logic.js'),
   ]);
   const machine: QuickJSWASMModule = await scripts.loadEngine();
-  const libraries: Libraries = { _: lodash, moment };
+  const applyLogic = scripts.logicLibrary(logic);
+  const libraries: Libraries = { _: lodash, moment, applyLogic };
   const make = () => new scripts.ScriptSandbox(machine, libraries);
   // the next form finds its sandbox ready
   let spare: ReturnType<typeof make> | undefined = make();

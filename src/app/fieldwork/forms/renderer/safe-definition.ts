@@ -45,6 +45,10 @@ const ACTIONS = ['submit', 'reset'];
 /** Of a field's `logic`, what changes its state or its value. */
 const CHANGES = ['disabled', 'hidden', 'validate.required'];
 
+/** How many rows, columns or digits the renderer draws at once, whatever the form asks for. */
+const MOST = 100;
+const COUNTS = ['numRows', 'numCols', 'decimalLimit'];
+
 /** Stands for the user's token in all that a definition can read. */
 export const TOKEN_STAND_IN = 'token-of-the-user';
 
@@ -98,6 +102,19 @@ function safeComponent(component: Loose): FormComponent {
   // a kind that isn't known here may still be required
   if (!TYPES.includes(String(safe['type']))) safe['type'] = 'textfield';
 
+  for (const name of COUNTS) if (name in safe) safe[name] = limited(safe[name]);
+  if (isObject(safe['validate'])) {
+    safe['validate'] = safeChecks(safe['validate'], 'components' in safe);
+  }
+  if (Array.isArray(safe['rowGroups'])) {
+    const groups = listOf(safe['rowGroups']).slice(0, MOST);
+    const most = MOST / groups.length;
+    safe['rowGroups'] = groups.map((group) => ({
+      ...group,
+      numberOfRows: Math.ceil(limited(group['numberOfRows'], most)),
+    }));
+  }
+
   if (Array.isArray(safe['components'])) safe['components'] = nested(safe['components']);
   if (Array.isArray(safe['columns'])) safe['columns'] = listOf(safe['columns']).map(withNested);
   if (safe['type'] === 'table' && Array.isArray(safe['rows'])) {
@@ -119,6 +136,21 @@ function safeComponent(component: Loose): FormComponent {
     safe['template'] ??= '{{ item.label }}';
   }
   return safe as FormComponent;
+}
+
+const limited = (count: unknown, most = MOST): number => Math.min(Number(count) || 0, most);
+
+/** A pattern can keep the browser busy for ever, so it is matched by a script, which has a time limit. */
+function safeChecks({ pattern, ...checks }: Loose, isGrid: boolean): Loose {
+  // a grid begins with as many rows as it must have
+  if (isGrid && checks['minLength']) checks['minLength'] = limited(checks['minLength']);
+  if (!pattern || typeof pattern !== 'string') return checks;
+  const message = JSON.stringify(checks['patternMessage'] || 'pattern');
+  const fits = `[].concat(input || []).every(function (one) {
+    return !one || typeof one !== 'string' || new RegExp(${JSON.stringify(`^${pattern}$`)}).test(one);
+  })`;
+  const custom = typeof checks['custom'] === 'string' ? checks['custom'] : '';
+  return { ...checks, custom: `if (!${fits}) valid = ${message}; else { ${custom}\n }` };
 }
 
 const nested = (components: unknown) => listOf(components).map(safeComponent);

@@ -1,11 +1,15 @@
-import { loadEngine, ScriptSandbox, type Visible } from './script-sandbox';
+import { loadEngine, logicLibrary, ScriptSandbox, type Visible } from './script-sandbox';
 
 declare const process: {
   getBuiltinModule(name: 'fs'): { readFileSync(path: string, encoding: 'utf8'): string };
 };
 const source = (path: string) =>
   process.getBuiltinModule('fs').readFileSync(`node_modules/${path}`, 'utf8');
-const libraries = { _: source('lodash/lodash.min.js'), moment: source('moment/min/moment.min.js') };
+const libraries = {
+  _: source('lodash/lodash.min.js'),
+  moment: source('moment/min/moment.min.js'),
+  applyLogic: logicLibrary(source('json-logic-js/logic.js')),
+};
 
 let sandbox: ScriptSandbox;
 beforeEach(async () => {
@@ -22,6 +26,8 @@ describe('ScriptSandbox', () => {
     ['return _.sum(_.map(data.rows, "hours"))', 7.5],
     ['return moment(data.day).add(1, "month").format("YYYY-MM-DD")', '2026-02-28'],
     ['return moment(data.day).toDate()', '2026-01-31T00:00:00.000Z'],
+    ['return applyLogic({ "*": [{ var: "data.a" }, 4] }, { data })', 8],
+    ['return applyLogic({ _sum: { _map: [{ var: "data.rows" }, "hours"] } }, { data })', 7.5],
     ['return input === "x" ? true : "Not this"', 'Not this'],
   ])('%s', (script, returned) => {
     const data = { a: 2, b: 3, day: '2026-01-31T00:00:00Z', rows: [{ hours: 3 }, { hours: 4.5 }] };
@@ -81,10 +87,11 @@ describe('ScriptSandbox', () => {
   });
 
   it('soon gives up on scripts that never end, however many there are', () => {
+    const cutOff = vi.spyOn(console, 'warn').mockReturnValue();
     const endless = Array.from({ length: 500 }, (_, index) => `for (;;) ${index};`);
-    const start = performance.now();
     endless.forEach((script) => run(script));
-    // each alone may take a tenth of a second
-    expect(performance.now() - start).toBeLessThan(endless.length * 20);
+    // most of them aren't even begun
+    expect(cutOff.mock.calls.length).toBeLessThan(endless.length / 10);
+    cutOff.mockRestore();
   });
 });

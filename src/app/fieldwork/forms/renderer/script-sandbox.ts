@@ -8,8 +8,31 @@ import {
 } from 'quickjs-emscripten-core';
 import BOOTSTRAP from './sandbox-bootstrap';
 
-/** The libraries that scripts in forms count on, as source texts by the global that each one makes. */
-export type Libraries = Record<'_' | 'moment', string>;
+/**
+ * The libraries that scripts in forms count on, as source texts by the global that each one makes. `applyLogic` answers
+ * rules of JSON logic.
+ */
+export type Libraries = Record<'_' | 'moment' | 'applyLogic', string>;
+
+/** Made of the library's own source. */
+export const logicLibrary = (source: string): string => `${source}
+;
+(() => {
+  const { jsonLogic } = globalThis;
+  const day = 24 * 60 * 60 * 1000;
+  const dayAt = (days) => new Date(Date.now() + days * day).toISOString();
+  const more = {
+    log: (value) => value,
+    getDate: (date) => new Date(date ?? Date.now()).toISOString(),
+    relativeMinDate: (days) => dayAt(-days),
+    relativeMaxDate: (days) => dayAt(days),
+  };
+  for (const name in more) jsonLogic.add_operation(name, more[name]);
+  globalThis.applyLogic = (rule, values) => jsonLogic.apply(rule, values);
+})();`;
+/** Rules may name what lodash has. */
+const JOIN = `if (globalThis.jsonLogic && globalThis._)
+  for (const name of _.functions(_)) jsonLogic.add_operation('_' + name, _[name]);`;
 
 /** What a script may see. Each is a copy, and only of what the form holds. */
 export const VISIBLE = ['data', 'row', 'value', 'input', 'rowIndex', 'items', 'date'] as const;
@@ -124,7 +147,7 @@ export class ScriptSandbox {
     for (const [name, source] of this.libraries) {
       if (!script.includes(name)) continue;
       this.libraries.delete(name);
-      const loaded = this.context.evalCode(source);
+      const loaded = this.context.evalCode(`${source}\n;${JOIN}`);
       loaded.dispose();
       if (loaded.error) return false;
     }
