@@ -33,7 +33,9 @@ test('what is owed at the start comes in a row, and nothing typed is lost', asyn
   await signIn(page, 'lea.martin');
   await expect(title(page)).toHaveText('Emergency contact');
   await page.getByLabel('Whom shall we call?').fill('Ada');
-  await page.getByLabel('Phone').fill('4165550100');
+  // the cursor follows the mask at once, also on a phone
+  await page.getByLabel('Phone').focus();
+  await page.keyboard.type('4165550100');
   await expect
     .poll(async () => JSON.stringify(await keptOnDevice(page)).includes('555-0100'))
     .toBe(true);
@@ -86,12 +88,16 @@ test('a clock-in waits for its forms, and one that is left half-way clocks nobod
   const clockIn = page.getByRole('button', { name: 'Clock in' });
   await clockIn.click();
   await expect(title(page)).toHaveText('Fit for work');
+  await page.getByLabel('Yes').check();
+  await send(page).click();
+  await expect(title(page)).toHaveText('Truck check');
   await page.goBack();
   await expect(clockIn).toBeEnabled();
+  const owed = page.locator('#usForms .count').first();
+  await expect(owed).toHaveText('1');
 
+  // what was filled for this clock-in isn't asked for again
   await clockIn.click();
-  await expect(title(page)).toHaveText('Fit for work');
-  await closeForm(page);
   await expect(title(page)).toHaveText('Truck check');
   await expect(page.locator('#formClose')).toHaveCount(0);
   await page.getByLabel('Truck').selectOption('Pickup');
@@ -103,6 +109,7 @@ test('a clock-in waits for its forms, and one that is left half-way clocks nobod
   await send(page).click();
   await expect(page.getByRole('button', { name: 'Clock out' })).toBeVisible();
   await expect(page).toHaveURL(/profile$/);
+  await expect(owed).toHaveCount(0);
 });
 
 test('a job that is started and ended without network reaches the server with both forms', async ({

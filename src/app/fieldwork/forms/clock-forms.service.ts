@@ -17,4 +17,9 @@ export class ClockFormsService {
     await this.forms.load();
     return this.runs.fill(await this.forms.clockForms(kind));
   }
+
+  /** The user has clocked in or out, and owes the next ones. */
+  async renew(): Promise<void> {
+    await this.forms.forgetClockForms();
+  }
 }

@@ -182,7 +182,7 @@ export class FormFillComponent {
   protected async close(): Promise<void> {
     const form = this.form();
     if (this.isBusy || !form) return this.isBusy ? undefined : this.leave(await this.origin());
-    const isAsked = form.entity === 'clock' || form.entity === 'app';
+    const isAsked = !form.mandatory && (form.entity === 'clock' || form.entity === 'app');
     // one that couldn't be shown is asked for again
     if (isAsked && this.shown() !== null) await this.forms.skip(form.form_id);
     if (this.visit().jobForm) return this.leave(await this.origin());

@@ -38,6 +38,7 @@ export class FormSubmitService {
     });
     const isOnItsWay = result.end === 'taken' || result.end === 'waiting';
     if (isOnItsWay && form.entity === 'app') this.forms.filledAppForms.add(form.form_id);
+    if (isOnItsWay && form.entity === 'clock') await this.forms.noteClockForm(form.form_id);
     if (isOnItsWay && jobId && !submissionId) {
       await this.forms.noteFilled(jobId, form.form_id);
       if (job) await this.events.change(jobId, afterForm(form.used_as, now, job));

@@ -4,14 +4,17 @@ import type {
   FormDescriptor,
   FormServiceConfig,
 } from '../../../../server/fieldwork/records';
+import type { Day } from '../../../../server/core/records';
 import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
+import { DateTz } from '../../core/dates';
 import { whenIdle } from '../../core/idle';
 import { FormServerService } from '../../offline/forms/form-server.service';
 import { roomFor } from '../../offline/lists/room';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
+import { ScreenStateService } from '../../signin/screen-state.service';
 import type { ClockKind, FormVisit } from './company-forms';
 
 /** The two forms that a company may ask for with each job. */
@@ -23,6 +26,12 @@ const EVENT_FORMS = 'event_forms';
 const SKIPPED = 'skippedForms';
 /** By job, the ids of its forms that were filled on this device. */
 const JOB_FORMS = 'jobForms';
+/** Clock forms that were filled since the user has clocked in or out. */
+const CLOCK_FORMS = 'filledClockForms';
+interface FilledToday {
+  day: Day;
+  ids: string[];
+}
 const definitionKey = (formId: string) => `form_${formId}`;
 
 /** The company's forms: which there are, which the user owes, and their definitions. */
@@ -34,6 +43,7 @@ export class FormsService {
   private readonly server = inject(FormServerService);
   private readonly store = inject(DataStoreService);
   private readonly work = inject(WaitingWorkService);
+  private readonly screen = inject(ScreenStateService);
 
   readonly config = this.server.config;
   /** Known from the last list of jobs on, also without network. */
@@ -42,9 +52,12 @@ export class FormsService {
   /** Those that the user fills apart from jobs, by category. */
   readonly byCategory = computed(() => (this.isUsed() && this.config()?.forms) || {});
   readonly all = computed(() => Object.values(this.byCategory()).flat());
-  /** Those without which the user can't clock in or out. */
+  private readonly filledClockForms = signal<string[]>([]);
+  /** Those without which the user can't clock in, or out when at work, and that aren't filled yet. */
   readonly mandatoryForms = computed(() =>
-    this.all().filter(({ entity, mandatory }) => entity === 'clock' && mandatory),
+    this.owedClockForms(this.screen.isClockedIn() ? 'out' : 'in').filter(
+      ({ mandatory }) => mandatory,
+    ),
   );
   /** Whether the company works with forms. */
   readonly isUsed = computed(() => this.company.done() && this.company.formio_enabled());
@@ -59,8 +72,12 @@ export class FormsService {
   constructor() {
     this.core.on('logout').subscribe(() => {
       this.eventForms.set({});
+      this.filledClockForms.set([]);
       this.fetched.clear();
       this.filledAppForms.clear();
+    });
+    effect(() => {
+      if (this.isUsed()) untracked(() => void this.readClockForms());
     });
     effect(() => {
       if (this.isUsed() && this.company.online()) untracked(() => void this.load());
@@ -105,11 +122,25 @@ export class FormsService {
 
   /** What is asked for when the user clocks in or out. */
   async clockForms(kind: ClockKind): Promise<FormDescriptor[]> {
+    await this.readClockForms(); // another tab may have filled some
     const skipped = await this.skipped();
-    return this.all().filter(
-      ({ entity, used_as, form_id, mandatory }) =>
-        entity === 'clock' && used_as === kind && (mandatory || !skipped.includes(form_id)),
+    return this.owedClockForms(kind).filter(
+      ({ form_id, mandatory }) => mandatory || !skipped.includes(form_id),
     );
+  }
+
+  /** It isn't asked for again when a clock-in that was left half-way is taken up. */
+  async noteClockForm(formId: string): Promise<void> {
+    await this.readClockForms();
+    this.filledClockForms.update((ids) => [...new Set([...ids, formId])]);
+    const filled: FilledToday = { day: this.today(), ids: this.filledClockForms() };
+    await this.store.setJson(CLOCK_FORMS, filled);
+  }
+
+  /** The user has clocked in or out: next time all forms are asked for again. */
+  async forgetClockForms(): Promise<void> {
+    this.filledClockForms.set([]);
+    await this.store.remove(CLOCK_FORMS);
   }
 
   /** What is asked for when the user has made an estimate. */
@@ -162,6 +193,22 @@ export class FormsService {
     const kept = await this.store.getJsonAsync<EventForms>(EVENT_FORMS);
     const { safety, finish } = this.eventForms();
     if (kept && !safety && !finish) this.eventForms.set(kept);
+  }
+
+  private async readClockForms(): Promise<void> {
+    const filled = await this.store.getJsonAsync<FilledToday>(CLOCK_FORMS);
+    this.filledClockForms.set(filled?.day === this.today() ? filled.ids : []);
+  }
+
+  private owedClockForms(kind: ClockKind): FormDescriptor[] {
+    return this.all().filter(
+      ({ entity, used_as, form_id }) =>
+        entity === 'clock' && used_as === kind && !this.filledClockForms().includes(form_id),
+    );
+  }
+
+  private today(): Day {
+    return DateTz.getDateInTz(this.company.timezone());
   }
 
   private async fetch(): Promise<void> {

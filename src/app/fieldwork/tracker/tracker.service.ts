@@ -308,6 +308,7 @@ export class TrackerService {
   }
 
   private accept(request: TimerRequest, reply: TimerReply): void {
+    void this.forms.renew();
     this.now.set(Date.now());
     const counted = { today_tracked_seconds: this.timeTracked(), ...reply };
     this.setData(afterTimer(this.today(), request, counted));
