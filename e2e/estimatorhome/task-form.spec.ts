@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Task } from '../../server/estimatorhome/records.ts';
+import { create, fillClient, fillLead, next } from '../clients/client-form.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
@@ -83,6 +84,43 @@ test('a task for a lead that is made on the way becomes one of each other kind',
   // back from the form and its details, never to a form that is done
   await page.locator('#usBack').click();
   await expect(page).not.toHaveURL(/task/);
+});
+
+test('no form that is done comes back: after a client made on the way, and when a save is left', async ({
+  page,
+}) => {
+  const details = page.locator('#formWTextarea_details');
+  await signIn(page, 'olivia.hart');
+  await stepTo(page, '/estimator/lead/list');
+  await stepTo(page, '/estimator/task/70014');
+  await edit(page, async () => {
+    await details.fill('Mind the dog');
+    await page.locator('form-client').getByRole('button', { name: 'Create client' }).click();
+    await fillClient(page, 'Mill Lofts');
+    await next(page).click();
+    await fillLead(page, 'Two ash trees');
+    await create(page).click();
+    await expect(field(page, 'Client')).toHaveText('Mill Lofts');
+  });
+  await expect(page.locator('client-info')).toContainText('Mill Lofts');
+  await expect(page.locator('#taskNote')).toHaveValue('Mind the dog');
+
+  const held = Promise.withResolvers<void>();
+  await page.route('**/leads/update_task', async (route) => {
+    await held.promise;
+    await route.fallback();
+  });
+  await page.locator('#taskEdit').click();
+  await details.fill('Mind the cat');
+  const sent = page.waitForRequest('**/leads/update_task');
+  await save(page).click();
+  await sent;
+  await page.locator('#usBack').click();
+  await expect(page).toHaveURL(/task\/70014$/);
+  held.resolve();
+  await expect(page.locator('#taskNote')).toHaveValue('Mind the cat');
+  await page.locator('#usBack').click();
+  await expect(page).toHaveURL(/lead\/list$/);
 });
 
 test('in flight mode tasks are made with what the device has, and arrive later', async ({

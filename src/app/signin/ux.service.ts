@@ -1,5 +1,6 @@
 import { inject, Service, signal } from '@angular/core';
-import { Router } from '@angular/router';
+import { type Event, NavigationEnd, Router } from '@angular/router';
+import { filter, firstValueFrom } from 'rxjs';
 import { Coordinate, DirectionsService } from '../core/directions.service';
 import { fileType } from '../core/files';
 import { ModalService } from '../core/modal/modal.service';
@@ -82,6 +83,14 @@ export class UxService extends Formatters {
     const { navigation } = window as Partial<Window>; // missing in older browsers
     if (navigation?.canGoBack === false) void this.router.navigateByUrl('/');
     else history.back();
+  }
+
+  /** Ends when the step before this one is open: what opens next can take its place. */
+  async stepBack(): Promise<void> {
+    const isEnd = (event: Event) => event instanceof NavigationEnd;
+    const ended = firstValueFrom(this.router.events.pipe(filter(isEnd)));
+    history.back();
+    await ended;
   }
 
   historyForward(): void {

@@ -10,9 +10,8 @@ import {
   viewChild,
 } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
-import { ActivatedRoute, Event, NavigationEnd, Router } from '@angular/router';
+import { ActivatedRoute, Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
-import { filter, firstValueFrom } from 'rxjs';
 import { newTemporaryId } from '../../core/records';
 import { ScreensService } from '../../core/screens.service';
 import { IconComponent } from '../../core/ui/icon.component';
@@ -20,6 +19,7 @@ import { UiService } from '../../core/ui/ui.service';
 import { CreationDraftsService } from '../../leads/creation-drafts.service';
 import { CoreLeadCreateComponent } from '../../leads/lead-form/lead-form.component';
 import type { LeadFormRecord } from '../../leads/lead-form.model';
+import { UxService } from '../../signin/ux.service';
 import { ClientDetailsService } from '../client-details.service';
 import { CoreClientCreateComponent } from '../client-form/client-form.component';
 import type { ClientFormRecord } from '../client-payload';
@@ -42,6 +42,7 @@ export class ClientCreateComponent {
   private readonly location = inject(Location);
   private readonly router = inject(Router);
   private readonly screens = inject(ScreensService);
+  private readonly ux = inject(UxService);
 
   private readonly query = toSignal(inject(ActivatedRoute).queryParamMap, { requireSync: true });
   protected readonly clientId = computed(() => Number(this.query().get('client_id')) || 0);
@@ -120,7 +121,8 @@ export class ClientCreateComponent {
     if (!from || !this.screens.hasScreen(from)) return this.openProfile(client_id);
     const lead_id = made.lead_id || this.newLeadId;
     const queryParams = { lead_id, client_id, clientId: client_id, client_created: true };
-    await this.router.navigate([from], { queryParams, replaceUrl: true });
+    const { isAfterForm } = (this.location.getState() ?? {}) as { isAfterForm?: boolean };
+    await this.router.navigate([from], { queryParams, replaceUrl: true, state: { isAfterForm } });
   }
 
   protected onCancelLead(): void {
@@ -181,10 +183,7 @@ export class ClientCreateComponent {
   private async leaveStep(): Promise<void> {
     if (!this.isAfterClient()) return;
     this.isDone = true;
-    const isEnd = (event: Event) => event instanceof NavigationEnd;
-    const ended = firstValueFrom(this.router.events.pipe(filter(isEnd)));
-    this.location.back();
-    await ended;
+    await this.ux.stepBack();
   }
 
   /** Opened anew, it would stand twice in the browser's history. */

@@ -204,6 +204,8 @@ export class TaskDetailsComponent {
     this.task.set(task);
     this.status.set(this.saved.task_status);
     if (!isTyping) this.text.set(this.saved.task_desc);
+    // each load of the task tries again
+    if (this.projects.isMissing()) this.projectLoad = undefined;
     this.projectLoad ??= this.entries.projectOf(this.model());
   }
 

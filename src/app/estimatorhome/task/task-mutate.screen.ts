@@ -38,7 +38,6 @@ import type { Raw } from '../../signin/models/raw';
 import { UserService } from '../../signin/user.service';
 import { UxService } from '../../signin/ux.service';
 import { taskForm } from './task-form-fields';
-import { taskPayload } from './task-payload';
 import {
   defaultCategory,
   detailsFor,
@@ -186,16 +185,20 @@ export class TaskMutateComponent {
       config.clearSubmition();
       return this.warn(fault);
     }
-    const { outcome, id } = await this.tasks.save(
-      taskPayload(await this.tasks.refreshed(values), task),
-    );
+    const { outcome, id } = await this.tasks.save(values, task);
     if (outcome === 'failed') return config.clearSubmition();
     // who has gone on to another screen stays there
     if (visit !== this.visit) return;
-    const { isAfterTask } = (this.location.getState() ?? {}) as { isAfterTask?: boolean };
-    if (outcome === 'taken' && isAfterTask) return this.location.back();
+    // the form that was left for a new client is done too
+    while (this.state().isAfterForm) await this.ux.stepBack();
+    if (outcome === 'taken' && this.state().isAfterTask) return this.location.back();
     const path = outcome === 'taken' && id ? `/estimator/task/${id}` : '/estimator/dashboard';
     await this.router.navigateByUrl(path, { replaceUrl: true });
+  }
+
+  /** What lies one step behind in the browser's history. */
+  private state(): { isAfterTask?: boolean; isAfterForm?: boolean } {
+    return this.location.getState() ?? {};
   }
 
   private async open(asked: Asked): Promise<void> {

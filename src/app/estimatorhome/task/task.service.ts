@@ -17,13 +17,18 @@ import type { Raw } from '../../signin/models/raw';
 import { UserService } from '../../signin/user.service';
 import { UxService } from '../../signin/ux.service';
 import { TaskCopies } from '../task-copies.service';
-import { editedTask, type TaskSavePayload } from './task-payload';
+import { editedTask, taskPayload, type TaskSavePayload } from './task-payload';
 import type { TaskValues } from './task-rules';
 
 /** What the details of a task change, each time both. */
 export interface TaskState {
   task_status: Task['task_status'];
   task_desc: string;
+}
+
+interface SaveEnd {
+  outcome: ChangeOutcome;
+  id?: number;
 }
 
 /** One of an estimator's tasks: as the server has it, as the device keeps it, and what its form needs and sends. */
@@ -89,8 +94,35 @@ export class TaskService {
     return appendPage(appendPage(drafts, known), others);
   }
 
+  /** Saves a new task, or the edited one. The user has been told unless the server has taken it; then there is its id. */
+  save(values: TaskValues, edited?: Raw<Task>): Promise<SaveEnd> {
+    const save = async () => this.sendForm(taskPayload(await this.refreshed(values), edited));
+    return edited?.task_id ? this.track(edited.task_id, save()) : save();
+  }
+
+  /** The user has been told unless the server has taken it. */
+  changeState(task_id: number, state: TaskState): Promise<ChangeOutcome> {
+    return this.track(task_id, this.sendState(task_id, state));
+  }
+
+  async delete(id: number): Promise<ChangeOutcome> {
+    const outcome = await this.changes.send('/tasks/delete_task', { id });
+    if (outcome === 'failed') return outcome;
+    this.map.removeMarkers(({ metaData }) => metaData?.id === `task${id}`);
+    await Promise.all([this.copies.remove(id), this.times.delete(id)]);
+    return outcome;
+  }
+
+  private track<T>(id: number, change: Promise<T>): Promise<T> {
+    const end = change.finally(() => {
+      if (this.underWay.get(id) === end) this.underWay.delete(id);
+    });
+    this.underWay.set(id, end);
+    return end;
+  }
+
   /** The values with client and lead as they are now, as far as they can be had. */
-  async refreshed(values: TaskValues): Promise<TaskValues> {
+  private async refreshed(values: TaskValues): Promise<TaskValues> {
     const [client, lead] = await Promise.all([
       values.client?._id ? this.clients.fetch(values.client._id) : undefined,
       values.lead?._id ? this.leads.fetch(values.lead._id, false) : undefined,
@@ -98,8 +130,7 @@ export class TaskService {
     return { ...values, client: client ?? values.client, lead: lead ?? values.lead };
   }
 
-  /** The user has been told unless the server has taken it; then there is the task's id. */
-  async save(payload: TaskSavePayload): Promise<{ outcome: ChangeOutcome; id?: number }> {
+  private async sendForm(payload: TaskSavePayload): Promise<SaveEnd> {
     const path = payload.task_id ? '/leads/update_task' : '/tasks/create_task';
     let id = payload.task_id;
     let outcome: ChangeOutcome;
@@ -127,23 +158,6 @@ export class TaskService {
     // also when an edited task has left the map, or moved on it
     if (outcome === 'taken') void this.map.loadLeadsTasks(true);
     return { outcome, id };
-  }
-
-  /** The user has been told unless the server has taken it. */
-  changeState(task_id: number, state: TaskState): Promise<ChangeOutcome> {
-    const end = this.sendState(task_id, state).finally(() => {
-      if (this.underWay.get(task_id) === end) this.underWay.delete(task_id);
-    });
-    this.underWay.set(task_id, end);
-    return end;
-  }
-
-  async delete(id: number): Promise<ChangeOutcome> {
-    const outcome = await this.changes.send('/tasks/delete_task', { id });
-    if (outcome === 'failed') return outcome;
-    this.map.removeMarkers(({ metaData }) => metaData?.id === `task${id}`);
-    await Promise.all([this.copies.remove(id), this.times.delete(id)]);
-    return outcome;
   }
 
   private async sendState(task_id: number, state: TaskState): Promise<ChangeOutcome> {

@@ -95,7 +95,8 @@ export class SelectClientComponent extends RecordPicker<ClientModel> {
   protected openCreateClientModal(): void {
     const [from] = this.router.url.split(/[?#]/);
     const queryParams = from === '/estimator/lead/create' ? {} : { from };
-    void this.router.navigate(['/estimator/client/create'], { queryParams });
+    const state = { isAfterForm: true }; // still true when the form opens again for the new client
+    void this.router.navigate(['/estimator/client/create'], { queryParams, state });
   }
 
   /** A name is all that is needed: the device's copy will do. */
