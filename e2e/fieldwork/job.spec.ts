@@ -1,4 +1,4 @@
-import type { BrowserContext, Page } from '@playwright/test';
+import type { BrowserContext, Page, Route } from '@playwright/test';
 import type { Company } from '../company.ts';
 import { keptOnDevice } from '../device.ts';
 import { expect, signIn, test } from '../fixtures.ts';
@@ -108,6 +108,43 @@ test('the summary closes the job, and leads on', async ({ page, company }) => {
   await expect(page.getByRole('button', { name: 'Create partial invoice' })).toHaveCount(0);
   await page.getByRole('button', { name: 'Open next job' }).click();
   await expect(state(page)).toHaveText('Scheduled');
+});
+
+test('lines are completed with their summary, also when the app ends meanwhile, and not without it', async ({
+  page,
+  context,
+  company,
+}) => {
+  const job = async () => (await todaysJobs(company))[IN_PROGRESS];
+  await signIn(page, LEADER);
+  await page.goto(`${addressOf(await job())}/summary`);
+  await fillTimes(page, '06:10', '06:30', '06:50');
+  await page.getByLabel('Work is done').check();
+  await page.getByLabel('Job report note').fill('Raked');
+  const save = page.getByRole('button', { name: 'Save' });
+
+  const message = 'The office has confirmed this report already';
+  const refuse = (route: Route) => route.fulfill({ json: { status: false, message } });
+  await context.route('**/jobs/stop_summary/*', refuse);
+  await save.click();
+  await expect(page.getByText(message)).toBeVisible();
+  await expect(page.getByLabel('Job report note')).toHaveValue('Raked');
+  await expect(save).toBeEnabled();
+  await page.waitForLoadState('networkidle');
+  expect(await job()).toMatchObject({ event_state: 2, estimate_services: [{ service_status: 0 }] });
+
+  await context.unroute('**/jobs/stop_summary/*');
+  await context.route('**/jobs/stop_summary/*', () => undefined);
+  await save.click();
+  await expect
+    .poll(async () => JSON.stringify(await keptOnDevice(page)))
+    .toContain('estimatesservices/update_status');
+  await page.close();
+  await context.unroute('**/jobs/stop_summary/*');
+  await (await context.newPage()).goto('/profile');
+  await expect
+    .poll(job, { timeout: 30_000 })
+    .toMatchObject({ event_state: 3, estimate_services: [{ service_status: 2 }] });
 });
 
 test('a job that is done without network arrives with its own times, though the app ends after each step', async ({

@@ -22,7 +22,6 @@ import type { FormComponentSpec, Submission } from '../../formengine/form.model'
 import { WFormService } from '../../formengine/form.service';
 import { settings } from '../../formengine/reactive';
 import { AskService } from '../../signin/ask.service';
-import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
 import { ConfigService } from '../../signin/config.service';
 import type { RawEstimate } from '../../signin/models/estimate.model';
 import { UserService } from '../../signin/user.service';
@@ -53,7 +52,6 @@ type Entry = SummaryValues & {
 export class JobSummaryComponent {
   private readonly alert = inject(AlertService);
   private readonly ask = inject(AskService);
-  private readonly catalogue = inject(ServiceCatalogService);
   private readonly destroyRef = inject(DestroyRef);
   private readonly dialogs = inject(ProjectDialogsService);
   private readonly events = inject(EventsService);
@@ -205,26 +203,13 @@ export class JobSummaryComponent {
     }
     const { id } = this.data();
     this.isSending.set(true);
-    const isKept = await this.open.stop(summaryOf(this.data(), entry));
-    // the user may leave the app as soon as it says that all is done
-    if (isKept && entry.workIsDone) await this.completeLines();
+    const done = [...this.before].flatMap(([line, status]) => (status === NEW ? line : []));
+    const isKept = await this.open.stop(summaryOf(this.data(), entry), done);
     this.isSending.set(false);
     if (!isKept) return config.clearSubmition();
     this.workIsDone.set(true);
     void this.findNextJob(id);
     if (this.config.online() && !this.destroyRef.destroyed) this.reload.emit();
-  }
-
-  /** Those that nobody had a word about yet. */
-  private async completeLines(): Promise<void> {
-    const { id, services } = this.data();
-    for (const [lineId, status] of [...this.before]) {
-      if (status !== NEW) continue;
-      const done = { _id: lineId, statusId: COMPLETED, jobId: id };
-      if (await this.catalogue.changeStatus(done)) continue;
-      for (const line of services) if (line.id === lineId) setStatus(line, NEW);
-      this.open.update(id, { services: [...services] });
-    }
   }
 
   private async findNextJob(id: number): Promise<void> {

@@ -3,12 +3,15 @@ import type { AgendaEntry } from '../../../../server/fieldwork/records';
 import { DateTz } from '../../core/dates';
 import { areIdsEqual } from '../../core/records';
 import { settings } from '../../formengine/reactive';
-import { ChangesService } from '../../offline/changes.service';
+import { ChangeOutcome, ChangesService } from '../../offline/changes.service';
+import { HeldCallsService } from '../../offline/held-calls.service';
+import { LINE_STATUS } from '../../offline/temporary-ids';
 import { Answer, AskService, isUnanswered } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import { UserService } from '../../signin/user.service';
 import { EventsService } from '../events.service';
 import { type EventForms, FormsService, type JobForm } from '../forms/forms.service';
+import { COMPLETED, NEW, setStatus } from '../job-items/job-line';
 import { FINISHED, IN_PROGRESS, type JobRecord, type JobService, ON_MY_WAY } from '../job.model';
 import { invoicesOf } from './job-sums';
 import { type StopSummary, withWork } from './stop-summary';
@@ -24,6 +27,7 @@ type Time = 'ev_start_travel' | 'ev_start_work' | 'ev_end_work';
 @Injectable()
 export class OpenJobService {
   private readonly ask = inject(AskService);
+  private readonly calls = inject(HeldCallsService);
   private readonly changes = inject(ChangesService);
   private readonly config = inject(ConfigService);
   private readonly events = inject(EventsService);
@@ -188,22 +192,60 @@ export class OpenJobService {
     if (services) this.update(id, { services: withUsed(services) });
   }
 
-  /** The job is finished once the server has the summary, or the summary waits for the network. */
-  async stop(summary: StopSummary): Promise<boolean> {
+  /**
+   * The job is finished once the server has the summary, or the summary waits for the network. So are these lines of it,
+   * whose status nobody has said yet.
+   */
+  async stop(summary: StopSummary, done: number[]): Promise<boolean> {
     const { id, services } = this.job()!;
-    const outcome = await this.changes.send(`/jobs/stop_summary/${id}`, summary);
-    if (outcome === 'failed') return false;
+    const sending = this.changes.send(`/jobs/stop_summary/${id}`, summary);
+    // a device without room for the summary must not keep what comes of it
+    if (!this.config.online() && (await sending) === 'failed') return false;
+    const lines = done.map((line) => this.complete(line, id, sending));
+    if ((await sending) === 'failed') return false;
     const { addons: _, ev_date: __, ...event_report } = summary;
-    const lines = (await this.events.event(id))?.estimate_services ?? [];
+    const known = (await this.events.event(id))?.estimate_services ?? [];
     await this.events.change(id, {
       ...{ event_state: FINISHED, event_report },
-      estimate_services: withWork(lines, services),
+      estimate_services: withWork(known, services),
     });
     this.update(id, {
       state: FINISHED,
       event_report: { ...this.job()?.event_report, ...event_report },
     });
+    const areDone = await Promise.all(lines);
+    const refused = done.filter((_line, place) => !areDone[place]);
+    if (!refused.length) return true;
+    for (const line of services) if (refused.includes(line.id)) setStatus(line, NEW);
+    this.update(id, { services: [...services] });
     return true;
+  }
+
+  /**
+   * Stored while the summary is still on its way, as the app may end before the server has answered. It goes behind the
+   * summary, and not at all when that is refused.
+   */
+  private async complete(
+    line: number,
+    job_id: number,
+    summary: Promise<ChangeOutcome>,
+  ): Promise<boolean> {
+    const doc = {
+      estimates_services_id: String(line),
+      estimates_services_status_id: String(COMPLETED),
+      job_id,
+    };
+    const answer = await this.calls.tryOrHold<Answer<unknown>>(
+      { url: LINE_STATUS, doc },
+      async (path, body) => {
+        if ((await summary) === 'failed') return {};
+        const sent = await this.ask.post(path, body);
+        return !sent.failure || sent.failure === 'refused' ? sent : undefined;
+      },
+    );
+    if (typeof answer === 'string') return answer === 'waiting';
+    if (answer.failure) this.ask.tell(answer);
+    return !answer.failure;
   }
 
   // ── certified payroll ──
