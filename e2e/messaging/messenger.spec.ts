@@ -59,9 +59,9 @@ test('opens with what is unread by now, and an older list takes no message back'
 
 test('finds by name and by message, and marks all as read', async ({ page }) => {
   await openMessenger(page);
-  await page.getByLabel('Search').fill('gate');
+  await page.getByRole('searchbox').fill('gate');
   await expect(page.locator('.messenger-row')).toHaveCount(1);
-  await page.getByLabel('Search').fill('');
+  await page.getByRole('searchbox').fill('');
   await page.getByRole('button', { name: 'Unread (4)' }).click();
   await expect(page.locator('.messenger-row')).toHaveCount(2);
 

@@ -27,12 +27,9 @@ test('the browser’s back button closes the sheet, and only the next time leave
 });
 
 test('the company’s support number can be dialled without network', async ({ page, context }) => {
-  const plans = page.waitForResponse(
-    async (answer) =>
-      answer.url().endsWith('.js') && (await answer.text()).includes('country_calling_codes'),
-  );
   await signIn(page, 'olivia.hart');
-  await plans;
+  await page.goto('/profile');
+  await expect(page.getByRole('button', { name: '(705) 555-0111' })).toBeVisible();
   await context.setOffline(true);
   await page.locator('#usMenu').click();
   await page.locator('#usShowSupMenu').click();

@@ -19,6 +19,11 @@ async function photo(page: Page) {
   return { name: 'me.jpg', mimeType: 'image/jpeg', buffer };
 }
 
+async function openProfile(page: Page): Promise<void> {
+  await signIn(page, 'olivia.hart');
+  await page.goto('/profile');
+}
+
 async function choose(page: Page, file: Awaited<ReturnType<typeof photo>>): Promise<void> {
   const chooser = page.waitForEvent('filechooser');
   await page.getByRole('button', { name: 'Change picture' }).click();
@@ -42,7 +47,7 @@ const look = (image: Locator) =>
 test('a new picture is sent small and upright, shows everywhere, and stays without the server', async ({
   page,
 }) => {
-  await signIn(page, 'olivia.hart');
+  await openProfile(page);
   await choose(page, await photo(page));
   await save(page);
   await expect(page.locator('ava img')).toHaveCount(3);
@@ -53,7 +58,7 @@ test('a new picture is sent small and upright, shows everywhere, and stays witho
 
   await page.unrouteAll();
   await signOut(page);
-  await signIn(page, 'olivia.hart');
+  await openProfile(page);
   await expect(page.locator('main ava img')).toHaveJSProperty('naturalWidth', 512);
 });
 
@@ -61,7 +66,7 @@ test('a picture that does not get through is told, and changes nothing', async (
   page,
   context,
 }) => {
-  await signIn(page, 'olivia.hart');
+  await openProfile(page);
   const file = await photo(page);
   await choose(page, { ...file, buffer: Buffer.from('a letter') });
   await expect(page.getByText('Choose a JPEG or PNG picture')).toBeVisible();
@@ -120,7 +125,7 @@ test('a worker clocks in, looks at last week, and clocks out without network @wi
 });
 
 test('the phone number and the e-mail address open the contact sheet', async ({ page }) => {
-  await signIn(page, 'olivia.hart');
+  await openProfile(page);
   const sheet = page.getByRole('dialog');
   const phone = page.getByRole('button', { name: '(705) 555-0111' });
   await phone.click();

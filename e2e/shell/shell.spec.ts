@@ -30,7 +30,7 @@ test('a device that has just filled up still shows the app', async ({ page }) =>
     };
   });
   await page.reload();
-  await expect(page.getByRole('heading', { name: 'Olivia Hart' })).toBeVisible();
+  await expect(page.getByRole('heading', { name: 'Dashboard' })).toBeVisible();
   await expect(page.locator('#initialPageLoader')).toHaveCount(0);
 });
 

@@ -129,10 +129,10 @@ test('the app outlives its server', async ({ page, company }) => {
   await signIn(page, 'olivia.hart');
   await company.stop();
   await page.reload();
-  await expect(page.getByRole('heading', { name: 'Olivia Hart' })).toBeVisible();
+  await expect(page.getByRole('heading', { name: 'Dashboard' })).toBeVisible();
   await company.restart();
   const answer = page.waitForResponse((reply) => reply.url().includes('/app/') && reply.ok());
   await page.reload();
   await answer;
-  await expect(page.getByRole('heading', { name: 'Olivia Hart' })).toBeVisible();
+  await expect(page.getByRole('heading', { name: 'This week' })).toBeVisible();
 });

@@ -1,17 +1,18 @@
 import { expect, expectSignedIn, signIn, submitSignIn, test } from '../fixtures.ts';
 
+/** What their first screen shows. */
 const people = [
-  { username: 'olivia.hart', name: 'Olivia Hart' },
-  { username: 'diego.ramos', name: 'Diego Ramos' },
-  { username: 'hugo.berg', name: 'Hugo Berg' },
+  { username: 'olivia.hart', text: 'This week' },
+  { username: 'diego.ramos', text: 'Diego Ramos' },
+  { username: 'hugo.berg', text: 'Hugo Berg' },
 ];
-for (const { username, name } of people) {
-  test(`${name} signs in, and is still there after a restart @wide`, async ({ page }) => {
+for (const { username, text } of people) {
+  test(`${username} signs in, and is still there after a restart @wide`, async ({ page }) => {
     await signIn(page, username);
     const main = page.getByRole('main');
-    await expect(main.getByText(name)).toBeVisible();
+    await expect(main.getByText(text)).toBeVisible();
     await page.goto('/');
-    await expect(main.getByText(name)).toBeVisible();
+    await expect(main.getByText(text)).toBeVisible();
   });
 }
 

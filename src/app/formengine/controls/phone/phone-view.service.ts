@@ -1,18 +1,19 @@
-import { injectAsync, Service, signal } from '@angular/core';
+import { inject, Injector, Service, signal } from '@angular/core';
 import type { PhoneFormatService } from './phone-format.service';
 import { PhoneInput, phoneLinks, splitExtension, withExtension } from './phone-text';
 
 /** Phone numbers for screens, which don't wait for `PhoneFormatService`: until it is there they stand as they came. */
 @Service()
 export class PhoneViewService {
-  private readonly fetch = injectAsync(
-    async () => (await import('./phone-format.service')).PhoneFormatService,
-  );
+  private readonly injector = inject(Injector);
   private readonly formatter = signal<PhoneFormatService | undefined>(undefined);
   private loading?: Promise<void>;
 
   load(): Promise<void> {
-    return (this.loading ??= this.fetch().then(this.formatter.set, console.error));
+    return (this.loading ??= this.fetch().catch((error) => {
+      console.error(error);
+      this.loading = undefined; // the next number tries again
+    }));
   }
 
   /** `isWrong` only when that is known. */
@@ -28,5 +29,10 @@ export class PhoneViewService {
   links(input: PhoneInput): { call: string; message: string } {
     void this.load();
     return this.formatter()?.links(input) ?? phoneLinks(...splitExtension(input));
+  }
+
+  private async fetch(): Promise<void> {
+    const { PhoneFormatService } = await import('./phone-format.service');
+    this.formatter.set(this.injector.get(PhoneFormatService));
   }
 }
