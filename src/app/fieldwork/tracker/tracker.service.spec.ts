@@ -62,7 +62,7 @@ describe('TrackerService', () => {
     void tracker.start();
     await pass();
     const clockIn = server.expectOne(TIMER);
-    expect(clockIn.request.body).toEqual({
+    expect(clockIn.request.body).toMatchObject({
       lat: null,
       lng: null,
       login: '2025-03-19T07:30:00',
@@ -103,16 +103,20 @@ describe('TrackerService', () => {
     void tracker.stop();
     await pass();
     server.expectOne(TIMER);
+    // the app may end now
+    expect(JSON.parse(localStorage.getItem('quorvin_post_requests')!)).toMatchObject([
+      { url: '/tracker/timer', doc: { id: 41, logout: '2025-03-19T07:30:00' } },
+    ]);
     await pass(30_000);
     for (const change of [() => tracker.start(), () => tracker.stop()]) {
       void change();
       await pass(30_000);
     }
-    server.expectNone(TIMER);
+    const repeated = server.match(TIMER).map(({ request }) => request.body);
+    expect(repeated.filter(({ id }) => id !== 41)).toEqual([]);
     const { requests } = JSON.parse(localStorage.getItem('quorvin_requests')!);
     expect(requests).toMatchObject([
       { obj: { action: 'start', login: '2025-03-19T07:30:30', logout: '2025-03-19T07:31:00' } },
-      { obj: { action: 'stop', id: 41, logout: '2025-03-19T07:30:00' } },
     ]);
 
     // the server knows of neither yet

@@ -11,7 +11,7 @@ import { HttpService } from '../../core/http.service';
 import { PlatformService } from '../../core/platform.service';
 import { GpsService } from '../../maps/gps.service';
 import { ChatSocketService } from '../../messaging/chat-socket.service';
-import type { OfflineRequest } from '../../offline/offline-request';
+import { ChangesService } from '../../offline/changes.service';
 import { currentOwner, readUserList, writeUserList } from '../../offline/own-records';
 import { ReplayService } from '../../offline/replay/replay.service';
 import { RequestQueueService } from '../../offline/request-queue.service';
@@ -56,6 +56,7 @@ const TIME_TO_ANSWER = 30_000;
 export class TrackerService {
   private readonly http = inject(HttpService);
   private readonly server = inject(AskService);
+  private readonly changes = inject(ChangesService);
   private readonly requests = inject(RequestQueueService);
   private readonly work = inject(WaitingWorkService);
   private readonly store = inject(DataStoreService);
@@ -275,20 +276,23 @@ export class TrackerService {
   }
 
   private async send(request: TimerRequest): Promise<void> {
-    if (!(await this.work.callForNow(TIMER))) return this.queue(request);
-    const answer = await this.server.post<TimerReply>(TIMER, request);
-    if (answer.failure === 'left') return;
-    // one whose answer was lost may have been carried out: the server doesn't do it twice
-    if (answer.failure === 'offline' || answer.failure === 'silence') return this.queue(request);
-    if (answer.failure) this.server.tell(answer);
-    else this.accept(request, answer.data ?? {});
+    if (!this.config.online() || !(await this.work.callForNow(TIMER))) return this.queue(request);
+    const owner = currentOwner(this.http);
+    let reply: { data?: TimerReply } = {};
+    // stored before it leaves: a phone may end the app while a weak network is still at it
+    const outcome = await this.changes.send(TIMER, request, (answer) => {
+      reply = answer as typeof reply;
+    });
+    if (owner !== currentOwner(this.http)) return;
+    if (outcome === 'waiting') return this.acceptWaiting(request);
+    if (outcome === 'taken') this.accept(request, reply.data ?? {});
     void this.refresh(); // another device may have been first
   }
 
   /** A clock-out completes the clock-in that still waits. */
   private async queue(request: TimerRequest): Promise<void> {
     const { logout } = request;
-    const [last] = await this.queued();
+    const [last] = (await this.requests.getStoredRequestsByURL(TIMER).catch(() => null)) ?? [];
     const isKept =
       (logout && last && !last.obj?.logout
         ? await this.requests.editRequest(last.id, { obj: { ...last.obj, logout } })
@@ -297,14 +301,21 @@ export class TrackerService {
         ...request,
         action: logout ? 'stop' : 'start',
       }));
-    if (!isKept) return;
-    this.turn++;
-    this.accept(asCounted(this.users.user(), request), {});
+    if (isKept) this.acceptWaiting(request);
   }
 
-  /** Newest first. */
-  private async queued(): Promise<OfflineRequest[]> {
-    return (await this.requests.getStoredRequestsByURL(TIMER).catch(() => null)) ?? [];
+  /** Oldest first. */
+  private async waiting(): Promise<TimerRequest[]> {
+    const { entries } = await this.work.readAll().catch(() => ({ entries: [] }));
+    return entries
+      .filter(({ path }) => path === TIMER)
+      .sort((one, other) => one.note.at - other.note.at)
+      .map(({ body }) => asCounted(this.users.user(), body as unknown as TimerRequest));
+  }
+
+  private acceptWaiting(request: TimerRequest): void {
+    this.turn++;
+    this.accept(asCounted(this.users.user(), request), {});
   }
 
   private accept(request: TimerRequest, reply: TimerReply): void {
@@ -325,15 +336,12 @@ export class TrackerService {
   private async refresh(): Promise<void> {
     this.now.set(Date.now());
     const turn = ++this.turn;
-    const [{ data }, queued] = await Promise.all([
+    const [{ data }, waiting] = await Promise.all([
       this.server.get<TrackerData>(`/tracker/${this.date()}`),
-      this.queued(),
+      this.waiting(),
     ]);
     if (!data?.days || turn !== this.turn) return;
-    const timers = queued
-      .reverse()
-      .map(({ obj }) => asCounted(this.users.user(), obj as unknown as TimerRequest));
-    this.setData(timers.reduce(withWaiting, data));
+    this.setData(waiting.reduce(withWaiting, data));
   }
 
   private setData(data: TrackerData): void {
