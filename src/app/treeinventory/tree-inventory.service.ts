@@ -47,8 +47,14 @@ export class TreeInventoryService {
   /** A tree that is dragged twice in a row must end at its last place. */
   private lastSave: Promise<unknown> = Promise.resolve();
 
-  fetch(clientId: number): Promise<Answer<TreeInventoryData>> {
-    return this.ask.get(`/Treeinventory/fetch/${clientId}`);
+  /** A tree that is dragged meanwhile would jump back, so its save is waited for and the server asked again. */
+  async fetch(clientId: number): Promise<Answer<TreeInventoryData>> {
+    for (;;) {
+      const save = this.lastSave;
+      await save;
+      const answer = await this.ask.get<TreeInventoryData>(`/Treeinventory/fetch/${clientId}`);
+      if (save === this.lastSave) return answer;
+    }
   }
 
   /** Saves go one after another. Without new photos the tree keeps those that it has. */

@@ -1,4 +1,4 @@
-import { Component, inject } from '@angular/core';
+import { Component, inject, ViewEncapsulation } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { ModalService } from '../../core/modal/modal.service';
@@ -45,6 +45,8 @@ const works: [first: Status, second: Status][] = [
     WInputComponent,
   ],
   templateUrl: './trees.screen.html',
+  styleUrl: './trees.screen.css',
+  encapsulation: ViewEncapsulation.None,
 })
 export class TreesComponent {
   private readonly modal = inject(ModalService);

@@ -8,11 +8,12 @@ import {
   viewChild,
   ViewEncapsulation,
 } from '@angular/core';
-import { toSignal } from '@angular/core/rxjs-interop';
+import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import type { TreeInventoryData, TreeProject } from '../../../../server/treeinventory/records';
 import { ClientDetailsService } from '../../clients/client-details.service';
+import { CoreService } from '../../core/core.service';
 import { ModalService } from '../../core/modal/modal.service';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
@@ -69,13 +70,18 @@ export class TreeInventoryComponent {
 
   protected readonly projects = computed(() => this.data()?.client.schemes ?? []);
   protected readonly isOffline = computed(() => !this.config.online() && !this.data());
-  private readonly home = computed(() => {
+  /** Of the client's own address. */
+  private readonly position = computed(() => {
     const [client, data] = [this.client(), this.data()?.client];
-    const { latitude, longitude } = client?.leads?.[0] ?? {};
     return {
-      lat: Number(latitude) || Number(data?.client_lat) || Number(client?.latitude) || 0,
-      lng: Number(longitude) || Number(data?.client_lng) || Number(client?.longitude) || 0,
+      lat: Number(data?.client_lat) || Number(client?.latitude) || 0,
+      lng: Number(data?.client_lng) || Number(client?.longitude) || 0,
     };
+  });
+  private readonly home = computed(() => {
+    const { latitude, longitude } = this.client()?.leads?.[0] ?? {};
+    const { lat, lng } = this.position();
+    return { lat: Number(latitude) || lat, lng: Number(longitude) || lng };
   });
   /** The house with its grounds. */
   protected readonly camera = computed(() => ({ coordinate: this.home(), zoom: ZOOM }));
@@ -91,6 +97,11 @@ export class TreeInventoryComponent {
       this.config.online();
       untracked(() => void this.load());
     });
+    // a project that was deleted without network is gone now
+    inject(CoreService)
+      .on('sync')
+      .pipe(takeUntilDestroyed())
+      .subscribe(() => void this.load());
   }
 
   /** Opens the project with the id `opened`, once it is among them. */
@@ -121,7 +132,7 @@ export class TreeInventoryComponent {
 
   protected add(): void {
     const { _id, address, city, state, zip, country } = this.client()!;
-    const { lat, lng } = this.home();
+    const { lat, lng } = this.position();
     this.openDialog('create', {
       tis_client_id: _id,
       tis_name: '',

@@ -9,7 +9,7 @@ import {
   viewChild,
   ViewEncapsulation,
 } from '@angular/core';
-import { toSignal } from '@angular/core/rxjs-interop';
+import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import type {
@@ -18,6 +18,7 @@ import type {
   TreeProject,
 } from '../../../../server/treeinventory/records';
 import { AlertService } from '../../core/alert/alert.service';
+import { CoreService } from '../../core/core.service';
 import { ModalService } from '../../core/modal/modal.service';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
@@ -28,7 +29,8 @@ import { ListComponent } from '../../formengine/controls/list/list.component';
 import { cornerHandle } from '../../maps/area/outline-look';
 import type { LatLng, MapMarker } from '../../maps/map-marker';
 import { MapComponent, MarkerDrop } from '../../maps/map/map.component';
-import type { MapPoint } from '../../maps/view/view.model';
+import type { NativeMap } from '../../maps/view/native-map';
+import type { GroundOverlay, MapPoint } from '../../maps/view/view.model';
 import { ChangesService } from '../../offline/changes.service';
 import { AskService, isUnanswered } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
@@ -89,6 +91,17 @@ export class TreeInventorySchemeComponent {
   protected readonly isMissing = signal(false);
   /** Counts the loads, so that only the last one's answer is shown. */
   private turn = 0;
+  /** The same object for as long as the picture and its place are the same, whatever else of the project changes. */
+  private readonly overlay = computed(
+    () => {
+      const project = this.project();
+      if (!project?.tis_overlay_path) return undefined;
+      const { lat, lng } = this.store.positionOf(project);
+      const path = project.tis_overlay_path.replace(/^\//, '');
+      return { latitude: lat, longitude: lng, imagePath: fullAddress(path, this.config.url()) };
+    },
+    { equal: (one, other) => JSON.stringify(one) === JSON.stringify(other) },
+  );
 
   /** Whether the panel with the list of trees is open. */
   readonly show = signal(true);
@@ -131,9 +144,14 @@ export class TreeInventorySchemeComponent {
       onCleanup(() => void drawn.then((ids) => map.removePolygons(ids)));
     });
     effect(() => {
-      const [map, project] = [this.wmap()?._map, this.project()];
-      if (map && project?.tis_overlay_path) void this.addGroundOverlay(project);
+      const [map, overlay] = [this.wmap()?._map, this.overlay()];
+      if (map && overlay) void this.addGroundOverlay(map, overlay);
     });
+    // a tree that was deleted without network is gone now
+    inject(CoreService)
+      .on('sync')
+      .pipe(takeUntilDestroyed())
+      .subscribe(() => void this.loadData());
     this.destroyRef.onDestroy(() => {
       this.store.filters.set(noFilters);
       this.store.reset();
@@ -154,7 +172,8 @@ export class TreeInventorySchemeComponent {
     this.isMissing.set(!project && !isUnanswered(answer));
     if (!project) {
       // what is shown already stays while there is no answer
-      if (answer.failure && this.project()) this.ask.tell(answer);
+      const isNews = answer.failure && answer.failure !== 'offline';
+      if (isNews && this.project()) this.ask.tell(answer);
       return;
     }
     this.treesData.set(answer.data);
@@ -170,16 +189,18 @@ export class TreeInventorySchemeComponent {
   }
 
   /** Lays the project's picture on the ground. The trees don't wait for it. */
-  private async addGroundOverlay(project: TreeProject): Promise<void> {
-    const imagePath = fullAddress(project.tis_overlay_path.replace(/^\//, ''), this.config.url());
-    const { lat, lng } = this.store.positionOf(project);
+  private async addGroundOverlay(
+    map: NativeMap,
+    overlay: Omit<GroundOverlay, 'width' | 'height'>,
+  ): Promise<void> {
+    const { imagePath } = overlay;
     try {
-      const image = Object.assign(new Image(), { src: imagePath });
+      const image = Object.assign(new Image(), { crossOrigin: 'anonymous', src: imagePath });
       await image.decode();
-      if (this.project() !== project) return;
+      if (this.overlay() !== overlay) return;
       const { naturalWidth: width, naturalHeight: height } = image;
       const size = { width: width || OVERLAY_SIZE, height: height || OVERLAY_SIZE };
-      await this.wmap()?.addGroundOverlay({ latitude: lat, longitude: lng, imagePath, ...size });
+      await map.addGroundOverlay({ ...overlay, ...size });
     } catch (error) {
       console.error(`Failed to load image at path: ${imagePath}`, error);
     }
@@ -258,23 +279,29 @@ export class TreeInventorySchemeComponent {
     else if (mId.startsWith(CORNER)) this.moveCorner(Number(mId.slice(CORNER.length)), drop);
   }
 
+  /** Where the server has the trees that were dragged: one may be dragged again before its first move is saved. */
+  private readonly savedPlaces = new WeakMap<Tree, LatLng>();
+
   /** Shows the tree at its new place at once. When that isn't saved, the pin goes back. */
   private async saveCoords(tree: Tree, place: LatLng): Promise<void> {
-    const before = { lat: tree.ti_lat, lng: tree.ti_lng };
+    const { savedPlaces } = this;
+    if (!savedPlaces.has(tree)) savedPlaces.set(tree, { lat: tree.ti_lat, lng: tree.ti_lng });
     this.store.moveTree(tree, place);
     const answer = await this.service.saveTree(fieldsOf(tree));
-    if (!answer.failure) return;
+    if (!answer.failure) return void savedPlaces.set(tree, place);
     this.ask.tell(answer);
     const hasStayed = tree.ti_lat === place.lat && tree.ti_lng === place.lng;
-    if (hasStayed) this.store.moveTree(tree, before);
+    if (hasStayed) this.store.moveTree(tree, savedPlaces.get(tree)!);
   }
 
   // ── filters and selection ──
 
   protected openFilters(): void {
+    const treesData = this.treesData();
+    if (!treesData) return;
     this.modal.show({
       component: 'treeFilter',
-      treesData: this.treesData(),
+      treesData,
       filters: this.store.filters(),
       onSubmit: (filters: TreeFilters) => {
         this.store.filters.set(filters);

@@ -1,0 +1,22 @@
+import { TestBed } from '@angular/core/testing';
+import type { Tree } from '../../../server/treeinventory/records';
+import { AskService } from '../signin/ask.service';
+import { TreeInventoryService } from './tree-inventory.service';
+
+it('a project that is read while one of its trees is moved has the tree at its new place', async () => {
+  let place = 'old';
+  const ask = {
+    async get() {
+      const data = place;
+      if (data === 'old') void service.saveTree({ work_types: [] } as unknown as Tree);
+      return { data };
+    },
+    async post() {
+      place = 'new';
+      return { data: {} };
+    },
+  };
+  TestBed.configureTestingModule({ providers: [{ provide: AskService, useValue: ask }] });
+  const service = TestBed.inject(TreeInventoryService);
+  expect(await service.fetch(1)).toEqual({ data: 'new' });
+});
