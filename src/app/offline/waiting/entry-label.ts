@@ -19,6 +19,7 @@ const KINDS: [path: RegExp, kind: string, icon: string][] = [
   [/^\/contacts\/delete\//, 'cl.deleteContact', 'user'],
   [/^\/clients\//, 'c.client', 'user'],
   [/^\/leads\//, 'c.lead', 'phone-incoming'],
+  [/^\/estimatesservices\/update_status$/, 'e.changeStatus', 'status'],
   [/^\/estimates/, 'c.estimate', 'clipboard'],
   [/^\/workorder/, 'c.workorder', 'briefcase'],
   [/^\/invoices\//, 'c.invoice', 'dollar-sign'],
