@@ -75,7 +75,7 @@ test('the menu offers what can be done now', async ({ page, context }) => {
   await stepTo(page, profile(10001));
   const anywhere = ['Add lead', 'Add estimate', 'Add workorder', 'Add invoice', 'Edit'];
   const all = [...anywhere];
-  all.splice(4, 0, 'Send email/SMS', 'Add task');
+  all.splice(4, 0, 'Send email/SMS', 'Add task', 'Tree inventory');
   expect(await openMenu(page)).toEqual(['Add payment', ...all]);
   await page.getByRole('button', { name: 'Add invoice' }).click();
   await expect(page).toHaveURL(/fill\/invoice\?client_id=10001/);
