@@ -21,9 +21,9 @@ function start() {
 
 it('opens the owed forms in a row, and ends when the last one is done', async () => {
   const { runs, stands, leave } = start();
-  expect(await runs.fill([])).toBe(true);
   const end = runs.fill(owed);
   await stands('a');
+  expect(await runs.fill([])).toBe(true); // the start of the app, which owes none
   await runs.goOn('a', leave);
   await stands('b');
   expect(leave).not.toHaveBeenCalled();

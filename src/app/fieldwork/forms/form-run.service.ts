@@ -22,8 +22,8 @@ export class FormRunService {
 
   /** True once none of them is left, false when the user has gone elsewhere. */
   async fill(forms: FormDescriptor[]): Promise<boolean> {
+    if (!forms.length) return true; // others may be open, such as those of a clock-in
     this.abandon();
-    if (!forms.length) return true;
     await this.store.setJson(NAVIGATED_FROM, this.router.url);
     return new Promise((end) => {
       const run = (this.run = { forms, end });
