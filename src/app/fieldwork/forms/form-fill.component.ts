@@ -91,9 +91,13 @@ export class FormFillComponent {
     if (!jobForm) return this.form()?.form_title ?? '';
     return this.translate.instant(jobForm === 'safety' ? 'b.preJobSafe' : 'b.jobFinish');
   });
-  /** Nobody is held by a form that can't be shown or sent. */
+  /** Nobody is held by a form that can't be shown or sent, or that was sent and is only being changed. */
   protected readonly canClose = computed(
-    () => !this.form()?.mandatory || this.shown() === null || this.hasFailed(),
+    () =>
+      !this.form()?.mandatory ||
+      !!this.visit().submissionId ||
+      this.shown() === null ||
+      this.hasFailed(),
   );
   /** The phone's back button and a swipe don't leave it either. */
   protected readonly isLocked = computed(() => !!this.visit().jobForm && !this.canClose());
