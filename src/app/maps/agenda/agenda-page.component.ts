@@ -119,10 +119,13 @@ export class AgendaPageComponent<T extends { id: number }> {
   constructor() {
     inject(DestroyRef).onDestroy(() => clearTimeout(this.timer));
     // Other pins, such as those of another tab. A refresh that brings none leaves the user's view, and so does a list that
-    // is empty only while other days are on their way.
+    // is empty only while other days are on their way. A map that is still being made starts over its pins by itself, in the
+    // size that it has by then.
     afterRenderEffect(() => {
       this.pins();
-      untracked(() => this.records().length && this.showAllPins());
+      untracked(() => {
+        if (this.records().length && this.wmap()?.mapIsReady()) this.showAllPins();
+      });
     });
   }
 
