@@ -169,6 +169,9 @@ test('a job that is done without network arrives with its own times, though the 
   await goOffline(context, appUrl);
   await expect(page.getByText('No internet connection')).toBeVisible();
 
+  // nobody is asked whether to write to the client
+  await page.locator('#jobRide').click();
+  await expect(state(page)).toHaveText('On my way');
   await page.locator('#jobStartWork').click();
   await expect(state(page)).toHaveText('In progress');
   await restart();

@@ -148,11 +148,11 @@ export class JobProfileComponent {
     this.config.contactAddress(street, city, state, zip, latitude, longitude);
   }
 
-  /** Who may not write to clients drives off at once. */
+  /** Who may not write to clients drives off at once. So does who can't: the message would come long after the crew. */
   protected askToRide(): void {
     ignoreSecondTap();
     this.alert.destroy();
-    if (!this.config.permissions().SCPI) return this.ride();
+    if (!this.config.permissions().SCPI || !this.config.online()) return this.ride();
     const text = (key: string): string => this.translate.instant(key);
     this.question = {
       type: 'question',
