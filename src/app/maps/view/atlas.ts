@@ -48,7 +48,7 @@ export class Atlas {
       added = this.allot(pictures);
       if (this.pages === MOST_PAGES) break;
     }
-    for (const picture of added) this.upload(picture, slots.get(picture)!);
+    for (const row of added) this.upload(row);
     return slots;
   }
 
@@ -72,9 +72,9 @@ export class Atlas {
     gl.texStorage3D(gl.TEXTURE_2D_ARRAY, 1, gl.RGBA8, PAGE, PAGE, this.pages);
   }
 
-  /** Finds slots for the pictures that have none, until the pages are full. Gives those pictures. */
-  private allot(pictures: ReadonlySet<Picture>): Picture[] {
-    const added: Picture[] = [];
+  /** Finds slots for the pictures that have none, until the pages are full. Gives those pictures, row by row. */
+  private allot(pictures: ReadonlySet<Picture>): Picture[][] {
+    const added: Picture[][] = [[]];
     const inPixels = (length: number) => Math.min(Math.ceil(length * this.density) || 1, PAGE);
     for (const picture of pictures) {
       if (this.slots.has(picture)) continue;
@@ -83,22 +83,31 @@ export class Atlas {
       if (x + width > PAGE) [x, y, rowHeight] = [0, y + rowHeight, 0];
       if (y + height > PAGE) [page, x, y, rowHeight] = [page + 1, 0, 0, 0];
       if (page === this.pages) break;
+      if (!x) added.push([]);
       this.slots.set(picture, { page, x, y, width, height });
       this.next = { page, x: x + width, y, height: Math.max(rowHeight, height) };
-      added.push(picture);
+      added.at(-1)!.push(picture);
     }
     return added;
   }
 
-  private upload(picture: Picture, { page, x, y, width, height }: Slot): void {
+  /** Pictures that lie side by side are read back from the canvas at once, because that is what takes the time. */
+  private upload(row: readonly Picture[]): void {
+    if (!row.length) return;
     const { gl, pen, density } = this;
+    const slots = row.map((picture) => this.slots.get(picture)!);
+    const { page, x, y } = slots[0];
+    const width = slots.at(-1)!.x + slots.at(-1)!.width - x;
+    const height = Math.max(...slots.map((slot) => slot.height));
     if (pen.canvas.width < width) pen.canvas.width = width;
     if (pen.canvas.height < height) pen.canvas.height = height;
     pen.resetTransform();
     pen.clearRect(0, 0, width, height);
-    pen.scale(density, density);
     pen.imageSmoothingQuality = 'medium';
-    picture.paint(pen);
+    for (const [index, picture] of row.entries()) {
+      pen.setTransform(density, 0, 0, density, slots[index].x - x, 0);
+      picture.paint(pen);
+    }
     const pixels = new Uint8Array(pen.getImageData(0, 0, width, height).data.buffer);
     // prettier-ignore
     gl.texSubImage3D(gl.TEXTURE_2D_ARRAY, 0, x, y, page, width, height, 1, gl.RGBA, gl.UNSIGNED_BYTE, pixels);
