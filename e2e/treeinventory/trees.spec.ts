@@ -1,5 +1,6 @@
 import { type Page } from '@playwright/test';
 import { expect, signIn, test } from '../fixtures.ts';
+import { add, file } from '../media/strip.ts';
 
 /** Taps the map at these parts of its width and height. */
 async function tapMap(page: Page, ...places: [x: number, y: number][]): Promise<void> {
@@ -25,6 +26,8 @@ test('trees are recorded in a new project, and each has a number of its own', as
   await expect(page).toHaveURL(/tree_inventory_scheme\/\d+\?clientId=10003$/);
 
   await page.locator('#treeAddFirst').click();
+  await add(page.locator('wnform'), file('notes.txt', 'text/plain', 'no picture'));
+  await expect(page.getByText('This kind of file cannot be attached')).toBeVisible();
   await page.getByLabel('Cost').fill('1234.5');
   await page.locator('#treeSave').click();
   await expect(page.locator('#treeList')).toContainText('$ 1,234.50');
@@ -62,4 +65,17 @@ test('the trees within a polygon become the lines of an estimate', async ({ page
   await expect(page.locator('body')).toContainText('Tree #3');
   await expect(page.locator('body')).toContainText('$ 650.00');
   await expect(page.locator('estimate-files img')).toHaveCount(1);
+
+  await page.locator('#estimateSubmit').click();
+  await page.waitForURL(/navigation/);
+  await page.goto('/estimator/tree_inventory_scheme/90002?clientId=10030');
+  for (const [tree, found] of [
+    ['Tree #3', '#20051'],
+    ['Tree #1', 'no Estimates'],
+  ]) {
+    await page.locator('#treeList .tree-row', { hasText: tree }).getByLabel('Menu').click();
+    await page.locator('.popmenu').getByText('History').click();
+    await expect(page.getByRole('dialog')).toContainText(found);
+    await page.locator('#closeBtn').click();
+  }
 });

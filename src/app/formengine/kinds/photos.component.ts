@@ -10,7 +10,7 @@ import {
   viewChild,
 } from '@angular/core';
 import type { MediaFile } from '../../core/media-file';
-import type { GivenPhoto } from '../../media/photos/photo-list';
+import type { AllowedFileTypes, GivenPhoto } from '../../media/photos/photo-list';
 import { PhotosComponent } from '../../media/photos/photos.component';
 import { FaultComponent } from '../fault.component';
 import type { Flag, FormConfig } from '../form.model';
@@ -37,7 +37,7 @@ const waiting = new WeakMap<FormConfig, { fields: Set<object>; own?: Flag }>();
       [multiple]="multiple()"
       [uploadRequest]="setting('uploadRequest')"
       [directory]="'lead' + text('tempId')"
-      [allowedFileTypes]="setting('allowedFileTypes') ?? { pdf: true }"
+      [allowedFileTypes]="allowedFileTypes()"
       [galleryActions]="setting('galleryActions')"
       [showProjectEntity]="!!setting('showProjectEntity')"
       [entityType]="setting('entityType')"
@@ -56,6 +56,12 @@ export class PhotosField extends ControlKind implements OnInit {
   private readonly destroyRef = inject(DestroyRef);
 
   protected readonly multiple = computed(() => this.setting('multiple') !== false);
+  /** What isn't uploaded here may be of any kind, unless the screen says which. */
+  protected readonly allowedFileTypes = computed(
+    () =>
+      this.setting<AllowedFileTypes>('allowedFileTypes') ??
+      (this.setting('upload') === false ? undefined : { pdf: true }),
+  );
   /** It is changed in place, as `selected` is often the same list. So another one is always the screen's. */
   private readonly list = computed(() => this.stored<MediaFile[]>());
   private readonly selected = computed(() => this.setting<GivenPhoto[]>('selected'));

@@ -163,7 +163,7 @@ export class PhotosComponent {
     () => this.fileLibraryConfig()?.entityType ?? this.entityType(),
   );
   protected readonly accept = computed(() =>
-    this.isUploadMode() ? acceptOf(this.allowedFileTypes()) : '',
+    this.isUploadMode() || this.allowedFileTypes() ? acceptOf(this.allowedFileTypes()) : '',
   );
   protected readonly request = computed(
     () => {
