@@ -126,6 +126,20 @@ describe('contacts without network', () => {
     ]);
   });
 
+  it('keep a change that still waits when the server answers to another one', async () => {
+    const { answer } = server;
+    await save(await fetch(), { ...named(await fetch(), 'Ann'), name: 'Anna' });
+    const contacts = [ann, bo, { cc_id: 9, cc_name: 'Cy', cc_phone: '7055550103', cc_print: 0 }];
+    server.answer = (path, body) => {
+      if (path === '/contacts/update/7') return { status: false };
+      if (path === '/contacts/create') return { status: true, data: { contact_id: 9, contacts } };
+      return answer(path, body);
+    };
+    await online(true);
+    const shown = await save(await fetch(), { name: 'Cy', phone: '7055550103' });
+    expect(namesOf(shown as ClientModel)).toEqual(['Anna*', 'Bo', 'Cy']);
+  });
+
   it('can be mended and taken back after a refusal', async () => {
     const { answer } = server;
     await save(await fetch(), { name: 'Cy', phone: '1' });

@@ -3,11 +3,13 @@ import type { Contact } from '../../../../server/clients/records';
 import { areIdsEqual, newTemporaryId } from '../../core/records';
 import { ChangesService } from '../../offline/changes.service';
 import { MARK } from '../../offline/replay/outcome';
+import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { AskService } from '../../signin/ask.service';
 import type { ClientModel } from '../../signin/models/client.model';
 import { ContactModel, getListedContact } from '../../signin/models/contact.model';
 import { creationWithContacts } from '../client-payload';
 import { ClientService } from '../client.service';
+import { waitingChanges } from '../waiting-clients';
 import {
   ClientContacts,
   contactPayload,
@@ -31,6 +33,7 @@ export class ClientContactsService {
   private readonly ask = inject(AskService);
   private readonly changes = inject(ChangesService);
   private readonly clients = inject(ClientService);
+  private readonly work = inject(WaitingWorkService);
 
   /**
    * Gives the client's contacts as they are after that; nothing when it has failed, as the user has been told. A contact
@@ -64,7 +67,10 @@ export class ClientContactsService {
     if (outcome === 'waiting') return this.show(client, id, changed);
     const contacts = reply.data?.contacts?.map(getListedContact);
     if (!contacts) return void this.ask.tell({});
-    return this.show(client, id, () => withPrimary(contacts));
+    // the server's lack what still waits
+    const waiting = await this.work.readAll().catch(() => ({ entries: [], ids: {} }));
+    const known = waitingChanges(waiting)({ _id: id, ...withPrimary(contacts) } as ClientModel);
+    return this.show(client, id, () => withPrimary(known.contacts!, known.primaryContactId));
   }
 
   /** As `save`. The caller asks the user first. */
