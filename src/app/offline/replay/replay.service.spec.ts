@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { CoreService } from '../../core/core.service';
 import { ChangesService } from '../changes.service';
 import { NextToSyncService } from '../next-to-sync.service';
 import type { OfflineQueue, Payload } from '../offline-request';
@@ -341,6 +342,18 @@ describe('the replay', () => {
       ['bob', 9],
       ['ann', 6],
     ]);
+  });
+
+  it('has the screens load what another tab has sent, also when the news of it comes late', async () => {
+    const before = { ...localStorage };
+    await hold('/same');
+    await vi.waitFor(() => expect(device.replay.waiting()).toHaveLength(1));
+    const told = vi.fn();
+    TestBed.inject(CoreService).on('sync').subscribe(told);
+    localStorage.clear();
+    Object.assign(localStorage, before);
+    await device.online(true);
+    expect([server.paths, told.mock.calls.length]).toEqual([[], 1]);
   });
 
   it('sends nothing with its own token for a user who has signed in in another tab', async () => {

@@ -107,7 +107,7 @@ export class ReplayService {
     edited.pipe(takeUntilDestroyed()).subscribe(() => this.edits++);
     merge(edited, sentElsewhere)
       .pipe(auditTime(100), takeUntilDestroyed())
-      .subscribe(() => void this.lookAgain().catch(console.error));
+      .subscribe(() => void this.look().catch(console.error));
     this.work.receipts$
       .pipe(
         tap((receipts) => this.round?.take(receipts)),
@@ -185,13 +185,6 @@ export class ReplayService {
     for (const signature of signaturesOf(save, waiting)) {
       await this.work.addNote(signature, { refusal, isVoid: true });
     }
-  }
-
-  /** What another tab has sent is as good as sent here: the screens load what the server has now. */
-  private async lookAgain(): Promise<void> {
-    const before = this.left().length;
-    await this.look();
-    if (!this.sending() && this.left().length < before) this.core.emit('sync', true);
   }
 
   private start(withRefused: boolean): Promise<void> {
@@ -374,7 +367,10 @@ export class ReplayService {
     if (owner === currentOwner(this.http)) {
       const work = steps.map(({ entry }) => entry).filter(isUsersWork);
       this.ids.set(waiting.ids);
+      const before = this.left().length;
       this.left.set(work.filter((entry) => !isOnFirstTry(entry)));
+      // What another tab has sent is as good as sent here: the screens load what the server has now.
+      if (!this.sending() && this.left().length < before) this.core.emit('sync', true);
       // A sign-out ends an upload that is under way, so its file isn't work that stays.
       const posts = work.filter(({ list }) => list !== 'uploadRequests');
       this.onFirstTry.set(posts.filter(isOnFirstTry).length);
