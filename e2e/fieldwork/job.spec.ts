@@ -180,6 +180,9 @@ test('a job that is done without network arrives with its own times, though the 
   await expect(page.getByLabel('Finish work')).not.toHaveValue('');
   await fillTimes(page, '06:10', '06:30', '06:50');
   await page.getByLabel('Work is done').check();
+  await expect
+    .poll(async () => JSON.stringify(await keptOnDevice(page)))
+    .toMatch(/workIsDone\W+true/);
   await restart();
   await expect(page.getByLabel('Start work')).toHaveValue('06:30');
   await page.getByRole('button', { name: 'Save' }).click();

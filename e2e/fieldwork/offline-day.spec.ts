@@ -93,6 +93,7 @@ test('a whole day without network arrives once, in order and with its own times'
   // somebody else uses the phone, and sends none of it
   await goOnline(context);
   expect(taken).toEqual([]);
+  await expect(page.locator('#loginForgotPassword')).toBeVisible(); // only with a network
   await submitSignIn(page, 'nia.brooks');
   await expectSignedIn(page);
   await page.goto(addressOf(jobs[0]!));

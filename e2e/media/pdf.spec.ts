@@ -139,7 +139,7 @@ test('what is no PDF is reported, and the screen steps back unless the user has 
   expect(requests.map((it) => it.url())).toEqual([COMPANY, `${COMPANY}?clear=cache`]);
   await expect(page.locator('#pdfPrint, pdf .loading')).toHaveCount(0);
   await page.clock.runFor(6000);
-  await expect(page).toHaveURL('/profile');
+  await expect(page).toHaveURL('/estimator/dashboard');
   await expect(page.getByText(FAILURE)).toHaveCount(0);
 
   await stepTo(page, pdfPath('javascript:alert(1)'));
