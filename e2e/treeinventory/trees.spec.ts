@@ -22,7 +22,13 @@ test('trees are recorded in a new project, and each has a number of its own', as
   await page.locator('#treeProjectSave').click();
   await expect(page.getByText('Please fill in required fields')).toBeVisible();
   await page.getByLabel('Title').fill('Back yard');
+  const address = page.locator('lib-modal selector-address input').first();
+  const street = await address.inputValue();
+  await address.fill('');
+  await address.fill(street); // typed, so nobody has said where it lies
+  const saved = page.waitForRequest('**/treeinventory/save_project');
   await page.locator('#treeProjectSave').dblclick();
+  expect((await saved).postData()).toMatch(/name="tis_lat"\s+44\./);
   await expect(page).toHaveURL(/tree_inventory_scheme\/\d+\?clientId=10003$/);
 
   await page.locator('#treeAddFirst').click();

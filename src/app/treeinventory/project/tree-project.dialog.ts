@@ -52,7 +52,7 @@ export class TreeProjectModalComponent implements OnInit {
   private readonly forms = inject(WFormService);
   private readonly service = inject(TreeInventoryService);
   private readonly translate = inject(TranslateService);
-  private readonly zone = inject(ConfigService).timezone;
+  private readonly company = inject(ConfigService);
 
   readonly mode = input.required<keyof typeof TITLES>();
   readonly project = input.required<TreeProject | NewProject>();
@@ -68,7 +68,7 @@ export class TreeProjectModalComponent implements OnInit {
 
   ngOnInit(): void {
     const [project, mode] = [this.project(), this.mode()];
-    const day = DateTz.getDateInTz(this.zone());
+    const day = DateTz.getDateInTz(this.company.timezone());
     const text = (key: string) => () => this.translate.instant(key);
     this.form = {
       title: mode === 'copy' ? `${project.tis_name} ${day}` : project.tis_name,
@@ -129,6 +129,12 @@ export class TreeProjectModalComponent implements OnInit {
     this.isSaving.set(true);
     const project = this.project();
     const id = 'tis_id' in project ? project.tis_id : undefined;
+    // an address that was only typed has no position, and its trees would lie at the office
+    const { address: street, city, state, zip } = at;
+    const place =
+      at.latitude || at.longitude
+        ? { lat: at.latitude, lng: at.longitude }
+        : await this.company.geocodeAddress({ street, city, state, zip });
     const answer = await this.service.saveProject(
       {
         tis_name: title.trim(),
@@ -138,8 +144,8 @@ export class TreeProjectModalComponent implements OnInit {
         tis_state: at.state,
         tis_zip: at.zip,
         tis_country: at.country,
-        tis_lat: at.latitude,
-        tis_lng: at.longitude,
+        tis_lat: place.lat,
+        tis_lng: place.lng,
         tis_client_id: project.tis_client_id,
         ...(this.mode() === 'copy' ? { tis_copy_id: id } : { tis_id: id }),
       },
