@@ -77,7 +77,9 @@ test('a whole day without network arrives once, in order and with its own times'
     await page.getByLabel('Finish work').fill(`0${place}:50`);
     await page.getByLabel('Work is done').check();
     await page.getByLabel('Job report note').fill(`Raked ${place}`);
+    await expect.poll(onDevice).toContain(`Raked ${place}`);
     if (place === 0) await restart();
+    await expect(page.getByLabel('Job report note')).toHaveValue(`Raked ${place}`);
     await page.getByRole('button', { name: 'Save' }).click();
     await expect(page.getByText('What to do next?')).toBeVisible();
   }

@@ -201,6 +201,8 @@ export class JobSummaryComponent {
       this.alert.warning({ text: this.translate.instant(fault), unique: 'job' });
       return config.clearSubmition();
     }
+    // after a restart the tick may have come back before the user's rights
+    this.followTick();
     const { id } = this.data();
     this.isSending.set(true);
     const done = [...this.before].flatMap(([line, status]) => (status === NEW ? line : []));
