@@ -47,9 +47,6 @@ export class UxService extends Formatters {
   readonly hideMapWoSelect = signal(false);
   readonly hideMapTi = signal(false);
   readonly hideListTrees = signal(false);
-  /** Of the lists beside the maps of trees, in pixels. */
-  readonly mapTreesHeight = signal<number | undefined>(undefined);
-  readonly mapTiHeight = signal<number | undefined>(undefined);
 
   /** The sheet on which files are added is open, and what the picker that opened it asks for. */
   readonly showUploadAlert = this.screen.showUploadAlert;

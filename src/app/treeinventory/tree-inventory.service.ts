@@ -1,13 +1,16 @@
 import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
 import type {
   Tree,
   TreeHistoryEntry,
   TreeInventoryData,
   TreeProject,
 } from '../../../server/treeinventory/records';
+import { AlertService } from '../core/alert/alert.service';
 import { asyncUrlToBlob } from '../core/bytes';
 import { CoreService } from '../core/core.service';
 import type { MediaFile } from '../core/media-file';
+import { ChangesService } from '../offline/changes.service';
 import { MARK } from '../offline/replay/outcome';
 import { Answer, AskService } from '../signin/ask.service';
 
@@ -38,11 +41,14 @@ export type ProjectFields = Omit<TreeProject, 'tis_id' | 'tis_overlay_path' | 'p
 /** A tree that came with a photo taken on this device. One on the server has a `serverUrl`. */
 const isNew = (photo: MediaFile) => typeof photo === 'object' && !photo.serverUrl;
 
-/** The trees of a client's grounds, and estimates that are made of them. All of it needs the network. */
+/** The trees of a client's grounds, and estimates that are made of them. All of it needs the network, but for deletions. */
 @Service()
 export class TreeInventoryService {
+  private readonly alert = inject(AlertService);
   private readonly ask = inject(AskService);
+  private readonly changes = inject(ChangesService);
   private readonly core = inject(CoreService);
+  private readonly translate = inject(TranslateService);
 
   /** A tree that is dragged twice in a row must end at its last place. */
   private lastSave: Promise<unknown> = Promise.resolve();
@@ -66,6 +72,13 @@ export class TreeInventoryService {
     });
     this.lastSave = save.catch(() => undefined);
     return save;
+  }
+
+  /** Asks first. False when the tree stays. */
+  async deleteTree(ti_id: number): Promise<boolean> {
+    const question = this.translate.instant('a.confirmDeletionMarker');
+    if (!(await this.alert.confirm(question, { class: '_danger' }))) return false;
+    return (await this.changes.send('/treeinventory/delete', { ti_id })) !== 'failed';
   }
 
   /** The id stands beside the reply's `data`. */

@@ -12,6 +12,7 @@ import { RouterLink } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import type { Figures, SalesFigures } from '../../../../server/estimatorhome/records';
 import { IconComponent } from '../../core/ui/icon.component';
+import { LoadFailureComponent } from '../../core/ui/load-failure.component';
 import { UiService } from '../../core/ui/ui.service';
 import { estimateTone } from '../../estimates/estimate-tone';
 import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
@@ -35,7 +36,14 @@ const periods = [
 /** An estimator's first screen: what was quoted and confirmed today and in the periods around it. */
 @Component({
   selector: 'app-estimator-dashboard',
-  imports: [IconComponent, MoneyPipe, PullToRefreshDirective, RouterLink, TranslatePipe],
+  imports: [
+    IconComponent,
+    LoadFailureComponent,
+    MoneyPipe,
+    PullToRefreshDirective,
+    RouterLink,
+    TranslatePipe,
+  ],
   templateUrl: './dashboard.screen.html',
   styleUrl: './dashboard.screen.css',
   encapsulation: ViewEncapsulation.None,

@@ -13,6 +13,7 @@ import type { Day } from '../../../../server/core/records';
 import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { IconComponent } from '../../core/ui/icon.component';
+import { LoadFailureComponent } from '../../core/ui/load-failure.component';
 import { UiService } from '../../core/ui/ui.service';
 import { DatePickerComponent } from '../../formengine/controls/date/date-picker.component';
 import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
@@ -41,6 +42,7 @@ const KEY = 'fwdashboard';
     DashboardUserComponent,
     DatePickerComponent,
     IconComponent,
+    LoadFailureComponent,
     PullToRefreshDirective,
     TrackerWidgetComponent,
     TranslatePipe,

@@ -26,6 +26,7 @@ import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-r
 import type { MapMarker } from '../map-marker';
 import { MapComponent } from '../map/map.component';
 import { ListWithMapComponent } from '../split/list-with-map.component';
+import { MapSwitchComponent } from '../split/map-switch.component';
 import type { AgendaDays } from './agenda-days.store';
 
 export interface AgendaTab {
@@ -57,6 +58,7 @@ const places = new Map<string, { list: string }>();
     ListComponent,
     ListWithMapComponent,
     MapComponent,
+    MapSwitchComponent,
     NgTemplateOutlet,
     PullToRefreshDirective,
     TranslatePipe,

@@ -18,6 +18,7 @@ import { CoreService } from '../../core/core.service';
 import { NetworkService } from '../../core/network.service';
 import { areIdsEqual, deepEqual, isTemporaryId } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
+import { LoadFailureComponent } from '../../core/ui/load-failure.component';
 import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
 import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
 import { ChangesService } from '../../offline/changes.service';
@@ -37,6 +38,7 @@ import { NoteEntryComponent } from './note-entry.component';
   selector: 'client-notes',
   imports: [
     IconComponent,
+    LoadFailureComponent,
     NoteComposerComponent,
     NoteEntryComponent,
     PullToRefreshDirective,

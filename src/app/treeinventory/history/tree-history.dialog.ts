@@ -5,6 +5,7 @@ import type { Tree, TreeHistoryEntry } from '../../../../server/treeinventory/re
 import { ModalService } from '../../core/modal/modal.service';
 import { CleanHtmlPipe } from '../../core/ui/clean-html.pipe';
 import { IconComponent } from '../../core/ui/icon.component';
+import { LoadFailureComponent } from '../../core/ui/load-failure.component';
 import { DateFormatPipe } from '../../signin/format/date-format.pipe';
 import { MoneyPipe } from '../../signin/format/money.pipe';
 import { TreeInventoryService } from '../tree-inventory.service';
@@ -12,7 +13,14 @@ import { TreeInventoryService } from '../tree-inventory.service';
 /** The estimates in which a tree stands. */
 @Component({
   selector: 'tree-history',
-  imports: [CleanHtmlPipe, DateFormatPipe, IconComponent, MoneyPipe, TranslatePipe],
+  imports: [
+    CleanHtmlPipe,
+    DateFormatPipe,
+    IconComponent,
+    LoadFailureComponent,
+    MoneyPipe,
+    TranslatePipe,
+  ],
   templateUrl: './tree-history.dialog.html',
 })
 export class TreeInventoryModalEstimateComponent implements OnInit {

@@ -16,6 +16,7 @@ import { ClientDetailsService } from '../../clients/client-details.service';
 import { CoreService } from '../../core/core.service';
 import { ModalService } from '../../core/modal/modal.service';
 import { IconComponent } from '../../core/ui/icon.component';
+import { LoadFailureComponent } from '../../core/ui/load-failure.component';
 import { UiService } from '../../core/ui/ui.service';
 import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
 import { ItemDirective } from '../../formengine/controls/list/item.directive';
@@ -23,6 +24,7 @@ import { ListComponent } from '../../formengine/controls/list/list.component';
 import { MapComponent } from '../../maps/map/map.component';
 import { MapService } from '../../maps/map.service';
 import { ListWithMapComponent } from '../../maps/split/list-with-map.component';
+import { MapSwitchComponent } from '../../maps/split/map-switch.component';
 import { ConfigService } from '../../signin/config.service';
 import type { ClientModel } from '../../signin/models/client.model';
 import { UxService } from '../../signin/ux.service';
@@ -40,7 +42,9 @@ const ZOOM = 19;
     ItemDirective,
     ListComponent,
     ListWithMapComponent,
+    LoadFailureComponent,
     MapComponent,
+    MapSwitchComponent,
     TranslatePipe,
     ViewAddressComponent,
   ],

@@ -41,12 +41,12 @@ export class TiSchemeMapService extends MarkersBaseService<TreePin> {
     this.filter();
   }
 
-  addHome(project: TreeProject): void {
+  private addHome(project: TreeProject): void {
     const pin = homePin(this.positionOf(project), this.mapService.home);
     this.addMarker({ ...pin, metaData: { id: HOME } });
   }
 
-  addTree(tree: Tree): void {
+  private addTree(tree: Tree): void {
     this.addMarker({
       mId: `tree${tree.ti_id}`,
       id: `tree${tree.ti_id}`,

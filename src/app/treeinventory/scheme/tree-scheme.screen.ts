@@ -21,6 +21,7 @@ import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { ModalService } from '../../core/modal/modal.service';
 import { IconComponent } from '../../core/ui/icon.component';
+import { LoadFailureComponent } from '../../core/ui/load-failure.component';
 import { UiService } from '../../core/ui/ui.service';
 import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
 import { FilterButtonComponent } from '../../formengine/controls/list/filter-button.component';
@@ -59,6 +60,7 @@ const positionOf = ({ latitude, longitude }: MapPoint): LatLng => ({
     IconComponent,
     ItemDirective,
     ListComponent,
+    LoadFailureComponent,
     MapComponent,
     MoneyPipe,
     TranslatePipe,
@@ -217,7 +219,8 @@ export class TreeInventorySchemeComponent {
 
   protected async deleteProject(): Promise<void> {
     const { tis_id } = this.project()!;
-    if (!(await this.confirm('a.confirmDeletion'))) return;
+    const question = this.translate.instant('a.confirmDeletion');
+    if (!(await this.alert.confirm(question, { class: '_danger' }))) return;
     const outcome = await this.changes.send('/treeinventory/delete_project', { tis_id });
     if (outcome !== 'failed' && !this.destroyRef.destroyed) this.ux.historyBack();
   }
@@ -260,9 +263,7 @@ export class TreeInventorySchemeComponent {
   }
 
   private async deleteTree({ ti_id }: Tree): Promise<void> {
-    if (!(await this.confirm('a.confirmDeletionMarker'))) return;
-    const outcome = await this.changes.send('/treeinventory/delete', { ti_id });
-    if (outcome !== 'failed') this.dropTree(ti_id);
+    if (await this.service.deleteTree(ti_id)) this.dropTree(ti_id);
   }
 
   private dropTree(id: number): void {
@@ -342,10 +343,6 @@ export class TreeInventorySchemeComponent {
     if (!trees.length) return this.alert.error('Add a marker');
     const { leads } = this.treesData()!.client;
     this.modal.show({ component: 'treeEstimate', trees, leads });
-  }
-
-  private confirm(question: string): Promise<boolean> {
-    return this.alert.confirm(this.translate.instant(question), { class: '_danger' });
   }
 }
 

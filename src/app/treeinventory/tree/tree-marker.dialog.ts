@@ -19,7 +19,6 @@ import { FormComponent } from '../../formengine/form.component';
 import type { PreparedForm, Submission } from '../../formengine/form.model';
 import { WFormService } from '../../formengine/form.service';
 import type { LatLng } from '../../maps/map-marker';
-import { ChangesService } from '../../offline/changes.service';
 import { AskService } from '../../signin/ask.service';
 import { TreeInventoryService } from '../tree-inventory.service';
 import { nextNumber } from '../trees';
@@ -39,7 +38,6 @@ const STEP = 0.00001;
 export class TreeMarkerModalComponent implements OnInit {
   private readonly alert = inject(AlertService);
   private readonly ask = inject(AskService);
-  private readonly changes = inject(ChangesService);
   private readonly forms = inject(WFormService);
   private readonly service = inject(TreeInventoryService);
   private readonly translate = inject(TranslateService);
@@ -49,9 +47,9 @@ export class TreeMarkerModalComponent implements OnInit {
   readonly tree = input<Tree>();
   readonly position = input<LatLng>();
   readonly treesInfo = input.required<TreeInventoryData>();
-  /** The tree is saved: what the server has of it now. */
-  readonly onSubmit = input.required<(tree: Tree) => void>();
-  readonly onDelete = input<(id: number) => void>();
+  /** The tree is saved. */
+  readonly onSubmit = input.required<() => void>();
+  readonly onDelete = input.required<(id: number) => void>();
   readonly close = input.required<() => void>();
 
   protected readonly requesting = signal(false);
@@ -94,16 +92,14 @@ export class TreeMarkerModalComponent implements OnInit {
     this.requesting.set(false);
     if (!answer.data) return this.ask.tell(answer);
     this.close()();
-    this.onSubmit()(answer.data);
+    this.onSubmit()();
   }
 
   protected async deleteMarker(): Promise<void> {
     const { ti_id } = this.tree()!;
-    const question = this.translate.instant('a.confirmDeletionMarker');
-    if (!(await this.alert.confirm(question, { class: '_danger' }))) return;
-    if ((await this.changes.send('/treeinventory/delete', { ti_id })) === 'failed') return;
+    if (!(await this.service.deleteTree(ti_id))) return;
     this.close()();
-    this.onDelete()?.(ti_id);
+    this.onDelete()(ti_id);
   }
 
   /** Where the tree stands, and what it belongs to. One that was dragged meanwhile has its new place. */

@@ -10,14 +10,13 @@ import {
 } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { ActivatedRoute } from '@angular/router';
-import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { TranslateService } from '@ngx-translate/core';
 import type { WorkorderRow } from '../../../../server/workorders/records';
 import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { HttpService } from '../../core/http.service';
 import { ModalService } from '../../core/modal/modal.service';
 import { FilterKeysPipe } from '../../core/ui/filter-keys.pipe';
-import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
 import { ItemDirective } from '../../formengine/controls/list/item.directive';
 import { FilterButtonComponent } from '../../formengine/controls/list/filter-button.component';
@@ -27,6 +26,7 @@ import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-r
 import type { CameraConfig, MapMarker } from '../../maps/map-marker';
 import { MapComponent } from '../../maps/map/map.component';
 import { ListWithMapComponent } from '../../maps/split/list-with-map.component';
+import { MapSwitchComponent } from '../../maps/split/map-switch.component';
 import { currentOwner } from '../../offline/own-records';
 import { ConfigService } from '../../signin/config.service';
 import { UxService } from '../../signin/ux.service';
@@ -46,15 +46,14 @@ const TYPING_PAUSE = 500;
     FilterButtonComponent,
     FilterKeysPipe,
     FoundWorkorderComponent,
-    IconComponent,
     ItemDirective,
     ListComponent,
     ListSearchComponent,
     ListWithMapComponent,
     MapComponent,
+    MapSwitchComponent,
     PullToRefreshDirective,
     SearchFailureComponent,
-    TranslatePipe,
   ],
   templateUrl: './workorder-select.screen.html',
 })

@@ -12,6 +12,7 @@ import { ActivatedRoute } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { DateTz } from '../../../core/dates';
 import { IconComponent } from '../../../core/ui/icon.component';
+import { LoadFailureComponent } from '../../../core/ui/load-failure.component';
 import { UiService } from '../../../core/ui/ui.service';
 import { DatePickerComponent } from '../../../formengine/controls/date/date-picker.component';
 import { ConfigService } from '../../../signin/config.service';
@@ -23,7 +24,13 @@ import { WorkorderAppointmentTeamComponent } from './appointment-team.component'
 /** Books a work order for a crew, or changes the crew's day. The address names the crew and the day. */
 @Component({
   selector: 'workorder-appointment',
-  imports: [DatePickerComponent, IconComponent, TranslatePipe, WorkorderAppointmentTeamComponent],
+  imports: [
+    DatePickerComponent,
+    IconComponent,
+    LoadFailureComponent,
+    TranslatePipe,
+    WorkorderAppointmentTeamComponent,
+  ],
   templateUrl: './appointment.screen.html',
   styleUrl: './appointment.screen.css',
   encapsulation: ViewEncapsulation.None,

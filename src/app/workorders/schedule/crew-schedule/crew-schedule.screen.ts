@@ -15,6 +15,7 @@ import { CoreService } from '../../../core/core.service';
 import { DateTz, formatDate } from '../../../core/dates';
 import { ModalService } from '../../../core/modal/modal.service';
 import { IconComponent } from '../../../core/ui/icon.component';
+import { LoadFailureComponent } from '../../../core/ui/load-failure.component';
 import { UiService } from '../../../core/ui/ui.service';
 import { DatePickerComponent } from '../../../formengine/controls/date/date-picker.component';
 import { WTextareaComponent } from '../../../formengine/controls/textarea/textarea.component';
@@ -40,6 +41,7 @@ const HOUR = 60;
     CrewFiguresComponent,
     DatePickerComponent,
     IconComponent,
+    LoadFailureComponent,
     MoneyPipe,
     TranslatePipe,
     WTextareaComponent,
