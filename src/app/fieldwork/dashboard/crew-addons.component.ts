@@ -1,6 +1,6 @@
-import { Component, computed, inject, input } from '@angular/core';
+import { Component, inject, input } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
-import { writeAmount } from '../../formengine/controls/money/money-mask';
+import { writeQuantity } from '../../clients/projects/lines/line-texts';
 import { ConfigService } from '../../signin/config.service';
 import type { FwDashboardData } from './dashboard.model';
 
@@ -23,14 +23,7 @@ export class CrewAddonsComponent {
 
   readonly addons = input.required<FwDashboardData['addons']>();
 
-  private readonly format = computed(() => ({
-    prefix: '',
-    suffix: '',
-    thousands: this.config.currency().separator,
-    isQuantity: true,
-  }));
-
   protected quantity(amount: number): string {
-    return writeAmount(Number(amount) || 0, this.format());
+    return writeQuantity(amount, this.config.currency().separator);
   }
 }

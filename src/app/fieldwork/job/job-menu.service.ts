@@ -5,25 +5,10 @@ import { ModalService } from '../../core/modal/modal.service';
 import type { MenuItem } from '../../core/ui/menu-actions';
 import type { MailDetails } from '../../messaging/mail';
 import { ConfigService } from '../../signin/config.service';
+import { visitMail } from '../../workorders/schedule/appointment/visit-mail';
 import { FINISHED, type JobRecord } from '../job.model';
 import type { JobInvoice } from './job-sums';
 import { OpenJobService } from './open-job.service';
-
-const SCHEDULE_MAILS = {
-  email: [
-    'tree_services_schedule',
-    'stump_grinding_schedule',
-    'tree_work_reschedule',
-    'firewood_delivery_for',
-  ],
-  sms: [
-    'tree_services_schedule_sms',
-    'stump_grinding_schedule_sms',
-    'tree_work_reschedule_sms',
-    'crews_on_the_way_sms',
-    'firewood_delivery_sms',
-  ],
-};
 
 /** What can be done with the open job besides its next step. */
 @Injectable()
@@ -73,13 +58,8 @@ export class JobMenuService {
         click: () =>
           this.modal.open({
             component: 'email',
-            templates: SCHEDULE_MAILS,
+            ...visitMail(job.estimateId, job.woId),
             mail: { ...this.mailOf(job), entityId: job.id, leadAddress: job.address.street },
-            addToBodyEmail: {
-              callback: 'set_wo_pending',
-              estimate: job.estimateId,
-              callback_args: { wo_id: job.woId },
-            },
           }),
       },
     ];

@@ -10,6 +10,7 @@ import {
 import { Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { ClientInfoComponent } from '../../clients/client-card/client-info.component';
+import { writeQuantity } from '../../clients/projects/lines/line-texts';
 import type { AlertOptions } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
 import { DataStoreService } from '../../core/data-store.service';
@@ -21,7 +22,6 @@ import { IconComponent } from '../../core/ui/icon.component';
 import { ignoreSecondTap } from '../../core/ui/second-tap';
 import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
 import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
-import { writeAmount } from '../../formengine/controls/money/money-mask';
 import { FormComponent } from '../../formengine/form.component';
 import { WFormService } from '../../formengine/form.service';
 import { PhotosComponent } from '../../media/photos/photos.component';
@@ -133,13 +133,7 @@ export class JobProfileComponent {
   }
 
   protected quantity(amount: number): string {
-    const thousands = this.config.currency().separator;
-    return writeAmount(Number(amount) || 0, {
-      prefix: '',
-      suffix: '',
-      thousands,
-      isQuantity: true,
-    });
+    return writeQuantity(amount, this.config.currency().separator);
   }
 
   protected showAddress(): void {

@@ -5,23 +5,7 @@ import { ConfigService } from '../../../signin/config.service';
 import type { ScheduleEventModel } from '../../../signin/models/schedule.model';
 import type { WorkorderModel } from '../../../signin/models/workorder.model';
 import { WorkorderService } from '../../workorder.service';
-
-/** What the company writes to a client about a crew's visit. */
-const TEMPLATES = {
-  email: [
-    'tree_services_schedule',
-    'stump_grinding_schedule',
-    'tree_work_reschedule',
-    'firewood_delivery_for',
-  ],
-  sms: [
-    'tree_services_schedule_sms',
-    'stump_grinding_schedule_sms',
-    'tree_work_reschedule_sms',
-    'crews_on_the_way_sms',
-    'firewood_delivery_sms',
-  ],
-};
+import { visitMail } from './visit-mail';
 
 /** What can be done with a booked event. */
 @Service()
@@ -66,18 +50,13 @@ export class AppointmentMenuService {
     const [date, startTime] = (event.startDate ?? '').split(' ');
     this.modal.show({
       ...{ component: 'email', class: '_w-a', type: 'event', leadId: lead?._id },
-      templates: TEMPLATES,
+      ...visitMail(estimate?._id, workorder._id),
       mail: {
         ...{ entityType: 'workorder', entityId: event._id, workorderId: workorder._id },
         // these lead back here when the e-mail can't be delivered
         ...{ teamId: event.teamId, date, startTime },
         ...{ clientId: client?._id, leadId: lead?._id, leadAddress: lead?.address },
         ...{ emails: [email].filter(Boolean), phones: [phone].filter(Boolean) },
-      },
-      addToBodyEmail: {
-        callback: 'set_wo_pending',
-        estimate: estimate?._id,
-        callback_args: { wo_id: workorder._id },
       },
     });
   }
