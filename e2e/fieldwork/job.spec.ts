@@ -79,8 +79,12 @@ test('the summary closes the job, and leads on', async ({ page, company }) => {
   await expect(page.getByLabel('Start work')).toHaveValue('07:55');
   await expect(page.getByLabel('Job report note')).toHaveValue('Raked');
   await page.getByLabel('Start work').fill('08:00');
+  const line = page.locator('#serviceItem0');
   await page.getByLabel('Work is done').check();
-  await expect(page.locator('#serviceItem0')).toContainText('Completed');
+  await expect(line).toContainText('Completed');
+  await page.getByLabel('Work is done').uncheck();
+  await expect(line).toContainText('New');
+  await page.getByLabel('Work is done').check();
   await page.getByRole('button', { name: 'Save' }).dblclick();
 
   await expect(page.getByText('What to do next?')).toBeVisible();

@@ -77,6 +77,15 @@ describe('the lines of a job', () => {
     expect(!!find('#serviceStatus0')).toBe(isOffered);
   });
 
+  it.each([
+    [NEW, 'Done'],
+    [DECLINED, 'Declined'],
+  ])('show what the summary will make of status %i: %s', async (service_status, shown) => {
+    const { line } = await show({ service_status }, { data: { ...job, isWorkDone: true } });
+    expect(textOf('.row .state')).toBe(shown);
+    expect(line.service_status).toBe(service_status);
+  });
+
   it('keep prices hidden in a bundle, whose lines follow its status', async () => {
     const items = [{ id: 6, service_status: NEW, service_price: 80 }];
     const { fixture } = await show({ is_bundle: 1, items }, { showPrice: false });

@@ -28,6 +28,7 @@ import {
   type LinesJob,
   lookOf,
   setStatus,
+  statusOf,
   titleOf,
 } from './job-line';
 import { LineStatusComponent } from './line-status.component';
@@ -75,6 +76,7 @@ export class EstimateItemsComponent {
     isBundle,
     isProduct,
     lookOf,
+    statusOf,
     titleOf,
   };
   /** By line id. What was unfolded once is only hidden from then on: its photos may be on their way. */
@@ -117,7 +119,7 @@ export class EstimateItemsComponent {
       class: '_popup',
       service: line,
       data: this.data(),
-      status: line.service_status,
+      status: statusOf(line, this.data()),
       onChange: (status: number, lineId: number) => {
         // the job may have been loaded anew meanwhile
         for (const one of this.items() ?? []) if (one.id === lineId) setStatus(one, status);

@@ -38,6 +38,8 @@ export interface LinesJob {
   id: number;
   woId?: number | null;
   estimate_creation_date?: string | number | null;
+  /** "Work is done" is ticked in the summary: saving it completes the lines, which show that already. */
+  isWorkDone?: boolean;
 }
 
 const STATUS_LOOKS: Record<number, { colour: string; state: string } | undefined> = {
@@ -62,6 +64,10 @@ export const descriptionOf = (line: JobLine) =>
   line.service_description && (line.job_service_description || line.service_description);
 
 export const hasPrice = (line: JobLine) => parseFloat(String(line.service_price)) >= 0;
+
+/** The status that a line shows. */
+export const statusOf = ({ service_status }: JobLine, job?: LinesJob) =>
+  job?.isWorkDone && service_status !== DECLINED ? COMPLETED : service_status;
 
 /** What is invoiced, or was completed in books that are closed, stays as it is. */
 export const isSettled = (line: JobLine, areBooksClosed: boolean) =>

@@ -73,8 +73,6 @@ export class JobSummaryComponent {
   private readonly isSending = signal(false);
   /** Of today's other jobs, the first that isn't finished. */
   protected readonly nextJob = signal<JobRecord | undefined>(undefined);
-  /** By line: its status before "Work is done" was ticked. */
-  private readonly before = new Map<number, number>();
 
   protected readonly form = computed(() => {
     const job = untracked(this.data);
@@ -126,25 +124,11 @@ export class JobSummaryComponent {
       if (entry.from[name] !== now[name]) Object.assign(entry, { [name]: now[name] });
     }
     entry.from = now;
-    this.followTick();
   }
 
-  /** Shows at once which lines the server will hear of as completed. */
-  protected followTick(): void {
-    const { workIsDone } = this.form().entry;
-    if (!this.config.permissions().FWSS) return;
-    const { id, services } = this.data();
-    for (const line of services) {
-      const before = this.before.get(line.id);
-      if (workIsDone && before === undefined && line.service_status !== DECLINED) {
-        this.before.set(line.id, line.service_status);
-        setStatus(line, COMPLETED);
-      } else if (!workIsDone && before !== undefined) {
-        this.before.delete(line.id);
-        setStatus(line, before);
-      }
-    }
-    this.open.update(id, { services: [...services] });
+  /** Saving the summary will complete the lines. */
+  private completesLines(): boolean {
+    return !this.workIsDone() && !!this.form().entry.workIsDone && !!this.config.permissions().FWSS;
   }
 
   private components(): FormComponentSpec[] {
@@ -165,7 +149,7 @@ export class JobSummaryComponent {
         fields: settings(
           { Services: this.users, isSummary: true, MatchesServices: [] },
           {
-            Data: this.data,
+            Data: () => ({ ...this.data(), isWorkDone: this.completesLines() }),
             Items: () => this.data().services,
             Disabled: () => this.isSending() || this.workIsDone(),
             showPrice: this.open.showsPrices,
@@ -201,11 +185,11 @@ export class JobSummaryComponent {
       this.alert.warning({ text: this.translate.instant(fault), unique: 'job' });
       return config.clearSubmition();
     }
-    // after a restart the tick may have come back before the user's rights
-    this.followTick();
-    const { id } = this.data();
+    const { id, services } = this.data();
     this.isSending.set(true);
-    const done = [...this.before].flatMap(([line, status]) => (status === NEW ? line : []));
+    const done = this.completesLines()
+      ? services.filter(({ service_status }) => service_status === NEW).map((line) => line.id)
+      : [];
     const isKept = await this.open.stop(summaryOf(this.data(), entry), done);
     this.isSending.set(false);
     if (!isKept) return config.clearSubmition();

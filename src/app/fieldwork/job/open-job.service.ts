@@ -203,6 +203,11 @@ export class OpenJobService {
     if (!this.config.online() && (await sending) === 'failed') return false;
     const lines = done.map((line) => this.complete(line, id, sending));
     if ((await sending) === 'failed') return false;
+    const mark = (ids: number[], status: number) => {
+      for (const line of services) if (ids.includes(line.id)) setStatus(line, status);
+      this.update(id, { services: [...services] });
+    };
+    mark(done, COMPLETED);
     const { addons: _, ev_date: __, ...event_report } = summary;
     const known = (await this.events.event(id))?.estimate_services ?? [];
     await this.events.change(id, {
@@ -215,9 +220,7 @@ export class OpenJobService {
     });
     const areDone = await Promise.all(lines);
     const refused = done.filter((_line, place) => !areDone[place]);
-    if (!refused.length) return true;
-    for (const line of services) if (refused.includes(line.id)) setStatus(line, NEW);
-    this.update(id, { services: [...services] });
+    if (refused.length) mark(refused, NEW);
     return true;
   }
 
