@@ -3,11 +3,14 @@ import type { FormDescriptor } from '../../../../server/fieldwork/records';
 /** Clocking in or out. */
 export type ClockKind = 'in' | 'out';
 
+/** A company may ask for a safety form before each job, and for a finish form after it. */
+export type JobFormKind = 'safety' | 'finish';
+
 /** What an address of the form page asks for. */
 export interface FormVisit {
   /** Empty for a job's form: the company has one of each kind. */
   formId: string;
-  jobForm?: 'safety' | 'finish';
+  jobForm?: JobFormKind;
   jobId?: number;
   clientId?: number;
   /** The submission that the user wants to change. */

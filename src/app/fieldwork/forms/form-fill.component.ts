@@ -11,9 +11,8 @@ import {
   viewChild,
   ViewEncapsulation,
 } from '@angular/core';
-import { NavigationEnd, Router } from '@angular/router';
+import { Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
-import { filter, firstValueFrom } from 'rxjs';
 import type { FormDefinition, FormDescriptor } from '../../../../server/fieldwork/records';
 import { AlertService } from '../../core/alert/alert.service';
 import { DataStoreService } from '../../core/data-store.service';
@@ -64,6 +63,7 @@ export class FormFillComponent {
   private readonly submits = inject(FormSubmitService);
   private readonly translate = inject(TranslateService);
   private readonly users = inject(UserService);
+  private readonly ux = inject(UxService);
   protected readonly config = inject(ConfigService);
 
   readonly visit = input.required<FormVisit>();
@@ -82,7 +82,7 @@ export class FormFillComponent {
   /** What a submission that is changed had at first. */
   private original: Payload = {};
   private isBusy = false;
-  private endVideos = () => undefined as void;
+  private endVideos?: () => void;
   private isSent = false;
   private readonly hasFailed = signal(false);
 
@@ -111,11 +111,11 @@ export class FormFillComponent {
   protected readonly showsPdf = signal(true);
 
   constructor() {
-    const { allow_back } = inject(UxService);
+    const { allow_back } = this.ux;
     effect(() => allow_back.set(!this.isLocked()));
     this.destroyRef.onDestroy(() => {
       allow_back.set(true);
-      this.endVideos();
+      this.endVideos?.();
     });
     effect(() => {
       this.visit();
@@ -144,7 +144,7 @@ export class FormFillComponent {
   }
 
   protected watchVideos(): void {
-    this.endVideos();
+    this.endVideos?.();
     this.endVideos = playOneAtATime(this.host);
   }
 
@@ -184,8 +184,9 @@ export class FormFillComponent {
 
   /** Without sending it. */
   protected async close(): Promise<void> {
+    if (this.isBusy) return;
     const form = this.form();
-    if (this.isBusy || !form) return this.isBusy ? undefined : this.leave(await this.origin());
+    if (!form) return this.leave(await this.origin());
     const isAsked = !form.mandatory && (form.entity === 'clock' || form.entity === 'app');
     // one that couldn't be shown is asked for again
     if (isAsked && this.shown() !== null) await this.forms.skip(form.form_id);
@@ -204,15 +205,8 @@ export class FormFillComponent {
   }
 
   private async leave(url: string): Promise<void> {
-    if (url !== this.previous()) {
-      await this.router.navigateByUrl(url, { replaceUrl: true });
-      return;
-    }
-    const ended = firstValueFrom(
-      this.router.events.pipe(filter((event) => event instanceof NavigationEnd)),
-    );
-    history.back();
-    await ended;
+    if (url === this.previous()) await this.ux.stepBack();
+    else await this.router.navigateByUrl(url, { replaceUrl: true });
   }
 
   /** The screen that the user came from. */

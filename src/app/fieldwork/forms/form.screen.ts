@@ -3,7 +3,7 @@ import { toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, Router } from '@angular/router';
 import { DataStoreService } from '../../core/data-store.service';
 import { UxService } from '../../signin/ux.service';
-import type { FormVisit } from './company-forms';
+import type { FormVisit, JobFormKind } from './company-forms';
 import { FormFillComponent } from './form-fill.component';
 import { FormRunService, NAVIGATED_FROM } from './form-run.service';
 
@@ -28,7 +28,7 @@ export class FormPageComponent {
   protected readonly visits = computed<FormVisit[]>(() => {
     const id = this.path().get('id') ?? '';
     const submissionId = this.query().get('form') ?? '';
-    const jobForm = this.data()['jobForm'] as FormVisit['jobForm'];
+    const jobForm = this.data()['jobForm'] as JobFormKind | undefined;
     if (!jobForm) return [{ formId: id, submissionId }];
     const clientId = Number(this.path().get('client_id'));
     return [{ formId: '', jobForm, jobId: Number(id), clientId, submissionId }];

@@ -15,11 +15,11 @@ import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import { ScreenStateService } from '../../signin/screen-state.service';
-import type { ClockKind, FormVisit } from './company-forms';
+import type { ClockKind, FormVisit, JobFormKind } from './company-forms';
 
-/** The two forms that a company may ask for with each job. */
+/** What the device keeps of a job's form. */
 export type JobForm = Pick<FormDescriptor, 'form_id' | 'mandatory'>;
-export type EventForms = Partial<Record<'safety' | 'finish', JobForm>>;
+export type EventForms = Partial<Record<JobFormKind, JobForm>>;
 
 const EVENT_FORMS = 'event_forms';
 /** Ids of the forms that the user has closed instead of filling them. */
@@ -99,7 +99,7 @@ export class FormsService {
   // ── which form is for what ──
 
   setEventForms(descriptors: FormDescriptor[]): void {
-    const find = (kind: 'safety' | 'finish'): JobForm | undefined => {
+    const find = (kind: JobFormKind): JobForm | undefined => {
       const found = descriptors.find(({ used_as }) => used_as === kind);
       return found && { form_id: found.form_id, mandatory: found.mandatory };
     };
@@ -160,7 +160,7 @@ export class FormsService {
   }
 
   /** Whether this form of the job was filled on this device. */
-  async isFilled(jobId: number, jobForm: 'safety' | 'finish'): Promise<boolean> {
+  async isFilled(jobId: number, jobForm: JobFormKind): Promise<boolean> {
     await this.restored;
     const { form_id = '' } = this.eventForms()[jobForm] ?? {};
     return !!(await this.jobForms())[jobId]?.includes(form_id);

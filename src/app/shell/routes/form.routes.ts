@@ -1,13 +1,13 @@
 import { inject } from '@angular/core';
 import { CanActivateFn, Router, Routes } from '@angular/router';
 import { MetaGuard } from '../../core/meta/meta.guard';
-import type { FormVisit } from '../../fieldwork/forms/company-forms';
+import type { JobFormKind } from '../../fieldwork/forms/company-forms';
 import { FormsService } from '../../fieldwork/forms/forms.service';
 import { screen } from './route-helpers';
 
 /** A job's form that was filled opens only to be changed. */
 export const JobFormGuard: CanActivateFn = async ({ paramMap, queryParamMap, data }) => {
-  const jobForm = data['jobForm'] as FormVisit['jobForm'];
+  const jobForm = data['jobForm'] as JobFormKind | undefined;
   if (!jobForm || queryParamMap.get('edit')) return true;
   const router = inject(Router);
   if (!(await inject(FormsService).isFilled(Number(paramMap.get('id')), jobForm))) return true;
@@ -15,7 +15,7 @@ export const JobFormGuard: CanActivateFn = async ({ paramMap, queryParamMap, dat
   return router.navigated ? false : router.parseUrl('/');
 };
 
-const form = (path: string, jobForm?: FormVisit['jobForm']) =>
+const form = (path: string, jobForm?: JobFormKind) =>
   screen(path, 'Form', {
     canActivate: [MetaGuard, JobFormGuard],
     data: { meta: { title: 'Form' }, jobForm },
