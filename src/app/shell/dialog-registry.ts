@@ -73,14 +73,6 @@ export const dialogRegistry: ModalConfig['modals'] = {
     (await import('../workorders/schedule/team-editor/team-editor.dialog')).TeamEditModalComponent,
   termsConditions: async () =>
     (await import('../estimates/sign/terms.dialog')).TermsConditionsModalComponent,
-  waitingWork: async () =>
-    (await import('../offline/waiting/waiting-work.dialog')).WaitingWorkModalComponent,
-  workorderSelectDetails: async () =>
-    (await import('../workorders/select/workorder-details.dialog'))
-      .WorkorderSelectDetailsModalComponent,
-  workorderSelectFilters: async () =>
-    (await import('../workorders/select/workorder-filters.dialog')).WorkorderSelectFiltersComponent,
-  wform: async () => (await import('../formengine/wform/wform.dialog')).WFormModalComponent,
   treeEstimate: async () =>
     (await import('../treeinventory/estimate/tree-estimate.dialog')).TreeInventoryEstimateComponent,
   treeFilter: async () =>
@@ -97,4 +89,12 @@ export const dialogRegistry: ModalConfig['modals'] = {
       .FieldworkerTreeHistoryComponent,
   treesFilters: async () =>
     (await import('../treeinventory/fieldworker/trees-filters.dialog')).TreesFiltersComponent,
+  waitingWork: async () =>
+    (await import('../offline/waiting/waiting-work.dialog')).WaitingWorkModalComponent,
+  workorderSelectDetails: async () =>
+    (await import('../workorders/select/workorder-details.dialog'))
+      .WorkorderSelectDetailsModalComponent,
+  workorderSelectFilters: async () =>
+    (await import('../workorders/select/workorder-filters.dialog')).WorkorderSelectFiltersComponent,
+  wform: async () => (await import('../formengine/wform/wform.dialog')).WFormModalComponent,
 };

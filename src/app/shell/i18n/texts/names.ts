@@ -109,6 +109,7 @@ export const namesDictionary = {
   selectedCount: { en: 'selected', sp: 'en la selección', fr: 'dans la sélection', ar: 'في التحديد' },
   selectProducts: { en: 'Select products', sp: 'Seleccionar productos', fr: 'Sélectionner des produits', ar: 'تحديد المنتجات' },
   selectServices: { en: 'Select services', sp: 'Seleccionar servicios', fr: 'Sélectionner des services', ar: 'تحديد الخدمات' },
+  selectTrees: { en: 'Draw a line around trees', sp: 'Trazar una línea alrededor de los árboles', fr: 'Tracer une ligne autour des arbres', ar: 'رسم خط حول الأشجار' },
   sending: { en: 'Sending', sp: 'Enviando', fr: 'Envoi en cours', ar: 'جارٍ الإرسال' },
   serviceDescription: { en: 'Service description', sp: 'Descripción del servicio', fr: 'Description du service', ar: 'وصف الخدمة' },
   setCorners: { en: 'Set corners', sp: 'Marcar esquinas', fr: 'Placer les coins', ar: 'تحديد الزوايا' },
@@ -145,6 +146,7 @@ export const namesDictionary = {
   textColor: { en: 'Text color', sp: 'Color del texto', fr: 'Couleur du texte', ar: 'لون النص' },
   textSize: { en: 'Text size', sp: 'Tamaño del texto', fr: 'Taille du texte', ar: 'حجم النص' },
   textStyle: { en: 'Text style', sp: 'Estilo del texto', fr: 'Style du texte', ar: 'نمط النص' },
+  trees: { en: 'Trees', sp: 'Árboles', fr: 'Arbres', ar: 'الأشجار' },
   turnLeft: { en: 'Rotate left', sp: 'Girar a la izquierda', fr: 'Pivoter à gauche', ar: 'تدوير لليسار' },
   turnRight: { en: 'Rotate right', sp: 'Girar a la derecha', fr: 'Pivoter à droite', ar: 'تدوير لليمين' },
   underline: { en: 'Underline', sp: 'Subrayado', fr: 'Souligné', ar: 'تسطير' },
@@ -157,6 +159,4 @@ export const namesDictionary = {
   webAddress: { en: 'Web address', sp: 'Dirección web', fr: 'Adresse web', ar: 'عنوان الويب' },
   yourAccount: { en: 'Your account', sp: 'Su cuenta', fr: 'Votre compte', ar: 'حسابك' },
   yourPhoneNumber: { en: 'Your phone number', sp: 'Su número de teléfono', fr: 'Votre numéro de téléphone', ar: 'رقم هاتفك' },
-  trees: { en: 'Trees', sp: 'Árboles', fr: 'Arbres', ar: 'الأشجار' },
-  selectTrees: { en: 'Draw a line around trees', sp: 'Trazar una línea alrededor de los árboles', fr: 'Tracer une ligne autour des arbres', ar: 'رسم خط حول الأشجار' },
 };
