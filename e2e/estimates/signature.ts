@@ -1,4 +1,4 @@
-import { expect, type Page } from '@playwright/test';
+import { expect, type Locator, type Page } from '@playwright/test';
 
 /** As the client does it, on the screen to sign an estimate. */
 export async function drawSignature(page: Page): Promise<void> {
@@ -9,9 +9,16 @@ export async function drawSignature(page: Page): Promise<void> {
 /** On the only pad of the screen. */
 export async function sign(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Sign here' }).click();
-  const { x, y, width, height } = (await page.locator('signature canvas').boundingBox())!;
-  await page.mouse.move(x + width * 0.2, y + height * 0.3);
-  await page.mouse.down();
-  await page.mouse.move(x + width * 0.7, y + height * 0.6, { steps: 5 });
-  await page.mouse.up();
+  await drawOn(page.locator('signature canvas'));
+}
+
+/** With the mouse, on any pad. */
+export async function drawOn(pad: Locator): Promise<void> {
+  await pad.scrollIntoViewIfNeeded();
+  const { x, y, width, height } = (await pad.boundingBox())!;
+  const { mouse } = pad.page();
+  await mouse.move(x + width * 0.2, y + height * 0.3);
+  await mouse.down();
+  await mouse.move(x + width * 0.7, y + height * 0.6, { steps: 5 });
+  await mouse.up();
 }

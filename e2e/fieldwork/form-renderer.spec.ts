@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import { type SeedForm, seedForms } from '../../server/fieldwork/forms/definitions.ts';
 import type { FormComponent } from '../../server/fieldwork/records.ts';
+import { drawOn } from '../estimates/signature.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 
 declare global {
@@ -28,16 +29,6 @@ test.beforeEach(async ({ page }) => {
   await page.waitForFunction(() => 'showForm' in window);
 });
 
-async function sign(page: Page): Promise<void> {
-  const pad = page.locator('.signature-pad-canvas').first();
-  await pad.scrollIntoViewIfNeeded();
-  const box = (await pad.boundingBox())!;
-  await page.mouse.move(box.x + 20, box.y + 30);
-  await page.mouse.down();
-  await page.mouse.move(box.x + 120, box.y + 60, { steps: 5 });
-  await page.mouse.up();
-}
-
 test('scripts of a form calculate, show and check; a refused form keeps its values', async ({
   page,
   context,
@@ -63,7 +54,7 @@ test('scripts of a form calculate, show and check; a refused form keeps its valu
   await measures.fill('Close the road');
   await page.getByLabel('Day of the briefing').click();
   await page.locator('.flatpickr-calendar.open .flatpickr-day.today').click();
-  await sign(page);
+  await drawOn(page.locator('.signature-pad-canvas'));
   await send.click();
   const answers = { likelihood: 4, severity: 3, risk: 12, measures: 'Close the road' };
   const sent = () => page.evaluate(() => window.formState().submission);

@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { keptOnDevice } from '../device.ts';
+import { drawOn } from '../estimates/signature.ts';
 import { expect, expectSignedIn, signIn, submitSignIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { addressOf, todaysJobs } from './jobs.ts';
@@ -7,16 +8,6 @@ import { addressOf, todaysJobs } from './jobs.ts';
 const title = (page: Page) => page.locator('form-fill h1');
 const send = (page: Page) => page.getByRole('button', { name: 'Send', exact: true });
 const closeForm = (page: Page) => page.locator('#formClose').click();
-
-async function sign(page: Page): Promise<void> {
-  const canvas = page.locator('canvas');
-  await canvas.scrollIntoViewIfNeeded();
-  const { x, y } = (await canvas.boundingBox())!;
-  await page.mouse.move(x + 20, y + 20);
-  await page.mouse.down();
-  await page.mouse.move(x + 90, y + 50, { steps: 5 });
-  await page.mouse.up();
-}
 
 /** What the form service gets from now on. */
 function submissionsOf(page: Page): string[] {
@@ -136,7 +127,7 @@ test('a job that is started and ended without network reaches the server with bo
   await expect(title(page)).toHaveText('Pre-Job Safety form');
   await page.getByLabel('Likelihood').selectOption('1 Rare');
   await page.getByLabel('Severity').selectOption('5 Fatal');
-  await sign(page);
+  await drawOn(page.locator('.signature-pad-canvas'));
   await send(page).click();
 
   await page.getByRole('button', { name: 'Finish work' }).click();
