@@ -3,7 +3,7 @@ import { DataStoreService } from '../core/data-store.service';
 import { HttpService } from '../core/http.service';
 import { currentOwner } from '../offline/own-records';
 
-/** What the forms for a new client and a new lead leave when the user looks at a PDF, for the screen that comes again. */
+/** What a form leaves when the user looks at a PDF or goes to make a client, for the screen that comes again. */
 export type CreationDraft = 'clientCreation' | 'leadCreation' | 'task';
 
 /** Each user has drafts of their own; a sign-out removes them. */

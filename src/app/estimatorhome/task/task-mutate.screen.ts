@@ -12,7 +12,6 @@ import {
 import { toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, Router } from '@angular/router';
 import { TranslateService } from '@ngx-translate/core';
-import { map, scan } from 'rxjs';
 import type { Task } from '../../../../server/estimatorhome/records';
 import { ClientService } from '../../clients/client.service';
 import { AlertService } from '../../core/alert/alert.service';
@@ -146,14 +145,9 @@ export class TaskMutateComponent {
 
     // the busy times follow the assignee, the day and what the map loads
     if (this.config.online()) void this.leadMap.loadLeadsTasks(true);
-    const loads = toSignal(
-      this.core.on('LeadMapLoaded').pipe(
-        scan((count) => count + 1, 0),
-        map(Number),
-      ),
-    );
+    const loaded = toSignal(this.core.on('LeadMapLoaded'), { equal: () => false });
     effect(() => {
-      loads();
+      loaded();
       const { assigned_id, start_date } = this.form()?.values ?? {};
       untracked(() => void this.findBusyTimes(assigned_id, start_date?.[0]));
     });
