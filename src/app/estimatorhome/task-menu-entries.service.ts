@@ -35,6 +35,9 @@ const STATUS_TITLES: Record<ProjectStage, string> = {
   invoice: 'b.invStatus',
 };
 
+/** The entries of a menu that stand there on a condition. */
+export const only = (isShown: unknown, ...items: MenuItem[]): MenuItem[] => (isShown ? items : []);
+
 /** How far the project has come. */
 export function stageOf({ estimate, workorder, invoices }: NonNullable<TaskSubject['project']>) {
   if (!estimate) return 'lead';

@@ -3,7 +3,7 @@ import { ProjectMenuEntries } from '../../clients/projects/project-menu-entries.
 import type { MenuItem } from '../../core/ui/menu-actions';
 import { ConfigService } from '../../signin/config.service';
 import { getFormattedTask } from '../../signin/models/task.model';
-import { stageOf, TaskMenuEntries, type TaskSubject } from '../task-menu-entries.service';
+import { only, stageOf, TaskMenuEntries, type TaskSubject } from '../task-menu-entries.service';
 import type { AgendaTask } from './agenda-tasks';
 
 /** What can be done with a task of the agenda, and with the project that it belongs to. */
@@ -31,43 +31,34 @@ export class AgendaMenuService {
     const { entries } = this;
     const { project } = subject;
     const { clientId, estimateId } = subject.task;
+    const stage = project && stageOf(project);
     const isNew = task.task_status === 'new';
     const invoices = project?.invoices ?? [];
     const several = invoices.length > 1 ? invoices : [];
-    const when = (isShown: unknown, ...items: (() => MenuItem)[]) =>
-      isShown ? items.map((item) => item()) : [];
 
     return [
-      ...when(clientId, () => entries.clientProfile(subject)),
-      ...when(invoices.length, () => entries.profile(subject, 'lead')),
-      ...when(estimateId, ...invoices.map((one) => () => entries.profile(subject, 'invoice', one))),
-      ...when(clientId && !estimateId, () => entries.addEstimate(subject)),
-      ...when(project && !invoices.length && !entries.isStatusLocked(subject), () =>
-        entries.changeStatus(subject),
-      ),
+      entries.clientProfile(subject),
+      ...only(invoices.length, entries.profile(subject, 'lead')),
+      ...only(estimateId, ...invoices.map((one) => entries.profile(subject, 'invoice', one))),
+      ...only(clientId && !estimateId, entries.addEstimate(subject)),
+      ...only(!invoices.length && !entries.isStatusLocked(subject), entries.changeStatus(subject)),
       ...several
         .filter((invoice) => !entries.isStatusLocked(subject, invoice))
         .map((invoice) => entries.changeStatus(subject, invoice)),
-      ...when(project && estimateId && !project.workorder, () =>
-        entries.profile(subject, 'estimate'),
-      ),
-      ...when(project?.estimate && estimateId, () => {
-        const stage = stageOf(project!);
-        return this.projectEntries.copy(
-          { ...project, options: {} },
-          stage === 'lead' ? 'estimate' : stage,
-        );
-      }),
-      ...when(isNew, () => ({ name: 'completeTask', click: complete })),
+      ...only(project && estimateId && !project.workorder, entries.profile(subject, 'estimate')),
+      ...(stage && stage !== 'lead' && estimateId
+        ? [this.projectEntries.copy({ ...project, options: {} }, stage)]
+        : []),
+      ...only(isNew, { name: 'completeTask', click: complete }),
       entries.call(subject),
-      ...when(isNew && Number(task.task_category), () => this.ride(task)),
+      ...only(isNew && Number(task.task_category), this.ride(task)),
       ...invoices.map((invoice) => entries.write('sendInvoice', subject, invoice)),
-      ...when(isNew && !invoices.length, () => entries.write('sendReminder', subject)),
-      ...when(
+      ...only(isNew && !invoices.length, entries.write('sendReminder', subject)),
+      ...only(
         project && estimateId,
         ...(invoices.length
-          ? invoices.map((invoice) => () => entries.pdf(subject, invoice))
-          : [() => entries.pdf(subject)]),
+          ? invoices.map((invoice) => entries.pdf(subject, invoice))
+          : [entries.pdf(subject)]),
       ),
     ];
   }

@@ -3,20 +3,18 @@ import type { Task } from '../../../../server/estimatorhome/records';
 import { DataStoreService } from '../../core/data-store.service';
 import { HttpService } from '../../core/http.service';
 import { type Day, EARLIEST_DAY } from '../../formengine/controls/date/calendar';
-import { LeadMapService } from '../../leads/lead-map/lead-map.service';
 import type { AgendaSource } from '../../maps/agenda/agenda-days.store';
-import { ChangesService } from '../../offline/changes.service';
 import { roomFor } from '../../offline/lists/room';
 import { currentOwner } from '../../offline/own-records';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { AskService } from '../../signin/ask.service';
 import type { Raw } from '../../signin/models/raw';
+import { CHANGE_STATUS, TaskService } from '../task/task.service';
 import { TaskCopies } from '../task-copies.service';
 import { type AgendaTask, listed } from './agenda-tasks';
 
 const RANGES = 'agendaTasks_ranges';
 const MOST_RANGES = roomFor(4);
-const CHANGE_STATUS = '/tasks/change_status';
 
 const keyOf = (from: Day, to: Day) => `agendaTasks${from}/${to}`;
 const idOf = ({ task_id }: Raw<Task>) => Number(task_id);
@@ -25,11 +23,10 @@ const idOf = ({ task_id }: Raw<Task>) => Number(task_id);
 @Service()
 export class AgendaTasksService implements AgendaSource<AgendaTask> {
   private readonly ask = inject(AskService);
-  private readonly changes = inject(ChangesService);
   private readonly copies = inject(TaskCopies);
   private readonly http = inject(HttpService);
-  private readonly map = inject(LeadMapService);
   private readonly store = inject(DataStoreService);
+  private readonly tasks = inject(TaskService);
   private readonly work = inject(WaitingWorkService);
   private kept: Promise<unknown> = Promise.resolve();
 
@@ -64,13 +61,9 @@ export class AgendaTasksService implements AgendaSource<AgendaTask> {
 
   /** False when it was refused, as the user has been told. */
   async complete(task: AgendaTask): Promise<boolean> {
-    const { task_id, task_desc } = task;
-    const status = 'done';
-    const outcome = await this.changes.send(CHANGE_STATUS, { task_id, status, task_desc });
-    if (outcome === 'failed') return false;
-    await this.copies.put([{ ...task, task_status: status }], idOf);
-    void this.map.loadLeadsTasks(true);
-    return true;
+    await this.keepForOpening(task); // its copy gets the new status
+    const state = { task_status: 'done', task_desc: task.task_desc ?? '' } as const;
+    return (await this.tasks.changeState(task.id, state)) !== 'failed';
   }
 
   /** What the server has yet to hear. */

@@ -1,15 +1,13 @@
 import { inject, Service } from '@angular/core';
 import { Router } from '@angular/router';
-import { ClientDetailsService } from '../../clients/client-details.service';
 import { ProjectMenuEntries } from '../../clients/projects/project-menu-entries.service';
 import type { MenuItem } from '../../core/ui/menu-actions';
 import { ConfigService } from '../../signin/config.service';
-import { stageOf, TaskMenuEntries, type TaskSubject } from '../task-menu-entries.service';
+import { only, stageOf, TaskMenuEntries, type TaskSubject } from '../task-menu-entries.service';
 
 /** What can be done from the details of a task. */
 @Service()
 export class TaskDetailsMenu {
-  private readonly clients = inject(ClientDetailsService);
   private readonly config = inject(ConfigService);
   private readonly entries = inject(TaskMenuEntries);
   private readonly projectEntries = inject(ProjectMenuEntries);
@@ -30,13 +28,9 @@ export class TaskDetailsMenu {
     const isDone = task.status === 'done';
     const hasDoneEstimate = isDone && !!estimateId;
     const sign = `/estimator/estimate/sign/${estimateId}`;
-    const only = (isShown: unknown, item: MenuItem) => (isShown ? [item] : []);
 
     return [
-      ...only(clientId, {
-        name: 'clientProfile',
-        click: () => this.clients.navigateToProfile(Number(clientId)),
-      }),
+      entries.clientProfile(subject),
       ...invoices.map((invoice) => entries.profile(subject, 'invoice', invoice)),
       ...invoices
         .filter((invoice) => !entries.isStatusLocked(subject, invoice))

@@ -20,7 +20,10 @@ import { TaskCopies } from '../task-copies.service';
 import { editedTask, taskPayload, type TaskSavePayload } from './task-payload';
 import type { TaskValues } from './task-rules';
 
-/** What the details of a task change, each time both. */
+/** Takes a task's status and its description. */
+export const CHANGE_STATUS = '/tasks/change_status';
+
+/** What changes without the form, each time both. */
 export interface TaskState {
   task_status: Task['task_status'];
   task_desc: string;
@@ -163,7 +166,7 @@ export class TaskService {
   private async sendState(task_id: number, state: TaskState): Promise<ChangeOutcome> {
     const { task_status: status, task_desc } = state;
     const body = { status, task_desc, task_id };
-    const outcome = await this.changes.send('/tasks/change_status', body);
+    const outcome = await this.changes.send(CHANGE_STATUS, body);
     if (outcome === 'failed') return outcome;
     await this.copies.change(task_id, (task) => ({ ...task, ...state }));
     if (outcome === 'taken') void this.map.loadLeadsTasks(true);

@@ -4,9 +4,8 @@ import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../../core/alert/alert.service';
 import { areIdsEqual } from '../../../core/records';
 import type { MenuItem } from '../../../core/ui/menu-actions';
-import { stageOf, TaskMenuEntries } from '../../../estimatorhome/task-menu-entries.service';
-import { LeadMapService } from '../../../leads/lead-map/lead-map.service';
-import { ChangesService } from '../../../offline/changes.service';
+import { TaskService } from '../../../estimatorhome/task/task.service';
+import { only, stageOf, TaskMenuEntries } from '../../../estimatorhome/task-menu-entries.service';
 import { ClientDetailsCopies } from '../../../offline/lists/client-details-copies.service';
 import { ConfigService } from '../../../signin/config.service';
 import type { ClientModel } from '../../../signin/models/client.model';
@@ -18,14 +17,13 @@ import { ClientProfileService } from '../client-profile.service';
 @Service()
 export class TaskMenuService {
   private readonly alert = inject(AlertService);
-  private readonly changes = inject(ChangesService);
   private readonly config = inject(ConfigService);
   private readonly copies = inject(ClientDetailsCopies);
   private readonly entries = inject(TaskMenuEntries);
-  private readonly map = inject(LeadMapService);
   private readonly profile = inject(ClientProfileService);
   private readonly projectEntries = inject(ProjectMenuEntries);
   private readonly router = inject(Router);
+  private readonly tasks = inject(TaskService);
   private readonly translate = inject(TranslateService);
 
   /** The tasks whose deletion is on its way. */
@@ -47,21 +45,20 @@ export class TaskMenuService {
     const isOffline = !this.config.online();
     const edit = `/estimator/task/edit/${_id}`;
     const { entries } = this;
-    const entry = (isShown: unknown, item: MenuItem) => (isShown ? [item] : []);
 
     return [
       entries.profile(subject, 'lead'),
-      ...entry(estimateId && stage === 'estimate', entries.profile(subject, 'estimate')),
-      ...entry(estimateId && stage === 'workorder', entries.profile(subject, 'workorder')),
-      ...entry(leadId && !estimateId, entries.addEstimate(subject)),
-      ...entry(stage !== 'invoice', entries.changeStatus(subject)),
+      ...only(estimateId && stage === 'estimate', entries.profile(subject, 'estimate')),
+      ...only(estimateId && stage === 'workorder', entries.profile(subject, 'workorder')),
+      ...only(leadId && !estimateId, entries.addEstimate(subject)),
+      ...only(stage !== 'invoice', entries.changeStatus(subject)),
       {
         name: 'ride',
         hidden: !task.address,
         click: () => this.config.contactAddress(task.address, task.city, task.state, task.zip),
       },
-      ...entry(!isOffline && task.clientId && estimateId, entries.write('sendEmail', subject)),
-      ...entry(!isOffline, entries.write('sendReminder', subject)),
+      ...only(!isOffline && task.clientId && estimateId, entries.write('sendEmail', subject)),
+      ...only(!isOffline, entries.write('sendReminder', subject)),
       {
         name: 'edit',
         hidden: this.projectEntries.lacks(edit),
@@ -80,8 +77,8 @@ export class TaskMenuService {
     if (!(await this.alert.confirm(this.translate.instant('a.deleteTask'), { class: '_danger' })))
       return;
     this.deleting.update((ids) => [...ids, _id]);
-    const outcome = await this.changes
-      .send('/tasks/delete_task', { id: _id })
+    const outcome = await this.tasks
+      .delete(_id)
       .finally(() => this.deleting.update((ids) => ids.filter((id) => id !== _id)));
     if (outcome === 'failed') return;
     const without = (client: ClientModel): ClientModel => ({
@@ -89,7 +86,6 @@ export class TaskMenuService {
       tasks: client.tasks?.filter((task) => !areIdsEqual(task._id, _id)),
     });
     this.profile.update(without);
-    this.map.removeMarkers(({ metaData }) => metaData?.id === `task${_id}`);
     await this.copies.change(clientId, without);
   }
 }
