@@ -4,7 +4,7 @@ import type { MenuItem } from '../../core/ui/menu-actions';
 import { ConfigService } from '../../signin/config.service';
 import { getFormattedTask } from '../../signin/models/task.model';
 import { only, stageOf, TaskMenuEntries, type TaskSubject } from '../task-menu-entries.service';
-import type { AgendaTask } from './agenda-tasks';
+import { type AgendaTask, placeOf } from './agenda-tasks';
 
 /** What can be done with a task of the agenda, and with the project that it belongs to. */
 @Service()
@@ -64,16 +64,11 @@ export class AgendaMenuService {
   }
 
   private ride(task: AgendaTask): MenuItem {
-    const place = task.task_lead_id
-      ? ([task.lead_address, task.lead_city, task.lead_state, task.lead_zip] as const)
-      : ([task.task_address, task.task_city, task.task_state, task.task_zip] as const);
-    const [lat, lng] = task.task_lead_id
-      ? [task.latitude, task.longitude]
-      : [task.task_latitude, task.task_longitude];
+    const { address, city, state, zip, latitude, longitude } = placeOf(task);
     return {
       name: 'ride',
-      hidden: !place[0],
-      click: () => this.config.contactAddress(...place, lat ?? undefined, lng ?? undefined),
+      hidden: !address,
+      click: () => this.config.contactAddress(address, city, state, zip, latitude, longitude),
     };
   }
 }

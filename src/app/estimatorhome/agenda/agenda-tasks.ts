@@ -15,6 +15,20 @@ export interface AgendaTask extends Raw<Task> {
 export const listed = (tasks: readonly Raw<Task>[]): AgendaTask[] =>
   tasks.map((task, place) => ({ ...task, id: Number(task.task_id), index: place + 1 }));
 
+/** Where to go for a task: its lead's place, or its own without a lead. */
+export const placeOf = (task: AgendaTask) =>
+  task.task_lead_id
+    ? {
+        ...{ address: task.lead_address, city: task.lead_city },
+        ...{ state: task.lead_state, zip: task.lead_zip },
+        ...{ latitude: task.latitude, longitude: task.longitude },
+      }
+    : {
+        ...{ address: task.task_address, city: task.task_city },
+        ...{ state: task.task_state, zip: task.task_zip },
+        ...{ latitude: task.task_latitude, longitude: task.task_longitude },
+      };
+
 export interface TaskPin extends StoredMetaData {
   tab: 'task';
   address: string;

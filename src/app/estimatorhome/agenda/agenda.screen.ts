@@ -53,7 +53,7 @@ export class EstimatorAgendaComponent {
   private readonly pins = inject(AgendaEstimatorService);
   private readonly router = inject(Router);
   private readonly store = inject(DataStoreService);
-  protected readonly tasks = inject(AgendaTasksService);
+  private readonly tasks = inject(AgendaTasksService);
   protected readonly ux = inject(UxService);
   private readonly page = viewChild.required<AgendaPageComponent<AgendaTask>>(AgendaPageComponent);
 
@@ -75,15 +75,11 @@ export class EstimatorAgendaComponent {
           ({ id, count }) => id !== 'cancelled' || count,
         ),
   );
-  /** The company's day, as it was when the list came. */
-  protected readonly today = computed(() => {
-    this.agenda.records();
-    return this.agenda.today();
-  });
   protected readonly markers = computed((): MapMarker[] => {
     const shown = new Set(this.ofTabs()[this.tab()].map(({ id }) => `task${id}`));
     const tasks = this.pins.allMarkers().filter(({ mId }) => shown.has(mId));
-    return [...tasks, ...[this.pins.officeMarker()].flatMap((office) => office ?? [])];
+    const office = this.pins.officeMarker();
+    return office ? [...tasks, office] : tasks;
   });
 
   /** The menu that was asked for last. */
@@ -92,13 +88,7 @@ export class EstimatorAgendaComponent {
   constructor() {
     inject(UiService).pageTitle.set(inject(TranslateService).instant('f.agenda'));
     void this.restore();
-    effect(() => {
-      const tasks = this.agenda.records();
-      untracked(() => {
-        this.pins.allMarkers.set([]);
-        tasks.forEach((task) => this.pins.addTask(task));
-      });
-    });
+    this.agenda.pinWith(this.pins, (task) => this.pins.addTask(task));
     // a tab that isn't there any more
     effect(() => {
       const isThere = this.agenda.loading() || this.tabs().some(({ id }) => id === this.tab());

@@ -11,7 +11,7 @@ import { ClientTypeComponent } from '../../clients/client-card/client-type.compo
 import { convertAddress } from '../../core/text';
 import { IconComponent } from '../../core/ui/icon.component';
 import { DateFormatPipe } from '../../signin/format/date-format.pipe';
-import type { AgendaTask } from './agenda-tasks';
+import { type AgendaTask, placeOf } from './agenda-tasks';
 
 /** How the client wants to hear from the company. */
 const CHANNELS = [
@@ -38,10 +38,8 @@ export class TaskCardComponent {
 
   protected readonly channel = computed(() => CHANNELS[Number(this.task().lead_call)]);
   protected readonly place = computed(() => {
-    const task = this.task();
-    return task.task_lead_id
-      ? convertAddress(task.lead_address, task.lead_city, task.lead_state, task.lead_zip)
-      : convertAddress(task.task_address, task.task_city, task.task_state, task.task_zip);
+    const { address, city, state, zip } = placeOf(this.task());
+    return convertAddress(address, city, state, zip);
   });
   protected readonly description = computed(() =>
     (this.task().task_desc ?? '').replace(/<br ?\/?>/g, ' ').trim(),

@@ -3,7 +3,6 @@ import {
   Component,
   computed,
   DestroyRef,
-  effect,
   inject,
   signal,
   untracked,
@@ -92,31 +91,21 @@ export class FieldworkerAgendaComponent {
     { id: TO_DO, label: 'f.toDo', count: this.ofTabs()[TO_DO].length },
     { id: DONE, label: 'f.finished', count: this.ofTabs()[DONE].length },
   ]);
-  /** The company's day, as it was when the list came. */
-  protected readonly today = computed(() => {
-    this.agenda.records();
-    return this.agenda.today();
-  });
   protected readonly markers = computed((): MapMarker[] => {
     const isDone = this.tab() === DONE;
     const jobs = this.pins
       .allMarkers()
       .filter(({ metaData }) => (metaData.state === FINISHED) === isDone);
     const places = this.places.objects().flatMap((place) => placeMarker(place) ?? []);
-    return [...jobs, ...places, ...[this.pins.officeMarker()].flatMap((office) => office ?? [])];
+    const office = this.pins.officeMarker();
+    return [...jobs, ...places, ...(office ? [office] : [])];
   });
 
   constructor() {
     inject(UiService).pageTitle.set(inject(TranslateService).instant('f.agenda'));
     this.places.load();
     void this.open();
-    effect(() => {
-      const jobs = this.agenda.records();
-      untracked(() => {
-        this.pins.allMarkers.set([]);
-        jobs.forEach((job) => this.pins.addEvent(job));
-      });
-    });
+    this.agenda.pinWith(this.pins, (job) => this.pins.addEvent(job));
     // the job that was chosen last is framed again when its list is shown again
     const hasJobs = computed(() => this.jobs().length > 0);
     afterRenderEffect(() => {

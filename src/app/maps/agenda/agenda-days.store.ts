@@ -1,4 +1,4 @@
-import { inject, signal } from '@angular/core';
+import { computed, effect, inject, signal, untracked } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { filter, merge } from 'rxjs';
 import { CoreService } from '../../core/core.service';
@@ -37,6 +37,11 @@ export class AgendaDays<T> {
   /** One day, or the first and the last of several. */
   readonly dates = signal<readonly Day[]>([]);
   readonly records = signal<readonly T[]>([]);
+  /** The company's day on which the records came. */
+  readonly loadedOn = computed(() => {
+    this.records();
+    return this.today();
+  });
   /** The device's copy has been read, or the server has answered. */
   readonly isOpen = signal(false);
   readonly loading = signal(true);
@@ -55,6 +60,17 @@ export class AgendaDays<T> {
   /** The company's, wherever the device is. */
   today(): Day {
     return DateTz.getDateInTz(this.config.timezone());
+  }
+
+  /** Has the pins follow the records: `add` is called for each, after the former ones have gone. */
+  pinWith(pins: { reset(): void }, add: (record: T) => void): void {
+    effect(() => {
+      const records = this.records();
+      untracked(() => {
+        pins.reset();
+        records.forEach((record) => add(record));
+      });
+    });
   }
 
   async choose(dates: readonly Day[]): Promise<void> {
