@@ -62,6 +62,21 @@ test('the leader rides to a job; what the server refuses goes back', async ({
   await expect(state(page)).toHaveText('In progress');
 });
 
+test('a job that was opened the evening before can be started in the morning', async ({
+  page,
+  company,
+}) => {
+  const job = (await todaysJobs(company))[NEXT];
+  const day = 24 * 3600_000;
+  await page.clock.install({ time: Date.now() - day });
+  await signIn(page, LEADER);
+  await page.goto(addressOf(job));
+  await expect(state(page)).toHaveText('Scheduled');
+  await expect(page.locator('#jobStartWork')).toHaveCount(0);
+  await page.clock.fastForward(day);
+  await expect(page.locator('#jobStartWork')).toBeVisible();
+});
+
 test('the summary closes the job, and leads on', async ({ page, company }) => {
   const job = (await todaysJobs(company))[IN_PROGRESS];
   await signIn(page, LEADER);

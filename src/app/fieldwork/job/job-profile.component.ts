@@ -14,7 +14,6 @@ import { writeQuantity } from '../../clients/projects/lines/line-texts';
 import type { AlertOptions } from '../../core/alert/alert.model';
 import { AlertService } from '../../core/alert/alert.service';
 import { DataStoreService } from '../../core/data-store.service';
-import { DateTz } from '../../core/dates';
 import { ModalService } from '../../core/modal/modal.service';
 import { convertAddress } from '../../core/text';
 import { CleanHtmlPipe } from '../../core/ui/clean-html.pipe';
@@ -33,6 +32,7 @@ import { UxService } from '../../signin/ux.service';
 import { EstimateItemsComponent } from '../job-items/estimate-items.component';
 import { JobStateComponent } from '../job-state.component';
 import { FINISHED, IN_PROGRESS, type JobRecord, ON_MY_WAY } from '../job.model';
+import { TrackerService } from '../tracker/tracker.service';
 import { JobMenuService } from './job-menu.service';
 import { filesOfNoLine, hoursOf, totalOf } from './job-sums';
 import { OpenJobService } from './open-job.service';
@@ -78,7 +78,7 @@ export class JobProfileComponent {
   readonly reload = output<void>();
   readonly toggleMap = output<void>();
 
-  private readonly today = computed(() => DateTz.getDateInTz(this.config.timezone()));
+  private readonly today = inject(TrackerService).date;
   protected readonly jobOfToday = computed(() => this.date() === this.today());
   protected readonly client = computed(() => {
     const { client, client_type, name, email, phone } = this.data();
