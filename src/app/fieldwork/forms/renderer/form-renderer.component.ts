@@ -6,12 +6,11 @@ import {
   inject,
   input,
   output,
-  signal,
   untracked,
   viewChild,
   ViewEncapsulation,
 } from '@angular/core';
-import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { TranslateService } from '@ngx-translate/core';
 import type { FormDefinition } from '../../../../../server/fieldwork/records';
 import { HttpService } from '../../../core/http.service';
 import { AskService } from '../../../signin/ask.service';
@@ -33,18 +32,7 @@ export interface RenderedSubmission {
  */
 @Component({
   selector: 'app-form-renderer',
-  imports: [TranslatePipe],
-  template: `
-    <div class="form-host" #host></div>
-    @if (hasFailed()) {
-      <div class="empty">
-        <p>{{ 'a.somethingWrongNoInternet' | translate }}</p>
-        <button type="button" class="btn _secondary" (click)="show()">
-          {{ 'c.tryAgain' | translate }}
-        </button>
-      </div>
-    }
-  `,
+  template: `<div class="form-host" #host></div>`,
   styleUrl: './form-renderer.component.css',
   encapsulation: ViewEncapsulation.None,
 })
@@ -62,8 +50,9 @@ export class FormRendererComponent {
   /** The values after each change by the user. */
   readonly changed = output<Record<string, unknown>>();
   readonly ready = output<void>();
+  /** The form can't be drawn. */
+  readonly failed = output<void>();
 
-  protected readonly hasFailed = signal(false);
   private readonly host = viewChild.required<ElementRef<HTMLElement>>('host');
   private shown?: ShownForm;
   private turn = 0;
@@ -82,9 +71,8 @@ export class FormRendererComponent {
     this.shown?.submitDone(isTaken);
   }
 
-  protected async show(): Promise<void> {
+  private async show(): Promise<void> {
     this.clear();
-    this.hasFailed.set(false);
     const turn = this.turn;
     const [definition, data] = [this.definition(), this.data()];
     try {
@@ -107,7 +95,7 @@ export class FormRendererComponent {
       if (turn === this.turn) this.ready.emit();
     } catch (error) {
       console.error(error);
-      if (turn === this.turn) this.hasFailed.set(true);
+      if (turn === this.turn) this.failed.emit();
     }
   }
 

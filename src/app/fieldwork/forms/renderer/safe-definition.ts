@@ -50,7 +50,7 @@ const MOST = 100;
 const COUNTS = ['numRows', 'numCols', 'decimalLimit'];
 
 /** Stands for the user's token in all that a definition can read. */
-export const TOKEN_STAND_IN = 'token-of-the-user';
+const TOKEN_STAND_IN = 'token-of-the-user';
 
 type Loose = Record<string, unknown>;
 const isObject = (value: unknown): value is Loose => !!value && typeof value === 'object';
