@@ -356,6 +356,19 @@ describe('the replay', () => {
     expect([server.paths, told.mock.calls.length]).toEqual([[], 1]);
   });
 
+  it('has the screens load once when the user gives up, and not for the shorter list of another user', async () => {
+    for (const path of ['/a', '/b']) await hold(path);
+    answer({ '/a': 409, '/b': 409 });
+    await device.online(true);
+    const told = vi.fn();
+    TestBed.inject(CoreService).on('sync').subscribe(told);
+    await device.replay.discard(device.replay.refused()[0]);
+    expect([device.replay.waiting().length, told.mock.calls.length]).toEqual([1, 1]);
+    localStorage.setItem('quorv_user_id', 'bob'); // signed in in another tab
+    await device.replay.sync();
+    expect([device.replay.waiting().length, told.mock.calls.length]).toEqual([0, 1]);
+  });
+
   it('sends nothing with its own token for a user who has signed in in another tab', async () => {
     device.signIn('bob');
     await hold('/of-bob');

@@ -173,6 +173,7 @@ export class ReplayService {
       await this.copies.afterDiscard(entry, waiting);
     }
     if (entry.list === 'post_requests') await this.files.drop(photosIn(entry));
+    this.left.update((left) => left.filter(({ note }) => note.at !== entry.note.at));
     this.core.emit('sync', true);
     await this.start(false); // what has waited for it
   }
@@ -367,10 +368,10 @@ export class ReplayService {
     if (owner === currentOwner(this.http)) {
       const work = steps.map(({ entry }) => entry).filter(isUsersWork);
       this.ids.set(waiting.ids);
-      const before = this.left().length;
+      const before = this.left().filter(({ note }) => note.owner === owner);
       this.left.set(work.filter((entry) => !isOnFirstTry(entry)));
-      // What another tab has sent is as good as sent here: the screens load what the server has now.
-      if (!this.sending() && this.left().length < before) this.core.emit('sync', true);
+      // Another tab has sent it or given it up: the screens load what the server has now, as after a replay of this tab.
+      if (!this.sending() && this.left().length < before.length) this.core.emit('sync', true);
       // A sign-out ends an upload that is under way, so its file isn't work that stays.
       const posts = work.filter(({ list }) => list !== 'uploadRequests');
       this.onFirstTry.set(posts.filter(isOnFirstTry).length);
