@@ -1,6 +1,6 @@
 /** Reads the members of a request, which may be anything: ids and numbers may come as texts. */
-import { type Body, text } from './domain.ts';
-import type { Day } from './records.ts';
+import { type Body, Refusal, text } from './domain.ts';
+import type { DateTime, Day } from './records.ts';
 
 /** 0 for what is no number, or one so large that the sums with it would be wrong. */
 export function numberOf(value: unknown): number {
@@ -39,6 +39,21 @@ export function idsOf(value: unknown): number[] {
 export function dayOf(value: unknown): Day | '' {
   const day = text(listOf(value)[0]).slice(0, 10);
   return /^\d{4}-\d\d-\d\d$/.test(day) && new Date(day).toJSON()?.startsWith(day) ? day : '';
+}
+
+/** Like `dayOf`, for a call that needs one. */
+export function sentDay(value: unknown): Day {
+  const day = dayOf(value);
+  if (!day) throw new Refusal(400, 'This is not a date');
+  return day;
+}
+
+/** From "YYYY-MM-DD HH:mm", also with seconds; "" for what is no time. */
+export function sentTime(value: unknown): DateTime | '' {
+  const [, clock] =
+    /^[\d-]{10}[ T]((?:[01]\d|2[0-3]):[0-5]\d(?::[0-5]\d)?)$/.exec(text(value)) ?? [];
+  const day = dayOf(value);
+  return day && clock ? `${day} ${clock}:00`.slice(0, 19) : '';
 }
 
 /** For a change: what was sent as `read` makes it, and `undefined` for what wasn't. */

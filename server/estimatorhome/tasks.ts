@@ -11,7 +11,7 @@ import {
   Reply,
   text,
 } from '../core/domain.ts';
-import { dayOf, idOf, ifSent, isGiven, isOn, numberOf } from '../core/fields.ts';
+import { dayOf, idOf, ifSent, isGiven, isOn, numberOf, sentDay } from '../core/fields.ts';
 import type { Clock } from '../core/records.ts';
 import type { Store } from '../core/store.ts';
 import { leads } from '../leads/tables.ts';
@@ -142,7 +142,7 @@ function createTask(request: CallRequest): StoredTask {
 /** The asking user's own, whatever else they may see. */
 function agenda(request: CallRequest, status?: StoredTask['status']): Task[] {
   const { store, user, params } = request;
-  const [from, to] = [params.from, params.to].map((day) => existing(dayOf(day), 'day', 400));
+  const [from, to] = [params.from, params.to].map(sentDay);
   const startOf = ({ day, start }: StoredTask) => day + start;
   return store
     .list(tasks, { assignee: user.id, ...(status && { status }) })

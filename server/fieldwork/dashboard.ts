@@ -1,8 +1,8 @@
 /** A field worker's day at a glance: the crew, what it takes along, and where it goes. */
 import { clients } from '../clients/tables.ts';
 import { forFieldWorkers } from '../core/access.ts';
-import { type CallRequest, type Domain, Refusal } from '../core/domain.ts';
-import { dayOf } from '../core/fields.ts';
+import type { CallRequest, Domain } from '../core/domain.ts';
+import { sentDay } from '../core/fields.ts';
 import type { Day } from '../core/records.ts';
 import { lineRows } from '../estimates/lines.rows.ts';
 import { fullAddress } from '../maps/places.ts';
@@ -10,10 +10,10 @@ import { tagRows } from '../signin/company/tags.ts';
 import { personRow } from '../signin/users.ts';
 import { equipment } from '../workorders/equipment.ts';
 import { teamsBetween } from '../workorders/schedule.changes.ts';
-import { eventsOf, workRows } from '../workorders/schedule.rows.ts';
+import { eventsOf, membersOf, workRows } from '../workorders/schedule.rows.ts';
 import type { StoredTeam } from '../workorders/tables.ts';
 import { expensesRow } from './expenses.ts';
-import { isInCrew, isJob, membersOf, needsOf, projectOfJob } from './jobs.rows.ts';
+import { isInCrew, isJob, needsOf, projectOfJob } from './jobs.rows.ts';
 import { paydayOf } from './paydays.ts';
 import { hoursOf } from './payroll.ts';
 import type { FwDashboard, FwMember } from './records.ts';
@@ -35,8 +35,7 @@ function memberRows(request: CallRequest, team: StoredTeam, date: Day): FwMember
 
 function dashboard(request: CallRequest): FwDashboard | [] {
   const { store, user, params } = request;
-  const date = dayOf(params.date);
-  if (!date) throw new Refusal(400, 'This is not a date');
+  const date = sentDay(params.date);
   const team = teamsBetween(store, date).find((one) => isInCrew(one, user.id));
   if (!team) return [];
 

@@ -22,10 +22,10 @@ import { takeFiles } from '../media/sent-files.ts';
 import { plainText } from '../messaging/mail.ts';
 import { company } from '../signin/company/company.ts';
 import { personRow } from '../signin/users.ts';
-import { workRows } from '../workorders/schedule.rows.ts';
+import { membersOf, workRows } from '../workorders/schedule.rows.ts';
 import { events, teams } from '../workorders/tables.ts';
 import { formPaper } from './forms/answers.ts';
-import { emptyReport, isInCrew, isJob, type Job, membersOf, projectOfJob } from './jobs.rows.ts';
+import { emptyReport, isInCrew, isJob, type Job, projectOfJob } from './jobs.rows.ts';
 
 /** A job that the user may see: of the own crew, and for estimators every one. */
 function openJob({ store, user }: Actor, id: unknown): Job {

@@ -15,7 +15,8 @@ import { filesOf } from '../media/files.ts';
 import { crewTypes, transport } from '../signin/company/catalogue.ts';
 import { tagRows } from '../signin/company/tags.ts';
 import { users } from '../signin/users.ts';
-import { dayOfEvent, eventsOf, workRows } from '../workorders/schedule.rows.ts';
+import { teamsBetween } from '../workorders/schedule.changes.ts';
+import { dayOfEvent, eventsOf, membersOf, workRows } from '../workorders/schedule.rows.ts';
 import {
   type StoredEvent,
   type StoredTeam,
@@ -34,9 +35,6 @@ export const emptyReport: JobReport = {
   work_done: '',
 };
 
-export const membersOf = ({ items }: StoredTeam): number[] =>
-  items.flatMap(({ type, id }) => (type === 'user' ? id : []));
-
 /** Whether the user goes out with this team. */
 export const isInCrew = (team: StoredTeam, user: number): boolean =>
   team.leader === user || membersOf(team).includes(user);
@@ -48,9 +46,8 @@ export const isJob = (event: StoredEvent): event is Job => !!event.workorder;
 
 /** A user's jobs that start on one of these days, by their start. */
 export const jobsBetween = (store: Store, user: number, from: Day, to: Day): Job[] =>
-  store
-    .list(teams)
-    .filter((team) => team.firstDay <= to && from <= team.lastDay && isInCrew(team, user))
+  teamsBetween(store, from, to)
+    .filter((team) => isInCrew(team, user))
     .flatMap(({ id }) => eventsOf(store, id))
     .filter(isJob)
     .filter((job) => from <= dayOfEvent(job) && dayOfEvent(job) <= to)

@@ -2,31 +2,17 @@
 import { forFieldWorkers } from '../core/access.ts';
 import { now } from '../core/clock.ts';
 import { type CallRequest, type Domain, existing, Refusal, text } from '../core/domain.ts';
-import { dayOf, idOf, listOf, numberOf, objectOf } from '../core/fields.ts';
-import type { DateTime, Day } from '../core/records.ts';
+import { idOf, listOf, numberOf, objectOf, sentDay, sentTime } from '../core/fields.ts';
 import type { Store } from '../core/store.ts';
 import { flatLines, lineRows } from '../estimates/lines.rows.ts';
 import { estimates, lines } from '../estimates/tables.ts';
 import { company } from '../signin/company/company.ts';
-import { workRows } from '../workorders/schedule.rows.ts';
+import { membersOf, workRows } from '../workorders/schedule.rows.ts';
 import { events, eventState, type StoredEvent, teams, workorders } from '../workorders/tables.ts';
 import { noteOnWorkorder } from '../workorders/workorders.changes.ts';
 import { jobForms } from './forms/forms.ts';
-import { emptyReport, isInCrew, isJob, jobRow, jobsBetween, membersOf } from './jobs.rows.ts';
+import { emptyReport, isInCrew, isJob, jobRow, jobsBetween } from './jobs.rows.ts';
 import type { AgendaEntry, FormRef, JobReport } from './records.ts';
-
-export function sentDay(value: unknown): Day {
-  const day = dayOf(value);
-  if (!day) throw new Refusal(400, 'This is not a date');
-  return day;
-}
-
-/** "YYYY-MM-DD HH:mm", also with seconds; "" for what is no time. */
-function sentTime(value: unknown): DateTime | '' {
-  const [, clock] =
-    /^[\d-]{10}[ T]((?:[01]\d|2[0-3]):[0-5]\d(?::[0-5]\d)?)$/.exec(text(value)) ?? [];
-  return dayOf(value) && clock ? `${dayOf(value)} ${clock}:00`.slice(0, 19) : '';
-}
 
 const jobOf = ({ store }: CallRequest, id: unknown): StoredEvent =>
   existing(store.get(events, idOf(id)), 'job');

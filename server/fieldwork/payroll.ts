@@ -2,14 +2,14 @@
 import { forFieldWorkers } from '../core/access.ts';
 import { now } from '../core/clock.ts';
 import { type CallRequest, type Domain, Reply, text } from '../core/domain.ts';
-import { dayOf as sentDay, idOf, objectOf } from '../core/fields.ts';
+import { dayOf, idOf, objectOf } from '../core/fields.ts';
 import type { Day } from '../core/records.ts';
 import type { Store } from '../core/store.ts';
 import { teamsBetween } from '../workorders/schedule.changes.ts';
-import { membersOf } from './jobs.rows.ts';
+import { membersOf } from '../workorders/schedule.rows.ts';
 import { isPaid } from './paydays.ts';
 import type { FwMember } from './records.ts';
-import { clockOf, dateOf, dayOf, secondsOf, type Shift, shifts } from './shifts.ts';
+import { clockOf, dateOf, dayTotals, secondsOf, type Shift, shifts } from './shifts.ts';
 
 const minutes = (clock: string) => clock.slice(0, 5);
 
@@ -19,7 +19,7 @@ export function hoursOf(
   user: number,
   day: Day,
 ): Pick<FwMember, 'total_hrs' | 'times' | 'login_id' | 'employee_worked'> {
-  const { parts, open, worked, lunch } = dayOf(store.list(shifts, { user }), day);
+  const { parts, open, worked, lunch } = dayTotals(store.list(shifts, { user }), day);
   const hours = (seconds: number) => Math.round(seconds / 36) / 100;
   return {
     total_hrs: hours(worked),
@@ -38,7 +38,7 @@ export function hoursOf(
 /** The user, the day and the entry of a request; or, as a text, why it may not change them. */
 function askedTime(request: CallRequest, id: unknown) {
   const { store, user, body } = request;
-  const [date, member] = [sentDay(body.date), idOf(body.member)];
+  const [date, member] = [dayOf(body.date), idOf(body.member)];
   if (!date) return 'This is not a date';
   const leads = teamsBetween(store, date).some(
     (team) => team.leader === user.id && membersOf(team).includes(member),

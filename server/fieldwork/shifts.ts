@@ -26,7 +26,7 @@ export const later = (one: DateTime, other: DateTime) => (one > other ? one : ot
 export const isTime = (time: string) => !isNaN(secondsOf(time)) && timeOf(secondsOf(time)) === time;
 
 /** What a day's share of the shifts adds up to; today, one that still lasts counts once it is over. */
-export function dayOf(all: Shift[], day: Day) {
+export function dayTotals(all: Shift[], day: Day) {
   const [morning, midnight] = [`${day} 00:00:00`, `${addDays(day, 1)} 00:00:00`];
   const parts = all
     .filter(({ login, logout }) => login < midnight && (logout || later(now(), login)) >= morning)

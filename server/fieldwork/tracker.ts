@@ -9,7 +9,7 @@ import type { TimerReply, TrackerData } from './records.ts';
 import {
   clockOf,
   dateOf,
-  dayOf,
+  dayTotals,
   isTime,
   later,
   secondsOf,
@@ -21,7 +21,7 @@ import {
 function trackerData(store: Store, user: number, asked: Day): TrackerData {
   const date = today();
   const own = store.list(shifts, { user });
-  const { open, start, end, lunch, worked } = dayOf(own, date);
+  const { open, start, end, lunch, worked } = dayTotals(own, date);
   const monday = addDays(asked, -((new Date(asked).getUTCDay() + 6) % 7));
   const week = Array.from({ length: 7 }, (_, index) => addDays(monday, index));
   return {
@@ -36,7 +36,7 @@ function trackerData(store: Store, user: number, asked: Day): TrackerData {
     last_day: addDays(monday, 6),
     days: Object.fromEntries(
       week.map((day) => {
-        const { start, end, lunch, worked } = dayOf(own, day);
+        const { start, end, lunch, worked } = dayTotals(own, day);
         return [
           day,
           {
@@ -95,7 +95,7 @@ function timer({ store, sockets, user, body }: CallRequest): TimerReply {
   }
   if (logout) {
     reply.logout_time = clockOf(clockOut(store, user, logout, reply.new_rec_id ?? Number(body.id)));
-    reply.today_tracked_seconds = dayOf(store.list(shifts, { user: user.id }), today()).worked;
+    reply.today_tracked_seconds = dayTotals(store.list(shifts, { user: user.id }), today()).worked;
     sockets.tellOfTracker(user.id, 'trackerStopped');
   }
   return reply;

@@ -6,7 +6,7 @@ import type { Store } from '../core/store.ts';
 import { lines } from '../estimates/tables.ts';
 import { users } from '../signin/users.ts';
 import { equipment } from './equipment.ts';
-import { dayOfEvent, eventsOf } from './schedule.rows.ts';
+import { dayOfEvent, eventsOf, membersOf } from './schedule.rows.ts';
 import {
   events,
   eventState,
@@ -26,8 +26,6 @@ export function checkUnlocked({ locked }: StoredTeam): void {
 
 type Taking = Pick<StoredTeam, 'items' | 'tools'>;
 
-const usersOf = ({ items }: Taking) =>
-  items.filter(({ type }) => type === 'user').map(({ id }) => id);
 const equipmentOf = ({ items, tools }: Taking) => [
   ...items.filter(({ type }) => type === 'equipment').map(({ id }) => id),
   ...tools,
@@ -35,7 +33,7 @@ const equipmentOf = ({ items, tools }: Taking) => [
 
 /** Who and what belongs to one of the teams. */
 export const takenBy = (busy: Taking[]) => ({
-  users: new Set(busy.flatMap(usersOf)),
+  users: new Set(busy.flatMap(membersOf)),
   equipment: new Set(busy.flatMap(equipmentOf)),
 });
 
@@ -46,7 +44,7 @@ export function conflictOf(store: Store, team: NewTeam & { id?: number }): strin
   for (const other of teamsBetween(store, team.firstDay, team.lastDay)) {
     if (other.id === team.id) continue;
     const taken = takenBy([other]);
-    const user = usersOf(team).find((id) => taken.users.has(id));
+    const user = membersOf(team).find((id) => taken.users.has(id));
     const machine = equipmentOf(team).find((id) => taken.equipment.has(id));
     if (!user && !machine) continue;
     const { firstname, lastname } = store.get(users, user ?? 0) ?? {};

@@ -23,6 +23,10 @@ import { workorderRow } from './workorders.rows.ts';
 
 export const dayOfEvent = ({ start }: Pick<StoredEvent, 'start'>): Day => start.slice(0, 10);
 
+/** The people of a team, as users. */
+export const membersOf = ({ items }: Pick<StoredTeam, 'items'>): number[] =>
+  items.filter(({ type }) => type === 'user').map(({ id }) => id);
+
 /** By their start. */
 export const eventsOf = (store: Store, team: number, day?: Day): StoredEvent[] =>
   store
@@ -208,7 +212,7 @@ export function memberRow({ web }: Reader, user: User): Member {
 /** What a team could earn on a day, and what is booked. */
 export function teamFigures(store: Store, team: StoredTeam, day: Day) {
   const { crew_schedule_start: opens, crew_schedule_end: closes } = company(store);
-  const hours = team.items.filter(({ type }) => type === 'user').length * (closes - opens);
+  const hours = membersOf(team).length * (closes - opens);
   return {
     team_amount: sumOf(eventsOf(store, team.id, day).map((event) => priceOfEvent(store, event))),
     team_estimated_amount: sumOf([hours * store.need(crewTypes, team.crew).crew_rate]),

@@ -10,8 +10,18 @@ import {
   Reply,
   text,
 } from '../core/domain.ts';
-import { dayOf, idOf, idsOf, ifSent, isOn, listOf, numberOf, objectOf } from '../core/fields.ts';
-import type { DateTime, Day } from '../core/records.ts';
+import {
+  dayOf,
+  idOf,
+  idsOf,
+  ifSent,
+  isOn,
+  listOf,
+  numberOf,
+  objectOf,
+  sentDay,
+  sentTime,
+} from '../core/fields.ts';
 import { removeEvent } from '../leads/removal.ts';
 import { realId } from '../offline/temporary-ids.ts';
 import { crewTypes } from '../signin/company/catalogue.ts';
@@ -38,19 +48,6 @@ import {
   workorders,
 } from './tables.ts';
 import { noteOnWorkorder } from './workorders.changes.ts';
-
-function sentDay(value: unknown): Day {
-  const day = dayOf(value);
-  if (!day) throw new Refusal(400, 'This is not a date');
-  return day;
-}
-
-/** "YYYY-MM-DD HH:mm"; "" for what is no time. */
-function sentTime(value: unknown): DateTime | '' {
-  const [, clock] = /^[\d-]{10}[ T]((?:[01]\d|2[0-3]):[0-5]\d)(:[0-5]\d)?$/.exec(text(value)) ?? [];
-  const day = dayOf(value);
-  return day && clock ? `${day} ${clock}:00` : '';
-}
 
 const namedTeam = ({ store }: CallRequest, id: unknown): StoredTeam =>
   existing(store.get(teams, idOf(id)), 'crew');
