@@ -35,22 +35,20 @@ export class ReportsService {
    */
   async send(path: string, body: Payload, files: MediaFile[]): Promise<ChangeOutcome> {
     const owner = currentOwner(this.http);
-    const photos = files.map(({ uuid, serverUrl, filepath }) => {
-      return serverPathOf(serverUrl) || serverPathOf(filepath) || uuid;
-    });
+    const photos = files.map(
+      ({ uuid, serverUrl, filepath }) => serverPathOf(serverUrl) || serverPathOf(filepath) || uuid,
+    );
     const uuids = files.map(({ uuid }) => uuid);
     try {
-      await this.hold(
-        path,
-        files.filter(({ uuid }) => photos.includes(uuid)),
-      );
+      const unsent = files.filter(({ uuid }) => photos.includes(uuid));
+      await this.hold(path, unsent);
     } catch (error) {
       console.error('Error while holding the photos of a report: ', error);
       this.alert.error(this.translate.instant(notKeptText(error)));
       return 'failed';
     }
 
-    const report = withPhotos(path, body, photos);
+    const call = { url: path, doc: withPhotos(path, body, photos) };
     const attempt = async (_: string, marked: unknown) => {
       try {
         const named = await this.upload(uuids, owner);
@@ -63,13 +61,9 @@ export class ReportsService {
         return { failure: 'refused', message: failure.message } satisfies Answer<never>;
       }
     };
-    const answer = await this.calls.tryOrHold<Answer<unknown>>(
-      { url: path, doc: report },
-      attempt,
-      {
-        mayOvertake: true,
-      },
-    );
+    const answer = await this.calls.tryOrHold<Answer<unknown>>(call, attempt, {
+      mayOvertake: true,
+    });
     if (typeof answer === 'string') return answer;
     if (answer.failure) {
       const text = answer.message || this.translate.instant('a.weCanNotProcess');

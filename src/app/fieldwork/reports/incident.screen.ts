@@ -1,25 +1,20 @@
 import {
   Component,
   computed,
-  DestroyRef,
   effect,
   inject,
   signal,
   untracked,
   ViewEncapsulation,
 } from '@angular/core';
-import { TranslateService } from '@ngx-translate/core';
 import type { IncidentJob } from '../../../../server/fieldwork/records';
-import { AlertService } from '../../core/alert/alert.service';
 import { DateTz } from '../../core/dates';
 import { NetworkService } from '../../core/network.service';
 import { UiService } from '../../core/ui/ui.service';
 import { FormComponent } from '../../formengine/form.component';
 import type { Submission } from '../../formengine/form.model';
 import { WFormService } from '../../formengine/form.service';
-import { ReportsService } from '../../offline/reports.service';
 import { ConfigService } from '../../signin/config.service';
-import { UxService } from '../../signin/ux.service';
 import {
   chooseFirstJob,
   chooseJob,
@@ -29,7 +24,7 @@ import {
   usableJobs,
 } from './incident';
 import { incidentFields } from './incident-form';
-import { ReportListsService } from './report-lists.service';
+import { ReportScreenBase } from './report-screen.base';
 
 /** Reports a near miss or an incident. */
 @Component({
@@ -51,15 +46,9 @@ import { ReportListsService } from './report-lists.service';
   styleUrl: '../../formengine/record-form.css',
   encapsulation: ViewEncapsulation.None,
 })
-export class IncidentFormComponent {
-  private readonly alert = inject(AlertService);
+export class IncidentFormComponent extends ReportScreenBase {
   private readonly config = inject(ConfigService);
-  private readonly destroyRef = inject(DestroyRef);
   private readonly forms = inject(WFormService);
-  private readonly lists = inject(ReportListsService);
-  private readonly reports = inject(ReportsService);
-  private readonly translate = inject(TranslateService);
-  private readonly ux = inject(UxService);
 
   private readonly jobs = signal<IncidentJob[]>([]);
 
@@ -69,6 +58,7 @@ export class IncidentFormComponent {
   );
 
   constructor() {
+    super();
     inject(UiService).pageTitle.set(this.translate.instant('s.incidentForm'));
     const { isOnline } = inject(NetworkService);
     effect(() => {
@@ -93,13 +83,10 @@ export class IncidentFormComponent {
     chooseFirstJob(this.shown()!.form, jobs);
   }
 
-  protected async save(): Promise<void> {
+  protected save(): Promise<void> {
     const { form, config } = this.shown()!;
-    const end = await this.reports.send(INCIDENT, incidentReport(form), form.uploads);
-    if (end === 'failed') return config.clearSubmition();
-    if (end === 'taken') this.alert.success(this.translate.instant('a.reportSent'));
-    // who has gone on to another screen stays there
-    if (!this.destroyRef.destroyed) this.ux.historyBack();
+    const report = { path: INCIDENT, body: incidentReport(form), photos: form.uploads };
+    return this.send(config, report, 'a.reportSent');
   }
 
   private build() {

@@ -1,24 +1,13 @@
-import {
-  Component,
-  DestroyRef,
-  effect,
-  inject,
-  signal,
-  untracked,
-  ViewEncapsulation,
-} from '@angular/core';
-import { TranslateService } from '@ngx-translate/core';
+import { Component, effect, inject, signal, untracked, ViewEncapsulation } from '@angular/core';
 import type { RepairType } from '../../../../server/fieldwork/records';
-import { AlertService } from '../../core/alert/alert.service';
 import { NetworkService } from '../../core/network.service';
 import { UiService } from '../../core/ui/ui.service';
 import { FormComponent } from '../../formengine/form.component';
 import type { Submission } from '../../formengine/form.model';
 import { WFormService } from '../../formengine/form.service';
-import { ReportsService } from '../../offline/reports.service';
-import { UxService } from '../../signin/ux.service';
 import { REPAIR, repairFields, repairRequest, startRepair } from './repair-form';
-import { type EquipmentPage, ReportListsService } from './report-lists.service';
+import type { EquipmentPage } from './report-lists.service';
+import { ReportScreenBase } from './report-screen.base';
 
 /** Asks for the repair of a machine, a vehicle or a tool. */
 @Component({
@@ -36,14 +25,7 @@ import { type EquipmentPage, ReportListsService } from './report-lists.service';
   styleUrl: '../../formengine/record-form.css',
   encapsulation: ViewEncapsulation.None,
 })
-export class RepairFormComponent {
-  private readonly alert = inject(AlertService);
-  private readonly destroyRef = inject(DestroyRef);
-  private readonly lists = inject(ReportListsService);
-  private readonly reports = inject(ReportsService);
-  private readonly translate = inject(TranslateService);
-  private readonly ux = inject(UxService);
-
+export class RepairFormComponent extends ReportScreenBase {
   private readonly equipment = signal<EquipmentPage['data']>([]);
   private readonly types = signal<RepairType[]>([]);
   /** What the list of equipment shows, or waits for. */
@@ -65,6 +47,7 @@ export class RepairFormComponent {
   );
 
   constructor() {
+    super();
     inject(UiService).pageTitle.set(this.translate.instant('s.repairRequest'));
     const { isOnline } = inject(NetworkService);
     effect(() => {
@@ -82,13 +65,10 @@ export class RepairFormComponent {
     this.form.repair_type_id ??= this.types()[0]?.repair_type_id ?? null;
   }
 
-  protected async createRepair(): Promise<void> {
+  protected createRepair(): Promise<void> {
     const { form, config } = this;
-    const end = await this.reports.send(REPAIR, repairRequest(form), form.tmp_files);
-    if (end === 'failed') return config.clearSubmition();
-    if (end === 'taken') this.alert.success(this.translate.instant('a.repairRequestSent'));
-    // who has gone on to another screen stays there
-    if (!this.destroyRef.destroyed) this.ux.historyBack();
+    const report = { path: REPAIR, body: repairRequest(form), photos: form.tmp_files };
+    return this.send(config, report, 'a.repairRequestSent');
   }
 
   private loadMore(): void {

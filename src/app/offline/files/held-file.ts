@@ -24,7 +24,8 @@ export const paintRequest: UploadRequest = {
 const REPORTS: Record<string, { member: string; upload: string } | undefined> = {
   '/safety/incident': { member: 'uploads', upload: '/safety/upload' },
   '/equipment/repairs/ajax_create_repair': {
-    ...{ member: 'tmp_files', upload: '/equipment/repairs/ajax_file_upload' },
+    member: 'tmp_files',
+    upload: '/equipment/repairs/ajax_file_upload',
   },
 };
 

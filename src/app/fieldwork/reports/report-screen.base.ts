@@ -1,0 +1,33 @@
+import { DestroyRef, Directive, inject } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../core/alert/alert.service';
+import type { MediaFile } from '../../core/media-file';
+import type { PreparedForm } from '../../formengine/form.model';
+import type { Payload } from '../../offline/offline-request';
+import { ReportsService } from '../../offline/reports.service';
+import { UxService } from '../../signin/ux.service';
+import { ReportListsService } from './report-lists.service';
+
+/** The screen of a report with photos. It closes once the report is sent or waits for the network. */
+@Directive()
+export abstract class ReportScreenBase {
+  private readonly alert = inject(AlertService);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly reports = inject(ReportsService);
+  private readonly ux = inject(UxService);
+  protected readonly lists = inject(ReportListsService);
+  protected readonly translate = inject(TranslateService);
+
+  /** `sentText`: the key of what the user reads when the server has the report. After a failure they can send it again. */
+  protected async send(
+    config: PreparedForm,
+    report: { path: string; body: Payload; photos: MediaFile[] },
+    sentText: string,
+  ): Promise<void> {
+    const end = await this.reports.send(report.path, report.body, report.photos);
+    if (end === 'failed') return config.clearSubmition();
+    if (end === 'taken') this.alert.success(this.translate.instant(sentText));
+    // who has gone on to another screen stays there
+    if (!this.destroyRef.destroyed) this.ux.historyBack();
+  }
+}
