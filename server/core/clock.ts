@@ -55,6 +55,9 @@ export function addDays(day: Day, count: number): Day {
   return date.toISOString().slice(0, 10);
 }
 
+/** The first day of its week. */
+export const mondayOf = (day: Day): Day => addDays(day, -((new Date(day).getUTCDay() + 6) % 7));
+
 /** "March 5, 2026" */
 export const longDay = (day: Day): string =>
   new Date(day).toLocaleDateString('en-CA', { dateStyle: 'long', timeZone: 'UTC' });

@@ -1,6 +1,6 @@
 /** An estimator's sales: how much was quoted and confirmed in the periods around today. */
 import { clients } from '../clients/tables.ts';
-import { addDays, today } from '../core/clock.ts';
+import { addDays, mondayOf, today } from '../core/clock.ts';
 import type { CallRequest, Domain } from '../core/domain.ts';
 import type { Day } from '../core/records.ts';
 import { estimateSums, sumOf } from '../estimates/sums.ts';
@@ -12,9 +12,8 @@ import type { Figures, SalesFigures } from './records.ts';
 
 type Period = [first: Day, last: Day];
 
-/** Weeks start on Monday. */
 export function periodsAround(day: Day) {
-  const monday = addDays(day, -((new Date(day).getUTCDay() + 6) % 7));
+  const monday = mondayOf(day);
   const month = `${day.slice(0, 8)}01`;
   const lastMonth = addDays(month, -1);
   return {

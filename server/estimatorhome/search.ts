@@ -13,7 +13,7 @@ import { estimates } from '../estimates/tables.ts';
 import { leadTexts } from '../leads/leads.ts';
 import { contactOf, estimateNo, invoiceNo, leadNo, workorderNo } from '../leads/project.ts';
 import { leads, type StoredLead } from '../leads/tables.ts';
-import type { Place } from '../maps/places.ts';
+import { fullAddress } from '../maps/places.ts';
 import {
   estimateStatuses,
   invoiceStatuses,
@@ -38,9 +38,6 @@ interface Found {
   lead?: StoredLead;
 }
 
-const lineOf = ({ address, city, state, zip }: Place) =>
-  [address, city, state, zip].filter(Boolean).join(', ');
-
 function resultOf(store: Store, found: Found): SearchResult {
   const { kind, id, no, title, status, created, client, lead } = found;
   const primary = () => store.find(contacts, { client: client.id, primary: true });
@@ -56,7 +53,7 @@ function resultOf(store: Store, found: Found): SearchResult {
     item_cc_name: contact?.cc_name ?? '',
     item_phone: contact?.cc_phone ?? '',
     item_email: contact?.cc_email ?? '',
-    item_address: lineOf(place),
+    item_address: fullAddress({ ...place, country: '' }),
     item_add_info: place.info,
     item_status: status,
     item_date_created_timestamp: instantOf(created) / 1000,

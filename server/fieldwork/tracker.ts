@@ -1,6 +1,6 @@
 /** Clocking in and out, and a user's own hours of a week. */
 import { forEverybody } from '../core/access.ts';
-import { addDays, now, today } from '../core/clock.ts';
+import { addDays, mondayOf, now, today } from '../core/clock.ts';
 import { type CallRequest, type Domain, Refusal, text } from '../core/domain.ts';
 import type { DateTime, Day } from '../core/records.ts';
 import type { Store } from '../core/store.ts';
@@ -22,7 +22,7 @@ function trackerData(store: Store, user: number, asked: Day): TrackerData {
   const date = today();
   const own = store.list(shifts, { user });
   const { open, start, end, lunch, worked } = dayTotals(own, date);
-  const monday = addDays(asked, -((new Date(asked).getUTCDay() + 6) % 7));
+  const monday = mondayOf(asked);
   const week = Array.from({ length: 7 }, (_, index) => addDays(monday, index));
   return {
     date,
