@@ -27,6 +27,15 @@ async function entries(page: Page): Promise<string[]> {
   return found;
 }
 
+async function addTask(companyPort: number, lead_id: number): Promise<number> {
+  const office = await new Office(companyPort, 'olivia.hart').signIn();
+  const { task_id } = await office.ask<{ task_id: number }>('/tasks/create_task', {
+    ...{ category: 1, assigned_id: 1, lead_id },
+    ...{ start_date: '2030-01-02', start_time: '12:30', end_time: '13:30' },
+  });
+  return task_id;
+}
+
 test('after a refusal the status goes back and the text stays; what was typed last is sent on leaving', async ({
   page,
 }) => {
@@ -85,14 +94,6 @@ test('a task without network: as it was seen last, completed and deleted later',
 });
 
 test('the menu offers what the stage of the project allows', async ({ page, companyPort }) => {
-  const office = await new Office(companyPort, 'olivia.hart').signIn();
-  const add = async (lead_id: number) => {
-    const { task_id } = await office.ask<{ task_id: number }>('/tasks/create_task', {
-      ...{ category: 1, assigned_id: 1, lead_id },
-      ...{ start_date: '2030-01-02', start_time: '12:30', end_time: '13:30' },
-    });
-    return task_id;
-  };
   await signIn(page, 'olivia.hart');
   const always = ['Navigate', 'Call', 'Send Reminder', 'Edit', 'Delete'];
   await openTask(page, 70013);
@@ -105,7 +106,7 @@ test('the menu offers what the stage of the project allows', async ({ page, comp
   expect(await entries(page)).toEqual(['Send Reminder', 'Edit', 'Delete']);
 
   const books = await Books.open(companyPort, 20017);
-  const id = await add(20017);
+  const id = await addTask(companyPort, 20017);
   const each = ['Invoice profile', 'Change invoice status', 'Invoice PDF'];
   const after = ['Navigate', 'Call', 'Send email/SMS', 'Send Reminder', 'Edit', 'Delete'];
   await openTask(page, id);
@@ -115,4 +116,16 @@ test('the menu offers what the stage of the project allows', async ({ page, comp
   await openTask(page, id);
   const both = each.flatMap((entry) => [`${entry} 20017-I-1`, `${entry} 20017-I-2`]);
   expect(await entries(page)).toEqual(['Client profile', ...both, ...after]);
+});
+
+test('what the client wants stands in the lines in which it was written', async ({
+  page,
+  companyPort,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await openTask(page, await addTask(companyPort, 20002));
+  await page.locator('#taskLeadToogle').click();
+  await expect(page.locator('#taskLeadDesc')).toHaveText(
+    /eight years ago\.\s*One stem has a crack at the fork\.\s*Please ring before you come\.$/,
+  );
 });

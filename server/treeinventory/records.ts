@@ -1,5 +1,5 @@
 /** Tree projects and their trees, as the server sends them. Types only: see core/records.ts. */
-import type { DateTime, Html, Url } from '../core/records.ts';
+import type { DateTime, Url } from '../core/records.ts';
 import type { Lead } from '../leads/records.ts';
 
 export type TreePriority = 'low' | 'medium' | 'high';
@@ -63,7 +63,7 @@ export interface TreeInventoryData {
 /** One estimate in which a tree stands. */
 export interface TreeHistoryEntry {
   estimate: { estimate_no: string; date_created: DateTime; lead_id: number }[]; // a list of one
-  estimates_services: { service_description: Html };
+  estimates_services: { service_description: string };
   work_types: { ip_name_short: string }[];
   ties_cost: number;
   ties_stump_cost: number;

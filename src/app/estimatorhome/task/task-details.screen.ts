@@ -17,12 +17,12 @@ import { ProjectService } from '../../clients/projects/project.service';
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { areIdsEqual, deepEqual } from '../../core/records';
+import { CleanHtmlPipe } from '../../core/ui/clean-html.pipe';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
 import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
 import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
 import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
-import { EditFontPipe } from '../../formengine/controls/textarea/edit-font.pipe';
 import { WTextareaComponent } from '../../formengine/controls/textarea/textarea.component';
 import { priorityBadge } from '../../leads/lead-priority';
 import { PhotosComponent } from '../../media/photos/photos.component';
@@ -41,9 +41,9 @@ const STATUSES: Record<string, string> = { new: 'e.new', cancelled: 'c.canceled'
 @Component({
   selector: 'app-task-details',
   imports: [
+    CleanHtmlPipe,
     ClientInfoComponent,
     DateFormatPipe,
-    EditFontPipe,
     IconComponent,
     PhotosComponent,
     PullToRefreshDirective,

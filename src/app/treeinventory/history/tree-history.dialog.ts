@@ -3,9 +3,9 @@ import { Router } from '@angular/router';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { Tree, TreeHistoryEntry } from '../../../../server/treeinventory/records';
 import { ModalService } from '../../core/modal/modal.service';
-import { CleanHtmlPipe } from '../../core/ui/clean-html.pipe';
 import { IconComponent } from '../../core/ui/icon.component';
 import { LoadFailureComponent } from '../../core/ui/load-failure.component';
+import { EditFontPipe } from '../../formengine/controls/textarea/edit-font.pipe';
 import { DateFormatPipe } from '../../signin/format/date-format.pipe';
 import { MoneyPipe } from '../../signin/format/money.pipe';
 import { TreeInventoryService } from '../tree-inventory.service';
@@ -14,8 +14,8 @@ import { TreeInventoryService } from '../tree-inventory.service';
 @Component({
   selector: 'tree-history',
   imports: [
-    CleanHtmlPipe,
     DateFormatPipe,
+    EditFontPipe,
     IconComponent,
     LoadFailureComponent,
     MoneyPipe,
