@@ -6,6 +6,8 @@ import { CoreService } from '../../core/core.service';
 import { PlatformService } from '../../core/platform.service';
 import { GpsService } from '../../maps/gps.service';
 import { ChatSocketService } from '../../messaging/chat-socket.service';
+import type { Waiting } from '../../offline/waiting-work';
+import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { ConfigService } from '../../signin/config.service';
 import { COMPANY, signedIn, startApp, tokenOf } from '../../signin/session.testing';
 import { ClockFormsService } from '../forms/clock-forms.service';
@@ -240,6 +242,25 @@ describe('TrackerService', () => {
       );
       expect(end).toHaveBeenCalledOnce();
     });
+  });
+
+  it('counts a clock-in that still waits, but not one that the server has refused', async () => {
+    await start();
+    const body = { login: '2025-03-19 07:00:00' };
+    const entry = (refusal?: string) => ({
+      path: '/tracker/timer',
+      body,
+      note: { at: 1, refusal },
+    });
+    const read = vi.spyOn(TestBed.inject(WaitingWorkService), 'readAll');
+    const seen = async (refusal?: string) => {
+      read.mockResolvedValue({ entries: [entry(refusal)] } as unknown as Waiting);
+      comeToFront();
+      await pass();
+      await answer(trackerData());
+      return tracker.trackerState();
+    };
+    expect([await seen(), await seen('')]).toEqual([true, false]);
   });
 
   it("shows the week of the last tap, keeps it after a failure, and leaves today's figures alone", async () => {

@@ -304,11 +304,11 @@ export class TrackerService {
     if (isKept) this.acceptWaiting(request);
   }
 
-  /** Oldest first. */
+  /** What the server hasn't answered yet, oldest first. */
   private async waiting(): Promise<TimerRequest[]> {
     const { entries } = await this.work.readAll().catch(() => ({ entries: [] }));
     return entries
-      .filter(({ path }) => path === TIMER)
+      .filter(({ path, note }) => path === TIMER && note.refusal === undefined)
       .sort((one, other) => one.note.at - other.note.at)
       .map(({ body }) => asCounted(this.users.user(), body as unknown as TimerRequest));
   }
