@@ -74,6 +74,17 @@ export class UxService extends Formatters {
     return this.directions.ride(address, lat, long);
   }
 
+  /** For a screen that fills the whole window: hides the bars and the round corners. */
+  hideFrame(isHidden: boolean): void {
+    [this.hideTopbar, this.hideFooter, this.hideCorners].forEach((flag) => flag.set(isHidden));
+  }
+
+  /** The address from which the screen was opened, also while it opens. Empty for the app's first screen. */
+  previousUrl(): string {
+    const navigation = this.router.currentNavigation() ?? this.router.lastSuccessfulNavigation();
+    return navigation?.previousNavigation?.finalUrl?.toString() ?? '';
+  }
+
   /** To the start of the app when it was opened at this very address: nothing of it lies behind then. */
   historyBack(): void {
     if (location.pathname === '/') return;

@@ -16,6 +16,7 @@ import { areIdsEqual, isTemporaryId } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
 import { ClientNotesComponent } from '../../messaging/notes/client-notes.component';
+import { UxService } from '../../signin/ux.service';
 import { isAboutClient } from './came-from';
 import { ClientProfileService } from './client-profile.service';
 import { ClientProfileInfoComponent } from './info/client-profile-info.component';
@@ -49,6 +50,7 @@ export class ClientProfileComponent {
   private readonly menus = inject(ProfileMenuService);
   private readonly route = inject(ActivatedRoute);
   private readonly router = inject(Router);
+  private readonly ux = inject(UxService);
   protected readonly profile = inject(ClientProfileService);
 
   private readonly params = toSignal(this.route.paramMap);
@@ -109,8 +111,7 @@ export class ClientProfileComponent {
 
   private open(id: number): void {
     if (areIdsEqual(id, this.profile.clientId())) return;
-    const navigation = this.router.currentNavigation() ?? this.router.lastSuccessfulNavigation();
-    this.before = navigation?.previousNavigation?.finalUrl?.toString() ?? '';
+    this.before = this.ux.previousUrl();
     void this.profile.open(id);
   }
 

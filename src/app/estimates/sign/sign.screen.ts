@@ -119,9 +119,8 @@ export class EstimateSignComponent {
   });
   private readonly address = viewChild(SelectEmailComponent);
 
-  private readonly isOpenedFromProject = this.router
-    .currentNavigation()
-    ?.previousNavigation?.finalUrl?.toString()
+  private readonly isOpenedFromProject = this.ux
+    .previousUrl()
     .startsWith('/estimator/client/project/');
 
   protected readonly onlyToRead = onlyToRead;

@@ -1,6 +1,6 @@
 import { Component, computed, DestroyRef, inject } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
-import { ActivatedRoute, Router } from '@angular/router';
+import { ActivatedRoute } from '@angular/router';
 import { DataStoreService } from '../../core/data-store.service';
 import { UxService } from '../../signin/ux.service';
 import type { FormVisit, JobFormKind } from './company-forms';
@@ -19,7 +19,7 @@ import { FormRunService, NAVIGATED_FROM } from './form-run.service';
 })
 export class FormPageComponent {
   private readonly route = inject(ActivatedRoute);
-  private readonly router = inject(Router);
+  private readonly ux = inject(UxService);
   private readonly path = toSignal(this.route.paramMap, { requireSync: true });
   private readonly query = toSignal(this.route.queryParamMap, { requireSync: true });
   private readonly data = toSignal(this.route.data, { requireSync: true });
@@ -34,19 +34,14 @@ export class FormPageComponent {
     return [{ formId: '', jobForm, jobId: Number(id), clientId, submissionId }];
   });
 
-  protected readonly previous = (
-    this.router.currentNavigation() ?? this.router.lastSuccessfulNavigation()
-  )?.previousNavigation?.finalUrl?.toString();
+  protected readonly previous = this.ux.previousUrl();
 
   constructor() {
-    const { hideTopbar, hideFooter, hideCorners } = inject(UxService);
-    const hideFrame = (isHidden: boolean) =>
-      [hideTopbar, hideFooter, hideCorners].forEach((flag) => flag.set(isHidden));
-    hideFrame(true);
+    this.ux.hideFrame(true);
     const runs = inject(FormRunService);
     const store = inject(DataStoreService);
     inject(DestroyRef).onDestroy(() => {
-      hideFrame(false);
+      this.ux.hideFrame(false);
       runs.abandon();
       void store.remove(NAVIGATED_FROM);
     });

@@ -56,13 +56,10 @@ export class PdfViewerComponent {
   protected readonly isPrinting = signal(false);
 
   constructor() {
-    const { hideTopbar, hideFooter, hideCorners } = this.ux;
-    const hideFrame = (isHidden: boolean) =>
-      [hideTopbar, hideFooter, hideCorners].forEach((flag) => flag.set(isHidden));
     effect((onCleanup) => {
       if (this.close()) return;
-      hideFrame(true);
-      onCleanup(() => hideFrame(false));
+      this.ux.hideFrame(true);
+      onCleanup(() => this.ux.hideFrame(false));
     });
 
     const query = toSignal(inject(ActivatedRoute).queryParamMap, { requireSync: true });

@@ -59,10 +59,7 @@ export class ChatComponent {
   protected readonly isOnline = computed(() => !!this.online()?.includes(String(this.id())));
 
   constructor() {
-    const { hideTopbar, hideFooter, hideCorners } = this.ux;
-    const hideFrame = (isHidden: boolean) =>
-      [hideTopbar, hideFooter, hideCorners].forEach((flag) => flag.set(isHidden));
-    hideFrame(true);
+    this.ux.hideFrame(true);
     const { store } = this;
     void store.getJson<UserModel>(STORE_KEY).then((user) => this.stored.set(user));
     effect(() => {
@@ -71,7 +68,7 @@ export class ChatComponent {
     });
     const release = keepAboveKeyboard(inject(ElementRef).nativeElement);
     inject(DestroyRef).onDestroy(() => {
-      hideFrame(false);
+      this.ux.hideFrame(false);
       release();
       void store.remove(STORE_KEY);
     });

@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 import { Router } from '@angular/router';
 import { CoreService } from '../../../core/core.service';
 import type { ScheduleEventModel } from '../../../signin/models/schedule.model';
+import { UxService } from '../../../signin/ux.service';
 
 interface Draft {
   teamId: number;
@@ -17,6 +18,7 @@ interface Draft {
 @Service()
 export class AppointmentDraftService {
   private readonly router = inject(Router);
+  private readonly ux = inject(UxService);
   private draft?: Draft;
 
   constructor() {
@@ -38,7 +40,7 @@ export class AppointmentDraftService {
 
   private isReturning(): boolean {
     const navigation = this.router.currentNavigation() ?? this.router.lastSuccessfulNavigation();
-    const from = navigation?.previousNavigation?.finalUrl?.toString() ?? '';
-    return navigation?.trigger === 'popstate' || from.startsWith('/estimator/workorder/select/');
+    const isBack = navigation?.trigger === 'popstate';
+    return isBack || this.ux.previousUrl().startsWith('/estimator/workorder/select/');
   }
 }
