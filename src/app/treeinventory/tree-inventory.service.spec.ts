@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { provideTranslateService } from '@ngx-translate/core';
 import type { Tree } from '../../../server/treeinventory/records';
 import { AskService } from '../signin/ask.service';
 import { TreeInventoryService } from './tree-inventory.service';
@@ -16,7 +17,9 @@ it('a project that is read while one of its trees is moved has the tree at its n
       return { data: {} };
     },
   };
-  TestBed.configureTestingModule({ providers: [{ provide: AskService, useValue: ask }] });
+  TestBed.configureTestingModule({
+    providers: [provideTranslateService(), { provide: AskService, useValue: ask }],
+  });
   const service = TestBed.inject(TreeInventoryService);
   expect(await service.fetch(1)).toEqual({ data: 'new' });
 });

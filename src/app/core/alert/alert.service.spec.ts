@@ -12,6 +12,8 @@ describe('AlertService', () => {
     alert = TestBed.inject(AlertService);
     await alert.show({ timeout: 0 }); // the first one waits for its code
     alert.destroy();
+    // a rendering that real timers have begun would draw the next alert late
+    await TestBed.inject(ApplicationRef).whenStable();
     vi.useFakeTimers();
   });
 
