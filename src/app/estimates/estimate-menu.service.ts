@@ -7,6 +7,7 @@ import { ModalService } from '../core/modal/modal.service';
 import { areIdsEqual } from '../core/records';
 import { EntryOptions, MenuEntry, MenuOptions, withOptions } from '../core/ui/menu-options';
 import { LeadService } from '../leads/lead.service';
+import { CLIENT_TEMPLATES } from '../messaging/mail';
 import { ConfigService } from '../signin/config.service';
 import type { ClientModel } from '../signin/models/client.model';
 import type { EstimateModel } from '../signin/models/estimate.model';
@@ -103,7 +104,7 @@ export class EstimateMenuService {
         { type: 'estimate', entityId: _id, statusId, reasonId: reasonStatusId },
         isConfirmed && (!mayChange || isLocked),
       ),
-      this.entries.sendEmail(project, { email: ['new_estimate_for'], sms: ['new_estimate_sms'] }),
+      this.entries.sendEmail(project, CLIENT_TEMPLATES.estimate),
       this.entries.addPayment(project, _id, calculation?.totalDue),
       {
         name: 'estimatePDF',

@@ -1,13 +1,11 @@
-import type { MailDetails } from '../messaging/mail';
+import { CLIENT_TEMPLATES, type MailDetails } from '../messaging/mail';
 import type { TaskModel } from '../signin/models/task.model';
 
 const reminders = ['client_schedule_appointment', 'estimator_schedule_appointment'];
 
 /** The client's template stands first. */
 const TEMPLATES = {
-  estimate: { email: ['new_estimate_for'], sms: ['new_estimate_sms'] },
-  invoice: { email: ['invoice_for_tree_services'], sms: ['new_invoice_sms'] },
-  paidInvoice: { email: ['invoice_paid_thanks'], sms: [] as string[] },
+  ...CLIENT_TEMPLATES,
   reminder: { email: reminders, sms: reminders },
 };
 

@@ -38,6 +38,16 @@ export interface MailDetails {
   [more: string]: unknown;
 }
 
+/** The company's templates that bring a client an estimate, an invoice or thanks for paying it. */
+export const CLIENT_TEMPLATES: Record<
+  'estimate' | 'invoice' | 'paidInvoice',
+  { email: string[]; sms: string[] }
+> = {
+  estimate: { email: ['new_estimate_for'], sms: ['new_estimate_sms'] },
+  invoice: { email: ['invoice_for_tree_services'], sms: ['new_invoice_sms'] },
+  paidInvoice: { email: ['invoice_paid_thanks'], sms: [] },
+};
+
 /** What leads back to the record when its e-mail couldn't be delivered. */
 export const emailFailPushKeys = [
   'entityType',

@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { areIdsEqual } from '../../core/records';
 import { EntryOptions, MenuEntry, MenuOptions, withOptions } from '../../core/ui/menu-options';
+import { CLIENT_TEMPLATES } from '../../messaging/mail';
 import { ConfigService } from '../../signin/config.service';
 import type { ClientModel } from '../../signin/models/client.model';
 import type { EstimateModel } from '../../signin/models/estimate.model';
@@ -86,13 +87,10 @@ export class InvoiceMenuService {
         (isPaid && !mayChange) || (isCompleted && isLocked),
       ),
       this.entries.call(project),
-      this.entries.sendEmail(
-        project,
-        isPaid
-          ? { email: ['invoice_paid_thanks'], sms: [] }
-          : { email: ['invoice_for_tree_services'], sms: ['new_invoice_sms'] },
-        { id: _id, onSend: options.sendEmail?.onSend },
-      ),
+      this.entries.sendEmail(project, CLIENT_TEMPLATES[isPaid ? 'paidInvoice' : 'invoice'], {
+        id: _id,
+        onSend: options.sendEmail?.onSend,
+      }),
       this.entries.addPayment(project, _id, totalDue),
       { name: 'invoicePDF', hidden: isOffline, click: () => this.invoices.showPdf(_id) },
       this.entries.editNotes(project, estimate?.workorder?._id ?? invoice.estimate?.workorder?._id),

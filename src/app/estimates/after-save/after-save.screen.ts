@@ -17,6 +17,7 @@ import { isTemporaryId } from '../../core/records';
 import { ScreensService } from '../../core/screens.service';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
+import { CLIENT_TEMPLATES } from '../../messaging/mail';
 import { ConfigService } from '../../signin/config.service';
 import { UxService } from '../../signin/ux.service';
 import { WorkorderService } from '../../workorders/workorder.service';
@@ -203,9 +204,7 @@ export class EstimateNavigateComponent {
   private openSendEmail(): void {
     const { cc_email, cc_phone } = this.info()!;
     const invoiceId = this.kind() === 'invoice' ? this.recordId() : undefined;
-    const templates = invoiceId
-      ? { email: ['invoice_for_tree_services'], sms: ['new_invoice_sms'] }
-      : { email: ['new_estimate_for'], sms: ['new_estimate_sms'] };
+    const templates = CLIENT_TEMPLATES[invoiceId ? 'invoice' : 'estimate'];
     this.modal.open({
       ...{ component: 'email', isInvoice: !!invoiceId, templates },
       mail: {

@@ -2,7 +2,7 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import { ModalService } from '../../core/modal/modal.service';
-import { contentOf, emailPayload, MailDetails } from '../../messaging/mail';
+import { CLIENT_TEMPLATES, contentOf, emailPayload, MailDetails } from '../../messaging/mail';
 import { MessageSenderService } from '../../messaging/message-sender.service';
 import type { WorkingEstimate } from '../working-estimate.model';
 
@@ -24,19 +24,18 @@ export class EstimateMail {
       ...(invoiceId && { invoiceId }),
       ...{ emails: [...estimate.emails], phones: [...estimate.phones] },
     };
-    const email = invoiceId ? 'invoice_for_tree_services' : 'new_estimate_for';
-    const sms = invoiceId ? 'new_invoice_sms' : 'new_estimate_sms';
+    const templates = CLIENT_TEMPLATES[invoiceId ? 'invoice' : 'estimate'];
     if (isSendEmail && isCustomEmail) {
       this.modal.show({
         component: 'email',
-        templates: { email: [email], sms: [sms] },
+        templates,
         isShow: { email: true, sms: !!isSendSms },
         mail,
       });
       return;
     }
-    if (isSendEmail) void this.sendEmail(mail, email);
-    if (isSendSms) void this.sendSms(mail, sms);
+    if (isSendEmail) void this.sendEmail(mail, templates.email[0]);
+    if (isSendSms) void this.sendSms(mail, templates.sms[0]);
   }
 
   private async sendEmail(mail: MailDetails, system_label: string): Promise<void> {

@@ -1,8 +1,8 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
+import { writeQuantity } from '../../clients/projects/lines/line-texts';
 import { deepEqual } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
-import { writeAmount } from '../../formengine/controls/money/money-mask';
 import { toMarkup } from '../../formengine/controls/textarea/markers';
 import { ConfigService } from '../../signin/config.service';
 import { MoneyPipe } from '../../signin/format/money.pipe';
@@ -86,11 +86,9 @@ export class EstimateLineComponent {
   );
 
   protected readonly description = computed(() => oneLine(this.shown().description ?? ''));
-  protected readonly quantity = computed(() => {
-    const thousands = this.config.currency().separator;
-    const format = { prefix: '', suffix: '', thousands, isQuantity: true };
-    return writeAmount(Number(this.shown().quantity) || 0, format);
-  });
+  protected readonly quantity = computed(() =>
+    writeQuantity(this.shown().quantity, this.config.currency().separator),
+  );
 }
 
 /** Without its links: the row is a button itself. */

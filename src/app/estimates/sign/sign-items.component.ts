@@ -1,7 +1,7 @@
 import { Component, inject, input, signal } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
+import { writeQuantity } from '../../clients/projects/lines/line-texts';
 import { IconComponent } from '../../core/ui/icon.component';
-import { writeAmount } from '../../formengine/controls/money/money-mask';
 import { EditFontPipe } from '../../formengine/controls/textarea/edit-font.pipe';
 import { PhotosComponent } from '../../media/photos/photos.component';
 import { ConfigService } from '../../signin/config.service';
@@ -72,12 +72,6 @@ export class EstimateSignItemsComponent {
   }
 
   protected quantityOf({ quantity }: ServiceModel): string {
-    const thousands = this.config.currency().separator;
-    return writeAmount(Number(quantity) || 0, {
-      prefix: '',
-      suffix: '',
-      thousands,
-      isQuantity: true,
-    });
+    return writeQuantity(quantity, this.config.currency().separator);
   }
 }

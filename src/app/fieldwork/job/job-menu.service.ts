@@ -3,7 +3,7 @@ import { Router } from '@angular/router';
 import { InvoiceService } from '../../clients/invoices/invoice.service';
 import { ModalService } from '../../core/modal/modal.service';
 import type { MenuItem } from '../../core/ui/menu-actions';
-import type { MailDetails } from '../../messaging/mail';
+import { CLIENT_TEMPLATES, type MailDetails } from '../../messaging/mail';
 import { ConfigService } from '../../signin/config.service';
 import { visitMail } from '../../workorders/schedule/appointment/visit-mail';
 import { FINISHED, type JobRecord } from '../job.model';
@@ -31,9 +31,8 @@ export class JobMenuService {
 
   /** Sends an invoice from the job. */
   sendInvoice(job: JobRecord, invoiceId: number): void {
-    const templates = { email: ['invoice_for_tree_services'], sms: ['new_invoice_sms'] };
     const mail = { ...this.mailOf(job), entityId: String(job.estimateId), invoiceId };
-    this.modal.open({ component: 'email', templates, mail });
+    this.modal.open({ component: 'email', templates: CLIENT_TEMPLATES.invoice, mail });
   }
 
   /** Leads back to the job when the message can't be delivered. */
