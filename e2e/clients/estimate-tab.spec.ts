@@ -97,12 +97,23 @@ test('a line, the discount and the tax change what the estimate comes to', async
   await expect(due).toHaveText('$ 2,305.20');
 
   await page.getByRole('button', { name: 'Firewood cutting' }).click();
-  await page.locator('#serviceStatus2').click();
+  const status = page.locator('#serviceStatus2');
   const dialog = page.getByRole('dialog');
+  await status.click();
+  await dialog.getByRole('radio', { name: 'Completed' }).check();
+  await dialog.getByRole('button', { name: 'Cancel' }).click();
+  await status.click();
+  await expect(dialog.getByRole('radio', { name: 'New' })).toBeChecked();
   await dialog.getByRole('radio', { name: 'Declined' }).check();
+  const invoiced = { status: false, message: 'The line is on an invoice' };
+  await page.route('**/update_status', (route) => route.fulfill({ json: invoiced }), { times: 1 });
   await dialog.getByRole('button', { name: 'Apply' }).click();
+  await expect(page.getByText(invoiced.message)).toBeVisible();
+  await expect(status).toHaveText('New');
+  await dialog.getByRole('button', { name: 'Apply' }).click();
+  await expect(dialog).toHaveCount(0);
   await expect(due).toHaveText('$ 2,034.00');
-  await expect(page.locator('#serviceStatus2')).toHaveText('Declined');
+  await expect(status).toHaveText('Declined');
 
   const change = async () => {
     await sums(page).getByRole('button', { name: 'Discount' }).click();

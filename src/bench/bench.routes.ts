@@ -15,7 +15,6 @@ const pages: Record<string, () => Promise<{ default: Type<unknown> }>> = {
   inputs: () => import('./inputs.screen'),
   job: () => import('./job.screen'),
   'lead-form': () => import('./lead-form.screen'),
-  'line-status': () => import('./line-status.screen'),
   lists: () => import('./lists.screen'),
   map: () => import('./map.screen'),
   money: () => import('./money.screen'),
