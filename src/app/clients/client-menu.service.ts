@@ -39,7 +39,7 @@ export class ClientMenuService {
     return {
       name: 'sendEmail',
       // the server writes the templates' texts, for a client that it knows
-      hidden: !this.config.online() || isTemporaryId(_id) || !this.modal.has('email'),
+      hidden: !this.config.online() || isTemporaryId(_id),
       click: () =>
         this.modal.open({
           ...{ component: 'email', templates: { ids: this.ownTemplates() } },

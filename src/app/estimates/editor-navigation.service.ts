@@ -2,7 +2,6 @@ import { inject, Service } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../core/alert/alert.service';
-import { ScreensService } from '../core/screens.service';
 import { LeadService } from '../leads/lead.service';
 import { EstimateState } from './estimate-state.service';
 import type { SaveType } from './working-estimate.model';
@@ -13,7 +12,6 @@ export class EditorNavigation {
   private readonly state = inject(EstimateState);
   private readonly leads = inject(LeadService);
   private readonly router = inject(Router);
-  private readonly screens = inject(ScreensService);
   private readonly alert = inject(AlertService);
   private readonly translate = inject(TranslateService);
 
@@ -25,26 +23,19 @@ export class EditorNavigation {
     });
   }
 
-  /** For a lead whose client isn't at hand. */
-  openDraftOf(leadId: number, type: SaveType): Promise<void> {
-    return this.openLead(leadId, type, false);
-  }
-
   /** Shows the estimate that the lead has. */
   async openSavedOf(leadId: number): Promise<void> {
-    const project = `/estimator/client/project/estimate/${leadId}`;
-    if (this.screens.hasScreen(project)) await this.router.navigateByUrl(project);
-    else await this.openLead(leadId, 'estimate', true);
+    await this.router.navigateByUrl(`/estimator/client/project/estimate/${leadId}`);
   }
 
-  private async openLead(leadId: number, type: SaveType, isSaved: boolean): Promise<void> {
+  /** For a lead whose client isn't at hand. */
+  async openDraftOf(leadId: number, type: SaveType): Promise<void> {
     const text = (key: string): string => this.translate.instant(key);
     this.alert.loading({ text: text('a.waitDraftLoading'), timeout: 0 });
     const lead = await this.leads.fetch(leadId);
     this.alert.destroyLoading();
     const clientId = Number(lead?.client?._id ?? lead?.clientId);
-    const estimateId = isSaved ? lead?.estimate?._id : undefined;
-    if (clientId) await this.open(leadId, clientId, type, estimateId);
+    if (clientId) await this.open(leadId, clientId, type);
     else this.alert.error(text('a.somethingWrong'));
   }
 }

@@ -1,8 +1,6 @@
 import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
-import { MODAL_CONFIG } from '../core/modal/modal-config';
-import { ScreensService } from '../core/screens.service';
 import { startLists } from '../offline/lists/lists.testing';
 import { ConfigService } from '../signin/config.service';
 import type { EstimateModel } from '../signin/models/estimate.model';
@@ -11,13 +9,10 @@ import { EstimateMenuService } from './estimate-menu.service';
 @Component({ template: '' })
 class Screen {}
 
-async function start(screens = ['create', 'sign/:id'], dialogs = ['copy']) {
+function start() {
   const app = startLists();
-  for (const key of dialogs) TestBed.inject(MODAL_CONFIG).modals[key] = vi.fn();
   const [router, config] = [TestBed.inject(Router), TestBed.inject(ConfigService)];
-  const paths = screens.map((path) => `estimator/estimate/${path}`);
-  router.resetConfig(paths.map((path) => ({ path, component: Screen })));
-  await TestBed.inject(ScreensService).load();
+  router.resetConfig([{ path: 'estimator/estimate/create', component: Screen }]);
   const status = { declined: false, confirmed: false, default: false, sent: false };
   config.estimateStatuses.set([
     { id: 1, name: 'New', ...status, default: true },
@@ -39,31 +34,41 @@ async function start(screens = ['create', 'sign/:id'], dialogs = ['copy']) {
 
 beforeEach(() => localStorage.clear());
 
-type App = Awaited<ReturnType<typeof start>>;
+type App = ReturnType<typeof start>;
 
 it.each<[string, (app: App) => unknown, string]>([
-  ['', () => 0, 'edit signEstimate copy call estimatePDF ride estimatePortal delete'],
+  [
+    '',
+    () => 0,
+    'estimateProfile clientProfile edit signEstimate copy call changeStatus sendEmail estimatePDF ride estimatePortal delete',
+  ],
   [
     ' that is confirmed',
     ({ estimate }) => (estimate.statusId = 6),
-    'edit copy call estimatePDF ride estimatePortal delete',
+    'estimateProfile clientProfile edit copy call changeStatus sendEmail estimatePDF ride estimatePortal delete',
   ],
-  [' without network', ({ online }) => online.set(false), 'edit signEstimate call estimatePortal'],
+  [
+    ' without network',
+    ({ online }) => online.set(false),
+    'estimateProfile edit signEstimate call estimatePortal',
+  ],
   [
     ' of a closed period',
     ({ config }) => config.lock_financial_period_date.set('2026.03.02'),
-    'edit signEstimate copy call estimatePDF ride estimatePortal',
+    'estimateProfile clientProfile edit signEstimate copy call changeStatus sendEmail estimatePDF ride estimatePortal',
   ],
 ])('offers for an estimate%s what can be done', async (_, change, expected) => {
-  const app = await start();
+  const app = start();
   change(app);
   const names = app.open().map(({ name }) => name);
   expect(names.join(' ')).toBe(expected);
 });
 
 it('opens the editor with the estimate, its lead and its client', async () => {
-  const { open, router } = await start();
-  open()[0].click();
+  const { open, router } = start();
+  open()
+    .find(({ name }) => name === 'edit')!
+    .click();
   await vi.waitFor(() =>
     expect(router.url).toBe(
       '/estimator/estimate/create?type=estimate&client_id=10001&lead_id=20001&estimate_id=30001',
@@ -72,7 +77,7 @@ it('opens the editor with the estimate, its lead and its client', async () => {
 });
 
 it('tells of a deletion only when the server has deleted', async () => {
-  const { open, answer, told } = await start([], []);
+  const { open, answer, told } = start();
   const changed = vi.fn();
   for (const [reply, times] of [
     [{ status: false, message: 'Invoiced' }, 0],

@@ -38,9 +38,7 @@ export type EstimateMenuOptions = MenuOptions<Entry> & {
   };
 };
 
-const PROJECT = '/estimator/client/project/estimate';
 const EDITOR = '/estimator/estimate/create';
-const SIGN = '/estimator/estimate/sign';
 
 /** What can be done with a saved estimate. */
 @Service()
@@ -59,7 +57,6 @@ export class EstimateMenuService {
     return this.projects.openProfile('estimate', lead?._id, _id);
   }
 
-  /** Opens the menu. An entry whose screen or dialog doesn't exist yet is left out. */
   estimateMenu(
     client: ClientModel | undefined,
     lead: LeadModel | undefined,
@@ -81,20 +78,19 @@ export class EstimateMenuService {
     const mayChange = !!this.config.permissions().isADPC;
     const isLocked = this.config.financialLocked(dateCreated);
     const isConfirmed = Number(estimate.statuses?.confirmed) === 1;
-    const { lacks } = this.entries;
     const notes = options.communicationNotes;
 
     return [
       {
         name: 'estimateProfile',
-        hidden: !lead || lacks(`${PROJECT}/${lead._id}`),
+        hidden: !lead,
         click: () => this.openEstimate({ ...estimate, lead }),
       },
       { ...this.entries.clientProfile(project), ...(isOffline && { hidden: true }) },
-      { name: 'edit', hidden: lacks(EDITOR), click: () => this.edit(project) },
+      { name: 'edit', click: () => this.edit(project) },
       {
         name: 'signEstimate',
-        hidden: declined || confirmed || lacks(`${SIGN}/${_id}`),
+        hidden: declined || confirmed,
         click: () => this.estimates.navigateToSign(_id),
       },
       this.entries.copy(project, 'estimate'),
@@ -125,7 +121,7 @@ export class EstimateMenuService {
       },
       {
         name: 'communicationNotes',
-        hidden: notes?.hidden === undefined || !this.modal.has('communicationNotes'),
+        hidden: notes?.hidden === undefined,
         click: () =>
           this.modal.open({
             ...{ component: 'communicationNotes', leadId: lead?._id, clientId: client?._id },

@@ -74,7 +74,7 @@ export class TaskMenuEntries {
   clientProfile({ task: { clientId } }: TaskSubject): MenuItem {
     return {
       name: 'clientProfile',
-      hidden: !clientId || this.entries.lacks(`/estimator/client/profile/${clientId}`),
+      hidden: !clientId,
       click: () => this.clients.navigateToProfile(Number(clientId)),
     };
   }
@@ -86,7 +86,7 @@ export class TaskMenuEntries {
     return {
       name: `${stage}Profile`,
       title: this.numberOf(project, invoice),
-      hidden: !leadId || this.entries.lacks(`/estimator/client/project/${stage}/${leadId}`),
+      hidden: !leadId,
       click: () => this.projects.openProfile(stage, leadId, id),
     };
   }
@@ -149,7 +149,6 @@ export class TaskMenuEntries {
     return {
       name,
       title: this.numberOf(project, invoice),
-      hidden: !this.modal.has('email'),
       click: () =>
         this.modal.open({
           ...{ component: 'email', class: '_w-a', type: 'client' },
@@ -160,14 +159,14 @@ export class TaskMenuEntries {
 
   /** Opens the editor for the task's lead; a client without a lead gets one there. */
   addEstimate({ task: { leadId, clientId } }: TaskSubject): MenuItem {
-    const fill = '/estimator/fill/estimate';
     return {
       name: 'addEstimate',
-      hidden: this.entries.lacks(leadId ? '/estimator/estimate/create' : fill),
       click: () =>
         leadId
           ? this.estimates.navigateToEstimateCreating(Number(leadId), Number(clientId))
-          : this.router.navigate([fill], { queryParams: { client_id: clientId } }),
+          : this.router.navigate(['/estimator/fill/estimate'], {
+              queryParams: { client_id: clientId },
+            }),
     };
   }
 

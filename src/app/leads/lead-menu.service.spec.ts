@@ -1,9 +1,7 @@
 import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
-import { MODAL_CONFIG } from '../core/modal/modal-config';
 import { ModalService } from '../core/modal/modal.service';
-import { ScreensService } from '../core/screens.service';
 import { startLists } from '../offline/lists/lists.testing';
 import { ConfigService } from '../signin/config.service';
 import type { LeadModel } from '../signin/models/lead.model';
@@ -14,20 +12,10 @@ import { LeadMenuService } from './lead-menu.service';
 @Component({ template: '' })
 class Screen {}
 
-const screens = [
-  'client/project/lead/:id',
-  'client/profile/:id',
-  'estimate/create',
-  'task/create',
-  'here',
-];
-
-async function start({ screens: paths = screens, dialogs = ['coreLeadCreate', 'changeStatus'] }) {
+function start() {
   const app = startLists();
-  for (const key of dialogs) TestBed.inject(MODAL_CONFIG).modals[key] = vi.fn();
   const [router, config] = [TestBed.inject(Router), TestBed.inject(ConfigService)];
-  router.resetConfig(paths.map((path) => ({ path: `estimator/${path}`, component: Screen })));
-  await TestBed.inject(ScreensService).load();
+  router.resetConfig([{ path: 'estimator/client/project/lead/:id', component: Screen }]);
   config.leadStatuses.set([
     { id: 1, name: 'New', estimated: false, declined: false, default: true },
     { id: 2, name: 'Quoted', estimated: true, declined: false, default: false },
@@ -56,7 +44,7 @@ const without = (...names: string[]) =>
     .filter((name) => !names.includes(name))
     .join(' ');
 
-type App = Awaited<ReturnType<typeof start>>;
+type App = ReturnType<typeof start>;
 
 it.each<[string, (app: App) => unknown, string]>([
   ['of a new lead', () => undefined, all],
@@ -86,17 +74,17 @@ it.each<[string, (app: App) => unknown, string]>([
     without('call', 'sendEmail'),
   ],
 ])('shows in the menu %s what can be done', async (_, change, expected) => {
-  const app = await start({});
+  const app = start();
   change(app);
   app.menu.leadMenu(app.lead);
   expect(app.shown()).toBe(expected);
 });
 
-it('leaves out what has no screen or dialog, and what the caller hides', async () => {
-  const { menu, lead, config, shown } = await start({ screens: [], dialogs: [] });
+it('leaves out what the caller hides, and does what they ask', () => {
+  const { menu, lead, config, shown } = start();
   const click = vi.fn();
   menu.leadMenu(lead, { ride: { hidden: true }, call: { click } });
-  expect(shown()).toBe('changeAssignee call sendEmail delete');
+  expect(shown()).toBe(without('ride'));
   config
     .menu()
     .find(({ name }) => name === 'call')!
@@ -104,30 +92,14 @@ it('leaves out what has no screen or dialog, and what the caller hides', async (
   expect(click).toHaveBeenCalledOnce();
 });
 
-it('opens a lead in its project, and until there is one in its menu', async () => {
-  const there = await start({});
+it('opens a lead in its project', async () => {
+  const there = start();
   await there.menu.openLead(7);
   await vi.waitFor(() => expect(there.router.url).toBe('/estimator/client/project/lead/7'));
-
-  const { menu, answer, shown, told, router } = await start({ screens: ['here'] });
-  const opened = menu.openLead(raw.id);
-  await answer(`/leads/fetch/${raw.id}`, { data: { lead: raw, client } });
-  await opened;
-  expect(shown()).toContain('ride');
-
-  TestBed.inject(ConfigService).menu.set([]);
-  void menu.openLead(8);
-  await answer('/leads/fetch/8', { status: false });
-  expect([shown(), told]).toEqual(['', ['a.projectNotAvailable']]);
-
-  void menu.openLead(raw.id);
-  await router.navigateByUrl('/estimator/here');
-  await answer(`/leads/fetch/${raw.id}`, { data: { lead: raw, client } });
-  expect(shown()).toBe('');
 });
 
 it('keeps the form open when its changes are refused', async () => {
-  const { menu, lead, config, answer } = await start({});
+  const { menu, lead, config, answer } = start();
   const show = vi.spyOn(TestBed.inject(ModalService), 'show').mockReturnValue(undefined);
   const refresh = vi.fn();
   menu.leadMenu({ ...lead, projectContact: {} }, { refresh: { refresh } });

@@ -6,7 +6,6 @@ import { ClientService } from '../clients/client.service';
 import { AlertService } from '../core/alert/alert.service';
 import { ModalService } from '../core/modal/modal.service';
 import { isTemporaryId } from '../core/records';
-import { ScreensService } from '../core/screens.service';
 import { EntryOptions, MenuEntry, MenuOptions, withOptions } from '../core/ui/menu-options';
 import { ConfigService } from '../signin/config.service';
 import type { LeadModel } from '../signin/models/lead.model';
@@ -33,9 +32,7 @@ export type LeadMenuOptions = MenuOptions<Entry> & {
 };
 
 const PROJECT = '/estimator/client/project/lead';
-const CLIENT = '/estimator/client/profile';
 const LIST = '/estimator/lead/list';
-const NEW_ESTIMATE = '/estimator/estimate/create';
 const NEW_TASK = '/estimator/task/create';
 
 /** What can be done with a lead, and the ways to it. */
@@ -61,31 +58,22 @@ export class LeadMenuService {
   private readonly leads = inject(LeadService);
   private readonly modal = inject(ModalService);
   private readonly router = inject(Router);
-  private readonly screens = inject(ScreensService);
   private readonly translate = inject(TranslateService);
 
   /** The last lead that was asked for. */
   private wanted?: object;
 
-  /** Opens a lead from anywhere. `lead` saves asking for it; `options` are for the menu. */
-  async openLead(id: number | string, lead?: LeadModel, options?: LeadMenuOptions): Promise<void> {
-    const project = `${PROJECT}/${id}`;
-    if (this.screens.hasScreen(project)) return (await this.projects()).openProfile('lead', id);
-    if (lead) return this.leadMenu(lead, options);
-    await this.whenThere(this.leads.fetch(id), (found) => {
-      if (found) this.leadMenu(found, options);
-      else this.alert.error(this.translate.instant('a.projectNotAvailable'));
-    });
+  /** Opens a lead from anywhere. */
+  async openLead(id: number | string): Promise<void> {
+    return (await this.projects()).openProfile('lead', id);
   }
 
   /** Where the user goes on after making a lead. Its form is no step to go back to. */
   openNewLead(id: number): Promise<boolean> {
-    const project = `${PROJECT}/${id}`;
-    const isThere = !isTemporaryId(id) && this.screens.hasScreen(project);
-    return this.router.navigateByUrl(isThere ? project : LIST, { replaceUrl: isThere });
+    const isSaved = !isTemporaryId(id);
+    return this.router.navigateByUrl(isSaved ? `${PROJECT}/${id}` : LIST, { replaceUrl: isSaved });
   }
 
-  /** Opens the menu. An entry whose screen or dialog doesn't exist yet is left out. */
   leadMenu(lead: LeadModel, options: LeadMenuOptions = {}): void {
     this.wanted = undefined;
     this.config.menu.set(withOptions(this.entries(lead, options), options));
@@ -98,7 +86,6 @@ export class LeadMenuService {
     const isOffline = !this.config.online();
     const mayChange = !!this.config.permissions().isADPC;
     const isEstimated = this.leads.isEstimated(lead);
-    const lacks = (path: string) => !this.screens.hasScreen(path);
     const go = (path: string, queryParams?: Params) =>
       void this.router.navigate([path], { queryParams });
     const addEstimate = async () =>
@@ -106,29 +93,21 @@ export class LeadMenuService {
     const changed = async () => (await this.menuEntries()).showChange({ lead, options });
 
     return [
-      {
-        name: 'leadProfile',
-        hidden: lacks(`${PROJECT}/${_id}`),
-        click: () => this.openLead(_id, lead),
-      },
+      { name: 'leadProfile', click: () => this.openLead(_id) },
       {
         name: 'clientProfile',
-        hidden: !clientId || lacks(`${CLIENT}/${clientId}`),
+        hidden: !clientId,
         click: () => this.clientDetails.navigateToProfile(clientId),
       },
-      {
-        name: 'edit',
-        hidden: !this.modal.has('coreLeadCreate'),
-        click: () => this.edit(lead, options.edit, changed),
-      },
+      { name: 'edit', click: () => this.edit(lead, options.edit, changed) },
       {
         name: 'addEstimate',
-        hidden: isEstimated || !clientId || lacks(NEW_ESTIMATE),
+        hidden: isEstimated || !clientId,
         click: addEstimate,
       },
       {
         name: 'addTask',
-        hidden: isOffline || lacks(NEW_TASK),
+        hidden: isOffline,
         click: () => go(NEW_TASK, { client_id: clientId, lead_id: _id }),
       },
       {
@@ -138,7 +117,7 @@ export class LeadMenuService {
       },
       {
         name: 'changeStatus',
-        hidden: isOffline || isEstimated || !this.modal.has('changeStatus'),
+        hidden: isOffline || isEstimated,
         click: () => this.changeStatus(lead, changed),
       },
       { name: 'call', hidden: !phone, click: () => this.config.contactPhone(phone!) },
@@ -213,13 +192,13 @@ export class LeadMenuService {
     if (!(await this.leads.delete(lead._id))) return;
     const entries = await this.menuEntries();
     await entries.forget(lead);
-    const profile = `${CLIENT}/${lead.clientId || lead.client?._id}`;
     const leaves = options.delete?.navigateToClientProfile;
     // its project is no step to go back to
     const replaceUrl = entries.isOpen(lead);
-    if (leaves && this.screens.hasScreen(profile))
+    if (leaves) {
+      const profile = `/estimator/client/profile/${lead.clientId || lead.client?._id}`;
       await this.router.navigate([profile], { queryParams: { tab: 2 }, replaceUrl });
-    else if (leaves || replaceUrl) await this.router.navigateByUrl(LIST, { replaceUrl });
+    } else if (replaceUrl) await this.router.navigateByUrl(LIST, { replaceUrl });
     options.refresh?.refresh();
   }
 

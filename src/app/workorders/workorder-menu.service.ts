@@ -30,7 +30,6 @@ type Entry =
 
 export type WorkorderMenuOptions = MenuOptions<Entry>;
 
-const PROJECT = '/estimator/client/project/workorder';
 const SCHEDULE = '/estimator/schedule';
 
 /** What can be done with a work order. */
@@ -44,7 +43,6 @@ export class WorkorderMenuService {
   private readonly router = inject(Router);
   private readonly workorders = inject(WorkorderService);
 
-  /** Opens the menu. An entry whose screen or dialog doesn't exist yet is left out. */
   workorderMenu(
     client: ClientModel | undefined,
     lead: LeadModel | undefined,
@@ -63,18 +61,17 @@ export class WorkorderMenuService {
     const isLocked = !!dateCreated && this.config.financialLocked(dateCreated);
     const { finished } = this.config.workorderStatus(statusId);
     const { items = [], discount } = estimate ?? {};
-    const { lacks } = this.entries;
 
     return [
       {
         name: 'workorderProfile',
-        hidden: !lead || lacks(`${PROJECT}/${lead._id}`),
+        hidden: !lead,
         click: () => this.workorders.navigateToProfile(_id, lead!._id),
       },
       this.entries.clientProfile(project),
       {
         name: 'createPartialInvoice',
-        hidden: isOffline || !lead || !items.some(isOpenLine) || !this.modal.has('createInvoice'),
+        hidden: isOffline || !lead || !items.some(isOpenLine),
         click: () =>
           this.dialogs.openCreatePartialInvoiceModal({
             ...{ items, leadId: lead!._id, workorderId: _id, discount: discount! },
@@ -97,7 +94,7 @@ export class WorkorderMenuService {
       this.entries.editNotes(project, _id),
       {
         name: 'scheduleWorkorder',
-        hidden: isOffline || lacks(SCHEDULE) || !items.some(({ invoiceId }) => !invoiceId),
+        hidden: isOffline || !items.some(({ invoiceId }) => !invoiceId),
         click: () => this.router.navigate([SCHEDULE], { queryParams: { id: _id, no } }),
       },
       {

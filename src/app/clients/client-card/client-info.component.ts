@@ -14,7 +14,6 @@ import { RouterLink } from '@angular/router';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { Coordinate } from '../../core/directions.service';
 import { areIdsEqual } from '../../core/records';
-import { ScreensService } from '../../core/screens.service';
 import { IconComponent } from '../../core/ui/icon.component';
 import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
 import { PhoneComponent } from '../../formengine/controls/phone/phone.component';
@@ -54,7 +53,6 @@ type Place = Partial<
 export class ClientInfoComponent {
   private readonly clients = inject(ClientService);
   private readonly leads = inject(LeadService);
-  private readonly screens = inject(ScreensService);
   protected readonly config = inject(ConfigService);
 
   readonly client = input<ClientModel | null>();
@@ -114,8 +112,7 @@ export class ClientInfoComponent {
 
   private readonly path = computed(() => {
     const id = this.client()?._id;
-    const path = `/estimator/client/profile/${id}`;
-    return id && this.showLink() && this.screens.hasScreen(path) ? path : undefined;
+    return id && this.showLink() ? `/estimator/client/profile/${id}` : undefined;
   });
   /** Without network the profile shows only a client that the device knows. */
   private readonly copy = resource({

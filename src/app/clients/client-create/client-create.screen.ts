@@ -13,7 +13,6 @@ import { toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { newTemporaryId } from '../../core/records';
-import { ScreensService } from '../../core/screens.service';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
 import { CreationDraftsService } from '../../leads/creation-drafts.service';
@@ -41,7 +40,6 @@ export class ClientCreateComponent {
   private readonly drafts = inject(CreationDraftsService);
   private readonly location = inject(Location);
   private readonly router = inject(Router);
-  private readonly screens = inject(ScreensService);
   private readonly ux = inject(UxService);
 
   private readonly query = toSignal(inject(ActivatedRoute).queryParamMap, { requireSync: true });
@@ -118,7 +116,7 @@ export class ClientCreateComponent {
     await this.leaveStep();
     if (this.isLeft(visit)) return;
     const client_id = made.client_id;
-    if (!from || !this.screens.hasScreen(from)) return this.openProfile(client_id);
+    if (!from) return this.openProfile(client_id);
     const lead_id = made.lead_id || this.newLeadId;
     const queryParams = { lead_id, client_id, clientId: client_id, client_created: true };
     const { isAfterForm } = (this.location.getState() ?? {}) as { isAfterForm?: boolean };

@@ -33,8 +33,6 @@ export type InvoiceMenuOptions = MenuOptions<Entry> & {
   sendEmail?: EntryOptions & { onSend?: () => unknown };
 };
 
-const PROJECT = '/estimator/client/project/invoice';
-
 /** What can be done with an invoice. */
 @Service()
 export class InvoiceMenuService {
@@ -44,7 +42,6 @@ export class InvoiceMenuService {
   private readonly projects = inject(ProjectService);
   private readonly translate = inject(TranslateService);
 
-  /** Opens the menu. An entry whose screen or dialog doesn't exist yet is left out. */
   invoiceMenu(
     client: ClientModel | undefined,
     lead: LeadModel | undefined,
@@ -73,7 +70,7 @@ export class InvoiceMenuService {
     return [
       {
         name: 'invoiceProfile',
-        hidden: !lead || this.entries.lacks(`${PROJECT}/${lead._id}/${_id}`),
+        hidden: !lead,
         click: () => this.projects.openProfile('invoice', lead!._id, _id),
       },
       this.entries.clientProfile(project),

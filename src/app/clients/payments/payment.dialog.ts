@@ -154,7 +154,7 @@ export class PaymentModalComponent implements OnInit {
       {
         hidden: () => !this.projects().length,
         components: this.draft.fields({
-          addCard: this.modal.has('addCreditCard') ? () => this.addCard() : undefined,
+          addCard: () => this.addCard(),
           onMethod: () => this.draft.chooseCard(),
           onAmount: (amount) => spread(this.projects(), amount ?? 0),
           projects: {

@@ -2,7 +2,6 @@ import { inject, Service } from '@angular/core';
 import { Router } from '@angular/router';
 import { ModalService } from '../../core/modal/modal.service';
 import { isTemporaryId } from '../../core/records';
-import { ScreensService } from '../../core/screens.service';
 import type { MenuItem } from '../../core/ui/menu-actions';
 import { ConfigService } from '../../signin/config.service';
 import type { ClientModel } from '../../signin/models/client.model';
@@ -17,9 +16,8 @@ export class ProfileMenuService {
   private readonly menus = inject(ClientMenuService);
   private readonly modal = inject(ModalService);
   private readonly router = inject(Router);
-  private readonly screens = inject(ScreensService);
 
-  /** Opens the menu. An entry whose screen or dialog doesn't exist yet is left out. `refresh` is called after a payment. */
+  /** Opens the menu. `refresh` is called after a payment. */
   open(client: ClientModel, refresh: () => unknown): void {
     this.config.menu.set(this.entries(client, refresh));
   }
@@ -37,14 +35,14 @@ export class ProfileMenuService {
     const isOffline = !this.config.online();
     const to = (name: MenuItem['name'], path: string, hidden = false): MenuItem => ({
       name,
-      hidden: hidden || !this.screens.hasScreen(path),
+      hidden,
       click: () => this.router.navigate([path], { queryParams: { client_id: _id } }),
     });
     const trees = `/estimator/tree_inventory/${_id}`;
     return [
       {
         name: 'addPayment',
-        hidden: isOffline || !leads.some(({ estimate }) => estimate) || !this.modal.has('payment'),
+        hidden: isOffline || !leads.some(({ estimate }) => estimate),
         click: () => this.dialogs.openPaymentModal({ clientId: _id, onPaymentAdded: refresh }),
       },
       to('addLead', '/estimator/lead/create', isOffline && isTemporaryId(_id)),
@@ -55,14 +53,10 @@ export class ProfileMenuService {
       to('addTask', '/estimator/task/create', isOffline),
       {
         name: 'treeInventory',
-        hidden: isOffline || !this.screens.hasScreen(trees),
+        hidden: isOffline,
         click: () => this.router.navigate([trees]),
       },
-      {
-        name: 'edit',
-        hidden: !this.screens.hasScreen('/estimator/client/create'),
-        click: () => this.edit(client),
-      },
+      { name: 'edit', click: () => this.edit(client) },
     ];
   }
 }

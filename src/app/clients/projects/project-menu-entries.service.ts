@@ -1,7 +1,6 @@
 import { inject, Service } from '@angular/core';
 import { ModalService } from '../../core/modal/modal.service';
 import { areIdsEqual, isTemporaryId } from '../../core/records';
-import { ScreensService } from '../../core/screens.service';
 import type { MenuEntry, MenuOptions } from '../../core/ui/menu-options';
 import { ClientDetailsCopies } from '../../offline/lists/client-details-copies.service';
 import { ProjectCopies, ProjectCopy } from '../../offline/lists/project-copies.service';
@@ -39,7 +38,6 @@ export class ProjectMenuEntries {
   private readonly dialogs = inject(ProjectDialogsService);
   private readonly modal = inject(ModalService);
   private readonly projects = inject(ProjectService);
-  private readonly screens = inject(ScreensService);
 
   /** Shows a change in the open project, if it is this one, and in the list that the menu was opened from. */
   async showChange({ lead, options }: MenuProject): Promise<void> {
@@ -92,8 +90,6 @@ export class ProjectMenuEntries {
     return areIdsEqual(this.projects.projectId(), lead?._id);
   }
 
-  readonly lacks = (path: string): boolean => !this.screens.hasScreen(path);
-
   /** Whether the server can be asked about a record, which it may not have yet. */
   canAsk(id?: number): boolean {
     return this.config.online() && !!id && !isTemporaryId(id);
@@ -102,7 +98,7 @@ export class ProjectMenuEntries {
   clientProfile({ client }: MenuProject): MenuEntry<'clientProfile'> {
     return {
       name: 'clientProfile',
-      hidden: !client || this.lacks(`/estimator/client/profile/${client._id}`),
+      hidden: !client,
       click: () => this.clientDetails.navigateToProfile(client?._id),
     };
   }
@@ -115,7 +111,7 @@ export class ProjectMenuEntries {
     const ids = { estimateId: estimate?._id, clientId: client?._id, invoiceId };
     return {
       name: 'copy',
-      hidden: !this.canAsk(estimate?._id) || !client || !this.modal.has('copy'),
+      hidden: !this.canAsk(estimate?._id) || !client,
       click: () => this.modal.open({ component: 'copy', type, ...ids }),
     };
   }
@@ -147,7 +143,7 @@ export class ProjectMenuEntries {
     };
     return {
       name: 'changeStatus',
-      hidden: !this.canAsk(entityId) || isLocked || !this.modal.has('changeStatus'),
+      hidden: !this.canAsk(entityId) || isLocked,
       click: () => this.dialogs.openChangeStatusModal({ onStatusChanged, ...options }),
     };
   }
@@ -159,7 +155,7 @@ export class ProjectMenuEntries {
     };
     return {
       name: 'addPayment',
-      hidden: !this.canAsk(entityId) || !(totalDue > 0) || !this.modal.has('payment'),
+      hidden: !this.canAsk(entityId) || !(totalDue > 0),
       click: () => this.dialogs.openPaymentModal(options),
     };
   }
@@ -174,7 +170,7 @@ export class ProjectMenuEntries {
     };
     return {
       name: 'editNotes',
-      hidden: !this.canAsk(workorderId) || !this.modal.has('editNotes'),
+      hidden: !this.canAsk(workorderId),
       click: () =>
         this.modal.open({
           ...{ component: 'editNotes', workorderId, crewNotes, officeNotes, onChange },
@@ -191,7 +187,7 @@ export class ProjectMenuEntries {
     const { email, phone } = contactOf(project);
     return {
       name: 'sendEmail',
-      hidden: !this.canAsk(invoice?.id ?? estimate?._id) || !client || !this.modal.has('email'),
+      hidden: !this.canAsk(invoice?.id ?? estimate?._id) || !client,
       click: () =>
         this.modal.open({
           ...{ component: 'email', templates, isInvoice: !!invoice, onChange: invoice?.onSend },

@@ -1,8 +1,4 @@
-import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
-import { Router } from '@angular/router';
-import { MODAL_CONFIG } from '../../core/modal/modal-config';
-import { ScreensService } from '../../core/screens.service';
 import { startLists } from '../../offline/lists/lists.testing';
 import { ConfigService } from '../../signin/config.service';
 import type { ClientModel } from '../../signin/models/client.model';
@@ -13,18 +9,9 @@ import type { WorkorderModel } from '../../signin/models/workorder.model';
 import { WorkorderMenuService } from '../../workorders/workorder-menu.service';
 import { InvoiceMenuService } from '../invoices/invoice-menu.service';
 
-@Component({ template: '' })
-class Screen {}
-
-const SCREENS = ['client/project/:tab/:id', 'client/project/:tab/:id/:invoice', 'schedule'];
-const DIALOGS = ['copy', 'changeStatus', 'payment', 'email', 'editNotes', 'createInvoice'];
-
-async function start() {
+function start() {
   const app = startLists();
-  for (const key of DIALOGS) TestBed.inject(MODAL_CONFIG).modals[key] = vi.fn();
-  const [router, config] = [TestBed.inject(Router), TestBed.inject(ConfigService)];
-  router.resetConfig(SCREENS.map((path) => ({ path: `estimator/${path}`, component: Screen })));
-  await TestBed.inject(ScreensService).load();
+  const config = TestBed.inject(ConfigService);
   const status = { default: false, confirmed: false };
   config.workorderStatuses.set([{ id: 5, name: 'Finished', ...status, finished: true }]);
   const paid = { id: 4, name: 'Paid', default: false, completed: true };
@@ -56,9 +43,9 @@ beforeEach(() => localStorage.clear());
 
 const ALL = {
   workorder:
-    'workorderProfile createPartialInvoice copy call changeStatus addPayment workorderPDF ride editNotes scheduleWorkorder delete',
+    'workorderProfile clientProfile createPartialInvoice copy call changeStatus addPayment workorderPDF ride editNotes scheduleWorkorder delete',
   invoice:
-    'invoiceProfile copy changeStatus call sendEmail addPayment invoicePDF editNotes ride invoicePortal delete invoiceDates',
+    'invoiceProfile clientProfile copy changeStatus call sendEmail addPayment invoicePDF editNotes ride invoicePortal delete invoiceDates',
 };
 
 type App = Awaited<ReturnType<typeof start>>;
@@ -99,15 +86,15 @@ it.each<[keyof typeof ALL, string, (app: App) => unknown, string[]]>([
     ['changeStatus', 'delete'],
   ],
 ])('offers for the %s%s what can be done', async (kind, _, change, missing) => {
-  const app = await start();
+  const app = start();
   change(app);
   const expected = ALL[kind].split(' ').filter((name) => !missing.includes(name));
   expect(app.shown(kind)).toEqual(expected);
 });
 
 it('offers without network only what the device can do', async () => {
-  const { online, shown } = await start();
+  const { online, shown } = start();
   online.set(false);
-  expect(shown('workorder')).toEqual(['workorderProfile', 'call']);
-  expect(shown('invoice')).toEqual(['invoiceProfile', 'call', 'invoicePortal']);
+  expect(shown('workorder')).toEqual(['workorderProfile', 'clientProfile', 'call']);
+  expect(shown('invoice')).toEqual(['invoiceProfile', 'clientProfile', 'call', 'invoicePortal']);
 });

@@ -5,7 +5,6 @@ import { filter, merge } from 'rxjs';
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { areIdsEqual, deepEqual, isTemporaryId } from '../../core/records';
-import { ScreensService } from '../../core/screens.service';
 import { LeadService } from '../../leads/lead.service';
 import type { ChangeOutcome } from '../../offline/changes.service';
 import { ProjectCopies } from '../../offline/lists/project-copies.service';
@@ -26,7 +25,6 @@ export class ProjectService {
   private readonly leads = inject(LeadService);
   private readonly reader = inject(ProjectReader);
   private readonly router = inject(Router);
-  private readonly screens = inject(ScreensService);
   private readonly translate = inject(TranslateService);
 
   /** The id of its lead; 0 when no project is open. */
@@ -155,8 +153,7 @@ export class ProjectService {
     const stages = ['estimate', 'workorder', 'invoice'] as const;
     const stage = stages.find((one) => one === tab);
     const profile = `/estimator/${stage}/profile/${recordId}`;
-    const isThere = stage && recordId && this.screens.hasScreen(profile);
-    if (isThere && (await this.reader.readRecord(stage, recordId)))
+    if (stage && recordId && (await this.reader.readRecord(stage, recordId)))
       return void this.router.navigateByUrl(profile, { replaceUrl });
     this.alert.error(this.translate.instant('a.projectNotAvailable'));
   }

@@ -132,11 +132,6 @@ export class ModalService {
     this.sized(modal, 'full');
   }
 
-  /** Whether a key opens anything. */
-  has(key: string): boolean {
-    return Object.hasOwn(this.config.modals, key);
-  }
-
   /** Fetches a dialog's code, for a caller that has another way when it can't be had. */
   async prepare(key: string): Promise<void> {
     await Promise.all([loadContainer(), this.config.modals[key]()]);
@@ -163,7 +158,7 @@ export class ModalService {
   private loaderOf(component: ModalOptions['component']): Loader | undefined {
     const { modals } = this.config;
     if (typeof component === 'string') {
-      return this.has(component) ? modals[component] : undefined;
+      return Object.hasOwn(modals, component) ? modals[component] : undefined;
     }
     return component && reflectComponentType(component) ? async () => component : undefined;
   }

@@ -14,7 +14,6 @@ import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { ModalService } from '../../core/modal/modal.service';
 import { isTemporaryId } from '../../core/records';
-import { ScreensService } from '../../core/screens.service';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
 import { CLIENT_TEMPLATES } from '../../messaging/mail';
@@ -64,7 +63,6 @@ export class EstimateNavigateComponent {
   private readonly modal = inject(ModalService);
   private readonly projects = inject(ProjectService);
   private readonly router = inject(Router);
-  private readonly screens = inject(ScreensService);
   private readonly store = inject(DataStoreService);
   private readonly ux = inject(UxService);
   private readonly workorders = inject(WorkorderService);
@@ -127,17 +125,15 @@ export class EstimateNavigateComponent {
         : link(kind, 'openWo', this.recordId(), workorder_no ?? workorder?.no);
     return [first, next];
   });
-  protected readonly clientPath = computed(() => {
-    const path = `/estimator/client/profile/${this.clientId()}`;
-    return this.config.online() && this.screens.hasScreen(path) ? path : undefined;
-  });
+  protected readonly clientPath = computed(() =>
+    this.config.online() ? `/estimator/client/profile/${this.clientId()}` : undefined,
+  );
 
   protected readonly actions = computed((): Action[] => {
     const { estimate, workorder } = this.saved();
     const [id, kind, record] = [this.recordId(), this.kind(), this.record()];
     const ids = { leadId: this.leadId(), clientId: this.clientId() };
     const email = this.config.isSmsEnabled() ? 'b.sendEmailSms' : 'b.sendEmail';
-    const isSchedule = this.screens.hasScreen(SCHEDULE);
     const isLocked =
       estimate?.statuses?.confirmed === '1' && this.config.financialLocked(estimate.dateCreated);
     const schedule = () =>
@@ -151,7 +147,7 @@ export class EstimateNavigateComponent {
       ],
       workorder: [
         action('openPDF', 'pdf', 'b.woPDF', () => this.workorders.showPdf(id)),
-        isSchedule && action('openScheduleWo', 'trello', 'b.scheduleWo', schedule),
+        action('openScheduleWo', 'trello', 'b.scheduleWo', schedule),
         !!record && this.statusChange('openChangeStatus', record),
       ],
       invoice: [

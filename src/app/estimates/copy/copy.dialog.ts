@@ -15,7 +15,6 @@ import { ClientService } from '../../clients/client.service';
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { areIdsEqual } from '../../core/records';
-import { ScreensService } from '../../core/screens.service';
 import { RadioInputComponent } from '../../formengine/controls/radio/radio-input.component';
 import { SelectClientComponent } from '../../formengine/controls/records/select-client.component';
 import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
@@ -45,7 +44,6 @@ export class CopyModalComponent {
   private readonly core = inject(CoreService);
   private readonly destroyRef = inject(DestroyRef);
   private readonly router = inject(Router);
-  private readonly screens = inject(ScreensService);
   private readonly translate = inject(TranslateService);
 
   /** The kind of record from which the copy is asked for. */
@@ -145,9 +143,7 @@ export class CopyModalComponent {
 
   private openProject(type: SaveType, leadId: number, invoiceId?: number): void {
     const place = type === 'invoice' ? [leadId, invoiceId] : [leadId];
-    const path = ['/estimator/client/project', type, ...place].join('/');
-    if (this.screens.hasScreen(path)) void this.router.navigateByUrl(path);
-    else this.alert.success(this.translate.instant('c.copied'));
+    void this.router.navigateByUrl(['/estimator/client/project', type, ...place].join('/'));
   }
 
   private nameOf({ type, no }: CopyKind): string {

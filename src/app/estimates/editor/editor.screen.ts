@@ -17,7 +17,6 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { ClientInfoComponent } from '../../clients/client-card/client-info.component';
 import { AlertService } from '../../core/alert/alert.service';
 import { deepEqual, isTemporaryId } from '../../core/records';
-import { ScreensService } from '../../core/screens.service';
 import { UiService } from '../../core/ui/ui.service';
 import { SelectBrandComponent } from '../../formengine/controls/brand/select-brand.component';
 import { SelectorTagComponent } from '../../formengine/controls/tags/selector-tag.component';
@@ -67,7 +66,6 @@ export class EstimateCreateComponent {
   private readonly destroyRef = inject(DestroyRef);
   private readonly injector = inject(Injector);
   private readonly router = inject(Router);
-  private readonly screens = inject(ScreensService);
   private readonly translate = inject(TranslateService);
   private readonly ui = inject(UiService);
   private readonly ux = inject(UxService);
@@ -102,10 +100,8 @@ export class EstimateCreateComponent {
   });
   /** A crew may have the client sign at once what it has added. */
   protected readonly canSign = computed(() => {
-    const { jobId, jobDate } = this.target();
     const { fwAdditionalWork, SCPI } = this.config.permissions();
-    const path = `/fieldworker/estimate/sign/1/${jobId}/${jobDate}`;
-    return this.isJob() && fwAdditionalWork !== 2 && !!SCPI && this.screens.hasScreen(path);
+    return this.isJob() && fwAdditionalWork !== 2 && !!SCPI;
   });
   private readonly files = viewChild(EstimateFilesComponent);
   protected readonly isUploading = computed(() => !!this.files()?.isUploading());
@@ -172,7 +168,6 @@ export class EstimateCreateComponent {
   }
 
   private leave(): void {
-    if (this.screens.hasScreen(LIST)) void this.router.navigateByUrl(LIST, { replaceUrl: true });
-    else this.ux.historyBack();
+    void this.router.navigateByUrl(LIST, { replaceUrl: true });
   }
 }

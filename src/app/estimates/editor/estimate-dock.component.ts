@@ -5,7 +5,6 @@ import { AlertService } from '../../core/alert/alert.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { FileUploadProgressService } from '../../core/file-upload-progress.service';
 import { HttpService } from '../../core/http.service';
-import { ScreensService } from '../../core/screens.service';
 import { formUrl } from '../../fieldwork/forms/company-forms';
 import { NAVIGATED_FROM } from '../../fieldwork/forms/form-run.service';
 import { FormsService } from '../../fieldwork/forms/forms.service';
@@ -63,7 +62,6 @@ export class EstimateDockComponent {
   private readonly mail = inject(EstimateMail);
   private readonly progress = inject(FileUploadProgressService);
   private readonly router = inject(Router);
-  private readonly screens = inject(ScreensService);
   private readonly store = inject(DataStoreService);
   private readonly translate = inject(TranslateService);
   protected readonly config = inject(ConfigService);
@@ -156,7 +154,7 @@ export class EstimateDockComponent {
     if (this.destroyRef.destroyed) return;
     const job = `/fieldworker/job/${jobId}/${jobDate}`;
     const sign = `/fieldworker/estimate/sign/${estimate._id}/${jobId}/${jobDate}`;
-    await this.open(estimate.isOpenSignPage ? sign : job, job);
+    await this.open(estimate.isOpenSignPage ? sign : job);
   }
 
   /** A company may have a form that is filled in for each new estimate. */
@@ -164,14 +162,12 @@ export class EstimateDockComponent {
     const { type, estimateId } = this.target();
     const next = `/estimator/navigation/${type}/${estimateId ? 'update' : 'create'}`;
     const form = !estimateId && this.forms.estimateForm();
-    if (!form) return this.open(next, '/estimator/estimate/list');
+    if (!form) return this.open(next);
     await this.store.setJson(NAVIGATED_FROM, next);
     await this.open(formUrl(form));
   }
 
-  /** The first of the paths that has a screen; without any, the user's first screen. */
-  private async open(...paths: string[]): Promise<void> {
-    const path = paths.find((it) => this.screens.hasScreen(it)) ?? '/';
+  private async open(path: string): Promise<void> {
     await this.router.navigateByUrl(path).catch(console.error);
   }
 

@@ -1,7 +1,6 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslatePipe } from '@ngx-translate/core';
-import { ScreensService } from '../../core/screens.service';
 import { IconComponent } from '../../core/ui/icon.component';
 import { ConfigService } from '../../signin/config.service';
 import { EstimateService } from '../estimate.service';
@@ -31,16 +30,13 @@ const SCHEME = '/estimator/estimate/create/scheme';
 export class SchemeLinkComponent {
   private readonly config = inject(ConfigService);
   private readonly router = inject(Router);
-  private readonly screens = inject(ScreensService);
   protected readonly estimates = inject(EstimateService);
 
   readonly type = input.required<SaveType>();
 
   private readonly picture = this.estimates.live((estimate) => estimate?.scheme.result);
   protected readonly isShown = computed(
-    () =>
-      this.screens.hasScreen(SCHEME) &&
-      (this.config.online() || /^(blob|data):/.test(this.picture() ?? '')),
+    () => this.config.online() || /^(blob|data):/.test(this.picture() ?? ''),
   );
   protected readonly action = computed(() => {
     if (this.estimates.showRestore()) return 'c.restore';

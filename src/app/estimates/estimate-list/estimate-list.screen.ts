@@ -2,7 +2,6 @@ import { Component, computed, inject, ViewEncapsulation } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { TranslatePipe } from '@ngx-translate/core';
 import { isTemporaryId } from '../../core/records';
-import { ScreensService } from '../../core/screens.service';
 import { AvatarComponent } from '../../core/ui/avatar.component';
 import { IconComponent } from '../../core/ui/icon.component';
 import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
@@ -48,7 +47,7 @@ export class EstimateListComponent extends StoredListScreenBase<EstimateModel> {
   protected readonly estimates = inject(EstimateService);
   protected readonly menu = inject(EstimateMenuService);
 
-  protected readonly drafts = inject(ScreensService).hasScreen(DRAFTS) ? DRAFTS : '';
+  protected readonly drafts = DRAFTS;
 
   protected readonly rows = computed(() => this.records().filter(({ lead }) => lead));
 

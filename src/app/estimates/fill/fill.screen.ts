@@ -14,7 +14,6 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import type { ClientAddress as RawAddress } from '../../../../server/clients/records';
 import { ClientService } from '../../clients/client.service';
 import { AlertService } from '../../core/alert/alert.service';
-import { ScreensService } from '../../core/screens.service';
 import { UiService } from '../../core/ui/ui.service';
 import { SelectorAddressComponent } from '../../formengine/controls/address/selector-address.component';
 import { SelectClientComponent } from '../../formengine/controls/records/select-client.component';
@@ -65,7 +64,6 @@ export class EstimateFillComponent {
     return (TYPES.includes(type) ? type : 'estimate') as SaveType;
   });
 
-  protected readonly canCreateClient = inject(ScreensService).hasScreen('/estimator/client/create');
   /** The client comes from the page's address, until it turns out that they can't be had. */
   protected readonly isClientGiven = signal(false);
   protected readonly clientId = signal<number | undefined>(undefined);

@@ -2,7 +2,6 @@ import { Component, computed, inject, input, ViewEncapsulation } from '@angular/
 import { RouterLink } from '@angular/router';
 import { TranslatePipe } from '@ngx-translate/core';
 import { isTemporaryId } from '../../core/records';
-import { ScreensService } from '../../core/screens.service';
 import { CleanHtmlPipe } from '../../core/ui/clean-html.pipe';
 import { IconComponent } from '../../core/ui/icon.component';
 import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
@@ -24,7 +23,6 @@ export class LeadInfoComponent {
   private readonly catalogue = inject(ServiceCatalogService);
   private readonly config = inject(ConfigService);
   private readonly estimates = inject(EstimateService);
-  private readonly screens = inject(ScreensService);
 
   readonly lead = input.required<Omit<LeadModel, 'client'>>();
 
@@ -33,8 +31,7 @@ export class LeadInfoComponent {
     const profile = this.config.online()
       ? '/estimator/client/project/lead/'
       : '/estimator/lead/profile/';
-    const path = profile + this.lead()._id;
-    return this.screens.hasScreen(path) ? path : undefined;
+    return profile + this.lead()._id;
   });
   protected readonly wishes = computed(() => {
     const { services, products, bundles } = this.lead();

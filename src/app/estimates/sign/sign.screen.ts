@@ -18,7 +18,6 @@ import { ProjectService } from '../../clients/projects/project.service';
 import { AlertService } from '../../core/alert/alert.service';
 import { ModalService } from '../../core/modal/modal.service';
 import { isTemporaryId } from '../../core/records';
-import { ScreensService } from '../../core/screens.service';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
 import { SelectEmailComponent } from '../../formengine/controls/email/select-email.component';
@@ -63,7 +62,6 @@ export class EstimateSignComponent {
   private readonly modal = inject(ModalService);
   private readonly projects = inject(ProjectService);
   private readonly router = inject(Router);
-  private readonly screens = inject(ScreensService);
   private readonly signing = inject(EstimateSigning);
   private readonly translate = inject(TranslateService);
   private readonly ux = inject(UxService);
@@ -182,10 +180,8 @@ export class EstimateSignComponent {
   /** What has been signed is no step to go back to. */
   private leave({ _id, lead }: EstimateModel): void {
     const [job, date] = ['job_id', 'job_date'].map((name) => this.path().get(name));
-    const next = `/fieldworker/job/${job}/${date}`;
     if (!job && this.isOpenedFromProject) this.ux.historyBack();
     else if (!job) void this.projects.openProfile('estimate', lead?._id, _id, true);
-    else if (this.screens.hasScreen(next)) void this.router.navigateByUrl(next);
-    else this.ux.historyBack();
+    else void this.router.navigateByUrl(`/fieldworker/job/${job}/${date}`);
   }
 }

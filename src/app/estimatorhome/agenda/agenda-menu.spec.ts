@@ -1,21 +1,9 @@
-import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
-import { Router } from '@angular/router';
-import { MODAL_CONFIG } from '../../core/modal/modal-config';
 import { ModalService } from '../../core/modal/modal.service';
-import { ScreensService } from '../../core/screens.service';
 import { startLists } from '../../offline/lists/lists.testing';
 import { ConfigService } from '../../signin/config.service';
 import { AgendaMenuService } from './agenda-menu.service';
 import { type AgendaTask, listed } from './agenda-tasks';
-
-@Component({ template: '' })
-class Screen {}
-
-const SCREENS = [
-  ...['client/project/:tab/:id', 'client/project/:tab/:id/:invoice', 'client/profile/:id'],
-  ...['estimate/create', 'fill/:type'],
-];
 
 const [first] = listed([
   {
@@ -31,13 +19,7 @@ const invoice = (id: number, status = 1) => ({
 
 async function start(task: Partial<AgendaTask>, estimate?: object | null) {
   const app = startLists();
-  for (const key of ['copy', 'changeStatus', 'email'])
-    TestBed.inject(MODAL_CONFIG).modals[key] = vi.fn();
   const config = TestBed.inject(ConfigService);
-  TestBed.inject(Router).resetConfig(
-    SCREENS.map((path) => ({ path: `estimator/${path}`, component: Screen })),
-  );
-  await TestBed.inject(ScreensService).load();
   const paid = { id: 4, name: 'Paid', default: false, completed: true };
   config.invoiceStatuses.set([{ ...paid, overdue: false, overpaid: false, sent: false }]);
   config.lock_financial_period_date.set('2026.03.02');

@@ -1,6 +1,5 @@
 import { inject, Service } from '@angular/core';
 import { Router } from '@angular/router';
-import { ProjectMenuEntries } from '../../clients/projects/project-menu-entries.service';
 import type { MenuItem } from '../../core/ui/menu-actions';
 import { ConfigService } from '../../signin/config.service';
 import { only, stageOf, TaskMenuEntries, type TaskSubject } from '../task-menu-entries.service';
@@ -10,7 +9,6 @@ import { only, stageOf, TaskMenuEntries, type TaskSubject } from '../task-menu-e
 export class TaskDetailsMenu {
   private readonly config = inject(ConfigService);
   private readonly entries = inject(TaskMenuEntries);
-  private readonly projectEntries = inject(ProjectMenuEntries);
   private readonly router = inject(Router);
 
   /** Opens the menu. Without the project it offers what a task without a lead has. */
@@ -27,7 +25,6 @@ export class TaskDetailsMenu {
     const isOnline = this.config.online();
     const isDone = task.status === 'done';
     const hasDoneEstimate = isDone && !!estimateId;
-    const sign = `/estimator/estimate/sign/${estimateId}`;
 
     return [
       entries.clientProfile(subject),
@@ -51,8 +48,7 @@ export class TaskDetailsMenu {
       entries.call(subject),
       ...only(hasDoneEstimate && stage === 'estimate' && !isDeclined, {
         name: 'signEstimate',
-        hidden: this.projectEntries.lacks(sign),
-        click: () => this.router.navigateByUrl(sign),
+        click: () => this.router.navigateByUrl(`/estimator/estimate/sign/${estimateId}`),
       }),
       ...only(isOnline && clientId && estimateId, entries.write('sendEmail', subject)),
       ...only(isOnline, entries.write('sendReminder', subject)),

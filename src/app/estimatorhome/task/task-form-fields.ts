@@ -15,7 +15,6 @@ export interface TaskFormParts {
   isLeadGiven(): boolean;
   config: ConfigService;
   text(key: string): string;
-  canCreateClient(): boolean;
   leads(): LeadModel[];
   leadId(): number | undefined;
   busyTimes(): { start: string; end: string }[];
@@ -125,7 +124,7 @@ function where(parts: TaskFormParts): FormComponentSpec[] {
       disabled: isClientGiven,
       fields: settings(
         { onChange: parts.chooseClient },
-        { Placeholder: () => text('c.client'), createClient: parts.canCreateClient },
+        { Placeholder: () => text('c.client'), createClient: () => true },
       ),
     },
     {

@@ -19,7 +19,6 @@ import { CoreService } from '../../core/core.service';
 import { DateTz } from '../../core/dates';
 import { ModalService } from '../../core/modal/modal.service';
 import { areIdsEqual, deepEqual } from '../../core/records';
-import { ScreensService } from '../../core/screens.service';
 import { UiService } from '../../core/ui/ui.service';
 import { FormComponent } from '../../formengine/form.component';
 import type { Submission } from '../../formengine/form.model';
@@ -94,7 +93,6 @@ export class TaskMutateComponent {
   private readonly location = inject(Location);
   private readonly modal = inject(ModalService);
   private readonly router = inject(Router);
-  private readonly screens = inject(ScreensService);
   private readonly tasks = inject(TaskService);
   private readonly translate = inject(TranslateService);
   private readonly users = inject(UserService);
@@ -286,7 +284,6 @@ export class TaskMutateComponent {
           isClientGiven && !!leadId && areIdsEqual(this.leadId(), values.lead?._id),
         config,
         text: (key) => translate.instant(key),
-        canCreateClient: () => this.screens.hasScreen(CLIENT_FORM),
         leads: this.leads,
         leadId: this.leadId,
         busyTimes: this.busyTimes,

@@ -3,7 +3,6 @@ import { Router, RouterLink } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import type { FormDescriptor } from '../../../../server/fieldwork/records';
 import { DataStoreService } from '../../core/data-store.service';
-import { ScreensService } from '../../core/screens.service';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
 import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
@@ -26,7 +25,6 @@ export class FormsListComponent {
   protected readonly forms = inject(FormsService);
   private readonly router = inject(Router);
   private readonly store = inject(DataStoreService);
-  private readonly screens = inject(ScreensService);
 
   protected readonly sections = computed(() => {
     const { app = [], clock = [] } = this.forms.byCategory();
@@ -57,7 +55,7 @@ export class FormsListComponent {
     ].filter(({ forms }) => forms.length);
   });
   protected readonly general = computed(() => this.forms.byCategory().general ?? []);
-  protected readonly reports = REPORTS.filter(({ url }) => this.screens.hasScreen(url));
+  protected readonly reports = REPORTS;
 
   constructor() {
     const { pageTitle } = inject(UiService);

@@ -19,7 +19,6 @@ export interface LeadFormParts {
   text(key: string): string;
   /** The client comes from the page's address. */
   isClientGiven(): boolean;
-  canCreateClient(): boolean;
   /** The client that the referral was filled in for: they needn't be shown as their own referrer. */
   returningClient(): number | undefined;
   knownAddresses(): ClientAddress[];
@@ -67,7 +66,7 @@ function clientFields(parts: LeadFormParts): FormComponentSpec[] {
         { required: true, onChange: parts.chooseClient },
         {
           Placeholder: () => text('c.notSelected'),
-          createClient: parts.canCreateClient,
+          createClient: () => true,
         },
       ),
     },

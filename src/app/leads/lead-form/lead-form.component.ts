@@ -18,7 +18,6 @@ import type { ClientAddress as RawAddress } from '../../../../server/clients/rec
 import { ClientService } from '../../clients/client.service';
 import { AlertService } from '../../core/alert/alert.service';
 import { areIdsEqual, deepEqual, isTemporaryId } from '../../core/records';
-import { ScreensService } from '../../core/screens.service';
 import { FormComponent } from '../../formengine/form.component';
 import type { PreparedForm, Submission } from '../../formengine/form.model';
 import { WFormService } from '../../formengine/form.service';
@@ -98,7 +97,6 @@ export class CoreLeadCreateComponent {
   private readonly config = inject(ConfigService);
   private readonly drafts = inject(CreationDraftsService);
   private readonly forms = inject(WFormService);
-  private readonly screens = inject(ScreensService);
   private readonly translate = inject(TranslateService);
   private readonly users = inject(UserService);
   private readonly ux = inject(UxService);
@@ -206,7 +204,6 @@ export class CoreLeadCreateComponent {
         catalogue: this.catalogue,
         text,
         isClientGiven: () => this.clientId() > 0,
-        canCreateClient: () => this.screens.hasScreen('/estimator/client/create'),
         returningClient: this.returningClient,
         knownAddresses: this.addresses,
         uploadRequest: this.uploadRequest,

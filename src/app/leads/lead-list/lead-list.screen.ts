@@ -2,7 +2,6 @@ import { Component, computed, inject, linkedSignal, ViewEncapsulation } from '@a
 import { RouterLink } from '@angular/router';
 import { TranslatePipe } from '@ngx-translate/core';
 import { areIdsEqual, isTemporaryId } from '../../core/records';
-import { ScreensService } from '../../core/screens.service';
 import { AvatarComponent } from '../../core/ui/avatar.component';
 import { IconComponent } from '../../core/ui/icon.component';
 import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
@@ -51,7 +50,7 @@ export class LeadListComponent extends ListScreenBase {
   protected readonly leads = inject(LeadService);
   protected readonly menu = inject(LeadMenuService);
 
-  protected readonly map = inject(ScreensService).hasScreen(MAP) ? MAP : '';
+  protected readonly map = MAP;
   /** Without network there are leads that have a remark in the place of a number. */
   protected readonly columns = computed(
     () => `${this.config.online() ? '4rem' : '6.5rem'} ${COLUMNS}`,

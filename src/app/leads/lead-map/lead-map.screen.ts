@@ -5,7 +5,6 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { merge, skip } from 'rxjs';
 import { ModalService } from '../../core/modal/modal.service';
 import { deepClone } from '../../core/records';
-import { ScreensService } from '../../core/screens.service';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
 import { FilterButtonComponent } from '../../formengine/controls/list/filter-button.component';
@@ -46,13 +45,11 @@ export class LeadMapComponent extends FilteredMapPage<'leadMap'> {
   private readonly menu = inject(LeadMenuService);
   private readonly modal = inject(ModalService);
   private readonly router = inject(Router);
-  private readonly screens = inject(ScreensService);
   private readonly ux = inject(UxService);
   protected readonly config = inject(ConfigService);
   protected readonly store = inject(LeadMapService);
   protected readonly wmap = viewChild(MapComponent);
 
-  protected readonly hasList = this.screens.hasScreen('/estimator/lead/list');
   protected readonly kinds = [
     { name: 'leads', label: 's.leadsInline' },
     { name: 'tasks', label: 's.tasksInline' },
@@ -113,10 +110,8 @@ export class LeadMapComponent extends FilteredMapPage<'leadMap'> {
 
   protected handleMarkerClick({ mId }: MapMarker): void {
     const [, kind, id] = /^(lead|task)(\d+)$/.exec(mId) ?? [];
-    const refresh = () => this.store.loadLeadsTasks(true);
-    if (kind === 'lead') void this.menu.openLead(id, undefined, { refresh: { refresh } });
-    const task = `/estimator/task/${id}`;
-    if (kind === 'task' && this.screens.hasScreen(task)) void this.router.navigateByUrl(task);
+    if (kind === 'lead') void this.menu.openLead(id);
+    if (kind === 'task') void this.router.navigateByUrl(`/estimator/task/${id}`);
   }
 
   private async openAbove(leadId: string): Promise<void> {

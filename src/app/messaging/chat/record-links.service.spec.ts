@@ -1,7 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
 import { BROWSER } from '../../core/platform/browser';
-import { ScreensService } from '../../core/screens.service';
 import { AskService } from '../../signin/ask.service';
 import { signedIn, startApp } from '../../signin/session.testing';
 import { UserService } from '../../signin/user.service';
@@ -21,7 +20,6 @@ async function follow(attributes: Record<string, string>, isEstimator = true, is
   const openPage = vi.fn();
   startApp(signedIn(undefined, { isEstimator }), [
     { provide: BROWSER, useValue: { openPage } },
-    { provide: ScreensService, useValue: { hasScreen: (path: string) => !path.includes('lead') } },
     { provide: AskService, useValue: { get: async (path: string) => ({ data: answers[path] }) } },
   ]);
   await TestBed.inject(UserService).restored;
@@ -52,7 +50,6 @@ it.each([
   ],
   [{ routerLink: route, jobData: '20001-W/1700000000001' }, 'undefined'],
   [{ routerLink: 'https://staging.oak.example/10001', client: '10001' }, 'https://oak.example/x'],
-  [{ routerLink: `${project}/lead/20001` }, 'https://oak.example/x'],
 ])('an estimator who follows %j sees %s', async (attributes, seen) => {
   expect(decodeURIComponent(await follow(attributes))).toBe(seen);
 });

@@ -3,7 +3,6 @@ import { Router, UrlTree } from '@angular/router';
 import type { Estimate } from '../../../../server/estimates/records';
 import type { Workorder } from '../../../../server/workorders/records';
 import { BROWSER } from '../../core/platform/browser';
-import { ScreensService } from '../../core/screens.service';
 import { AskService } from '../../signin/ask.service';
 import { UserService } from '../../signin/user.service';
 
@@ -15,7 +14,6 @@ const JOB = '/estimator/workorder/appointment';
 export class RecordLinksService {
   private readonly server = inject(AskService);
   private readonly router = inject(Router);
-  private readonly screens = inject(ScreensService);
   private readonly users = inject(UserService);
   private readonly browser = inject(BROWSER);
 
@@ -27,8 +25,7 @@ export class RecordLinksService {
     const [route, invoice, job, client] = ['routerLink', 'partialInvoice', 'jobData', 'client'].map(
       (name) => link.getAttribute(name) ?? '',
     );
-    const screen = (invoice && `${INVOICE}/1/1`) || (job && JOB) || route;
-    const isOwn = route.startsWith('/') && this.screens.hasScreen(screen);
+    const isOwn = route.startsWith('/');
     if (!isOwn || !this.users.user().isEstimator) {
       return this.browser.openPage(link.getAttribute('fakehref') ?? '');
     }

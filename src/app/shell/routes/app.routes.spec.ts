@@ -1,6 +1,5 @@
 import { TestBed } from '@angular/core/testing';
 import { Router } from '@angular/router';
-import { ScreensService } from '../../core/screens.service';
 import { signedIn, startApp } from '../../signin/session.testing';
 import { appRoutes } from './app.routes';
 
@@ -22,8 +21,4 @@ it.each<[roles: object, from: string, url: string]>([
   router.resetConfig(appRoutes);
   await router.navigateByUrl(from);
   expect(router.url).toBe(url);
-  // The frame's menus know the screens of an area that the user hasn't entered.
-  for (const area of ['estimator', 'fieldworker']) {
-    expect(TestBed.inject(ScreensService).hasScreen(`/${area}/dashboard`)).toBe(true);
-  }
 });

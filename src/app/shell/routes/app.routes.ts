@@ -1,6 +1,5 @@
 import { inject, Type } from '@angular/core';
 import { Routes } from '@angular/router';
-import { ScreensService } from '../../core/screens.service';
 import { resolveWelcome } from '../../signin/onboarding/welcome.resolver';
 import { SignInComponent } from '../../signin/sign-in/sign-in.screen';
 import { GuestLayoutComponent } from '../guest-layout.component';
@@ -14,11 +13,8 @@ const withTexts = (load: () => Promise<Type<unknown>>) => async () =>
 
 const importFrame = () => import('../user-layout/user-layout.component');
 
-/** The frame around the screens of a signed-in user. Its menus need to know the screens of both areas. */
-const loadFrame = withTexts(async () => {
-  const [frame] = await Promise.all([importFrame(), inject(ScreensService).load()]);
-  return frame.UserLayoutComponent;
-});
+/** The frame around the screens of a signed-in user. */
+const loadFrame = withTexts(async () => (await importFrame()).UserLayoutComponent);
 
 /** Fetches the frame beside an area's route file, which saves a round trip. `loadFrame` reports a failure. */
 const withFrame = (load: () => Promise<Routes>) => () => {

@@ -13,7 +13,7 @@ export interface MenuEntry {
   for: Audience;
 }
 
-/** Everything that the frame leads to. An entry shows once its screen is in the route table, or its dialog is known. */
+/** Everything that the frame leads to. */
 // prettier-ignore
 const entries = {
   search: [
@@ -54,14 +54,8 @@ const entries = {
 
 export type Menus = Record<keyof typeof entries, MenuEntry[]>;
 
-/** The entries that lead somewhere and are meant for this audience. */
-export function menusFor(
-  audiences: Audience[],
-  hasScreen: (path: string) => boolean,
-  dialogs: Record<string, unknown> = {},
-): Menus {
-  const shows = ({ url, dialog, for: audience }: MenuEntry) =>
-    audiences.includes(audience) && (dialog ? Object.hasOwn(dialogs, dialog) : hasScreen(url!));
+export function menusFor(audiences: Audience[]): Menus {
+  const shows = ({ for: audience }: MenuEntry) => audiences.includes(audience);
   return Object.fromEntries(
     Object.entries(entries).map(([place, list]) => [place, list.filter(shows)]),
   ) as Menus;

@@ -18,10 +18,7 @@ async function open(roles: object) {
   TestBed.inject(Router).resetConfig(dashboards);
   await TestBed.inject(UserService).restored;
   const menu = TestBed.createComponent(SideMenuComponent);
-  menu.componentRef.setInput(
-    'menus',
-    menusFor([], () => false),
-  );
+  menu.componentRef.setInput('menus', menusFor([]));
   await menu.whenStable();
   const element: HTMLElement = menu.nativeElement;
   return {

@@ -12,10 +12,8 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { filter, map } from 'rxjs';
 import { AlertService } from '../../core/alert/alert.service';
 import { whenIdle } from '../../core/idle';
-import { MODAL_CONFIG } from '../../core/modal/modal-config';
 import { ModalService } from '../../core/modal/modal.service';
 import { isNative } from '../../core/platform/platform';
-import { ScreensService } from '../../core/screens.service';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
 import { AppFormsService } from '../../fieldwork/forms/app-forms.service';
@@ -63,8 +61,6 @@ import { UploadFilesAmountMonitorComponent } from './upload-files-amount-monitor
 export class UserLayoutComponent {
   private readonly router = inject(Router);
   private readonly modal = inject(ModalService);
-  private readonly dialogs = inject(MODAL_CONFIG).modals;
-  private readonly screens = inject(ScreensService);
   private readonly users = inject(UserService);
   protected readonly config = inject(ConfigService);
   protected readonly ui = inject(UiService);
@@ -87,8 +83,7 @@ export class UserLayoutComponent {
   protected readonly isHome = computed(() => {
     const role = this.users.role();
     const user = { isEstimator: role === 'estimator', isFieldworker: role === 'fieldworker' };
-    const home = homeUrl(user);
-    return this.url().split('?')[0] === (this.screens.hasScreen(home) ? home : '/profile');
+    return this.url().split('?')[0] === homeUrl(user);
   });
 
   protected readonly menus = computed(() => {
@@ -96,7 +91,7 @@ export class UserLayoutComponent {
     const audiences: Audience[] = ['everybody'];
     if (role) audiences.push(role);
     if (role === 'estimator' && this.config.permissions().CL) audiences.push('office');
-    return menusFor(audiences, (path) => this.screens.hasScreen(path), this.dialogs);
+    return menusFor(audiences);
   });
 
   constructor() {

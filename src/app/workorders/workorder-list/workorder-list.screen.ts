@@ -3,7 +3,6 @@ import { RouterLink } from '@angular/router';
 import { TranslatePipe } from '@ngx-translate/core';
 import { ProjectService } from '../../clients/projects/project.service';
 import { isTemporaryId } from '../../core/records';
-import { ScreensService } from '../../core/screens.service';
 import { AvatarComponent } from '../../core/ui/avatar.component';
 import { IconComponent } from '../../core/ui/icon.component';
 import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
@@ -49,7 +48,7 @@ export class WorkorderListComponent extends StoredListScreenBase<WorkorderModel>
   private readonly users = inject(UserService);
   protected readonly workorders = inject(WorkorderService);
 
-  protected readonly map = inject(ScreensService).hasScreen(MAP) ? MAP : '';
+  protected readonly map = MAP;
 
   /** Only without network. */
   protected readonly showsPending = linkedSignal({

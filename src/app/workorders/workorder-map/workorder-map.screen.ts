@@ -5,7 +5,6 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { skip } from 'rxjs';
 import { ModalService } from '../../core/modal/modal.service';
 import { deepClone } from '../../core/records';
-import { ScreensService } from '../../core/screens.service';
 import { FilterKeysPipe } from '../../core/ui/filter-keys.pipe';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
@@ -45,7 +44,7 @@ export class WorkorderMapComponent extends FilteredMapPage<'workorderListMapFilt
   protected readonly store = inject(WorkorderMapService);
   protected readonly wmap = viewChild(MapComponent);
 
-  protected readonly list = inject(ScreensService).hasScreen(LIST) ? LIST : '';
+  protected readonly list = LIST;
 
   constructor() {
     super({

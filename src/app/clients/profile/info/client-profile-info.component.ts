@@ -13,7 +13,6 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../../core/alert/alert.service';
 import { ModalService } from '../../../core/modal/modal.service';
 import { areIdsEqual, isTemporaryId } from '../../../core/records';
-import { ScreensService } from '../../../core/screens.service';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { ViewAddressComponent } from '../../../formengine/controls/address/view-address.component';
 import { PullToRefreshDirective } from '../../../formengine/controls/list/pull-to-refresh.directive';
@@ -91,7 +90,6 @@ export class ClientProfileInfoComponent {
     () => this.config.creditCardProcessing() && (this.config.online() || !!this.cards()),
   );
 
-  protected readonly canEdit = inject(ScreensService).hasScreen('/estimator/client/create');
   /** Nothing in a company that has only one. */
   protected readonly brand = computed(() => {
     const id = this.client()?.brandId;

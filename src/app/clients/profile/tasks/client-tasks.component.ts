@@ -1,7 +1,6 @@
 import { Component, computed, inject, signal, ViewEncapsulation } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
-import { ScreensService } from '../../../core/screens.service';
 import { AvatarComponent } from '../../../core/ui/avatar.component';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { ViewAddressComponent } from '../../../formengine/controls/address/view-address.component';
@@ -53,7 +52,6 @@ const STATES = {
 export class ClientProfileTasksComponent {
   private readonly config = inject(ConfigService);
   protected readonly menu = inject(TaskMenuService);
-  private readonly screens = inject(ScreensService);
   private readonly translate = inject(TranslateService);
   protected readonly profile = inject(ClientProfileService);
   protected readonly users = inject(UserService);
@@ -82,12 +80,6 @@ export class ClientProfileTasksComponent {
   protected category({ category }: TaskModel): string {
     const found = this.config.taskCategories().find(({ id }) => id === category);
     return found?.name ?? this.translate.instant('c.notSelected');
-  }
-
-  /** The task's own screen, once there is one. */
-  protected pathOf({ _id }: TaskModel): string | undefined {
-    const path = `/estimator/task/${_id}`;
-    return this.screens.hasScreen(path) ? path : undefined;
   }
 
   protected showMenu(task: TaskModel): void {

@@ -10,7 +10,6 @@ import { ClientDetailsCopies } from '../../../offline/lists/client-details-copie
 import { ConfigService } from '../../../signin/config.service';
 import type { ClientModel } from '../../../signin/models/client.model';
 import type { TaskModel } from '../../../signin/models/task.model';
-import { ProjectMenuEntries } from '../../projects/project-menu-entries.service';
 import { ClientProfileService } from '../client-profile.service';
 
 /** What can be done with a task of the client whose profile is open, and with the project that it belongs to. */
@@ -21,7 +20,6 @@ export class TaskMenuService {
   private readonly copies = inject(ClientDetailsCopies);
   private readonly entries = inject(TaskMenuEntries);
   private readonly profile = inject(ClientProfileService);
-  private readonly projectEntries = inject(ProjectMenuEntries);
   private readonly router = inject(Router);
   private readonly tasks = inject(TaskService);
   private readonly translate = inject(TranslateService);
@@ -29,7 +27,6 @@ export class TaskMenuService {
   /** The tasks whose deletion is on its way. */
   readonly deleting = signal<readonly number[]>([]);
 
-  /** Opens the menu. An entry whose screen or dialog doesn't exist yet is left out. */
   showMenu(client: ClientModel, task: TaskModel): void {
     this.config.menu.set(this.entriesOf(client, task));
   }
@@ -43,7 +40,6 @@ export class TaskMenuService {
     const stage = project ? stageOf(project) : 'lead';
     const subject = { task, project, refresh: () => this.profile.load() };
     const isOffline = !this.config.online();
-    const edit = `/estimator/task/edit/${_id}`;
     const { entries } = this;
 
     return [
@@ -61,8 +57,7 @@ export class TaskMenuService {
       ...only(!isOffline, entries.write('sendReminder', subject)),
       {
         name: 'edit',
-        hidden: this.projectEntries.lacks(edit),
-        click: () => this.router.navigateByUrl(edit),
+        click: () => this.router.navigateByUrl(`/estimator/task/edit/${_id}`),
       },
       { name: 'delete', click: () => this.delete(client._id, task) },
       ...invoices.map((invoice) => entries.profile(subject, 'invoice', invoice)),

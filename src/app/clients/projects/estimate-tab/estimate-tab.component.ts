@@ -9,7 +9,6 @@ import {
   ViewEncapsulation,
 } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
-import { ModalService } from '../../../core/modal/modal.service';
 import { deepEqual, isTemporaryId } from '../../../core/records';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { SafeUrlPipe } from '../../../core/ui/safe-url.pipe';
@@ -68,7 +67,6 @@ import { StatusButtonComponent } from '../tab-parts/status-button.component';
 export class ClientProjectEstimateComponent extends ProjectTabBase {
   private readonly menus = inject(EstimateMenuService);
   private readonly ask = inject(AskService);
-  private readonly modal = inject(ModalService);
   private readonly ux = inject(UxService);
   protected readonly estimates = inject(EstimateService);
 
@@ -100,7 +98,6 @@ export class ClientProjectEstimateComponent extends ProjectTabBase {
   protected readonly canChangeStatus = computed(
     () =>
       this.config.online() &&
-      this.modal.has('changeStatus') &&
       !this.isBlockChangeStatus() &&
       (!this.isConfirmed() || !!this.config.permissions().isADPC),
   );

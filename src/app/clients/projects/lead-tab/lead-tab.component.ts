@@ -1,7 +1,6 @@
 import { Component, computed, inject, ViewEncapsulation } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
-import { ModalService } from '../../../core/modal/modal.service';
 import { isTemporaryId } from '../../../core/records';
 import { CleanHtmlPipe } from '../../../core/ui/clean-html.pipe';
 import { IconComponent } from '../../../core/ui/icon.component';
@@ -46,7 +45,6 @@ const CHANNELS: Record<number, string> = { 0: 'c.email', 1: 'x.phoneCall' };
 export class ClientProjectLeadComponent extends ProjectTabBase {
   private readonly leads = inject(LeadService);
   private readonly menus = inject(LeadMenuService);
-  private readonly modal = inject(ModalService);
   private readonly stages = inject(ProjectStagesService);
   private readonly translate = inject(TranslateService);
 
@@ -70,11 +68,7 @@ export class ClientProjectLeadComponent extends ProjectTabBase {
     };
   });
   protected readonly canChangeStatus = computed(
-    () =>
-      this.config.online() &&
-      !this.isEstimated() &&
-      !!this.config.permissions().isADPC &&
-      this.modal.has('changeStatus'),
+    () => this.config.online() && !this.isEstimated() && !!this.config.permissions().isADPC,
   );
   protected readonly canChangeEstimator = computed(
     () => this.config.online() && !!this.config.permissions().CHNGESTS,

@@ -1,6 +1,5 @@
 import { Component, computed, inject, input, output } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
-import { ModalService } from '../../../core/modal/modal.service';
 import { ConfigService } from '../../../signin/config.service';
 import { MoneyPipe } from '../../../signin/format/money.pipe';
 import type { CalculationModel } from '../../../signin/models/estimate.model';
@@ -23,14 +22,12 @@ import type { CalculationModel } from '../../../signin/models/estimate.model';
 })
 export class PaidRowComponent {
   private readonly config = inject(ConfigService);
-  private readonly modal = inject(ModalService);
 
   readonly calculation = input<CalculationModel>();
   readonly buttonId = input.required<string>();
   readonly addPayment = output();
 
   protected readonly canPay = computed(
-    () =>
-      Number(this.calculation()?.totalDue) > 0 && this.config.online() && this.modal.has('payment'),
+    () => Number(this.calculation()?.totalDue) > 0 && this.config.online(),
   );
 }

@@ -91,7 +91,7 @@ export class ClientProjectCalculationComponent {
 
   readonly addPayment = output();
 
-  protected readonly canPay = computed(() => this.config.online() && this.modal.has('payment'));
+  protected readonly canPay = this.config.online;
   /** What is invoiced stays as it was billed. */
   readonly isChangesDisabled = computed(
     () =>

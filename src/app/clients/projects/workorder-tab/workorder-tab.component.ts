@@ -1,6 +1,5 @@
 import { Component, computed, inject, resource, ResourceRef, untracked } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
-import { ModalService } from '../../../core/modal/modal.service';
 import { DateFormatPipe } from '../../../signin/format/date-format.pipe';
 import type { WorkorderScheduleModel } from '../../../signin/models/workorder.model';
 import { WorkorderMenuService } from '../../../workorders/workorder-menu.service';
@@ -42,7 +41,6 @@ import { StatusButtonComponent } from '../tab-parts/status-button.component';
 })
 export class ClientProjectWorkorderComponent extends ProjectTabBase {
   private readonly menus = inject(WorkorderMenuService);
-  private readonly modal = inject(ModalService);
   private readonly workorders = inject(WorkorderService);
 
   // ── the status ──
@@ -62,7 +60,6 @@ export class ClientProjectWorkorderComponent extends ProjectTabBase {
   protected readonly canChangeStatus = computed(
     () =>
       this.config.online() &&
-      this.modal.has('changeStatus') &&
       !!this.config.permissions().CHNGESTS &&
       !(this.status().finished && this.isFinancialLocked()),
   );

@@ -36,7 +36,7 @@ export class AppointmentMenuService {
       },
       {
         name: 'sendEmail',
-        hidden: !workorder || isOffline || !this.modal.has('email'),
+        hidden: !workorder || isOffline,
         click: () => this.sendEmail(event, workorder!),
       },
       { name: 'delete', click: remove },

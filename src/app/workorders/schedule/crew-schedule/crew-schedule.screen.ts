@@ -170,7 +170,7 @@ export class CrewScheduleComponent {
       },
       {
         name: 'route',
-        hidden: isOffline || !this.modal.has('routes'),
+        hidden: isOffline,
         click: () => this.modal.show({ component: 'routes', team }),
       },
       { name: 'delete', click: () => this.schedule.deleteTeam(id) },
