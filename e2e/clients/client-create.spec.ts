@@ -205,16 +205,3 @@ test('the client of a waiting creation is still a new one on the way back, and c
     ]),
   ).toPass({ timeout: 60_000 });
 });
-
-test('a dialog takes a new client, and stays open when they are refused', async ({ page }) => {
-  await page.goto('/bench/lead-form');
-  await page.getByRole('button', { name: 'New client' }).click();
-  const dialog = page.getByRole('dialog', { name: 'New client' });
-  await fillClient(page, 'refuse');
-  await next(page).click();
-  await expect(page.locator('#reports')).toHaveText('client "refuse"');
-  await page.locator('#formTextInput_name').fill('Mill Lofts');
-  await next(page).click();
-  await expect(dialog).toHaveCount(0);
-  await expect(page.locator('#reports li')).toHaveCount(2);
-});

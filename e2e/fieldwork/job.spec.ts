@@ -40,19 +40,25 @@ test('the leader rides to a job; what the server refuses goes back', async ({
 
   const refusal = { status: 403, json: { message: 'Another crew has this job now' } };
   await context.route('**/jobs/ride/*', (route) => route.fulfill(refusal));
-  const ride = async () => {
+  const ride = async (answer: () => Promise<void>) => {
     const map = context.waitForEvent('page');
     await page.locator('#jobRide').dblclick();
-    await page.getByRole('button', { name: 'No', exact: true }).click();
+    await answer();
     await (await map).close();
   };
-  await ride();
+  await ride(() => page.getByRole('button', { name: 'No', exact: true }).click());
   await expect(page.getByText(refusal.json.message)).toBeVisible();
   await expect(state(page)).toHaveText('Scheduled');
 
   await context.unroute('**/jobs/ride/*');
-  await ride();
+  await ride(async () => {
+    await page.getByRole('button', { name: 'Yes', exact: true }).click();
+    await page.getByRole('combobox', { name: 'Choose template' }).click();
+    await page.getByRole('option').first().click();
+    await page.getByRole('button', { name: 'Send', exact: true }).click();
+  });
   await expect(state(page)).toHaveText('On my way');
+  await expect(page.getByText('Email was successfully sent')).toBeVisible();
   // the second tap finds "Finish work" in the place of "Start work"
   await page.locator('#jobStartWork').dblclick();
   await expect(state(page)).toHaveText('In progress');

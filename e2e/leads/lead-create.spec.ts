@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, signIn, test } from '../fixtures.ts';
+import { stepTo } from '../media/documents.ts';
 import { add, goOffline, goOnline, pdf } from '../media/strip.ts';
 
 const field = (page: Page, name: string) => page.getByRole('combobox', { name, exact: true });
@@ -10,12 +11,7 @@ async function choose(page: Page, name: string, option: string): Promise<void> {
   await page.getByRole('option', { name: option }).click();
 }
 
-/** What the server has made of the lead, as its form shows it. */
-async function edit(page: Page, id: number): Promise<void> {
-  await page.goto(`/bench/lead-form?lead=${id}`);
-  await page.getByRole('button', { name: /^Edit/ }).click();
-  await expect(page.getByRole('dialog')).toContainText('Edit lead');
-}
+const project = (id: number) => `/estimator/client/project/lead/${id}`;
 
 async function viewPdf(page: Page, name: string): Promise<void> {
   await page.getByRole('button', { name }).click();
@@ -80,14 +76,15 @@ test('a lead is taken during a call; when it is refused nothing is lost, and a d
   await expect(create(page)).toHaveCount(0);
   expect(calls.filter((url) => url.endsWith('/leads/create_lead'))).toHaveLength(1);
 
-  await edit(page, id);
-  const dialog = page.getByRole('dialog');
+  await expect(page).toHaveURL(project(id));
+  await expect(page.locator('#leadPhotos').getByRole('button', { name: /permit/ })).toBeVisible();
+  await page.locator('#leadMenu').click();
+  await page.getByRole('button', { name: 'Edit', exact: true }).click();
+  const dialog = page.getByRole('dialog', { name: 'Edit lead' });
   await expect(dialog.getByRole('combobox', { name: 'Referred by' })).toHaveText('Website');
   await expect(dialog.getByLabel('Lead description')).toHaveValue('Two ash trees & a stump');
   await expect(dialog.getByLabel('Address', { exact: true })).toHaveValue(/^9 <Elm> & Oak/);
   await expect(dialog.getByRole('radio', { name: 'Emergency' })).toBeChecked();
-  await page.goto(`/bench/photos?lead=${id}`);
-  await expect(page.locator('#lead').getByRole('button', { name: /permit\.pdf/ })).toBeVisible();
 });
 
 test('what was filled in for one client goes when another is chosen, however late it comes', async ({
@@ -150,7 +147,7 @@ test('a PDF can be looked at in the middle of a new lead', async ({ page }) => {
 test('a PDF lies above the dialog that has its file, and closing it leaves what was typed', async ({
   page,
 }) => {
-  await page.goto('/bench/lead-form');
+  await stepTo(page, '/estimator/task/create?client_id=10003');
   await page.getByRole('button', { name: 'New lead' }).click();
   const dialog = page.getByRole('dialog');
   await dialog.getByLabel('Lead description').fill('Hedge along the lane');
@@ -189,6 +186,6 @@ test('without network a lead waits with its file, and both reach the server', as
   await goOnline(context);
   const id = await lead;
   await upload;
-  await page.goto(`/bench/photos?lead=${id}`);
-  await expect(page.locator('#lead').getByRole('button', { name: /permit\.pdf/ })).toBeVisible();
+  await stepTo(page, project(id));
+  await expect(page.locator('#leadPhotos').getByRole('button', { name: /permit/ })).toBeVisible();
 });

@@ -1,11 +1,12 @@
 import type { Page } from '@playwright/test';
 import { expect, signIn, test } from '../fixtures.ts';
+import { stepTo } from '../media/documents.ts';
 
 const source = (page: Page) => page.getByRole('combobox', { name: 'Source' });
 const save = (page: Page) => page.getByRole('button', { name: 'Save' });
 
 async function open(page: Page): Promise<void> {
-  await page.getByRole('button', { name: 'Referral' }).click();
+  await page.locator('#leadReference').click();
   await expect(source(page)).toBeVisible();
 }
 
@@ -15,14 +16,12 @@ async function choose(page: Page, name: string): Promise<void> {
   await expect(source(page)).toHaveText(name);
 }
 
-test.beforeEach(async ({ page }) => {
-  await signIn(page, 'olivia.hart');
-  await page.goto('/bench/lead-form');
-});
+test.beforeEach(({ page }) => signIn(page, 'olivia.hart'));
 
 test('each source asks for what belongs to it, and a refused change changes nothing', async ({
   page,
 }) => {
+  await stepTo(page, '/estimator/client/project/lead/20002');
   await open(page);
   await choose(page, 'Other');
   const comment = page.getByLabel('Reference comment');
@@ -55,7 +54,7 @@ test('each source asks for what belongs to it, and a refused change changes noth
 test('a referring client who is still loading is kept', async ({ page }) => {
   const client = page.getByRole('combobox', { name: 'Referral client' });
   await page.route('**/clients/{details,get}/*', () => undefined);
-  await page.goto('/bench/lead-form?lead=20003');
+  await stepTo(page, '/estimator/client/project/lead/20003');
   await open(page);
   await expect(client).toHaveText('Loading...');
   await save(page).click();

@@ -1,14 +1,26 @@
 import type { APIResponse, Page, Route } from '@playwright/test';
+import { drawSignature } from '../estimates/signature.ts';
 import { expect, signIn, test } from '../fixtures.ts';
+import { stepTo } from '../media/documents.ts';
 
 const dialog = (page: Page) => page.getByRole('dialog', { name: 'Send Email/SMS' });
 const text = (page: Page) => page.frameLocator('#emailText').locator('body');
 const button = (page: Page, name: string) =>
   dialog(page).getByRole('button', { name, exact: true });
-const report = (page: Page, line: string) => page.locator('#reports li', { hasText: line });
 
-async function open(page: Page, opener: string): Promise<void> {
-  await page.getByRole('button', { name: opener, exact: true }).click();
+/** Where the dialog opens from: the screen, its menu and the entry there. */
+const openers = {
+  client: ['client/profile/10001', '#clientMenu', 'Send email/SMS'],
+  estimate: ['client/project/estimate/20047', '#estimateMenu', 'Send email/SMS'],
+  invoice: ['client/project/invoice/20017/50024', '#invoiceMenu', 'Send email/SMS'],
+  task: ['task/70005', '#taskMenu', 'Send Reminder'],
+} as const;
+
+async function open(page: Page, opener: keyof typeof openers): Promise<void> {
+  const [screen, menu, entry] = openers[opener];
+  if (!page.url().endsWith(screen)) await stepTo(page, `/estimator/${screen}`);
+  await page.locator(menu).click();
+  await page.getByRole('button', { name: entry, exact: true }).click();
   await expect(dialog(page).getByLabel('Email subject')).toBeVisible();
 }
 
@@ -28,16 +40,13 @@ async function add(page: Page, field: string, value: string): Promise<void> {
   await page.keyboard.press('Enter');
 }
 
-test.beforeEach(async ({ page }) => {
-  await signIn(page, 'olivia.hart');
-  await page.goto('/bench/email');
-});
+test.beforeEach(({ page }) => signIn(page, 'olivia.hart'));
 
 test('a client gets one of the company’s own e-mails, as it was edited', async ({
   page,
   company,
 }) => {
-  await open(page, 'Client');
+  await open(page, 'client');
   await expect(button(page, 'Send')).toBeDisabled();
   await choose(page, 'Choose template', /Watering/);
   await expect(text(page)).toContainText('Priya Raman');
@@ -47,7 +56,6 @@ test('a client gets one of the company’s own e-mails, as it was edited', async
   await add(page, 'Email to', 'm.ellis@example.com');
   await button(page, 'Send').click();
   await expect(dialog(page)).toBeHidden();
-  await expect(report(page, 'change')).toHaveCount(1);
   const [mail] = await company.outbox();
   expect(mail.to).toBe('priya.raman@example.com, m.ellis@example.com');
   expect(mail.mail?.body).toContain('A &amp; B. ');
@@ -57,7 +65,7 @@ test('an e-mail that bounces comes back, and refused numbers are named', async (
   page,
   company,
 }) => {
-  await open(page, 'Estimate');
+  await open(page, 'estimate');
   await add(page, 'Email to', 'bounce.carter@example.com');
   await dialog(page).getByLabel('Send SMS').check();
   await add(page, 'SMS to', '7055550000');
@@ -80,7 +88,8 @@ test('a refused text message is tried again without its e-mail', async ({ page, 
   await page.route('**/templates/sendSms', (route) => route.fulfill({ json: { errors: [] } }), {
     times: 1,
   });
-  await open(page, 'Invoice');
+  await open(page, 'invoice');
+  await dialog(page).getByLabel('Send SMS').check();
   await expect(dialog(page).getByLabel('SMS text')).toHaveValue(/20017-I/);
   await button(page, 'Send').click();
   await expect(page.getByText("SMS wasn't sent")).toBeVisible();
@@ -107,7 +116,7 @@ test('a template runs nothing and breaks no layout, and goes out as it is', asyn
     const { data } = await (await answerOf(route, company.port)).json();
     await route.fulfill({ json: { status: true, data: { ...data, email_template_text: body } } });
   });
-  await open(page, 'Estimate');
+  await open(page, 'estimate');
   await expect(text(page)).toContainText('oakoak');
   await text(page).getByText('link').click({ force: true });
   const width = await page.evaluate(() => document.documentElement.scrollWidth);
@@ -121,7 +130,7 @@ test('a template runs nothing and breaks no layout, and goes out as it is', asyn
 test('a late template leaves alone what the user has typed since, and only the last one comes', async ({
   page,
 }) => {
-  await open(page, 'Task');
+  await open(page, 'task');
   const held: (() => void)[] = [];
   await page.route('**/templates/getEmailTemplate', async (route) => {
     await new Promise<void>((resolve) => held.push(resolve));
@@ -142,7 +151,7 @@ test('a late template leaves alone what the user has typed since, and only the l
 });
 
 test('a reminder that does not come leaves the recipients as they are', async ({ page }) => {
-  await open(page, 'Task');
+  await open(page, 'task');
   await choose(page, 'Choose template', 'New appointment');
   await expect(text(page)).toContainText('Karen Boyle');
   await page.route('**/templates/getEmailTemplate', (route) => route.abort());
@@ -150,10 +159,15 @@ test('a reminder that does not come leaves the recipients as they are', async ({
   await expect(page.locator('.qix-alert._error')).toBeVisible();
   await expect(dialog(page).getByText('olivia.hart@example.com')).toBeVisible();
   await expect(dialog(page).getByText('karen.boyle@example.com')).toBeHidden();
+  await button(page, 'Cancel').click();
+
+  // one that is to be there from the start leaves an empty form
+  await open(page, 'estimate');
+  await expect(dialog(page).getByLabel('Email subject')).toHaveValue('');
 });
 
 test('an e-mail does not leave without an address that was mistyped', async ({ page, company }) => {
-  await open(page, 'Estimate');
+  await open(page, 'estimate');
   const address = dialog(page).getByLabel('Email to').last();
   await address.fill('jane@exam');
   await button(page, 'Send').click();
@@ -169,7 +183,7 @@ test('a refusal is told, and a message whose answer is lost goes out once', asyn
   page,
   company,
 }) => {
-  await open(page, 'Estimate');
+  await open(page, 'estimate');
   const refusal = { status: false, errors: { to: 'No such address', from: 'No such sender' } };
   await page.route('**/templates/sendEmail', (route) => route.fulfill({ json: refusal }), {
     times: 1,
@@ -197,41 +211,36 @@ test('without network the e-mail waits, and its text message behind it', async (
   context,
   company,
 }) => {
-  await open(page, 'Invoice');
+  await open(page, 'invoice');
+  await dialog(page).getByLabel('Send SMS').check();
   await expect(dialog(page).getByLabel('SMS text')).toHaveValue(/20017-I/);
   await expect(page.locator('app-alert-wrapper')).toBeAttached(); // it loads in idle time
   await context.setOffline(true);
   await expect(page.getByText('No internet connection')).toBeVisible();
   await button(page, 'Send').click();
   await expect(dialog(page)).toBeHidden();
-  await expect(report(page, 'close true')).toHaveCount(1);
-  await expect(report(page, 'change')).toHaveCount(0);
-
-  // a template that can't come leaves an empty form
-  await open(page, 'Estimate');
-  await expect(page.locator('.qix-alert._error')).toBeVisible();
-  await expect(dialog(page).getByLabel('Email subject')).toHaveValue('');
-  await button(page, 'Cancel').click();
-
   await context.setOffline(false);
   await expect.poll(async () => (await company.outbox()).length).toBe(2);
   expect((await company.outbox()).map(({ kind }) => kind)).toEqual(['sms', 'email']);
 });
 
-test('an edited e-mail is stored for its opener, and a ride begins with the send', async ({
+test('an e-mail that is worded before the estimate is signed goes out so', async ({
   page,
+  company,
 }) => {
-  await open(page, 'Customize');
+  await stepTo(page, '/estimator/estimate/sign/30045');
+  await drawSignature(page);
+  await page.locator('#estimateSignEmail').check();
+  const word = () => page.getByRole('button', { name: 'Customize' }).click();
+  await word();
   await dialog(page).getByLabel('Email subject').fill('Thank you!');
+  await add(page, 'Email to', 'board@example.com');
   await button(page, 'Save').click();
-  await open(page, 'Customize');
+  await word();
   await expect(dialog(page).getByLabel('Email subject')).toHaveValue('Thank you!');
   await button(page, 'Cancel').click();
-
-  await page.route('**/templates/sendEmail', () => undefined);
-  await open(page, 'Ride');
-  await button(page, 'Send').click();
-  await expect(report(page, 'ride')).toHaveCount(1);
-  await expect(report(page, 'close true')).toHaveCount(1);
-  await expect(button(page, 'Send')).toHaveClass(/_busy/);
+  await page.locator('#estimateSignConfirm').click();
+  await expect
+    .poll(() => company.lastMail())
+    .toMatchObject({ subject: 'Thank you!', to: expect.stringContaining('board@example.com') });
 });
