@@ -1,11 +1,28 @@
 import type { Page } from '@playwright/test';
 import { expect, signIn, test } from '../fixtures.ts';
+import { stepTo } from './documents.ts';
 import { fingersOn } from './fingers.ts';
+import { saveInEditor, tiles } from './strip.ts';
 
 declare const tracks: MediaStreamTrack[];
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const camera = (page: Page) => page.getByRole('dialog', { name: 'Camera' });
+const photo = (page: Page) => page.locator('note-composer photo-tile');
+
+/** The notes of a client, which take a photo. */
+async function openNotes(page: Page): Promise<void> {
+  await stepTo(page, '/estimator/client/profile/10017?tab=4');
+  await expect(button(page, 'Camera')).toBeEnabled();
+}
+
+/** From now on the user says no to every question. */
+const refuseAll = (page: Page) =>
+  page.evaluate(() => {
+    navigator.mediaDevices.getUserMedia = () =>
+      Promise.reject(new DOMException('', 'NotAllowedError'));
+  });
+
 const expectLiveTracks = (page: Page, count: number) =>
   expect
     .poll(() => page.evaluate(() => tracks.filter((it) => it.readyState === 'live').length))
@@ -22,28 +39,32 @@ test.beforeEach(async ({ page }) => {
     };
     Object.assign(window, { tracks: opened });
   });
-  await signIn(page, 'diego.ramos');
-  await page.goto('/bench');
-  await page.getByRole('link', { name: 'capture' }).click();
+  await signIn(page, 'olivia.hart');
 });
 
 test('a double tap takes one photo, a real PNG, and the camera is released', async ({ page }) => {
-  await button(page, 'Open the camera').click();
+  await openNotes(page);
+  await button(page, 'Camera').click();
   await expect(button(page, 'Take photo')).toBeEnabled();
   await button(page, 'Switch camera').click();
   await button(page, 'Take photo').dblclick();
   await expect(camera(page)).toHaveCount(0);
-  await expect(page.locator('bench-reports').getByText(/tmp_\d+\.png.*image\/png/)).toHaveCount(1);
-  const photo = await page.locator('#photo').evaluate(async (image: HTMLImageElement) => {
-    await image.decode();
-    const head = await (await (await fetch(image.src)).blob()).slice(1, 4).text();
-    return { head, width: image.naturalWidth };
-  });
-  expect(photo).toEqual({ head: 'PNG', width: 1920 });
   expect(await page.evaluate(() => tracks.map((it) => it.readyState))).toEqual(['ended', 'ended']);
+  // a second photo would open the editor again
+  await saveInEditor(page);
+  await expect(photo(page).getByRole('button')).toHaveAccessibleName(/^tmp_\d+\.png$/);
+  const taken = await photo(page)
+    .locator('img')
+    .evaluate(async (image: HTMLImageElement) => {
+      await image.decode();
+      const head = await (await (await fetch(image.src)).blob()).slice(1, 4).text();
+      return { head, width: image.naturalWidth };
+    });
+  expect(taken).toEqual({ head: 'PNG', width: 1920 });
 });
 
 test('every way out of the camera releases it and gives no photo', async ({ page }) => {
+  await openNotes(page);
   const ways = [
     () => button(page, 'Close').click(),
     async () => {
@@ -60,17 +81,25 @@ test('every way out of the camera releases it and gives no photo', async ({ page
     () => page.evaluate(() => history.back()),
   ];
   for (const leave of ways) {
-    await expect(page.locator('#photo')).toHaveCount(0);
-    await button(page, 'Open the camera').click();
+    await button(page, 'Camera').click();
     await expectLiveTracks(page, 1);
     await leave();
     await expect(camera(page)).toHaveCount(0);
     await expectLiveTracks(page, 0);
     await expect(page.locator('[inert]')).toHaveCount(0);
+    await expect(page.locator('#ieCloseBtn')).toHaveCount(0);
   }
+
+  await openNotes(page);
+  await expect(photo(page)).toHaveCount(0);
+  await refuseAll(page);
+  await button(page, 'Camera').click();
+  await expect(page.getByText('Camera access was denied.')).toBeVisible();
+  await expect(camera(page)).toHaveCount(0);
 });
 
 test('a pinch zooms a camera as far as it can', async ({ page }) => {
+  await openNotes(page);
   // the browser's fake camera has no zoom
   await page.evaluate(() => {
     const settings = { zoom: 100 };
@@ -82,7 +111,7 @@ test('a pinch zooms a camera as far as it can', async ({ page }) => {
     });
   });
   const zoom = () => page.evaluate(() => (tracks[0].getSettings() as { zoom?: number }).zoom);
-  await button(page, 'Open the camera').click();
+  await button(page, 'Camera').click();
   await expect(button(page, 'Take photo')).toBeEnabled();
   const fingers = await fingersOn(page);
   await fingers.pinch([200, 400], 100, 150);
@@ -92,35 +121,36 @@ test('a pinch zooms a camera as far as it can', async ({ page }) => {
   await expect(camera(page).getByText('4.0×')).toBeVisible();
 });
 
-test('a recording plays, and leaving the screen releases the microphone', async ({ page }) => {
-  await button(page, 'Record').click();
-  await expect(button(page, 'Stop')).toBeVisible();
-  await page.waitForTimeout(1000); // the length of the recording
-  await button(page, 'Stop').click();
-  await expect(page.locator('bench-reports')).toContainText(/recording_\d+\.(webm|m4a).*audio\//);
+test("a voice note joins a line's files and plays, and leaving the line releases the microphone", async ({
+  page,
+}) => {
+  await stepTo(page, '/estimator/estimate/create?type=estimate&client_id=10002&lead_id=20072');
+  await button(page, 'Crown cleaning').click();
+  const strip = page.locator('line-files');
+  const record = button(page, 'Record audio');
+  await record.click();
+  await expect(record).toHaveText('00:01');
+  await record.click();
   await expectLiveTracks(page, 0);
+  await expect(tiles(strip)).toHaveAccessibleName(/^recording_\d+\.(webm|m4a)$/);
+  await expect(strip.locator('[aria-busy]')).toHaveCount(0);
+  await tiles(strip).click();
   const played = await page.locator('audio').evaluate(async (audio: HTMLAudioElement) => {
     await audio.play();
     await new Promise((resolve) => (audio.onended = resolve));
     return audio.currentTime;
   });
   expect(played).toBeGreaterThan(0.3);
+  await page.keyboard.press('Escape');
 
-  await button(page, 'Record').click();
+  await record.click();
   await expectLiveTracks(page, 1);
-  await page.locator('#usBack').click();
+  await button(page, 'Save').click();
   await expectLiveTracks(page, 0);
-});
 
-test('a refused camera or microphone is told, and leaves no cover', async ({ page }) => {
-  await page.evaluate(() => {
-    navigator.mediaDevices.getUserMedia = () =>
-      Promise.reject(new DOMException('', 'NotAllowedError'));
-  });
-  await button(page, 'Open the camera').click();
-  await expect(page.getByText('Camera access was denied.')).toBeVisible();
-  await expect(camera(page)).toHaveCount(0);
-  await button(page, 'Record').click();
+  await page.locator('estimate-line').getByRole('button', { name: 'Crown cleaning' }).click();
+  await refuseAll(page);
+  await record.click();
   await expect(page.getByText('Microphone access was denied.')).toBeVisible();
-  await expect(button(page, 'Record')).toBeVisible();
+  await expect(record).toHaveAttribute('aria-pressed', 'false');
 });

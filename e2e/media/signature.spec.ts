@@ -3,11 +3,6 @@ import { expect, signIn, test } from '../fixtures.ts';
 
 test.use({ viewport: { width: 390, height: 500 }, hasTouch: true });
 
-async function openPad(page: Page): Promise<void> {
-  await signIn(page, 'diego.ramos');
-  await page.goto('/bench/signature');
-}
-
 /** Draws with a finger through points that are shares of the sheet's width and height. */
 async function draw(page: Page, ...points: [number, number][]): Promise<void> {
   const box = (await page.locator('canvas').boundingBox())!;
@@ -22,8 +17,11 @@ async function draw(page: Page, ...points: [number, number][]): Promise<void> {
 }
 
 /** The shares of a picture's width and height that its ink reaches from and to. Its paper must be white. */
-function inkOf(page: Page, selector = '#picture'): Promise<number[]> {
-  return page.locator(selector).evaluate(async (shown: HTMLImageElement | HTMLCanvasElement) => {
+function inkOf(page: Page, picture?: string): Promise<number[]> {
+  return page.evaluate(async (picture) => {
+    const shown = picture
+      ? Object.assign(new Image(), { src: picture })
+      : document.querySelector('canvas')!;
     if ('decode' in shown) await shown.decode();
     const sheet = new OffscreenCanvas(1000, 1000).getContext('2d')!;
     sheet.drawImage(shown, 0, 0, 1000, 1000);
@@ -36,18 +34,32 @@ function inkOf(page: Page, selector = '#picture'): Promise<number[]> {
       [top, bottom] = [Math.min(top, y), Math.max(bottom, y)];
     }
     return [left, top, right, bottom].map((edge) => Math.round(edge / 100) / 10);
-  });
+  }, picture);
 }
 
-test('a finger signs in dark ink on white, whichever way the phone is held', async ({ page }) => {
-  await openPad(page);
+test('a finger signs in dark ink on white, whichever way the phone is held, or a name is typed; that is sent', async ({
+  page,
+}) => {
+  const reports: string[] = [];
+  await page.route('**/safety/incident', (route) => {
+    reports.push(route.request().postDataJSON().sign);
+    return route.continue();
+  });
+  await signIn(page, 'nia.brooks');
+  await page.goto('/forms');
+  await page.getByText('Incident form').click();
+  await expect(page.locator('selector-address input').first()).toHaveValue('93 Orchard Street');
+  await page.getByLabel('Describe injury').fill('A branch fell beside the truck');
   await page.locator('html').evaluate((html) => html.classList.add('dark'));
+  const send = page.getByRole('button', { name: 'Send', exact: true });
+
   await page.getByRole('button', { name: 'Sign here' }).tap();
   await expect(page.getByRole('button', { name: 'Sign by hand' })).toBeFocused();
   const place = await page.locator('canvas').boundingBox();
   await draw(page, [0.2, 0.8], [0.3, 0.6], [0.4, 0.4], [0.5, 0.2]);
   await expect.poll(() => inkOf(page)).toEqual([0.2, 0.2, 0.5, 0.8]);
   expect(await page.locator('canvas').boundingBox()).toEqual(place);
+  await expect(send).toBeEnabled();
 
   await page.setViewportSize({ width: 844, height: 390 });
   await page.locator('canvas').scrollIntoViewIfNeeded();
@@ -55,31 +67,22 @@ test('a finger signs in dark ink on white, whichever way the phone is held', asy
   await expect.poll(() => inkOf(page)).toEqual([0.2, 0.2, 0.9, 0.8]);
   await page.getByRole('button', { name: 'Undo' }).tap();
   await expect.poll(() => inkOf(page)).toEqual([0.2, 0.2, 0.5, 0.8]);
-
-  // what a stored form will send is shown on the pad
-  await page.reload();
-  await expect.poll(() => inkOf(page, 'canvas')).toEqual([0.2, 0.2, 0.5, 0.8]);
-  await page.getByRole('button', { name: 'Edit' }).tap();
   await page.getByRole('button', { name: 'Clear' }).tap();
-  await page.getByRole('button', { name: 'Save' }).tap();
-  await expect(page.getByText('Please sign')).toBeVisible();
-});
+  await expect(send).toBeDisabled();
 
-test('a name is typed with the keyboard alone, and a long one fits', async ({ page }) => {
-  await openPad(page);
-  await page.getByRole('button', { name: 'Save' }).press('Enter');
-  await expect(page.getByRole('button', { name: 'Sign here' })).toBeFocused();
-  await page.keyboard.press('Enter');
+  // with the keyboard alone
   await page.getByRole('button', { name: 'Type your name' }).press('Enter');
   await expect(page.getByLabel('Full name')).toBeFocused();
   await page.keyboard.type(' ');
-  await expect(page.locator('#picture')).toHaveCount(0);
-
+  await expect(send).toBeDisabled();
   await page.keyboard.insertText('Marianne Wilhelmina Ostrander de la Cruz');
+  await expect(send).toBeEnabled();
   await page.keyboard.press('Enter');
   const [left, top, right, bottom] = await inkOf(page);
   expect([left, right].map((edge) => Math.abs(edge - 0.5) > 0.3)).toEqual([true, true]);
   expect(bottom - top).toBeLessThan(0.25);
-  await page.getByRole('button', { name: 'Save' }).press('Enter');
-  await expect(page.locator('#reports li')).toHaveText(['submit']);
+  expect(reports).toEqual([]);
+  await send.press('Enter');
+  await expect.poll(() => reports.length).toBe(1);
+  expect(await inkOf(page, reports[0])).toEqual([left, top, right, bottom]);
 });

@@ -5,7 +5,6 @@ import { UiService } from '../app/core/ui/ui.service';
 /** The pages by their addresses, in the order of the alphabet. */
 const pages: Record<string, () => Promise<{ default: Type<unknown> }>> = {
   address: () => import('./address.screen'),
-  capture: () => import('./capture.screen'),
   choosers: () => import('./choosers.screen'),
   'client-card': () => import('./client-card.screen'),
   contacts: () => import('./contacts.screen'),
@@ -25,7 +24,6 @@ const pages: Record<string, () => Promise<{ default: Type<unknown> }>> = {
   renderer: () => import('./renderer.screen'),
   richtext: () => import('./rich-text.screen'),
   select: () => import('./select.screen'),
-  signature: () => import('./signature.screen'),
   workorders: () => import('./workorders.screen'),
 };
 
