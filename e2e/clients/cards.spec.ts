@@ -7,9 +7,9 @@ const frame = (page: Page) => page.frameLocator('#addCreditIframe');
 /** For a client without cards. */
 async function open(page: Page): Promise<void> {
   await signIn(page, 'olivia.hart');
-  await page.goto('/bench/project-dialogs?type=estimate&id=30001');
-  await page.getByRole('button', { name: 'Pay' }).click();
-  await page.getByRole('combobox').first().click();
+  await page.goto('/estimator/client/project/estimate/20001');
+  await page.locator('#estimateAddPayment').click();
+  await page.getByRole('dialog').getByRole('combobox').first().click();
   await page.getByRole('option', { name: 'Credit card' }).click();
 }
 

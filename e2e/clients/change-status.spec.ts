@@ -5,10 +5,11 @@ import { Books, loseAnswer } from './books.ts';
 const dialog = (page: Page) => page.getByRole('dialog', { name: 'Change status' });
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 
-async function open(page: Page, type: string, id: number): Promise<void> {
+/** Opens the dialog from the record's tab, whose address ends as `record` says. */
+async function open(page: Page, record: string, button: string): Promise<void> {
   await signIn(page, 'olivia.hart');
-  await page.goto(`/bench/project-dialogs?type=${type}&id=${id}`);
-  await press(page, 'Status');
+  await page.goto(`/estimator/client/project/${record}`);
+  await page.locator(button).click();
 }
 
 async function applied(page: Page, path: string, apply = 'Apply'): Promise<unknown> {
@@ -17,41 +18,51 @@ async function applied(page: Page, path: string, apply = 'Apply'): Promise<unkno
   return (await sent).postDataJSON();
 }
 
-test('a lead is declined for a reason, unless the server refuses, and also without network', async ({
+test('a lead is declined for a reason, unless the server refuses, also when the network goes; its estimate makes it estimated', async ({
   page,
   context,
 }) => {
   const refusal = { status: false, message: 'The office has this lead open' };
-  const reports = page.locator('#reports li');
-  await open(page, 'lead', 20058);
+  const status = page.locator('#leadStatus');
+  await open(page, 'lead/20058', '#leadStatus');
+  await dialog(page).getByLabel('Estimated').check();
+  await press(page, 'Apply');
+  await expect(page.getByText('The Estimate has not been created')).toBeVisible();
+  await press(page, 'No');
+  await expect(dialog(page)).toBeHidden();
+
+  const before = (await status.textContent())!;
   await page.route('**/leads/update_status', (route) => route.fulfill({ json: refusal }), {
     times: 1,
   });
+  await status.click();
   await dialog(page).getByLabel('No go').check();
   const body = { lead_id: 20058, status_id: 4, lead_reason_status_id: 1 };
   expect(await applied(page, '/leads/update_status')).toMatchObject(body);
   await expect(page.getByText(refusal.message)).toBeVisible();
   await expect(dialog(page)).toBeHidden();
-  await expect(reports).toHaveCount(0);
+  await expect(status).toHaveText(before);
 
-  await press(page, 'Status');
+  await status.click();
   await dialog(page).getByLabel('No go').check();
   await dialog(page).getByRole('combobox').click();
-  await page.getByRole('option').nth(1).click();
+  const reason = page.getByRole('option').nth(1);
+  const name = (await reason.textContent())!.trim();
+  await reason.click();
   await applied(page, '/leads/update_status');
-  await expect(reports).toHaveText(['status [4,2]']);
+  await expect(status).toHaveText('No go');
+  await expect(page.locator('app-client-project-lead .facts')).toContainText(name);
 
+  await status.click();
   await context.setOffline(true);
   await expect(page.getByText('No internet connection')).toBeVisible();
-  await press(page, 'Status');
   await dialog(page).getByLabel('Follow up').check();
   await press(page, 'Apply');
-  await expect(reports).toHaveText(['status [4,2]', 'status [2,null]']);
+  await expect(status).toHaveText('Follow up');
 });
 
 test('a confirmed estimate keeps its work order until the user says yes', async ({ page }) => {
-  await open(page, 'estimate', 30018);
-  const reports = page.locator('#reports li');
+  await open(page, 'estimate/20041', '#estimateStatus');
   let sent = 0;
   page.on('request', (request) => void (sent += +request.url().endsWith('/update_status')));
   await dialog(page).getByLabel('On hold').check();
@@ -61,20 +72,14 @@ test('a confirmed estimate keeps its work order until the user says yes', async 
   expect(sent).toBe(0);
   await press(page, 'Apply');
   expect(await applied(page, '/estimates/update_status', 'Yes')).toMatchObject({
-    estimate_id: 30018,
+    estimate_id: 30040,
     status_id: 5,
     reason_id: null,
   });
   await expect(dialog(page)).toBeHidden();
-  expect([sent, await reports.count()]).toEqual([1, 1]);
-});
-
-test('a lead becomes estimated by its estimate, not by its status', async ({ page }) => {
-  await open(page, 'lead', 20058);
-  await dialog(page).getByLabel('Estimated').check();
-  await press(page, 'Apply');
-  await expect(page.locator('#reports li')).toHaveText(['estimate']);
-  await expect(dialog(page)).toBeHidden();
+  await expect(page.locator('#estimateStatus')).toHaveText('On hold');
+  await expect(page.locator('#prTabWorkorder')).toHaveClass(/_none/);
+  expect(sent).toBe(1);
 });
 
 test('an invoice is completed by its payment, which is never asked for twice', async ({
@@ -88,7 +93,7 @@ test('an invoice is completed by its payment, which is never asked for twice', a
   };
   const apply = page.getByRole('button', { name: 'Apply' });
   const choosePaid = () => dialog(page).getByRole('radio', { name: 'Paid', exact: true }).check();
-  await open(page, 'invoice', 50022);
+  await open(page, 'invoice/20014/50022', '#invoiceStatus');
   await choosePaid();
   await expect(apply).toBeDisabled();
   await choose('Payment method', 'Cash');
@@ -98,7 +103,8 @@ test('an invoice is completed by its payment, which is never asked for twice', a
   await apply.click();
   await expect(page.getByText('Minimum payment amount is $ 203.40')).toBeVisible();
 
-  // the opener still shows the old due when the answer is lost, and when the status is refused
+  // the tab still shows the old due when the answer is lost, and when the status is refused
+  await page.route('**/project/details/20014', (route) => route.fulfill({ status: 502 }));
   await amount.fill('203.40');
   const marks = await loseAnswer(page, companyPort);
   await apply.click();
@@ -110,11 +116,12 @@ test('an invoice is completed by its payment, which is never asked for twice', a
   });
   await apply.click();
   await expect(page.getByText(refusal.message)).toBeVisible();
-  await press(page, 'Status');
+  await expect(page.locator('#invoiceAddPayment')).toBeVisible();
+  await page.locator('#invoiceStatus').click();
   await choosePaid();
   await expect(amount).toBeHidden();
   await apply.click();
-  await expect(page.locator('#reports')).toHaveText('status [4,null]');
+  await expect(page.locator('#invoiceStatus')).toHaveText('Paid');
   const { paid, due } = await books.read();
   expect([marks.length, paid.at(-1), due[50022]]).toEqual([1, [50022, 203.4], 0]);
 });

@@ -5,15 +5,16 @@ test('another contact is chosen for a project, unless the server refuses, and al
   context,
 }) => {
   await signIn(page, 'olivia.hart');
-  await page.goto('/bench/client-card?lead=20001');
-  await page.getByRole('button', { name: 'Details' }).click();
-  const chosen = page.getByRole('combobox');
-  const phone = page.locator('button.row').filter({ hasText: '555' });
-  const reports = page.locator('#reports li').filter({ hasText: 'contact' });
+  await page.goto('/estimator/client/project/lead/20001');
+  const card = page.locator('client-info');
+  const chosen = card.getByRole('combobox');
+  const phone = card.locator('button.row').filter({ hasText: '555' });
+  const unfold = () => card.getByRole('button', { name: 'Details' }).click();
   const choose = async (name: string) => {
     await chosen.click();
     await page.getByRole('option', { name }).click();
   };
+  await unfold();
   await expect(chosen).toContainText('Priya Raman');
 
   const refusal = { status: false, message: 'The office has this lead open' };
@@ -23,20 +24,23 @@ test('another contact is chosen for a project, unless the server refuses, and al
   await choose('Mei Tanaka');
   await expect(page.getByText(refusal.message)).toBeVisible();
   await expect(chosen).toContainText('Priya Raman');
-  await expect(reports).toHaveCount(0);
 
+  const saved = page.waitForResponse('**/leads/update_lead');
   await choose('Mei Tanaka');
-  await expect(reports).toHaveCount(1);
   await expect(phone).toHaveText('(249) 555-0111');
+  await saved;
   await page.reload();
-  await page.getByRole('button', { name: 'Details' }).click();
+  await unfold();
   await expect(chosen).toContainText('Mei Tanaka');
 
   await context.setOffline(true);
   await expect(page.getByText('No internet connection')).toBeVisible();
   await choose('Luc Fortier');
-  await expect(reports).toHaveCount(1);
   await expect(phone).toHaveText('(249) 555-0112');
+  // the other tabs call the same contact
+  await page.locator('#prTabEstimate').click();
+  await unfold();
+  await expect(chosen).toContainText('Luc Fortier');
 });
 
 test('an estimate goes to the new contact, even if its page was left before the contact was saved', async ({

@@ -1,33 +1,5 @@
 import { expect, signIn, test } from '../fixtures.ts';
 
-test("a project's contact is chosen, and stays when the server refuses", async ({ page }) => {
-  await signIn(page, 'olivia.hart');
-  await page.goto('/bench/project-dialogs?type=estimate&id=30001');
-  const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
-  const [contacts, reports] = [page.getByRole('radio'), page.locator('#reports li')];
-
-  await press('Contact');
-  await expect(contacts.first()).toBeChecked();
-  await contacts.nth(2).check();
-  await press('Cancel');
-  await expect(contacts).toHaveCount(0);
-
-  const refusal = { status: false, message: 'The office has this lead open' };
-  await page.route('**/leads/update_lead', (route) => route.fulfill({ json: refusal }), {
-    times: 1,
-  });
-  await press('Contact');
-  await contacts.nth(2).check();
-  await press('Apply');
-  await expect(page.getByText(refusal.message)).toBeVisible();
-  await expect(contacts.nth(2)).toBeChecked();
-  await expect(reports).toHaveCount(0);
-
-  await press('Apply');
-  await expect(contacts).toHaveCount(0);
-  await expect(reports).toHaveText(['contact 15003']);
-});
-
 test('a communication note is kept once, as it was typed; a refused one stays in its field', async ({
   page,
 }) => {

@@ -3,6 +3,10 @@ import { expect, signIn, test } from '../fixtures.ts';
 import { add as addFile, photo, tiles } from '../media/strip.ts';
 import { Books, loseAnswer } from './books.ts';
 
+/** Invoices, as an address names them: the project, then the invoice. */
+const PARTLY_BILLED = '20017/50024';
+const SMALL_REST = '20014/50022';
+
 const dialog = (page: Page) => page.getByRole('dialog').last();
 const add = (page: Page) => dialog(page).getByRole('button', { name: 'Add payment' });
 const amount = (page: Page) => dialog(page).getByLabel('Amount', { exact: true });
@@ -17,10 +21,15 @@ async function fill(field: Locator, text: string): Promise<void> {
   await field.blur();
 }
 
+const sums = (page: Page) => page.locator('client-project-calculation');
+
+/** What was paid of the invoice on screen. */
+const paidSum = (page: Page) => page.locator('.paid b');
+
 /** Opens the payment of an invoice, by cheque unless the method says otherwise. */
-async function openPayment(page: Page, invoice: number, method = 'Cheque'): Promise<void> {
-  await page.goto(`/bench/project-dialogs?type=invoice&id=${invoice}`);
-  await page.getByRole('button', { name: 'Pay' }).click();
+async function openPayment(page: Page, invoice: string, method = 'Cheque'): Promise<void> {
+  await page.goto(`/estimator/client/project/invoice/${invoice}`);
+  await page.locator('#invoiceAddPayment').click();
   await choose(page, 'Payment method', method);
   await choose(page, 'Payment account', 'Tree services');
 }
@@ -79,10 +88,10 @@ test('a part that is paid is paid once, though its answer is lost, the page is r
   const books = await Books.open(companyPort, 20017);
   const paid = async () => (await books.read()).paid.map(([, amount]) => amount);
   await signIn(page, 'olivia.hart');
-  await openPayment(page, 50024);
+  await openPayment(page, PARTLY_BILLED);
   await fill(amount(page), '100');
   const behind = await context.newPage();
-  await openPayment(behind, 50024);
+  await openPayment(behind, PARTLY_BILLED);
   await fill(amount(behind), '250');
 
   const marks = await loseAnswer(page, companyPort);
@@ -97,24 +106,24 @@ test('a part that is paid is paid once, though its answer is lost, the page is r
   await expect(page.getByText(/Take this one too/)).toBeVisible();
   await page.getByRole('button', { name: 'No', exact: true }).click();
   await page.reload();
-  await openPayment(page, 50024);
+  await openPayment(page, PARTLY_BILLED);
   await fill(amount(page), '100');
   await add(page).click();
   await expect(page.getByText(/it counts only once. To pay/)).toBeVisible();
   expect([marks.length, new Set(marks).size, await paid()]).toEqual([2, 1, [100]]);
 
   // whoever sees that it was taken may pay as much again
-  await openPayment(page, 50024);
+  await openPayment(page, PARTLY_BILLED);
   await fill(amount(page), '250');
   await add(page).click();
-  await expect(page.locator('#reports')).toHaveText('paid 250');
+  await expect(paidSum(page)).toHaveText('$ 350.00');
   await add(behind).click();
-  await expect(behind.locator('#reports')).toHaveText('paid 250');
+  await expect(paidSum(behind)).toHaveText('$ 350.00');
   expect(await paid()).toEqual([100, 250]);
-  await openPayment(page, 50024);
+  await openPayment(page, PARTLY_BILLED);
   await fill(amount(page), '250');
   await add(page).click();
-  await expect(page.locator('#reports')).toHaveText('paid 250');
+  await expect(paidSum(page)).toHaveText('$ 600.00');
   expect(await paid()).toEqual([100, 250, 250]);
 });
 
@@ -125,11 +134,12 @@ test('whoever is shown old dues, as the server fails, pays no second time', asyn
   const books = await Books.open(companyPort, 20017);
   await signIn(page, 'olivia.hart');
   const pay = async () => {
-    await openPayment(page, 50024);
+    await openPayment(page, PARTLY_BILLED);
     await expect(dialog(page)).toContainText('Total due: $ 1,728.90');
     await fill(amount(page), '250');
     await add(page).click();
-    await expect(page.locator('#reports')).toHaveText('paid 250');
+    await expect(page.getByRole('dialog')).toHaveCount(0);
+    await expect(paidSum(page)).toHaveText('$ 250.00');
   };
   await pay();
   await page.route('**/clients/details/**', (route) => route.fulfill({ status: 502 }));
@@ -146,7 +156,7 @@ test('a card that declines is replaced by another, and too much is paid', async 
   await books.addCard(10014, 'credit');
   await books.addCard(10014, 'declining');
   await signIn(page, 'olivia.hart');
-  await openPayment(page, 50022, 'Credit card');
+  await openPayment(page, SMALL_REST, 'Credit card');
   const card = dialog(page).getByRole('combobox', { name: 'Credit card' });
   await expect(card).toContainText('0002');
   await expect(dialog(page)).toContainText(/Total payment\s*\$ 208.49/);
@@ -155,7 +165,7 @@ test('a card that declines is replaced by another, and too much is paid', async 
   await choose(page, 'Credit card', /4242/);
   await fill(amount(page), '250');
   await add(page).click();
-  await expect(page.locator('#reports')).toHaveText('paid 250');
+  await expect(sums(page)).toContainText('- $ 46.60');
   const { paid, due } = await books.read();
   expect([paid.at(-1), due[50022]]).toEqual([[50022, 250], -46.6]);
 });
@@ -163,11 +173,11 @@ test('a card that declines is replaced by another, and too much is paid', async 
 test('a photo of the cheque goes along', async ({ page, companyPort }) => {
   const books = await Books.open(companyPort, 20014);
   await signIn(page, 'olivia.hart');
-  await openPayment(page, 50022);
+  await openPayment(page, SMALL_REST);
   const strip = dialog(page).locator('photos');
   await addFile(strip, await photo(page, 'counterfoil.jpg'));
   await expect(tiles(strip)).toHaveCount(1);
   await add(page).click();
-  await expect(page.locator('#reports')).toHaveText('paid 203.4');
+  await expect(page.getByRole('dialog')).toHaveCount(0);
   expect(await books.receipts()).toContain('counterfoil.jpg');
 });

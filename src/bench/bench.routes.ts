@@ -6,7 +6,6 @@ import { UiService } from '../app/core/ui/ui.service';
 const pages: Record<string, () => Promise<{ default: Type<unknown> }>> = {
   address: () => import('./address.screen'),
   choosers: () => import('./choosers.screen'),
-  'client-card': () => import('./client-card.screen'),
   contacts: () => import('./contacts.screen'),
   dates: () => import('./dates.screen'),
   forms: () => import('./forms.screen'),
@@ -19,7 +18,6 @@ const pages: Record<string, () => Promise<{ default: Type<unknown> }>> = {
   people: () => import('./people.screen'),
   photos: () => import('./photos.screen'),
   pins: () => import('./pins.screen'),
-  'project-dialogs': () => import('./project-dialogs.screen'),
   records: () => import('./records.screen'),
   renderer: () => import('./renderer.screen'),
   richtext: () => import('./rich-text.screen'),
