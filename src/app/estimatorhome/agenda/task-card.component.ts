@@ -10,6 +10,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { ClientTypeComponent } from '../../clients/client-card/client-type.component';
 import { convertAddress } from '../../core/text';
 import { IconComponent } from '../../core/ui/icon.component';
+import { LeadPriorityComponent } from '../../leads/lead-priority.component';
 import { DateFormatPipe } from '../../signin/format/date-format.pipe';
 import { type AgendaTask, placeOf } from './agenda-tasks';
 
@@ -24,7 +25,13 @@ const CHANNELS = [
 @Component({
   selector: 'task-card',
   changeDetection: ChangeDetectionStrategy.OnPush,
-  imports: [ClientTypeComponent, DateFormatPipe, IconComponent, TranslatePipe],
+  imports: [
+    ClientTypeComponent,
+    DateFormatPipe,
+    IconComponent,
+    LeadPriorityComponent,
+    TranslatePipe,
+  ],
   templateUrl: './task-card.component.html',
   styleUrl: './task-card.component.css',
   encapsulation: ViewEncapsulation.None,

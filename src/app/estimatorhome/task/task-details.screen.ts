@@ -24,7 +24,7 @@ import { ViewAddressComponent } from '../../formengine/controls/address/view-add
 import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
 import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
 import { WTextareaComponent } from '../../formengine/controls/textarea/textarea.component';
-import { priorityBadge } from '../../leads/lead-priority';
+import { LeadPriorityComponent } from '../../leads/lead-priority.component';
 import { PhotosComponent } from '../../media/photos/photos.component';
 import { ConfigService } from '../../signin/config.service';
 import { DateFormatPipe } from '../../signin/format/date-format.pipe';
@@ -45,6 +45,7 @@ const STATUSES: Record<string, string> = { new: 'e.new', cancelled: 'c.canceled'
     ClientInfoComponent,
     DateFormatPipe,
     IconComponent,
+    LeadPriorityComponent,
     PhotosComponent,
     PullToRefreshDirective,
     RouterLink,
@@ -92,7 +93,6 @@ export class TaskDetailsComponent {
     return areIdsEqual(project?.lead._id, this.task()?.task_lead_id) ? project : undefined;
   });
   protected readonly lead = computed(() => this.project()?.lead);
-  protected readonly priority = computed(() => priorityBadge(this.lead()));
   protected readonly wishes = computed(() => {
     const { services = [], products = [], bundles = [], tags = [] } = this.lead() ?? {};
     return Object.entries({

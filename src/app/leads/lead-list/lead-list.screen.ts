@@ -16,6 +16,7 @@ import { DateFormatPipe } from '../../signin/format/date-format.pipe';
 import type { LeadModel } from '../../signin/models/lead.model';
 import { UserService } from '../../signin/user.service';
 import { LeadMenuService } from '../lead-menu.service';
+import { LeadPriorityComponent } from '../lead-priority.component';
 import { LeadService } from '../lead.service';
 
 const MAP = '/estimator/lead/map';
@@ -33,6 +34,7 @@ const COLUMNS =
     IconComponent,
     ItemDirective,
     ListBarComponent,
+    LeadPriorityComponent,
     ListComponent,
     PhonePipe,
     PullToRefreshDirective,

@@ -6,7 +6,7 @@ import { CleanHtmlPipe } from '../../../core/ui/clean-html.pipe';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { ViewAddressComponent } from '../../../formengine/controls/address/view-address.component';
 import { LeadMenuService } from '../../../leads/lead-menu.service';
-import { priorityBadge } from '../../../leads/lead-priority';
+import { LeadPriorityComponent } from '../../../leads/lead-priority.component';
 import { LeadService } from '../../../leads/lead.service';
 import { DateFormatPipe } from '../../../signin/format/date-format.pipe';
 import type { LeadModel } from '../../../signin/models/lead.model';
@@ -30,6 +30,7 @@ const CHANNELS: Record<number, string> = { 0: 'c.email', 1: 'x.phoneCall' };
     DateFormatPipe,
     EstimatorNameComponent,
     IconComponent,
+    LeadPriorityComponent,
     ProjectFilesComponent,
     RecordPageComponent,
     RouterLink,
@@ -52,7 +53,6 @@ export class ClientProjectLeadComponent extends ProjectTabBase {
     const no = this.lead()?.no;
     return !!no && !isTemporaryId(no);
   });
-  protected readonly priority = computed(() => priorityBadge(this.lead()));
 
   protected readonly isEstimated = computed(() => {
     const lead = this.lead();
