@@ -35,6 +35,8 @@ interface FirstTry<L extends TriedList, T> extends TryOptions {
 interface TryOptions {
   /** It changes no record, so earlier changes don't hold it back. */
   mayOvertake?: boolean;
+  /** What is noted of the call while it waits. */
+  note?: Partial<Note>;
 }
 
 /** Calls that wait for the network, or for their answer. All services share one list of posts and one of gets. */
@@ -74,7 +76,7 @@ export class HeldCallsService {
   async tryOrHold<T extends object>(
     given: HeldCall,
     attempt: Attempt<T>,
-    { mayOvertake = false }: TryOptions = {},
+    { mayOvertake = false, note }: TryOptions = {},
   ): Promise<T | 'waiting' | 'failed'> {
     const item = snapshot(given);
     const { url, doc } = item;
@@ -82,7 +84,7 @@ export class HeldCallsService {
     const call = { path: url, body: payloadOf(doc) };
     return this.tryOrHoldEntry<'post_requests', T>({
       list: 'post_requests',
-      draft: { item, note: { mark } },
+      draft: { item, note: { ...note, mark } },
       call,
       join: withHeldPost,
       mayOvertake,

@@ -56,6 +56,8 @@ export class WaitingWorkService {
   readonly changed$ = new Subject<boolean>();
   /** The receipts that this tab has stored. They are no edits. */
   readonly receipts$ = new Subject<Receipt[]>();
+  /** The marks of the entries that this tab has sent, removed or changed. */
+  readonly endedHere = new Set<string>();
 
   read<L extends List>(list: L, owner = currentOwner(this.http)): Promise<Noted<Items[L]>[]> {
     return this.inTurn(async () => this.own(list, owner, await this.book.read()));
@@ -96,6 +98,8 @@ export class WaitingWorkService {
       const others = unsent.filter(({ note }) => note.owner !== owner);
       const changed = await change(own, others, () => this.all(owner));
       if (changed === own) return null;
+      const stay = new Set(changed.map(({ note }) => note?.mark));
+      for (const { note } of own) if (!stay.has(note.mark)) this.endedHere.add(note.mark);
       if (changed.length > own.length) await this.keepReserve();
       // What has been sent leaves the list only in `settle`, together with its holds.
       const sent = all.filter(({ note }) => marks.has(note.mark));
@@ -116,9 +120,13 @@ export class WaitingWorkService {
     return this.edit(list, without, owner);
   }
 
-  /** For what the server has. An entry that was changed on the way stays, to be sent again: that gives false. */
-  removeSent({ list, note: { mark, owner } }: Entry): Promise<boolean> {
-    return this.remove(list, ({ note }) => note.mark === mark, owner);
+  /**
+   * For what the server has. An entry that was changed on the way stays, to be sent again: that gives false. `others` of
+   * the same list go along.
+   */
+  removeSent({ list, note: { mark, owner } }: Entry, others: Entry[] = []): Promise<boolean> {
+    const marks = [mark, ...others.map(({ note }) => note.mark)];
+    return this.remove(list, ({ note }) => marks.includes(note.mark), owner);
   }
 
   /**
@@ -128,6 +136,7 @@ export class WaitingWorkService {
    */
   async addReceipts(receipts: Receipt[], owner: string): Promise<void> {
     if (!receipts.length) return;
+    for (const receipt of receipts) if ('mark' in receipt) this.endedHere.add(receipt.mark);
     await this.book.add(receipts).catch(() =>
       this.inTurn(async () => {
         // A full device makes room by letting go of what it has sent. At worst the lists are written at once.

@@ -90,6 +90,8 @@ export interface Note {
   /** Of a post or a file: it was stored for its first try, so the server may have it. */
   isTried?: boolean;
 
+  /** Of the status of a job's line: it comes of the job's summary. */
+  isOfSummary?: boolean;
   /** Of a signature: the save that it stands under was given up. It is never sent, for it would confirm another one. */
   isVoid?: boolean;
   /** Of a status: its own copy. Another user or company on the device may write under the same key. */

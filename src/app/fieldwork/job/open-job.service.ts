@@ -245,6 +245,7 @@ export class OpenJobService {
         const sent = await this.ask.post(path, body);
         return !sent.failure || sent.failure === 'refused' ? sent : undefined;
       },
+      { note: { isOfSummary: true } },
     );
     if (typeof answer === 'string') return answer === 'waiting';
     if (answer.failure) this.ask.tell(answer);

@@ -149,6 +149,15 @@ export function signaturesOf(save: Entry, { entries, ids }: Waiting): Entry[] {
   );
 }
 
+/** The statuses that the summary of a job gives its lines. They stay while another summary of the job waits. */
+export function linesOf(summary: Entry, { entries }: Waiting): Entry[] {
+  const [, job] = /^\/jobs\/stop_summary\/(\d+)$/.exec(summary.path) ?? [];
+  const isOther = ({ path, note }: Entry) =>
+    path === summary.path && note.mark !== summary.note.mark;
+  if (!job || entries.some(isOther)) return [];
+  return entries.filter(({ note, body }) => note.isOfSummary && String(body.job_id) === job);
+}
+
 /** A file neither waits for the changes of its record nor holds them back. */
 function subjectsOf(entry: Entry, names: string[], ids: ServerIds): string[] {
   const { list, path, body } = entry;

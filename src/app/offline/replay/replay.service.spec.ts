@@ -1,10 +1,13 @@
 import { TestBed } from '@angular/core/testing';
 import { CoreService } from '../../core/core.service';
 import { ChangesService } from '../changes.service';
+import { HeldCallsService } from '../held-calls.service';
 import { NextToSyncService } from '../next-to-sync.service';
 import type { OfflineQueue, Payload } from '../offline-request';
 import { Answer, Device, Server, stored } from '../offline.testing';
 import { SyncService } from '../sync.service';
+import { LINE_STATUS } from '../temporary-ids';
+import type { Note } from '../waiting-work';
 
 const [C, L, E] = [1709629200001, 1709629200002, 1709629200003];
 const made = {
@@ -344,16 +347,41 @@ describe('the replay', () => {
     ]);
   });
 
-  it('has the screens load what another tab has sent, also when the news of it comes late', async () => {
+  it('has the screens load what another tab has sent, whatever comes meanwhile, and not what the user takes back', async () => {
     const before = { ...localStorage };
+    const waits = (count: number) =>
+      vi.waitFor(() => expect(device.replay.waiting()).toHaveLength(count));
     await hold('/same');
-    await vi.waitFor(() => expect(device.replay.waiting()).toHaveLength(1));
+    await hold('/contacts/create', { tmp_contact_id: C, cc_name: 'Ola' });
+    await waits(2);
     const told = vi.fn();
     TestBed.inject(CoreService).on('sync').subscribe(told);
+    await hold(`/contacts/delete/${C}`);
+    await waits(1);
+    expect(told).not.toHaveBeenCalled();
+
     localStorage.clear();
     Object.assign(localStorage, before);
+    await hold('/new');
+    await vi.waitFor(() => expect(told).toHaveBeenCalledTimes(1));
+    expect(device.replay.waiting().map(({ path }) => path)).toEqual(['/new']);
+  });
+
+  it('drops what a summary says of the lines of its job when the user gives it up', async () => {
+    const setLine = (line: number, note?: Partial<Note>) =>
+      TestBed.inject(HeldCallsService).tryOrHold(
+        { url: LINE_STATUS, doc: { estimates_services_id: line, job_id: 5 } },
+        async () => undefined,
+        { note },
+      );
+    await hold('/jobs/stop_summary/5');
+    await setLine(1, { isOfSummary: true });
+    await setLine(2);
+    answer({ '/jobs/stop_summary/5': 409 });
     await device.online(true);
-    expect([server.paths, told.mock.calls.length]).toEqual([[], 1]);
+    await device.replay.discard(device.replay.refused()[0]);
+    expect(server.bodiesOf(LINE_STATUS)).toMatchObject([{ estimates_services_id: 2 }]);
+    expect(device.replay.waiting()).toEqual([]);
   });
 
   it('has the screens load once when the user gives up, and not for the shorter list of another user', async () => {

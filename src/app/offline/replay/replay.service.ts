@@ -20,7 +20,7 @@ import { Entry, isUsersWork, KEEP_TIME, madeAt, ServerIds } from '../waiting-wor
 import { WaitingWorkService } from '../waiting-work.service';
 import { CourierService } from './courier.service';
 import { LocalCopiesService } from './local-copies.service';
-import { isLoose, isPlain, plan, signaturesOf, Step } from './order';
+import { isLoose, isPlain, linesOf, plan, signaturesOf, Step } from './order';
 import { FormServerSilent, Interrupted, Refused, Unanswered } from './outcome';
 import { RequestSenderService } from './request-sender.service';
 import { Round } from './round';
@@ -167,8 +167,9 @@ export class ReplayService {
   async discard(entry: Entry): Promise<void> {
     if (isProjectSave(entry.path)) await this.voidSignatures(entry);
     if (entry.list === 'wo_update_status_payload_holds') await this.copies.afterStatus(entry);
+    const lines = linesOf(entry, await this.work.readAll(entry.note.owner));
     if (entry.list === 'uploadRequests') await this.dropFile(entry);
-    else if ((await this.work.removeSent(entry)) && entry.list === 'requests') {
+    else if ((await this.work.removeSent(entry, lines)) && entry.list === 'requests') {
       const waiting = (await this.work.read('requests')).map(({ item }) => item);
       await this.copies.afterDiscard(entry, waiting);
     }
@@ -371,7 +372,10 @@ export class ReplayService {
       const before = this.left().filter(({ note }) => note.owner === owner);
       this.left.set(work.filter((entry) => !isOnFirstTry(entry)));
       // Another tab has sent it or given it up: the screens load what the server has now, as after a replay of this tab.
-      if (!this.sending() && this.left().length < before.length) this.core.emit('sync', true);
+      const places = new Set(waiting.entries.map(({ note }) => note.at));
+      const isGoneElsewhere = ({ note }: Entry) =>
+        !places.has(note.at) && !this.work.endedHere.has(note.mark);
+      if (before.some(isGoneElsewhere)) this.core.emit('sync', true);
       // A sign-out ends an upload that is under way, so its file isn't work that stays.
       const posts = work.filter(({ list }) => list !== 'uploadRequests');
       this.onFirstTry.set(posts.filter(isOnFirstTry).length);
