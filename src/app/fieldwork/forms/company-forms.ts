@@ -17,6 +17,12 @@ export interface FormVisit {
   submissionId: string;
 }
 
+/** Address of the page on which the form of a job is changed after it was filled in. */
+export function jobFormUrl({ jobForm, jobId, clientId, submissionId }: FormVisit): string {
+  const submission = submissionId && `&form=${submissionId}`;
+  return `/form/${jobForm === 'safety' ? 'job' : 'finish'}/${jobId}/${clientId}?edit=1${submission}`;
+}
+
 /** Address of the page that shows the form. */
 export function formUrl({ form_id, used_as, entity }: FormDescriptor): string {
   const places = { clock: 'tracker', app: 'app', estimate: 'estimate' } as const;

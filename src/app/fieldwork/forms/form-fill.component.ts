@@ -84,6 +84,8 @@ export class FormFillComponent {
   private isBusy = false;
   private endVideos?: () => void;
   private isSent = false;
+  /** The server has refused what was sent before. */
+  private readonly isCorrection = signal(false);
   private readonly hasFailed = signal(false);
 
   protected readonly title = computed(() => {
@@ -96,6 +98,7 @@ export class FormFillComponent {
     () =>
       !this.form()?.mandatory ||
       !!this.visit().submissionId ||
+      this.isCorrection() ||
       this.shown() === null ||
       this.hasFailed(),
   );
@@ -167,7 +170,8 @@ export class FormFillComponent {
     if (!form || this.isBusy) return;
     this.isBusy = true;
     const { jobForm, jobId, submissionId } = this.visit();
-    const isOld = jobForm && !submissionId && (await this.forms.isFilled(jobId!, jobForm));
+    const isNew = jobForm && !submissionId && !this.isCorrection();
+    const isOld = isNew && (await this.forms.isFilled(jobId!, jobForm));
     if (isOld) return this.goOn(form); // it was sent in another tab
     const result = await this.submits.submit(form, this.visit(), body);
     this.isSent = result.end === 'taken' || result.end === 'waiting';
@@ -224,12 +228,15 @@ export class FormFillComponent {
 
   // ── the form's content ──
 
-  private async firstData({ form_id }: FormDescriptor): Promise<Payload | undefined> {
+  private async firstData(form: FormDescriptor): Promise<Payload | undefined> {
     const { submissionId } = this.visit();
+    const refused = await this.submits.refused(form, this.visit());
+    this.isCorrection.set(!!refused);
     const draft = await this.store.getJsonAsync<Payload>(this.draftKey());
     this.typed = draft ?? undefined;
-    if (submissionId) {
-      const { data } = await this.server.submission(form_id, submissionId);
+    if (refused) this.original = refused;
+    else if (submissionId) {
+      const { data } = await this.server.submission(form.form_id, submissionId);
       if (!data) return undefined;
       this.original = data.data;
     }

@@ -6,7 +6,7 @@ import { FormSubmissionsService } from '../../offline/forms/form-submissions.ser
 import type { Payload } from '../../offline/offline-request';
 import { ConfigService } from '../../signin/config.service';
 import { EventsService } from '../events.service';
-import type { FormVisit } from './company-forms';
+import { type FormVisit, jobFormUrl } from './company-forms';
 import { afterForm, changeReport, reportOf } from './form-report';
 import { FormsService } from './forms.service';
 
@@ -18,18 +18,24 @@ export class FormSubmitService {
   private readonly forms = inject(FormsService);
   private readonly submissions = inject(FormSubmissionsService);
 
+  /** The answers that the user has to correct: the server has refused this form of a job after it has waited. */
+  async refused(
+    { form_id }: Pick<FormDescriptor, 'form_id'>,
+    { jobId }: Pick<FormVisit, 'jobId'>,
+  ): Promise<Payload | undefined> {
+    return jobId ? this.submissions.refused(jobId, form_id) : undefined;
+  }
+
   /** Always ends. A job's state on the device changes only once its form is sent or queued. */
-  async submit(
-    form: FormDescriptor,
-    { jobId, submissionId }: FormVisit,
-    body: Payload,
-  ): Promise<SubmissionEnd> {
+  async submit(form: FormDescriptor, visit: FormVisit, body: Payload): Promise<SubmissionEnd> {
+    const { jobId, submissionId } = visit;
     const job = jobId ? await this.events.event(jobId) : undefined;
     const now = DateTz.getDateTimeInTz(this.company.timezone());
     const result = await this.submissions.submit({
       job_id: jobId,
       kind: form.used_as === 'safety' || form.used_as === 'finish' ? form.used_as : 'other',
       _fid: form.form_id,
+      address: jobId ? jobFormUrl(visit) : undefined,
       _submitionId: submissionId,
       body,
       report: submissionId

@@ -20,6 +20,8 @@ export interface QueuedFormSubmission {
   _fid: string;
   /** What the user knows the form by. Without it the company's configuration is asked. */
   title?: string;
+  /** Where the user can correct it, when the server has refused it after it has waited. */
+  address?: string;
   /** The submission that is edited; "" for a new one. */
   _submitionId: string;
   /** What the renderer gives: `data`, and what stands beside it. */

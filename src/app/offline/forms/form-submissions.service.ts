@@ -2,7 +2,7 @@ import { inject, Service } from '@angular/core';
 import { CoreService } from '../../core/core.service';
 import { AskService } from '../../signin/ask.service';
 import { HeldCallsService } from '../held-calls.service';
-import { snapshot } from '../offline-request';
+import { type Payload, snapshot } from '../offline-request';
 import { Refused, Unanswered } from '../replay/outcome';
 import type { Note } from '../waiting-work';
 import { WaitingWorkService } from '../waiting-work.service';
@@ -63,6 +63,14 @@ export class FormSubmissionsService {
     if (typeof answer === 'string') return { end: answer };
     if (answer.end === 'taken') this.core.emit('serverChanged');
     return answer;
+  }
+
+  /** What the user has filled in for a job, and the server has refused after it has waited. */
+  async refused(jobId: number, formId: string): Promise<Payload | undefined> {
+    const waiting = await this.work.read('formSubmitted').catch(() => []);
+    const isIt = ({ item, note }: (typeof waiting)[number]) =>
+      item.job_id === jobId && item._fid === formId && note.refusal !== undefined;
+    return waiting.find(isIt)?.item.body.data as Payload | undefined;
   }
 
   private async report(path: string, body: object): Promise<void> {

@@ -7,6 +7,7 @@ import {
   signal,
   ViewEncapsulation,
 } from '@angular/core';
+import { Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import { toTzDate } from '../../core/dates';
@@ -34,6 +35,7 @@ export class WaitingWorkModalComponent {
   readonly close = input.required<() => void>();
 
   private readonly replay = inject(ReplayService);
+  private readonly router = inject(Router);
   private readonly alert = inject(AlertService);
   private readonly translate = inject(TranslateService);
   private readonly config = inject(ConfigService);
@@ -62,6 +64,16 @@ export class WaitingWorkModalComponent {
       Promise.race([this.replay.tryAgain(), pause(LONGEST_TRY)]),
     ]);
     this.isTrying.set(false);
+  }
+
+  /** Of the screen on which a refused form is corrected. */
+  protected addressOf({ list, item }: Entry): string | undefined {
+    return list === 'formSubmitted' ? item.address : undefined;
+  }
+
+  protected async correct(address: string): Promise<void> {
+    this.close()();
+    await this.router.navigateByUrl(address);
   }
 
   protected async discard(entry: Entry): Promise<void> {
