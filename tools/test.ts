@@ -123,9 +123,11 @@ const serverTests = (files = ['{server,tools}/**/*.test.ts']) =>
   ]);
 
 async function browserTests(files: string[] = []): Promise<boolean> {
+  const isChaosMeant = !files.length || files.some((file) => file.endsWith('chaos.spec.ts'));
   const ready = await Promise.all([
     !!findBrowser() || step('browser', installBrowser),
     check('build', ng, 'build', '-c', 'production,bench'),
+    !isChaosMeant || check('chaos build', ng, 'build', '-c', 'production,chaos'),
   ]);
   if (ready.includes(false)) return false;
   return tests('browser tests', (report) => [

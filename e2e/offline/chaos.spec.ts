@@ -2,12 +2,12 @@
  * Two users make random edits on one device, with and without network, while all goes wrong that can. `npm run chaos` is the long
  * run. CHAOS_SEED repeats a run's edits and mishaps; only the machine's timing differs.
  */
-import { writeFileSync } from 'node:fs';
+import { existsSync, writeFileSync } from 'node:fs';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { BrowserContext, Page } from '@playwright/test';
-import type { Edit, OfflineBench } from '../../src/bench/offline-edit.model.ts';
-import { Dice } from './chaos/dice.ts';
 import { acceptedChanges } from './chaos/accepted.ts';
+import { Dice } from './chaos/dice.ts';
+import type { Chaos, Edit } from './chaos/edits.ts';
 import { Office } from './chaos/office.ts';
 import { type Passage, Road, userOf } from './chaos/road.ts';
 import { type ClientState, Story } from './chaos/story.ts';
@@ -19,8 +19,9 @@ import {
   submitSignIn,
   test as base,
 } from '../fixtures.ts';
+import { serveApp } from '../web-server.ts';
 
-declare const bench: OfflineBench;
+declare const chaos: Chaos;
 
 const isLong = process.env.npm_lifecycle_event === 'chaos';
 const ROUNDS = isLong ? 40 : 4;
@@ -41,33 +42,48 @@ const test = base.extend<object, { road: Road }>({
     { scope: 'worker' },
   ],
   companyPort: [async ({ road }, use) => use(await road.open()), { scope: 'worker' }],
+  appUrl: [
+    // eslint-disable-next-line no-empty-pattern -- Playwright reads from it what a fixture needs
+    async ({}, use) => {
+      if (!existsSync('dist-chaos/index.html')) throw new Error('Run `npm run build:chaos` first');
+      const app = await serveApp('dist-chaos');
+      await use(app.url);
+      app.close();
+    },
+    { scope: 'worker' },
+  ],
 });
 
-test.use({ actionTimeout: 30_000 });
+test.use({
+  actionTimeout: 30_000,
+  // nobody clocks in whose company can't know where
+  geolocation: { latitude: 44.6, longitude: -79.4 },
+  permissions: ['geolocation'],
+});
 
-async function openBench(context: BrowserContext, page?: Page): Promise<Page> {
+async function openApp(context: BrowserContext, page?: Page): Promise<Page> {
   const tab = page ?? (await context.newPage());
-  await tab.goto('/bench/offline');
-  await tab.waitForFunction(() => 'bench' in globalThis);
+  await tab.goto('/profile');
+  await tab.waitForFunction(() => 'chaos' in globalThis);
   return tab;
 }
 
 async function setOnline(page: Page, isOnline: boolean): Promise<void> {
   await page.context().setOffline(!isOnline);
-  await page.waitForFunction((wanted) => bench.isOnline() === wanted, isOnline);
+  await page.waitForFunction((wanted) => chaos.isOnline() === wanted, isOnline);
 }
 
 async function signInAgain(page: Page, story: Story): Promise<void> {
   await expect(page.getByLabel('Username')).not.toBeEmpty(); // the form has remembered the last one
   await submitSignIn(page, story.username);
   await expectSignedIn(page);
-  await openBench(page.context(), page);
-  await openClients(page, story);
+  await openApp(page.context(), page);
+  await look(page, story);
 }
 
-/** A sign-out has removed the copies. The device keeps those of the clients that were opened last. */
-async function openClients(page: Page, { clients }: Story): Promise<void> {
-  await page.evaluate((ids) => bench.open(ids), clients.slice(-8));
+/** A sign-out has removed the copies. */
+async function look(page: Page, { seen }: Story): Promise<void> {
+  await page.evaluate((seen) => chaos.look(seen), seen);
 }
 
 /** The uploads that the server has taken, by the file that each has brought. */
@@ -106,17 +122,8 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
   for (const story of stories) {
     const office = await new Office(company.port, story.username).signIn();
     tags.set(userOf(office.token), story.tag);
-    for (let known = 0; known < 3; known++) {
-      await story.addKnownClient(async (new_client_name, new_client_lead) => {
-        const contact = { client_name: ['First contact'], client_phone: ['7055550100'] };
-        const client = { new_client_name, new_client_lead, new_client_address: '4 Mill Race Lane' };
-        const made = await office.ask<Record<string, number>>('/clients/create', {
-          ...client,
-          ...contact,
-        });
-        return [made.client_id!, made.lead_id!];
-      });
-    }
+    for (let known = 0; known < 3; known++)
+      await story.addKnownClient((...texts) => office.addClient(...texts));
     await story.addSites(() => office.addSites(12));
     await story.addCrews(
       (note) => office.addCrew(note),
@@ -126,8 +133,8 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
 
   let [story, other] = stories as [Story, Story];
   await signIn(firstPage, story.username);
-  let page = await openBench(context, firstPage);
-  await openClients(page, story);
+  let page = await openApp(context, firstPage);
+  await look(page, story);
   road.passages.length = 0;
 
   const play = async (edit: Edit) => {
@@ -135,21 +142,20 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
       const upload = uploadsIn(road.passages).findLast(({ uuid }) => uuid === edit.file.uuid);
       edit.path = upload && JSON.parse(upload.reply).data[0].filepath;
     }
-    const shown = await page.evaluate((next) => bench.play(next), edit);
-    if (shown) story.take(shown);
+    story.take(edit, await page.evaluate((next) => chaos.play(next), edit));
   };
 
   /** The user goes on while a small change hangs. */
   const playOnline = async (edit: Edit) => {
     if (edit.do !== 'renameClient' && edit.do !== 'assignLead') return play(edit);
-    await page.evaluate((next) => (void bench.play(next), bench.stored()), edit);
+    await page.evaluate((next) => (void chaos.play(next), chaos.stored()), edit);
     await sleep(dice.below(200));
   };
 
   const first = dice.below(BLOWS.length);
   for (let round = 0; round < ROUNDS; round++) {
     const blow = BLOWS[(first + round) % BLOWS.length]!;
-    const secondTab = blow === 'kill, with a second tab' ? await openBench(context) : undefined;
+    const secondTab = blow === 'kill, with a second tab' ? await openApp(context) : undefined;
     await setOnline(page, false);
     for (let edit = 0; edit < EDITS_A_ROUND; edit++) await play(story.next());
     if (round % 3 === 1) await company.expireTokens();
@@ -167,7 +173,7 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
     // an impatient user, so that the test doesn't wait out the pauses between replays
     const impatience = async () => {
       for (let tries = 0; tries < 8 && pointsLeft > 0; tries++)
-        await Promise.race([page.evaluate(() => bench.tryAgain()), sleep(2200)]);
+        await Promise.race([page.evaluate(() => chaos.tryAgain()), sleep(2200)]);
     };
     await Promise.race([reached.promise, impatience().catch(() => undefined)]);
     pointsLeft = -1;
@@ -179,7 +185,7 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
     if (blow === 'other user') {
       [story, other] = [other, story];
       await signInAgain(page, story);
-    } else if (blow !== 'flight mode') page = secondTab ?? (await openBench(context));
+    } else if (blow !== 'flight mode') page = secondTab ?? (await openApp(context));
     await setOnline(page, true);
     await sleep(dice.below(300));
 
@@ -188,7 +194,7 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
     for (let edit = 0; edit < ONLINE_EDITS_A_ROUND; edit++) await playOnline(story.next(true));
     if (dice.percent(30)) {
       await page.close();
-      page = await openBench(context);
+      page = await openApp(context);
     }
     await sleep(dice.below(2000));
     road.line = 'alive';
@@ -205,12 +211,12 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
     if (next.hopeless)
       await expect(sign).toHaveText(`Not saved ${next.hopeless}`, { timeout: 90_000 });
     else {
-      await page.evaluate(() => bench.tryAgain());
+      await page.evaluate(() => chaos.tryAgain());
       await expect(sign).toBeHidden();
     }
   }
   console.log(
-    `${ROUNDS * (EDITS_A_ROUND + ONLINE_EDITS_A_ROUND)} edits (${stories.map((it) => it.contactEdits).join('; ')}); requests: ${JSON.stringify(road.mishaps)}`,
+    `edits, and those that were not possible: ${stories.map((it) => JSON.stringify(it.tries)).join('; ')}; requests: ${JSON.stringify(road.mishaps)}`,
   );
 
   // for whoever has to find out why it failed
@@ -219,7 +225,7 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
   writeFileSync(test.info().outputPath('record.json'), record);
 
   const office = await new Office(company.port, 'olivia.hart').signIn();
-  const accepted = acceptedChanges(road.passages);
+  const accepted = acceptedChanges(road.passages, tags);
   for (const [record, changes] of stories.flatMap((it) => Object.entries(it.changes))) {
     const came = accepted.filter((stamp) => stamp.startsWith(`${record} #`));
     const made = changes.filter(({ stamp, replaceable }) => !replaceable || came.includes(stamp));
@@ -246,8 +252,9 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
     /^(Near Miss|Repair)/.test(subject),
   );
   expect(mails).toHaveLength(came.length);
-  for (const { tag, username, sites, forms, reports } of stories) {
+  for (const { tag, username, sites, forms, reports, isClockedIn } of stories) {
     const leader = await new Office(company.port, username).signIn();
+    expect(await leader.isClockedIn()).toBe(isClockedIn);
     expect(await leader.sites(sites.jobs)).toEqual(sites.states);
     expect(texts.filter((text) => text.startsWith(tag)).sort()).toEqual(forms.sort());
     const own = came.filter(({ description }) => description.startsWith(tag));

@@ -1,9 +1,6 @@
 /** The device says that it is online, and the company's server can't be reached. The page's clock is hurried on. */
 import type { Page, Request } from '@playwright/test';
-import type { OfflineBench } from '../../src/bench/offline-edit.model.ts';
 import { expect, expectSignedIn, signIn, test } from '../fixtures.ts';
-
-declare const bench: OfflineBench;
 
 const SERVER = /:3000\/app\//;
 const swallow = () => undefined;
@@ -11,17 +8,13 @@ const swallow = () => undefined;
 test.beforeEach(async ({ page, context }) => {
   await context.clock.install();
   await signIn(page, 'olivia.hart');
-  await page.goto('/bench/offline');
+  await page.goto('/estimator/task/70014');
   await page.waitForLoadState('networkidle');
   await page.clock.runFor(4000); // what an idle app fetches ahead
   await page.waitForLoadState('networkidle');
 });
 
-const addTask = (page: Page, text: string) =>
-  page.evaluate((text) => {
-    const task = { client: 10001, lead: 20001, text, end: '10:00', isHeldCall: true };
-    void bench.play({ do: 'addTask', ...task }).catch(() => undefined);
-  }, text);
+const complete = (page: Page) => page.locator('#taskComplete').click();
 
 /** Lets time pass in steps, so that what a timer sends can leave in between. */
 async function pass(page: Page, seconds: number): Promise<void> {
@@ -35,8 +28,8 @@ test('a change that hangs is aborted, waits, and goes under its mark when the se
   context,
 }) => {
   await context.route(SERVER, swallow);
-  const asked = page.waitForRequest('**/create_task');
-  await addTask(page, 'Fell the ash');
+  const asked = page.waitForRequest('**/change_status');
+  await complete(page);
   const first = await asked;
   await pass(page, 14);
   await isAborted(first);
@@ -49,7 +42,7 @@ test('a change that hangs is aborted, waits, and goes under its mark when the se
   await page.getByRole('button', { name: 'No', exact: true }).click();
 
   await context.unroute(SERVER);
-  const again = page.waitForRequest('**/create_task');
+  const again = page.waitForRequest('**/change_status');
   await pass(page, 16);
   expect((await again).postDataJSON()).toEqual(first.postDataJSON());
   expect(first.postDataJSON().request_mark).toBeTruthy();
@@ -65,10 +58,10 @@ test('another tab leaves a first try alone, takes it over, and has its own ended
   await second.goto('/profile');
   await expectSignedIn(second);
   const tries: Request[] = [];
-  await context.route('**/create_task', (route) => {
+  await context.route('**/change_status', (route) => {
     if (tries.push(route.request()) > 2) void route.continue();
   });
-  await addTask(page, 'Fell the ash');
+  await complete(page);
   await expect.poll(() => tries.length).toBe(1);
   await pass(page, 5);
   expect(tries).toHaveLength(1);

@@ -1,6 +1,20 @@
+import type { Page } from '@playwright/test';
+import { create, fillClient, fillLead, next } from '../clients/client-form.ts';
+import { keptOnDevice } from '../device.ts';
+import { drawOn } from '../estimates/signature.ts';
+import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
 import { expect, signIn, test } from '../fixtures.ts';
+import { goOffline, goOnline } from '../media/strip.ts';
 
 const path = '/clients/get_us_autotax';
+
+async function takeOn(page: Page, client: string): Promise<void> {
+  await page.goto('/estimator/client/create');
+  await fillClient(page, client);
+  await next(page).click();
+  await fillLead(page, 'Fell the ash');
+  await create(page).click();
+}
 
 test('work that waited is sent once and in order, however many tabs are open', async ({
   page,
@@ -27,24 +41,21 @@ test('work that waited is sent once and in order, however many tabs are open', a
   expect(sent).toEqual(Array.from({ length: 20 }, (_, place) => place));
 });
 
-test('a lead made in flight mode outlasts its tab, and a refusal is shown until it is mended @wide', async ({
+test('a client made in flight mode outlasts its tab, and a refusal is shown until it is mended @wide', async ({
   page,
   context,
+  appUrl,
 }) => {
   await signIn(page, 'olivia.hart');
-  await page.goto('/bench/offline');
-  await page.waitForLoadState('networkidle');
-  await context.setOffline(true);
+  await goOffline(context, appUrl);
   await expect(page.getByText('No internet connection')).toBeVisible();
-  await page.getByLabel('Client').fill('Priya Raman');
-  await page.getByLabel('What is to be done').fill('Fell the ash');
-  await page.getByRole('button', { name: 'Create lead' }).click();
+  await takeOn(page, 'Priya Raman');
   await expect(page.locator('#usWaiting')).toHaveText('Waiting to be sent 1');
   await page.close();
 
   const refusal = { status: 409, json: { status: false, message: 'The office is closed' } };
+  await goOnline(context);
   await context.route('**/clients/create', (route) => route.fulfill(refusal));
-  await context.setOffline(false);
   const tab = await context.newPage();
   await tab.goto('/profile');
   await tab.getByRole('button', { name: 'Not saved 1' }).click();
@@ -60,18 +71,15 @@ test('a lead made in flight mode outlasts its tab, and a refusal is shown until 
   await expect(tab.locator('#usWaiting')).toBeHidden();
 });
 
-test('a full browser says so, and still sends the client who waits', async ({ page, context }) => {
+test('a full browser says so, and still sends the client who waits', async ({
+  page,
+  context,
+  appUrl,
+}) => {
   await signIn(page, 'olivia.hart');
-  await page.goto('/bench/offline');
-  await expect(page.locator('app-alert-wrapper')).toBeAttached(); // it loads in idle time
-  await context.setOffline(true);
+  await goOffline(context, appUrl);
   await expect(page.getByText('No internet connection')).toBeVisible();
-  const create = async (name: string) => {
-    await page.getByLabel('Client').fill(name);
-    await page.getByLabel('What is to be done').fill('Fell the ash');
-    await page.getByRole('button', { name: 'Create lead' }).click();
-  };
-  await create('Priya Raman');
+  await takeOn(page, 'Priya Raman');
   await expect(page.locator('#usWaiting')).toHaveText('Waiting to be sent 1');
 
   // What a form keeps doesn't give way.
@@ -85,12 +93,58 @@ test('a full browser says so, and still sends the client who waits', async ({ pa
       }
     }
   });
-  await create('Sam Okafor');
+  await takeOn(page, 'Sam Okafor');
   await expect(page.getByText('This device is full.')).toBeVisible();
 
   const made = page.waitForRequest('**/clients/create');
-  await context.setOffline(false);
+  await goOnline(context);
   expect((await made).postDataJSON()).toMatchObject({ new_client_name: 'Priya Raman' });
   await expect(page.getByText('All delayed requests have been saved.')).toBeVisible();
   await expect(page.locator('#usWaiting')).toBeHidden();
+});
+
+test('a job form that is refused after it has waited is corrected, and goes before what waits behind it', async ({
+  page,
+  context,
+  company,
+  appUrl,
+}) => {
+  const job = (await todaysJobs(company)).find(
+    (one) => one.require_start_form && !one.forms.safety,
+  )!;
+  const send = page.getByRole('button', { name: 'Send', exact: true });
+  await signIn(page, 'diego.ramos');
+  await page.goto(addressOf(job));
+  await expect
+    .poll(async () => JSON.stringify(await keptOnDevice(page)), { timeout: 60_000 })
+    .toContain('Job site safety');
+  await page.waitForLoadState('networkidle');
+  await goOffline(context, appUrl);
+  await expect(page.getByText('No internet connection')).toBeVisible();
+  await page.locator('#jobStartWork').click();
+  await page.getByLabel('Likelihood').selectOption('1 Rare');
+  await page.getByLabel('Severity').selectOption('5 Fatal');
+  await drawOn(page.locator('.formio-component-signature canvas'));
+  await send.click();
+  await expect(page.locator('#jobStatus')).toHaveText('In progress');
+
+  const refusal = { status: 400, json: { message: 'Nobody works in this storm' } };
+  await goOnline(context);
+  await context.route('**/submission', (route) => route.fulfill(refusal));
+  await page.getByRole('button', { name: 'Not saved 1' }).click();
+  const row = page.getByRole('dialog').getByRole('listitem');
+  await expect(row).toContainText('Nobody works in this storm');
+  await row.getByRole('button', { name: 'Edit' }).click();
+  await expect(page.getByLabel('Likelihood')).toHaveValue('1');
+  await page.getByLabel('Severity').selectOption('2 First aid');
+  await context.unroute('**/submission');
+  const sent = page.waitForRequest('**/submission');
+  await send.click();
+  expect((await sent).postDataJSON().data).toMatchObject({ likelihood: 1, severity: 2 });
+  await expect(page.locator('#usWaiting')).toBeHidden();
+  const now = (await todaysJobs(company)).find(({ id }) => id === job.id)!;
+  expect(now).toMatchObject({
+    event_state: 2,
+    forms: { safety: { submission_id: expect.any(String) } },
+  });
 });

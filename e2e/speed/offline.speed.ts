@@ -1,9 +1,6 @@
 import type { Page } from '@playwright/test';
-import type { OfflineBench } from '../../src/bench/offline-edit.model.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { record } from './benchmark.ts';
-
-declare const bench: OfflineBench;
 
 const COUNT = Number(process.env['WAITING'] ?? 1000);
 /** Temporary ids are times. */
@@ -90,9 +87,9 @@ function postBare(page: Page, path: string, bodies: object[]): Promise<number> {
 }
 
 for (const { name, path, body, list, stored } of KINDS) {
-  test(`a replay of ${name}`, async ({ page }) => {
+  test(`a replay of ${name}`, async ({ page, context }) => {
     await signIn(page, 'olivia.hart');
-    await page.goto('/bench/offline');
+    await page.goto('/profile');
     await page.waitForLoadState('networkidle');
     const url: string = await page.evaluate(() => localStorage['quorv_http_url']);
     let accepted = 0;
@@ -100,15 +97,14 @@ for (const { name, path, body, list, stored } of KINDS) {
 
     // The server slows down as it fills, so half of the bare posts come before the replay and half after it.
     const before = await postBare(page, path, places(COUNT, COUNT / 2).map<object>(body));
-    const replay = await page.evaluate(
-      async ([key, text]) => {
-        localStorage.setItem(key, text);
-        const start = performance.now();
-        await bench.tryAgain();
-        return performance.now() - start;
-      },
-      [`quorvin_${list}`, JSON.stringify(stored(url))],
-    );
+    await context.setOffline(true);
+    await expect(page.getByText('No internet connection')).toBeVisible();
+    const queue = [`quorvin_${list}`, JSON.stringify(stored(url))] as const;
+    await page.evaluate(([key, text]) => localStorage.setItem(key, text), queue);
+    const start = performance.now();
+    await context.setOffline(false);
+    await page.getByText('All delayed requests have been saved.').waitFor({ timeout: 300_000 });
+    const replay = performance.now() - start;
     const after = await postBare(page, path, places(2 * COUNT, COUNT / 2).map<object>(body));
 
     await expect(page.locator('#usWaiting')).toBeHidden();

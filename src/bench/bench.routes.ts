@@ -14,7 +14,6 @@ const pages: Record<string, () => Promise<{ default: Type<unknown> }>> = {
   lists: () => import('./lists.screen'),
   map: () => import('./map.screen'),
   money: () => import('./money.screen'),
-  offline: () => import('./offline.screen'),
   people: () => import('./people.screen'),
   photos: () => import('./photos.screen'),
   pins: () => import('./pins.screen'),

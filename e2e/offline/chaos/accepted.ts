@@ -1,43 +1,59 @@
 import type { Passage } from './road.ts';
 
-interface Change {
-  stamp?: string;
-  lead_body?: string;
-  estimate_office_notes?: string;
-  team_note?: string;
-  request_mark?: string;
-}
+type Body = Record<string, unknown>;
 
-/** The stamps of the changes that the server has carried out, in its order. A repeated mark does nothing. */
-export function acceptedChanges(passages: Passage[]): string[] {
-  const marks = new Set<string>();
-  return (
-    passages
-      .filter(({ body }) =>
-        /"(stamp|lead_body|estimate_office_notes|client_name|team_note)"/.test(body),
-      )
-      .flatMap(acceptedIn)
-      .filter(({ request_mark: mark }) => !mark || (!marks.has(mark) && marks.add(mark)))
-      .flatMap(
-        ({ stamp, lead_body, estimate_office_notes, team_note }) =>
-          stamp ?? lead_body ?? estimate_office_notes ?? team_note ?? [],
-      )
-      // The last edit of a new lead may follow both its creation and the changes that have waited for that. What counts is
-      // what the server did last.
-      .filter((stamp, place, all) => all.lastIndexOf(stamp) === place)
-  );
-}
+/** What tells the changes of a record apart: whose record it is, and the number of the change. */
+const STAMP = /^by\w+ (client|lead|estimate|crew|task|job) \d+ #\d+$/;
+/** The members of a call that may hold one. */
+const STAMPED = [
+  ...['client_name', 'lead_body', 'estimate_office_notes', 'team_note', 'description', 'task_desc'],
+  'ev_description',
+];
 
-function acceptedIn({ path, body, reply }: Passage): Change[] {
-  const { status, data } = JSON.parse(reply);
-  if (!status || status === 'error') return [];
-  // a new name tells the changes of a client apart
-  if (path.startsWith('/app/clients/update/')) {
-    const { client_name, request_mark } = JSON.parse(body);
-    return [{ stamp: client_name, request_mark }];
+/** The stamps of the changes that the server has carried out, in its order. `tags`: of the users, by their ids. */
+export function acceptedChanges(passages: Passage[], tags: Map<number, string>): string[] {
+  const stamps: string[] = [];
+  const marks = new Set<unknown>();
+  /** The last texts that the form service has got, by submission. */
+  const forms = new Map<unknown, string>();
+  const lines = new Map<unknown, number>();
+
+  for (const passage of passages) {
+    // the server's draft of an estimate holds what isn't saved yet
+    if (!passage.body.startsWith('{') || passage.path.includes('Draft')) continue;
+    const sent: Body = JSON.parse(passage.body);
+    const reply = JSON.parse(passage.reply);
+    if (passage.path.startsWith('/forms/')) {
+      if (reply._id) forms.set(reply._id, (sent.data as { text: string }).text);
+      continue;
+    }
+    for (const body of acceptedIn(passage.path, sent, reply)) {
+      // a repeated mark does nothing
+      if (body.request_mark && marks.has(body.request_mark)) continue;
+      marks.add(body.request_mark);
+      const { submission_id, submissionId = submission_id, job_id } = body;
+      let stamp = STAMPED.map((name) => String(body[name])).find((text) => STAMP.test(text));
+      if (submissionId) stamp = forms.get(submissionId);
+      else if (job_id) {
+        lines.set(job_id, (lines.get(job_id) ?? 0) + 1);
+        stamp = `${tags.get(passage.user)} job ${job_id} #line ${lines.get(job_id)}`;
+      }
+      if (stamp) stamps.push(stamp);
+    }
   }
-  if (path !== '/app/sync') return [JSON.parse(body)];
-  const requests: { id: number; obj: Change }[] = JSON.parse(body).requests;
+  // The last edit of a new lead may follow both its creation and the changes that have waited for that. What counts is
+  // what the server did last.
+  return stamps.filter((stamp, place) => stamps.lastIndexOf(stamp) === place);
+}
+
+function acceptedIn(
+  path: string,
+  body: Body,
+  { status, data }: { status: unknown; data: { not_accepted: object } },
+): Body[] {
+  if (!status || status === 'error') return [];
+  if (path !== '/app/sync') return [body];
+  const requests = body.requests as { id: number; obj: Body }[];
   return requests
     .filter(({ id }) => !(id in data.not_accepted))
     .map(({ obj }) => obj)

@@ -2,16 +2,22 @@ import type { Client } from '../../../server/clients/records.ts';
 import type { Estimate } from '../../../server/estimates/records.ts';
 import type {
   AgendaEntry,
-  FormDescriptor,
   FormRef,
   FormServiceConfig,
+  TrackerData,
 } from '../../../server/fieldwork/records.ts';
 import type { Lead } from '../../../server/leads/records.ts';
 import type { FileRow } from '../../../server/media/records.ts';
 import type { Team } from '../../../server/workorders/records.ts';
-import { CREW_DAY } from '../../../src/bench/offline-edit.model.ts';
+import { CREW_DAY } from './edits.ts';
 import { userOf } from './road.ts';
-import type { ClientState, CrewState, LeadState, Sites, SiteState, StoredFile } from './story.ts';
+import type { ClientState, CrewState, LeadState, SiteState, StoredFile } from './story.ts';
+
+/** Two work orders, each with a line that is open. */
+const [PLAIN, WITH_FORMS] = [
+  { workorder_id: 60018, estimate_service_id: 40064 },
+  { workorder_id: 60017, estimate_service_id: 40062 },
+];
 
 /** Somebody at a desk, who asks the company server directly. */
 export class Office {
@@ -57,37 +63,48 @@ export class Office {
       }));
   }
 
+  /** Gives the ids of the client, the lead and the task. */
+  async addClient(name: string, lead: string, description: string) {
+    const made = await this.ask<{ client_id: number; lead_id: number }>('/clients/create', {
+      ...{ new_client_name: name, new_client_lead: lead, new_client_address: '4 Mill Race Lane' },
+      ...{ client_name: ['First contact'], client_phone: ['7055550100'] },
+    });
+    const { task_id } = await this.ask<{ task_id: number }>('/tasks/create_task', {
+      ...{ category: 1, assigned_id: userOf(this.token), description, ...made },
+      ...{ start_date: '2030-05-07', start_time: '09:00', end_time: '10:00' },
+    });
+    return [made.client_id, made.lead_id, task_id] as [number, number, number];
+  }
+
   async addCrew(team_note: string): Promise<number> {
     await this.ask('/schedule/team/create', { team_date: CREW_DAY, team_crew_id: 1, team_note });
     return (await this.crews(team_note))[0]!.id;
   }
 
   /** Gives its id. */
-  async addJob(team_id: number, hour = 8): Promise<number> {
+  async addJob(team_id: number, hour = 8, line = PLAIN): Promise<number> {
     const [start_date, end_date] = [hour, hour + 1].map(
       (time) => `${CREW_DAY} ${String(time).padStart(2, '0')}:00`,
     );
-    const services = [{ workorder_id: 60017, estimate_service_id: 40062 }];
-    const event = { team_id, wo_id: 60017, start_date, end_date, services };
+    const event = { team_id, wo_id: line!.workorder_id, start_date, end_date, services: [line] };
     return (await this.ask<{ id: number }>('/schedule/event/create', event)).id;
   }
 
-  /** A crew that the asking user leads, with jobs that nobody moves. Gives the jobs and the forms that he fills. */
-  async addSites(count: number): Promise<Sites> {
+  /** A crew that the asking user leads, with jobs that nobody moves. Every third one asks for no forms. */
+  async addSites(count: number): Promise<number[]> {
+    for (const form_type of ['start', 'finish']) {
+      const change = { workorder_id: WITH_FORMS!.workorder_id, form_type, require_form: 1 };
+      await this.ask('/workorders/change_require_forms', change);
+    }
     const team_leader_user_id = userOf(this.token);
     const team_note = `sites of ${team_leader_user_id}`;
     const crew = { team_date: CREW_DAY, team_crew_id: 1, team_note, team_leader_user_id };
     await this.ask('/schedule/team/create', crew);
     const { id } = (await this.crews(team_note))[0]!;
     const jobs: number[] = [];
-    for (let hour = 7; jobs.length < count; hour++) jobs.push(await this.addJob(id, hour));
-
-    const path = `/jobs/agenda/${CREW_DAY}/${CREW_DAY}`;
-    const { data } = await this.#reply<{ data: { jobs: { events: AgendaEntry[] } } }>(path, {});
-    const { forms } = await this.#config();
-    const all = [...data.jobs.events[0]!.formsConfig!.event, ...forms.general!.slice(0, 1)];
-    const kindOf = ({ used_as }: FormDescriptor) => (used_as as 'safety' | 'finish') ?? 'other';
-    return { jobs, forms: all.map((form) => ({ id: form.form_id, kind: kindOf(form) })) };
+    for (let hour = 7; jobs.length < count; hour++)
+      jobs.push(await this.addJob(id, hour, hour % 3 ? WITH_FORMS : PLAIN));
+    return jobs;
   }
 
   /** What was filled in for these jobs, and their summaries. */
@@ -103,6 +120,12 @@ export class Office {
       };
     });
     return Promise.all(states);
+  }
+
+  async isClockedIn(): Promise<boolean> {
+    const today = new Date().toISOString().slice(0, 10);
+    const { data } = await this.#reply<{ data: TrackerData }>(`/tracker/${today}`, {});
+    return !!data.login_rec_id;
   }
 
   /** The text in a filled form. */

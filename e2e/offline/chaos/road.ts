@@ -38,7 +38,7 @@ const SOONER: Record<string, Partial<typeof MISHAPS>> = {
 
 /** What a replay asks for, and nothing of what else the app does. */
 const REPLAYED =
-  /^POST \/app\/(sync|clients|contacts|leads|tasks|estimates|workorder|schedule|paint|jobs|formio|safety|equipment\/repairs)|^\w+ \/forms\/|^GET \/(uploads\/|app\/\w+\/(fetch|details)\/|app\/token)/;
+  /^POST \/app\/(sync|clients|contacts|leads|tasks|estimates|workorder|schedule|paint|jobs|tracker|formio|safety|equipment\/repairs)|^\w+ \/forms\/|^GET \/(uploads\/|app\/\w+\/(fetch|details)\/|app\/token)/;
 
 /** A request that has reached the server. */
 export interface Passage {
@@ -159,7 +159,7 @@ export class Road {
       content = Buffer.from(JSON.stringify({ status: true, data: { not_accepted } }));
     }
     if (isReplayed) {
-      if (method === 'POST') {
+      if (method !== 'GET') {
         const user = path.startsWith('/forms/')
           ? this.#formTokens.get(headers['x-jwt-token'])!
           : userOf(headers.authorization);

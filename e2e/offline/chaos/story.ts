@@ -1,11 +1,5 @@
-import type {
-  Attachment,
-  Edit,
-  FormRef,
-  Line,
-  ShownContacts,
-} from '../../../src/bench/offline-edit.model.ts';
 import type { Dice } from './dice.ts';
+import type { Attachment, Edit, FormKind, Seen, Shown } from './edits.ts';
 
 export type StoredFile = Pick<Attachment, 'name' | 'content' | 'isShown'>;
 
@@ -39,12 +33,6 @@ export interface CrewState {
   jobs: number[];
 }
 
-/** Jobs that the user leads, and the forms that he fills. */
-export interface Sites {
-  jobs: number[];
-  forms: FormRef[];
-}
-
 /** The last texts of a job's forms and of its summary. */
 export interface SiteState {
   safety?: string;
@@ -55,7 +43,6 @@ export interface SiteState {
 interface Lead extends LeadState<Attachment> {
   client: number;
   lead: number;
-  estimate?: Omit<EstimateState<Attachment>, 'lines'> & { id: number; lines: Line[] };
 }
 
 interface Client extends ClientState<Attachment> {
@@ -65,33 +52,46 @@ interface Client extends ClientState<Attachment> {
 
 const ESTIMATORS = [1, 2, 3];
 
+/** What a user's work must have come to. */
+interface State {
+  clients: Client[];
+  /** The tasks that he knows by their ids, with their projects. */
+  tasks: { id: number; client: number; lead: number; text: string }[];
+  /** The jobs that he has begun. */
+  sites: SiteState[];
+  /** How far the last of them is: the next step of `STEPS`. */
+  step: number;
+  /** How many of his edits no server will ever take. */
+  hopeless: number;
+}
+
+/** Of a job's day. */
+const STEPS = ['beginWork', 'endWork', 'summarize'] as const;
+
 /** What one user does, and what must have become of it in the end. All his texts bear his `tag`. */
 export class Story {
   readonly username: string;
   readonly tag: string;
-  /** How many of his edits no server will ever take. */
-  hopeless = 0;
 
   /** The changes of each record, in their order. One that is `replaceable` may give way to a later one while it waits. */
   readonly changes: Record<string, { stamp: string; replaceable: boolean }[]> = {};
-
-  readonly #dice: Dice;
-  readonly #clients: Client[] = [];
-  readonly #crews: { id: number; note: string }[] = [];
-  /** It goes from one of the crews to the other. */
-  #job = { id: 0, crew: 0, hour: 0 };
-  #sites: Sites = { jobs: [], forms: [] };
-  readonly #siteStates: SiteState[] = [];
   /** The forms that belong to no job. */
   readonly forms: string[] = [];
   readonly reports: { text: string; photos: string[] }[] = [];
+  isClockedIn = false;
+  /** By kind: how often it was tried, and how often that wasn't possible. */
+  readonly tries: Record<string, [tried: number, missed: number]> = {};
+
+  readonly #dice: Dice;
+  #state: State = { clients: [], tasks: [], sites: [], step: 0, hopeless: 0 };
+  readonly #crews: { id: number; note: string }[] = [];
+  /** It goes from one of the crews to the other. */
+  #job = { id: 0, crew: 0, hour: 0 };
+  #jobs: number[] = [];
   #count = 0;
   #isOnline = false;
-  #contactEdits = 0;
-  #missed = 0;
-  /** The client whose contacts were changed last, and how it was before. */
-  #edited?: Client;
-  #takeBack?: () => void;
+  /** Takes the last edit back. */
+  #undo: () => void = () => undefined;
 
   constructor(username: string, dice: Dice) {
     this.username = username;
@@ -99,13 +99,16 @@ export class Story {
     this.#dice = dice;
   }
 
-  /** A client that the server has from the start; `create` makes him there. */
-  async addKnownClient(create: (name: string, text: string) => Promise<[number, number]>) {
-    const [name, text] = [this.#text(), this.#text()];
-    const [client, lead] = await create(name, text);
+  /** A client with a task, whom the server has from the start; `create` makes both there. */
+  async addKnownClient(
+    create: (name: string, text: string, task: string) => Promise<[number, number, number]>,
+  ) {
+    const [name, text, task] = [this.#text(), this.#text(), this.#text()];
+    const [client, lead, id] = await create(name, text, task);
     const leads = [{ client, lead, text, estimator: null, tasks: [], files: [] }];
     const contacts = ['First contact'];
-    this.#clients.push({ client, name, contacts, primary: contacts[0], leads });
+    this.#state.clients.push({ client, name, contacts, primary: contacts[0], leads });
+    this.#state.tasks.push({ id, client, lead, text: task });
   }
 
   /** Two crews that the server has from the start; the first has a job. */
@@ -121,13 +124,19 @@ export class Story {
     this.#job = { id: await book(crew), crew, hour: 8 };
   }
 
-  async addSites(create: () => Promise<Sites>): Promise<void> {
-    this.#sites = await create();
+  /** The jobs that he leads. */
+  async addSites(create: () => Promise<number[]>): Promise<void> {
+    this.#jobs = await create();
+  }
+
+  get hopeless(): number {
+    return this.#state.hopeless;
   }
 
   /** The jobs that he has begun, with what must have become of them. */
   get sites(): { jobs: number[]; states: SiteState[] } {
-    return { jobs: this.#sites.jobs.slice(0, this.#siteStates.length), states: this.#siteStates };
+    const states = this.#state.sites;
+    return { jobs: this.#jobs.slice(0, states.length), states };
   }
 
   get crews(): CrewState[] {
@@ -136,18 +145,18 @@ export class Story {
   }
 
   get expected(): ClientState[] {
+    const { clients, tasks } = this.#state;
     const files = (list: Attachment[]) => list.map(({ uuid: _, ...file }) => file);
-    return this.#clients.map(({ name, contacts, primary, leads }) => ({
+    return clients.map(({ name, contacts, primary, leads }) => ({
       name,
       contacts,
       primary,
-      leads: leads.map(({ client: _, lead: __, estimate, ...lead }) => ({
+      leads: leads.map(({ client: _, lead: id, estimate, ...lead }) => ({
         ...lead,
+        tasks: [...lead.tasks, ...tasks.flatMap((task) => (task.lead === id ? task.text : []))],
         files: files(lead.files),
         estimate: estimate && {
-          text: estimate.text,
-          isSigned: estimate.isSigned,
-          hasWorkorder: estimate.hasWorkorder,
+          ...estimate,
           files: files(estimate.files),
           lines: estimate.lines.map((line) => ({ text: line.text, files: files(line.files) })),
         },
@@ -155,54 +164,88 @@ export class Story {
     }));
   }
 
+  /** What he looks at after a sign-in, which has found the device without copies. */
+  get seen(): Seen {
+    const clients = this.#state.clients.slice(-8);
+    return {
+      clients: clients.map(({ client }) => client),
+      leads: clients.flatMap(({ leads }) => leads.slice(-2).map(({ lead }) => lead)),
+      tasks: this.#state.tasks.map(({ id }) => id),
+    };
+  }
+
   /** With network it leaves out what the screens do in another way then: the files of forms, hiding, drawing, refusals. */
   next(isOnline = false): Edit {
     this.#isOnline = isOnline;
+    const before = structuredClone(this.#state);
     for (;;) {
       const edit = this.#try();
-      if (edit) return structuredClone({ ...edit, stamp: this.#stamp(edit) });
+      if (!edit) continue;
+      const noted = this.#noteEdit(edit);
+      (this.tries[edit.do] ??= [0, 0])[0]++;
+      this.#undo = () => {
+        this.#state = before;
+        noted?.pop();
+      };
+      return structuredClone(edit);
     }
   }
 
-  /** How many changes of contacts were made, and for how many the device didn't know the client. */
-  get contactEdits(): string {
-    return `${this.#contactEdits} of contacts, ${this.#missed} not possible`;
+  /** What the user has seen after the last edit. */
+  take(edit: Edit, shown: Shown): void {
+    const { isMissing, hasNoFiles, hasNoForm, primary, completed = 0, isClockedIn } = shown;
+    if (isMissing) this.tries[edit.do]![1]++;
+    if (isMissing) return this.#undo();
+    if (primary !== undefined) this.#client(edit).primary = primary;
+    if (hasNoFiles) {
+      const { files } = this.#lead(edit).estimate!;
+      files.splice(files.length - (edit as Extract<Edit, { do: 'saveEstimate' }>).files.length);
+    }
+    if (hasNoForm && 'job' in edit) {
+      delete this.#state.sites.at(-1)![edit.do === 'beginWork' ? 'safety' : 'finish'];
+      this.changes[`${this.tag} job ${edit.job}`]!.pop();
+    }
+    if (edit.do === 'summarize')
+      for (let line = 0; line < completed; line++) this.#noteLine(edit.job);
+    this.isClockedIn = isClockedIn ?? this.isClockedIn;
   }
 
-  get clients(): number[] {
-    return this.#clients.map(({ client }) => client);
+  #client = (edit: Edit) =>
+    this.#state.clients.find(({ client }) => 'client' in edit && client === edit.client)!;
+
+  #lead = (edit: Edit) =>
+    this.#client(edit).leads.find(({ lead }) => 'lead' in edit && lead === edit.lead)!;
+
+  /** Gives the list that has got a new entry. */
+  #noteEdit(edit: Edit) {
+    if (edit.do === 'setLine') return this.#noteLine(edit.job);
+    const stamp = edit.do === 'renameClient' ? edit.name : 'text' in edit ? edit.text : '';
+    const [record, count] = stamp.split(' #');
+    // a form and what a draft of the server says may be replaced before they are sent
+    const stays = ['noteCrew', 'completeTask', 'changeTask', 'summarize'].includes(edit.do);
+    return count ? this.#note(record!, stamp, !stays) : undefined;
   }
 
-  /** What the screen has shown after the last edit, if that was one of a contact. */
-  take({ isMissing, primary }: ShownContacts): void {
-    this.#contactEdits++;
-    if (isMissing) {
-      this.#missed++;
-      this.#takeBack?.();
-    } else if (this.#edited) this.#edited.primary = primary;
+  /** The status of a job's line has no text, so it is counted. */
+  #noteLine(job: number) {
+    const record = `${this.tag} job ${job}`;
+    const lines = this.changes[record]?.filter(({ stamp }) => stamp.includes('#line')) ?? [];
+    return this.#note(record, `${record} #line ${lines.length + 1}`, false);
   }
 
-  #stamp(edit: Edit): string | undefined {
-    const record =
-      (edit.do === 'changeLead' && `lead ${edit.lead}`) ||
-      (edit.do === 'assignLead' && edit.isPlainPost && `lead ${edit.lead}`) ||
-      (edit.do === 'saveEstimate' && `estimate ${edit.estimate}`) ||
-      (edit.do === 'noteCrew' && `crew ${edit.crew}`) ||
-      ('job' in edit && edit.do !== 'moveJob' && edit.job && `job ${edit.job}`);
-    if (!record) return undefined;
-    const stamp = `${this.tag} ${record} #${this.#count}`;
-    this.#note(record, stamp, ['changeLead', 'saveEstimate', 'fillForm'].includes(edit.do));
-    return stamp;
+  #note(record: string, stamp: string, replaceable: boolean) {
+    const changes = (this.changes[record] ??= []);
+    changes.push({ stamp, replaceable });
+    return changes;
   }
 
-  #note(record: string, stamp: string, replaceable: boolean): void {
-    (this.changes[`${this.tag} ${record}`] ??= []).push({ stamp, replaceable });
-  }
+  #stamp = (record: string, id: number) => `${this.tag} ${record} ${id} #${this.#count}`;
 
   #try(): Edit | undefined {
     const dice = this.#dice;
+    const state = this.#state;
     // mostly what was made last, which may still wait
-    const client = dice.of(this.#clients.slice(dice.percent(60) ? -2 : 0));
+    const client = dice.of(state.clients.slice(dice.percent(60) ? -2 : 0));
     const lead = dice.of(client.leads.slice(dice.percent(60) ? -1 : 0));
     const project = { client: client.client, lead: lead.lead };
     const { estimate } = lead;
@@ -217,28 +260,22 @@ export class Story {
     const kind = dice.weighed({
       ...{ addClient: 3, renameClient: 2, addLead: 3, changeLead: 5, assignLead: 2 },
       ...{ addContact: 3, renameContact: 3, removeContact: 2, makePrimary: 2 },
-      ...{ noteCrew: 2, moveJob: 3, site: 5, fillForm: 2, report: 2 },
-      ...{ addTask: 4, saveEstimate: 5, sign: 2, confirm: 2, attach: 4, drawOn: 4, hopeless: 1 },
+      ...{ addTask: 4, changeTask: 2, completeTask: 2, deleteTask: 1, clock: 2 },
+      ...{ noteCrew: 2, moveJob: 3, site: 7, fillForm: 2, report: 2 },
+      ...{ saveEstimate: 6, sign: 2, confirm: 2, attach: 5, drawOn: 4, hopeless: 1 },
       ...(this.#isOnline && { renameClient: 6, assignLead: 12, drawOn: 0, hopeless: 0 }),
     });
     switch (kind) {
       case 'addClient': {
         const first = newLead(temporaryId);
-        const name = this.#text();
-        this.#clients.push({
-          client: temporaryId,
-          name,
-          contacts: ['First contact'],
-          primary: 'First contact',
-          leads: [first],
-        });
+        const [name, contact] = [this.#text(), 'First contact'];
+        const own = { name, contacts: [contact], primary: contact, leads: [first] };
+        state.clients.push({ client: temporaryId, ...own });
         return { do: kind, ...first, name };
       }
       case 'renameClient':
-        // the app sends no stamp with this one, so the name is that
-        client.name = `${this.tag} client ${client.client} #${this.#count}`;
-        this.#note(`client ${client.client}`, client.name, true);
-        return { do: kind, ...project, name: client.name };
+        client.name = this.#stamp('client', client.client);
+        return { do: kind, client: client.client, name: client.name };
       case 'addContact':
       case 'renameContact':
       case 'removeContact':
@@ -252,28 +289,39 @@ export class Story {
       case 'changeLead': {
         const estimator = dice.percent(40) ? dice.of(ESTIMATORS) : undefined;
         lead.estimator = estimator ?? lead.estimator;
-        // the app sends no stamp with this one, so its text is that
-        lead.text = `${this.tag} lead ${lead.lead} #${this.#count}`;
+        lead.text = this.#stamp('lead', lead.lead);
         return { do: kind, ...project, text: lead.text, estimator };
       }
       case 'assignLead':
         lead.estimator = dice.of(ESTIMATORS);
-        return { do: kind, ...project, estimator: lead.estimator, isPlainPost: dice.percent(40) };
+        return { do: kind, ...project, estimator: lead.estimator };
       case 'addTask':
         lead.tasks.push(text);
-        return { do: kind, ...project, text, end: '10:00', isHeldCall: dice.percent(50) };
+        return { do: kind, ...project, text, end: '10:00' };
+      case 'changeTask':
+      case 'completeTask':
+      case 'deleteTask': {
+        if (!state.tasks.length) return undefined;
+        const task = dice.of(state.tasks);
+        if (kind === 'deleteTask') {
+          state.tasks.splice(state.tasks.indexOf(task), 1);
+          return { do: kind, task: task.id };
+        }
+        task.text = this.#stamp('task', task.id);
+        return { do: kind, task: task.id, text: task.text };
+      }
       case 'saveEstimate':
-        return this.#saveEstimate(lead, temporaryId);
+        return this.#saveEstimate(lead);
       case 'sign':
       case 'confirm':
         if (!estimate || estimate.hasWorkorder) return undefined;
         Object.assign(estimate, { hasWorkorder: true, isSigned: kind === 'sign' });
-        return { do: kind, ...project, estimate: estimate.id };
+        return { do: kind, ...project };
       case 'attach': {
         const file = this.#file();
-        const toEstimate = dice.percent(50) ? estimate : undefined;
-        (toEstimate ?? lead).files.push(file);
-        return { do: 'attach', ...project, estimate: toEstimate?.id, file };
+        const to = dice.percent(50) && estimate ? 'estimate' : 'lead';
+        (to === 'estimate' ? estimate! : lead).files.push(file);
+        return { do: kind, ...project, to, file };
       }
       case 'drawOn': {
         const pictures = [lead, estimate, ...(estimate?.lines ?? [])]
@@ -286,8 +334,7 @@ export class Story {
       }
       case 'noteCrew': {
         const crew = dice.of(this.#crews);
-        // the app sends no stamp with this one, so the note is that
-        crew.note = `${this.tag} crew ${crew.id} #${this.#count}`;
+        crew.note = this.#stamp('crew', crew.id);
         return { do: kind, crew: crew.id, text: crew.note };
       }
       case 'moveJob': {
@@ -296,43 +343,53 @@ export class Story {
         return { do: kind, job: this.#job.id, crew, hour: this.#job.hour };
       }
       case 'site':
-        return this.#goOnAtSite(text);
-      case 'fillForm': {
+        return this.#goOnAtSite();
+      case 'clock':
+        return { do: kind };
+      case 'fillForm':
         this.forms.push(text);
-        return { do: kind, form: this.#form('other'), text };
-      }
+        return { do: kind, text };
       case 'report': {
         const files = Array.from({ length: dice.below(3) }, () => this.#file());
         this.reports.push({ text, photos: files.map(({ content }) => content) });
         return { do: kind, isRepair: dice.percent(50), text, files };
       }
-      case 'hopeless':
-        this.hopeless++;
+      case 'hopeless': {
+        state.hopeless++;
+        const file = { ...this.#file(), content: `\0\x01${text}` };
         return dice.percent(50)
-          ? { do: 'addTask', ...project, text, end: '08:00', isHeldCall: dice.percent(50) }
-          : { do: 'attach', ...project, file: { ...this.#file(), content: `\0\x01${text}` } };
+          ? { do: 'addTask', ...project, text, end: '08:00' }
+          : { do: 'attach', ...project, to: 'lead', file };
+      }
     }
   }
 
-  #form = (kind: FormRef['kind']) => this.#sites.forms.find((form) => form.kind === kind)!;
-
-  /** Safety form, finish form, summary, statuses of lines, and on to the next job; now and then the last step once more. */
-  #goOnAtSite(text: string): Edit | undefined {
-    const isRepeat = this.#dice.percent(25);
-    let site = this.#siteStates.at(-1);
-    if (!site || (site.summary && !isRepeat)) {
-      if (this.#siteStates.length === this.#sites.jobs.length) return undefined;
-      this.#siteStates.push((site = {}));
+  /** Through the steps of a job's day and on to the next job; now and then the last step once more. */
+  #goOnAtSite(): Edit | undefined {
+    const state = this.#state;
+    const isAgain = this.#dice.percent(25);
+    if (!state.sites.length || (state.step === STEPS.length && !isAgain)) {
+      if (state.sites.length === this.#jobs.length) return undefined;
+      state.sites.push({});
+      state.step = 0;
     }
-    const job = this.#sites.jobs[this.#siteStates.length - 1]!;
-    if (site.summary && this.#dice.percent(60))
-      return { do: 'setLine', job, status: this.#dice.of([0, 2]) };
-    const steps = ['safety', 'finish', 'summary'] as const;
-    const done = steps.filter((step) => site[step]).length;
-    const step = steps[Math.min(isRepeat && done ? done - 1 : done, 2)]!;
-    site[step] = text;
-    if (step === 'summary') return { do: 'summarize', job, text };
-    return { do: 'fillForm', form: this.#form(step), job, text };
+    const site = state.sites.at(-1)!;
+    const job = this.#jobs[state.sites.length - 1]!;
+    const text = this.#stamp('job', job);
+    if (state.step === 0 && isAgain) return { do: 'ride', job };
+    if (state.step === STEPS.length) {
+      if (this.#dice.percent(60)) return { do: 'setLine', job, status: this.#dice.of([0, 2]) };
+      site.summary = text;
+      return { do: 'summarize', job, text };
+    }
+    if (isAgain) {
+      const kind: FormKind = state.step === 1 ? 'safety' : 'finish';
+      if (!site[kind]) return undefined;
+      site[kind] = text;
+      return { do: 'changeForm', job, kind, text };
+    }
+    site[(['safety', 'finish', 'summary'] as const)[state.step]!] = text;
+    return { do: STEPS[state.step++]!, job, text };
   }
 
   #changeContact(
@@ -341,8 +398,6 @@ export class Story {
     name: string,
   ): Edit | undefined {
     const before = client.contacts;
-    this.#edited = client;
-    this.#takeBack = () => (client.contacts = before);
     const project = { client: client.client };
     if (kind === 'addContact') {
       client.contacts = [...before, name];
@@ -360,27 +415,23 @@ export class Story {
     return { do: kind, ...project, contact };
   }
 
-  #saveEstimate(lead: Lead, id: number): Edit | undefined {
+  #saveEstimate(lead: Lead): Edit | undefined {
     if (lead.estimate?.hasWorkorder) return undefined;
     const type = this.#dice.percent(15) ? 'workorder' : 'estimate';
     const estimate = (lead.estimate ??= {
-      id,
       text: '',
       isSigned: false,
       hasWorkorder: false,
       files: [],
       lines: [],
     });
-    const line = { tempId: id, text: this.#text(), files: this.#files() };
+    const line = { text: this.#text(), files: this.#files() };
     const files = this.#files();
-    const lines = [...estimate.lines.map((older) => ({ ...older, files: [] })), line];
-    // the app sends no stamp with this one, so its notes are that
-    const text = `${this.tag} estimate ${estimate.id} #${this.#count}`;
+    const text = this.#stamp('estimate', lead.lead);
     Object.assign(estimate, { text, hasWorkorder: type === 'workorder' });
     estimate.lines.push(line);
     estimate.files.push(...files);
-    const project = { client: lead.client, lead: lead.lead };
-    return { do: 'saveEstimate', ...project, estimate: estimate.id, type, text, lines, files };
+    return { do: 'saveEstimate', client: lead.client, lead: lead.lead, type, text, line, files };
   }
 
   #text(): string {

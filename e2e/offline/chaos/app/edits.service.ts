@@ -1,0 +1,472 @@
+import { createEnvironmentInjector, EnvironmentInjector, inject, Service } from '@angular/core';
+import { ClientService } from '../../../../src/app/clients/client.service';
+import { ClientContactsService } from '../../../../src/app/clients/contacts/client-contacts.service';
+import { filesTarget } from '../../../../src/app/clients/projects/files/stage-files';
+import type { Project as OpenProject } from '../../../../src/app/clients/projects/project.model';
+import { ProjectService } from '../../../../src/app/clients/projects/project.service';
+import { ProjectStagesService } from '../../../../src/app/clients/projects/project-stages.service';
+import { newFileKey } from '../../../../src/app/core/files';
+import type { MediaFile } from '../../../../src/app/core/media-file';
+import { isTemporaryId } from '../../../../src/app/core/records';
+import { addFiles, lineDirectory } from '../../../../src/app/estimates/drafts/picked-files';
+import { EstimateEditing } from '../../../../src/app/estimates/editor/estimate-editing.service';
+import { EstimateService } from '../../../../src/app/estimates/estimate.service';
+import { lineUpload } from '../../../../src/app/estimates/line-editor/line-files';
+import { EstimateSigning } from '../../../../src/app/estimates/sign/estimate-signing.service';
+import type { WorkingEstimate } from '../../../../src/app/estimates/working-estimate.model';
+import { TaskService } from '../../../../src/app/estimatorhome/task/task.service';
+import type { FormVisit } from '../../../../src/app/fieldwork/forms/company-forms';
+import { FormSubmitService } from '../../../../src/app/fieldwork/forms/form-submit.service';
+import { FormsService } from '../../../../src/app/fieldwork/forms/forms.service';
+import { OpenJobService } from '../../../../src/app/fieldwork/job/open-job.service';
+import { summaryOf } from '../../../../src/app/fieldwork/job/stop-summary';
+import { NEW } from '../../../../src/app/fieldwork/job-items/job-line';
+import { IN_PROGRESS, type JobRecord, ON_MY_WAY } from '../../../../src/app/fieldwork/job.model';
+import { INCIDENT } from '../../../../src/app/fieldwork/reports/incident';
+import { REPAIR } from '../../../../src/app/fieldwork/reports/repair-form';
+import { TrackerService } from '../../../../src/app/fieldwork/tracker/tracker.service';
+import { LeadService } from '../../../../src/app/leads/lead.service';
+import { applyReply } from '../../../../src/app/media/file-input/file-input-rules';
+import { pathOnServer } from '../../../../src/app/media/gallery/gallery-item';
+import { HeldPhotosService } from '../../../../src/app/media/photos/held-photos.service';
+import type { ChangeOutcome } from '../../../../src/app/offline/changes.service';
+import { FileService } from '../../../../src/app/offline/files/file.service';
+import { photoRequestOf } from '../../../../src/app/offline/files/held-file';
+import { ImageBackupService } from '../../../../src/app/offline/files/image-backup.service';
+import type { Payload } from '../../../../src/app/offline/offline-request';
+import { ReportsService } from '../../../../src/app/offline/reports.service';
+import type { UploadRequest } from '../../../../src/app/offline/sync-endpoints';
+import { SyncService } from '../../../../src/app/offline/sync.service';
+import { ServiceCatalogService } from '../../../../src/app/signin/catalogue/service-catalog.service';
+import { ConfigService } from '../../../../src/app/signin/config.service';
+import type { ContactModel } from '../../../../src/app/signin/models/contact.model';
+import type { ScheduleEventModel } from '../../../../src/app/signin/models/schedule.model';
+import { UserService } from '../../../../src/app/signin/user.service';
+import { ScheduleService } from '../../../../src/app/workorders/schedule/schedule.service';
+import { type Attachment, CREW_DAY, type Edit, type FormKind, type Shown } from '../edits';
+
+type Of<Name> = Extract<Edit, { do: Name }>;
+
+const SIGNATURE =
+  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
+
+const upload = (requestUrl: string, requestPayload: Payload): UploadRequest => ({
+  requestUrl,
+  requestPayload,
+  filesAttachedAlias: 'files',
+  parseFilesSeparately: true,
+});
+
+/** To each of the forms that are filled here. */
+const answers = (text: string) => ({
+  ...{ likelihood: 1, severity: 1, risk: 1, tools: true, damage: 'no' },
+  ...{ equipment: 'Saw', to: 'Lea', condition: 'used', signature: SIGNATURE, text },
+});
+
+const MISSING: Shown = { isMissing: true };
+
+function kept(outcome: ChangeOutcome | boolean | object | number | undefined): Shown {
+  if (!outcome || outcome === 'failed') throw new Error('The edit was lost');
+  return {};
+}
+
+/** Makes each edit with the calls that the app's screens make for it. */
+@Service()
+export class EditsService {
+  private readonly injector = inject(EnvironmentInjector);
+  private readonly config = inject(ConfigService);
+  private readonly users = inject(UserService);
+  private readonly sync = inject(SyncService);
+  private readonly clients = inject(ClientService);
+  private readonly contacts = inject(ClientContactsService);
+  private readonly leads = inject(LeadService);
+  private readonly tasks = inject(TaskService);
+  private readonly projects = inject(ProjectService);
+  private readonly stages = inject(ProjectStagesService);
+  private readonly estimates = inject(EstimateService);
+  private readonly editing = inject(EstimateEditing);
+  private readonly signing = inject(EstimateSigning);
+  private readonly files = inject(FileService);
+  private readonly backups = inject(ImageBackupService);
+  private readonly schedule = inject(ScheduleService);
+  private readonly catalogue = inject(ServiceCatalogService);
+  private readonly forms = inject(FormsService);
+  private readonly submits = inject(FormSubmitService);
+  private readonly reports = inject(ReportsService);
+  private readonly tracker = inject(TrackerService);
+  /** The screen of a job has one of its own. */
+  private readonly open = createEnvironmentInjector([OpenJobService], this.injector).get(
+    OpenJobService,
+  );
+
+  async play(edit: Edit): Promise<Shown> {
+    switch (edit.do) {
+      case 'addClient':
+        return this.addClient(edit);
+      case 'renameClient':
+        return kept(await this.clients.update({ _id: edit.client, name: edit.name }));
+      case 'addContact':
+      case 'renameContact':
+      case 'removeContact':
+      case 'makePrimary':
+        return this.changeContact(edit);
+      case 'addLead':
+        return this.addLead(edit);
+      case 'changeLead': {
+        const { lead: _id, text: description, estimator: estimatorId } = edit;
+        return kept(await this.leads.update({ _id, description, estimatorId }));
+      }
+      case 'assignLead':
+        return kept(await this.leads.changeEstimator(edit.lead, edit.estimator));
+      case 'addTask':
+        return this.addTask(edit);
+      case 'changeTask':
+      case 'completeTask':
+        return this.changeTask(edit);
+      case 'deleteTask':
+        return kept(await this.tasks.delete(edit.task));
+      case 'saveEstimate':
+        return this.saveEstimate(edit);
+      case 'sign':
+      case 'confirm':
+        return this.confirm(edit);
+      case 'attach':
+        return this.attach(edit);
+      case 'drawOn':
+        return this.drawOn(edit);
+      case 'noteCrew': {
+        const crew = { _id: edit.crew, crewId: 1, note: edit.text };
+        return kept(await this.schedule.saveTeam(crew, CREW_DAY));
+      }
+      case 'moveJob': {
+        const [startDate, endDate] = [0, 1].map((more) => `${CREW_DAY} ${edit.hour + more}:00`);
+        const job = { _id: edit.job, teamId: edit.crew, startDate, endDate } as ScheduleEventModel;
+        return kept(await this.schedule.updateEvents([job], CREW_DAY));
+      }
+      case 'ride':
+      case 'beginWork':
+      case 'endWork':
+      case 'changeForm':
+      case 'summarize':
+        return this.goOnWithJob(edit);
+      case 'setLine': {
+        // the lines offer no other status without network
+        if (!this.config.online()) return MISSING;
+        const [line] = (await this.openJob(edit.job))?.services ?? [];
+        if (!line) return MISSING;
+        const change = { _id: line.id, statusId: edit.status, jobId: edit.job };
+        return kept(await this.catalogue.changeStatus(change));
+      }
+      case 'clock':
+        return this.clock();
+      case 'fillForm': {
+        if (!this.forms.all().length) await this.forms.load();
+        const form = this.forms.all().find(({ entity }) => entity === 'general');
+        return this.fill({ formId: form?.form_id ?? '', submissionId: '' }, edit.text);
+      }
+      case 'report':
+        return this.report(edit);
+    }
+  }
+
+  // ── clients, leads and tasks ──
+
+  private async addClient(edit: Of<'addClient'>): Promise<Shown> {
+    const { picked, close } = await this.pick(upload('/leads/preupload', {}), '', edit.files);
+    const made = await this.clients.create(
+      {
+        _id: edit.client,
+        name: edit.name,
+        type: 1,
+        addressInfo: { address: '12 Weir Cottages' },
+        contacts: [{ name: 'First contact', phone: '7055550100', isPrimary: 1 }],
+      },
+      { tmp_lead_id: edit.lead, description: edit.text, isCallClient: 0, files: picked },
+    );
+    close();
+    return kept(made);
+  }
+
+  /** As in the client's profile. */
+  private async changeContact(
+    edit: Of<'addContact' | 'renameContact' | 'removeContact' | 'makePrimary'>,
+  ): Promise<Shown> {
+    const client = await this.clients.fetch(edit.client);
+    if (!client) return MISSING;
+    const known = client.contacts?.find((it) => 'contact' in edit && it.name === edit.contact);
+    if (!known && edit.do !== 'addContact') throw new Error(`Lost: ${JSON.stringify(edit)}`);
+    const changed: Partial<ContactModel> =
+      edit.do === 'addContact'
+        ? { name: edit.name, phone: '7055550101', isPrimary: edit.isPrimary ? 1 : 0 }
+        : { ...known, ...(edit.do === 'renameContact' ? { name: edit.name } : { isPrimary: 1 }) };
+    const shown = await (edit.do === 'removeContact'
+      ? this.contacts.delete(client, known!)
+      : this.contacts.save(client, changed));
+    if (!shown) throw new Error(`Lost: ${JSON.stringify(edit)}`);
+    return { primary: shown.primaryContact?.name };
+  }
+
+  private async addLead({ client, lead, text, files }: Of<'addLead'>): Promise<Shown> {
+    const request = upload('/leads/preupload', isTemporaryId(client) ? {} : { client_id: client });
+    const { picked, close } = await this.pick(request, '', files);
+    const record = { clientId: client, tmp_lead_id: lead, description: text, files: picked };
+    const made = await this.leads.create(record);
+    close();
+    return kept(made);
+  }
+
+  private async addTask({ client, lead, text, end }: Of<'addTask'>): Promise<Shown> {
+    const { outcome } = await this.tasks.save({
+      ...{ type: 1, assigned_id: this.users.UserId(), details: text, office_task: false },
+      ...{ start_date: ['2030-05-06'], start_time: '09:00', end_time: end, address: {} },
+      ...{ client: { _id: client }, lead: { _id: lead } },
+    });
+    return kept(outcome);
+  }
+
+  private async changeTask(edit: Of<'changeTask' | 'completeTask'>): Promise<Shown> {
+    const { task: id, text } = edit;
+    const task = await this.tasks.fetch(id);
+    if (!task) return MISSING;
+    if (edit.do === 'completeTask')
+      return kept(await this.tasks.changeState(id, { task_status: 'done', task_desc: text }));
+    const timeOf = (time?: string | null) => time?.slice(11, 16) ?? '';
+    const { outcome } = await this.tasks.save(
+      {
+        ...{ type: Number(task.task_category), assigned_id: Number(task.ass_id), details: text },
+        start_date: [task.task_date_clear ?? ''],
+        start_time: timeOf(task.task_start_date),
+        end_time: timeOf(task.task_end_date),
+        client: { _id: Number(task.client_id) },
+        lead: { _id: Number(task.task_lead_id) },
+        ...{ office_task: false, address: {} },
+      },
+      task,
+    );
+    return kept(outcome);
+  }
+
+  // ── estimates ──
+
+  private async saveEstimate(edit: Of<'saveEstimate'>): Promise<Shown> {
+    const estimate = await this.estimates.getDraft(edit.client, edit.lead).catch(console.error);
+    if (!estimate) return MISSING;
+    this.editing.change({ officeNotes: edit.text });
+    const filesStrip = await this.addEstimateFiles(estimate, edit.files);
+    const lineStrip = await this.addLine(estimate, edit.line);
+    const saved = await this.estimates.createEstimate(edit.type);
+    this.estimates.close();
+    filesStrip?.close();
+    lineStrip.close();
+    kept(saved);
+    return { hasNoFiles: !filesStrip };
+  }
+
+  private async addEstimateFiles(estimate: WorkingEstimate, files: Attachment[]) {
+    const { _id, clientId, leadId } = estimate;
+    const isShown = this.config.online() || isTemporaryId(clientId) || !isTemporaryId(leadId);
+    if (!isShown) return undefined;
+    const ids = { lead_id: leadId, client_id: clientId };
+    const request = _id
+      ? upload('/estimates/upload', { ...ids, estimate_id: _id })
+      : upload('/estimates/preupload', ids);
+    const strip = await this.pick(request, `estimate${leadId}`, files);
+    const projectFileData = { entityType: 'estimate', entityId: _id };
+    addFiles(estimate.clientFiles, strip.picked, { projectFileData });
+    return strip;
+  }
+
+  private async addLine(estimate: WorkingEstimate, { text, files }: Of<'saveEstimate'>['line']) {
+    const count = estimate.items.length;
+    while (estimate.items.length === count) {
+      const item = { type: 'service', name: 'Pruning', description: text, price: 100 } as const;
+      this.estimates.addService(item, { opensEditor: false });
+      // what comes close behind another line counts as a double tap
+      if (estimate.items.length === count) await new Promise((done) => setTimeout(done, 100));
+    }
+    const line = estimate.items.at(-1)!;
+    const strip = await this.pick(lineUpload(line, estimate), lineDirectory(line), files);
+    addFiles(line.files, strip.picked);
+    const place = this.backups.determineLine(estimate.leadId);
+    if (files.length && place) {
+      line.backupImagesKey = strip.key;
+      await this.backups.storePreuploadBackupImagesKey(strip.key, place);
+    }
+    this.estimates.calculateItem(line);
+    return strip;
+  }
+
+  private async confirm(edit: Of<'sign' | 'confirm'>): Promise<Shown> {
+    const { lead, estimate, workorder } = (await this.openProject(edit.lead)) ?? {};
+    if (!lead || !estimate || workorder) return MISSING;
+    if (edit.do === 'confirm') {
+      const opened = { ...lead, estimate: { ...estimate, workorder } };
+      return kept((await this.stages.estimateToConfirmed(opened)).outcome);
+    }
+    const opened = await this.estimates.fetch(estimate._id);
+    return opened ? kept(await this.signing.confirm(opened, SIGNATURE, [])) : MISSING;
+  }
+
+  private async openProject(lead: number): Promise<OpenProject | undefined> {
+    await this.projects.load(lead);
+    const project = this.projects.project();
+    this.projects.close();
+    return project;
+  }
+
+  // ── files ──
+
+  private async attach({ lead, to, file }: Of<'attach'>): Promise<Shown> {
+    const project = await this.openProject(lead);
+    const target = project && filesTarget(project, to, this.config.online());
+    if (!target) return MISSING;
+    const strip = await this.pick(target.request, target.stage + target.id, [file]);
+    strip.close();
+    return {};
+  }
+
+  /** The screen has the server's address of a picture from the moment that it no longer waits. */
+  private async drawOn({ file, path, client, lead }: Of<'drawOn'>): Promise<Shown> {
+    while (this.sync.syncInProgress()) await new Promise((done) => setTimeout(done, 20));
+    const isHeld = (await this.files.uploadRequests()).some(
+      ({ files }) => files[0].uuid === file.uuid,
+    );
+    const request = upload('/leads/upload', { client_id: client, lead_id: lead });
+    const key = this.backups.provideUniqBackupMapKey(request);
+    await this.backups.addNewOfflineStoredImagesNamesBranch(key, request, `lead${lead}`);
+    const objects = { objects: { objects: [{ type: 'Path' }] } };
+    const onServer = {
+      uuid: newFileKey(),
+      serverUrl: this.config.url() + path,
+      notDownloaded: false,
+    };
+    await this.backups.saveTmpImageState(
+      { ...mediaFile(file), objects, ...(!isHeld && onServer) },
+      key,
+    );
+    return {};
+  }
+
+  /** As a strip of photos, which a picture joins through the editor. `close` when the screen is left. */
+  private async pick(uploadRequest: UploadRequest, directory: string, files: Attachment[]) {
+    const strip = createEnvironmentInjector([HeldPhotosService], this.injector);
+    const held = strip.get(HeldPhotosService);
+    const key = held.open(uploadRequest, directory);
+    if (held.isOfForm)
+      await this.backups.addNewOfflineStoredImagesNamesBranch(key, uploadRequest, directory);
+    const picked = files.map(mediaFile);
+    for (const file of picked) {
+      if (file.notDownloaded) await this.backups.saveTmpImageState(file, key);
+      await new Promise<void>((resolve, reject) => {
+        const cb = ({ data }: { data?: Parameters<typeof applyReply>[1][] }) => {
+          if (data?.[0]) applyReply(file, data[0], this.config.url());
+          resolve();
+        };
+        this.files
+          .addFiles({ files: [file], uploadRequest, directory, cb, errorHandler: reject })
+          .catch(reject);
+      });
+      held.follow(file, !pathOnServer(file));
+    }
+    return { key, picked, close: () => strip.destroy() };
+  }
+
+  // ── field work ──
+
+  private async openJob(id: number): Promise<JobRecord | undefined> {
+    const failure = await this.open.load(id, CREW_DAY);
+    return failure ? undefined : this.open.job();
+  }
+
+  private async goOnWithJob(
+    edit: Of<'ride' | 'beginWork' | 'endWork' | 'changeForm' | 'summarize'>,
+  ): Promise<Shown> {
+    const job = await this.openJob(edit.job);
+    if (!job) return MISSING;
+    switch (edit.do) {
+      case 'ride':
+        if (job.state > ON_MY_WAY) return MISSING;
+        await this.open.ride();
+        return {};
+      case 'beginWork':
+        if (job.state > ON_MY_WAY) return MISSING;
+        if (!this.open.formFor('safety')) {
+          await this.open.start();
+          return { hasNoForm: true };
+        }
+        await this.open.noteTime('ev_start_work');
+        return this.fillJobForm(job, 'safety', edit.text);
+      case 'endWork':
+        if (job.state !== IN_PROGRESS) return MISSING;
+        await this.open.noteTime('ev_end_work');
+        if (!this.open.formFor('finish')) return { hasNoForm: true };
+        return this.fillJobForm(job, 'finish', edit.text);
+      case 'changeForm': {
+        const form = this.open.formFor(edit.kind);
+        const isRefused = form && !!(await this.submits.refused(form, { jobId: job.id }));
+        if (isRefused) return this.fillJobForm(job, edit.kind, edit.text);
+        const sent = this.config.online() ? job.forms[edit.kind]?.submission_id : '';
+        return sent ? this.fillJobForm(job, edit.kind, edit.text, sent) : MISSING;
+      }
+      case 'summarize': {
+        const times = { rideTime: '07:00', startWork: '08:00', finishWork: '09:00' };
+        const values = { ...times, workIsDone: true, details: edit.text };
+        const done = job.services.filter(({ service_status }) => service_status === NEW);
+        const lines = done.map(({ id }) => id);
+        kept(await this.open.stop(summaryOf(job, values), lines));
+        return { completed: lines.length };
+      }
+    }
+  }
+
+  private fillJobForm(job: JobRecord, jobForm: FormKind, text: string, submissionId = '') {
+    const visit = { formId: '', jobForm, jobId: job.id, clientId: job.clientId, submissionId };
+    return this.fill(visit, text);
+  }
+
+  private async fill(visit: FormVisit, text: string): Promise<Shown> {
+    const form = await this.forms.find(visit);
+    if (!form) return MISSING;
+    const { end } = await this.submits.submit(form, visit, { data: answers(text) });
+    return kept(end !== 'refused' && end);
+  }
+
+  private async clock(): Promise<Shown> {
+    while (this.tracker.isLoading()) await new Promise((done) => setTimeout(done, 20));
+    const wasClockedIn = this.tracker.trackerState();
+    await (wasClockedIn ? this.tracker.stop() : this.tracker.start());
+    const isClockedIn = this.tracker.trackerState();
+    if (isClockedIn === wasClockedIn) throw new Error('Nobody was clocked in or out');
+    return { isClockedIn };
+  }
+
+  /** Without network the picker holds its photos before the report is sent. */
+  private async report({ text, files, isRepair }: Of<'report'>): Promise<Shown> {
+    const photos = files.map(mediaFile);
+    const path = isRepair ? REPAIR : INCIDENT;
+    if (photos.length && !this.config.online()) {
+      const uploadRequest = photoRequestOf(path);
+      await this.files.addFiles({ files: photos, uploadRequest, directory: 'reportForm' });
+    }
+    const incident = {
+      ...{ type: 'Near Miss', on_site: 'No', date: CREW_DAY, time: '08:00', location: 'Mill' },
+      ...{ injury: 'Nobody', description: text, sign: SIGNATURE },
+    };
+    const repair = { eq_id: 501, repair_priority: 1, repair_description: text, eq_repair: 'off' };
+    return kept(await this.reports.send(path, isRepair ? repair : incident, photos));
+  }
+}
+
+function mediaFile({ uuid, name, content, isShown }: Attachment): MediaFile {
+  const [base, ext] = name.split('.');
+  const type = ext === 'png' ? 'image/png' : 'application/pdf';
+  const url = `data:${type};base64,${btoa(content)}`;
+  const file = {
+    ...{ uuid, name, ext, type, url },
+    fileName: `${base}${uuid}.${ext}`,
+    show_client: isShown,
+  };
+  return ext === 'png'
+    ? { ...file, editedUrl: url, notDownloaded: true, allowRewriteOrigin: true }
+    : file;
+}
