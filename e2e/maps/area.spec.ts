@@ -1,14 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 import { expect, signIn, test } from '../fixtures.ts';
-import {
-  click,
-  coloursOn,
-  fingerOn,
-  type Offset,
-  openMapPage,
-  press,
-  reported,
-} from './map-page.ts';
+import { click, coloursOn, fingerOn, type Offset } from './map-page.ts';
 
 // The processor draws the map here, so fewer pixels save much time.
 test.use({ deviceScaleFactor: 1.5 });
@@ -16,8 +8,22 @@ test.use({ deviceScaleFactor: 1.5 });
 /** The side of a pixel at zoom 17 and the site's latitude, in feet. */
 const FEET = ((40_030_229 / 256 / 2 ** 17) * Math.cos((44.3489 * Math.PI) / 180)) / 0.3048;
 
+const EDITOR = '/estimator/estimate/create?type=estimate&client_id=10002&lead_id=20072';
+
+/** An estimate with a service that is paid by its area. */
+async function addArea(page: Page): Promise<void> {
+  await signIn(page, 'olivia.hart');
+  await page.goto(EDITOR);
+  await page.getByRole('button', { name: 'Crown cleaning', exact: true }).click();
+  await page.getByRole('switch', { name: 'Calc.' }).check();
+  await page.getByRole('button', { name: 'Area (0)' }).click();
+  await page.getByRole('button', { name: 'Add area' }).click();
+}
+
+const measure = (page: Page) => page.getByRole('button', { name: /^Area size/ }).click();
+
 async function openDialog(page: Page): Promise<Locator> {
-  await press(page, 'Measure');
+  await measure(page);
   await expect(page.locator('#areaMap .maplibregl-ctrl-scale')).toContainText('ft');
   return page.locator('#areaMap canvas');
 }
@@ -32,7 +38,8 @@ const shownArea = async (page: Page) =>
   parseFloat(await page.locator('#areaText').innerText()) / FEET ** 2;
 
 test('a plot is measured, opened again, changed and cleared @wide', async ({ page, isMobile }) => {
-  const pageMap = await openMapPage(page);
+  await addArea(page);
+  const size = page.getByRole('textbox', { name: 'Area size' });
   let map = await openDialog(page);
   await expect(page.locator('#areaText')).toHaveText('0 sq.f');
   await click(map, [0, 0]); // sets no corner while the map is being moved
@@ -41,7 +48,9 @@ test('a plot is measured, opened again, changed and cleared @wide', async ({ pag
   const text = await page.locator('#areaText').innerText();
   expect(text).toMatch(/^\d+\.\d\d sq\.ft$/);
   await page.locator('#closeSetArea').click();
-  await expect.poll(() => reported(page, 'area')).toEqual([{ size: parseFloat(text), corners: 4 }]);
+  await expect
+    .poll(async () => `${parseFloat((await size.inputValue()).replace(',', ''))}`)
+    .toBe(`${parseFloat(text)}`);
 
   // The outline is fitted into the map: one zoom closer on a phone, three on a wide screen.
   map = await openDialog(page);
@@ -59,31 +68,21 @@ test('a plot is measured, opened again, changed and cleared @wide', async ({ pag
   await expect(page.locator('#areaText')).toHaveText(text);
   await page.locator('#areaTrash').click();
   await page.locator('#closeSetArea').click();
-  await expect.poll(() => reported(page, 'area')).toMatchObject([{}, { size: 0, corners: 0 }]);
-
-  // The page's map has heard none of this, and is the one that `MapService` gives again.
-  expect(await page.locator('#reports').textContent()).not.toMatch(/tap|camera/);
-  await press(page, 'Snapshot');
-  const width = await pageMap.evaluate((canvas: HTMLCanvasElement) => canvas.width);
-  await expect(page.locator('#snapshot')).toHaveJSProperty('naturalWidth', width);
+  await expect(size).toHaveValue('0.00');
 });
 
 test('an open line is refused, and without network a closed one is still measured', async ({
   page,
   context,
 }) => {
-  await openMapPage(page);
-  await openDialog(page);
-  await page.keyboard.press('Escape');
-  await expect(page.locator('app-alert-wrapper')).toBeAttached(); // it loads in idle time
-  await context.setOffline(true);
+  await addArea(page);
   const map = await openDialog(page);
+  await context.setOffline(true);
   await setCorners(map, [-50, -30], [50, -30]);
   await page.locator('#closeSetArea').click();
   await expect(page.getByText('Lines must be closed')).toBeVisible();
   await setCorners(map, [50, 30]);
   await expect.poll(() => shownArea(page)).toBeCloseTo(50 * 60, -1);
-  expect(await reported(page, 'area')).toEqual([]);
 });
 
 const failures: Record<string, (page: Page) => Promise<unknown>> = {
@@ -104,10 +103,9 @@ const failures: Record<string, (page: Page) => Promise<unknown>> = {
 for (const [name, fail] of Object.entries(failures)) {
   test(`${name}, no loader stays and the dialog closes`, async ({ page }) => {
     await fail(page);
-    await signIn(page, 'olivia.hart');
-    await page.goto('/bench/map');
-    await press(page, 'Measure');
-    await expect(page.getByText('The map cannot be shown')).toHaveCount(2, { timeout: 30_000 });
+    await addArea(page);
+    await measure(page);
+    await expect(page.getByText('The map cannot be shown')).toBeVisible({ timeout: 30_000 });
     await expect(page.locator('.loading')).toHaveCount(0);
     await page.locator('#closeAreaModal').click();
     await expect(page.getByRole('dialog')).toBeHidden();

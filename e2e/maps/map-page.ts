@@ -1,27 +1,38 @@
-/** What the browser tests and the benchmark of the map share. */
+/** What the browser tests and the benchmarks of maps share. */
 import type { Locator, Page } from '@playwright/test';
-import { expect, signIn } from '../fixtures.ts';
+import { house } from '../../server/maps/town.ts';
+import { keptOnDevice } from '../device.ts';
+import { expect } from '../fixtures.ts';
 
 /** Pixels east and south of a map's middle. */
 export type Offset = [x: number, y: number];
 
-export async function openMapPage(page: Page, username = 'olivia.hart'): Promise<Locator> {
-  await signIn(page, username);
-  await page.goto('/bench/map');
-  await expect(page.locator('#reports')).toContainText('drawn 13', { timeout: 60_000 });
-  return page.locator('main canvas');
+/** The map that is open on the page, below any dialog. */
+export const mapOn = (page: Page): Locator => page.locator('main wmap canvas');
+
+async function openMap(page: Page, address: string): Promise<Locator> {
+  await page.goto(address);
+  await expect(mapOn(page)).toBeVisible({ timeout: 60_000 });
+  return mapOn(page);
 }
 
-export const press = (page: Page, name: string): Promise<void> =>
-  page.getByRole('button', { name, exact: true }).click();
+/** Where the lead stands that `openLeadMap` shows. */
+export const SITE = house(61, 'Larkspur Crescent');
 
-/** The values that the bench page has reported under that name, oldest first. */
-export async function reported<T>(page: Page, name: string): Promise<T[]> {
-  const lines = await page.locator('#reports li').allTextContents();
-  return lines
-    .filter((line) => line.startsWith(`${name} `))
-    .map((line) => JSON.parse(line.slice(name.length)));
+/** The lead map, at zoom 20 over an emergency. */
+export const openLeadMap = (page: Page): Promise<Locator> =>
+  openMap(page, '/estimator/lead/map?lead_id=20072');
+
+/** Where the lead map will open the next time. */
+export async function keptCamera(page: Page): Promise<{ zoom: number } | undefined> {
+  const kept = Object.entries(await keptOnDevice(page));
+  const camera = kept.find(([key]) => key.endsWith('LeadMapCameraConfig'));
+  return camera && JSON.parse(camera[1] as string);
 }
+
+/** A project of six trees with a survey on the ground, at zoom 19 on a phone. */
+export const openTrees = (page: Page): Promise<Locator> =>
+  openMap(page, '/estimator/tree_inventory_scheme/90001?clientId=10026');
 
 export async function pointOf(map: Locator, [x, y]: Offset): Promise<{ x: number; y: number }> {
   const box = (await map.boundingBox())!;
@@ -32,7 +43,6 @@ export async function click(map: Locator, offset: Offset): Promise<void> {
   const { x, y } = await pointOf(map, offset);
   await map.page().mouse.click(x, y);
 }
-
 /** A finger on the map, which goes down at its first point. */
 export async function fingerOn(map: Locator, start: Offset) {
   const device = await map.page().context().newCDPSession(map.page());

@@ -1,10 +1,19 @@
 import type { Page } from '@playwright/test';
 import { house } from '../../server/maps/town.ts';
 import { expect, signIn, test } from '../fixtures.ts';
+import { coloursOn, mapOn, type Offset, openTrees } from './map-page.ts';
 
+// The processor draws the map here, so fewer pixels save much time.
+test.use({ deviceScaleFactor: 1.5 });
+
+/** On the page's map, at the edge of the project's survey. */
+const SURVEY: Offset = [-78, -20];
+const LAWN = '#9cbe7c';
 const GEOCODING = '**/geocode/json*';
 
+/** The form of a tree project stands over a map, and asks for an address. */
 async function openPicker(page: Page) {
+  await page.locator('#treeProjectEdit').click();
   await page.locator('#addressBoxMap').click();
   const picker = page.locator('map-picker-modal');
   const map = picker.locator('canvas');
@@ -20,14 +29,26 @@ async function openPicker(page: Page) {
   };
 }
 
+const projectForm = (page: Page) => page.getByRole('dialog', { name: 'Edit tree inventory' });
+const addressBox = (page: Page) => projectForm(page).getByRole('combobox');
+
+/** What the form saves under that name. */
+async function savedField(page: Page, name: string): Promise<string> {
+  const saving = page.waitForRequest('**/treeinventory/save_project');
+  await page.locator('#treeProjectSave').click();
+  return new RegExp(`name="${name}"\\s+(.*?)\\s*--`, 's').exec((await saving).postData()!)![1];
+}
+
 test.beforeEach(async ({ page }) => {
   await signIn(page, 'olivia.hart');
-  await page.goto('/bench/pins');
-  await expect(page.locator('#zoom')).not.toBeEmpty();
+  await openTrees(page);
 });
 
-test("an address is typed, then tapped, and the page's map works afterwards", async ({ page }) => {
+test("an address is typed, then tapped, and the page's map moves there", async ({ page }) => {
+  const pageMap = mapOn(page);
+  await expect.poll(() => coloursOn(pageMap, SURVEY)).toEqual([LAWN]);
   const { picker, map, line, submit, latitude } = await openPicker(page);
+  await line.fill('');
   await expect(submit).toBeDisabled();
   await line.pressSequentially('61 lark');
   await page.getByRole('option', { name: /^61 Larkspur Crescent/ }).click();
@@ -44,28 +65,31 @@ test("an address is typed, then tapped, and the page's map works afterwards", as
   const tapped = await line.inputValue();
   await submit.click();
   await expect(picker).toBeHidden();
-  await expect(page.getByRole('combobox')).toHaveValue(tapped);
+  await expect(addressBox(page)).toHaveValue(tapped);
 
-  // Diego is the only pin left, and the camera over him and the office is another one.
-  const before = await page.locator('#zoom').innerText();
-  await page.getByRole('textbox', { name: 'Search...' }).fill('diego ramos');
-  await page.keyboard.press('Enter');
-  await expect(page.locator('#pinCount')).toHaveText('2', { timeout: 1500 });
-  await page.getByRole('button', { name: 'Fit' }).click();
-  await expect(page.locator('#zoom')).not.toHaveText(before);
+  // The trees stay where they are, so the survey is a small picture far from them.
+  expect(await savedField(page, 'tis_lat')).toMatch(/^44\.3/);
+  await expect(projectForm(page)).toBeHidden();
+  await expect.poll(() => coloursOn(pageMap, SURVEY)).not.toEqual([LAWN]);
 });
 
 test('the keyboard alone picks an address on the map @wide', async ({ page }) => {
   const { picker, map, line, submit } = await openPicker(page);
+  const before = await line.inputValue();
   await line.focus();
   await page.keyboard.press('Tab');
+  await page.keyboard.press('Tab');
   await expect(map).toBeFocused();
-  await page.keyboard.press('Enter');
-  await expect(submit).toBeEnabled();
+  await page.keyboard.press('ArrowRight');
+  // Until the map has moved, the marker of the old address is in its middle.
+  await expect(async () => {
+    await page.keyboard.press('Enter');
+    await expect(line).not.toHaveValue(before, { timeout: 1000 });
+  }).toPass();
   await submit.press('Enter');
   await expect(picker).toBeHidden();
   await expect(page.locator('#addressBoxMap')).toBeFocused();
-  await expect(page.locator('#reports')).toContainText(/"city":"Fernhollow".*"latitude":44\.3/);
+  expect(await savedField(page, 'tis_city')).toBe('Fernhollow');
 });
 
 test("the device's position is refused, allowed and taken away", async ({ page, context }) => {
@@ -95,9 +119,9 @@ test('a slow lookup neither undoes a newer choice nor outlives the dialog', asyn
   const wait = page.getByText('Fetching address, please wait...');
   const held = Promise.withResolvers<void>();
   await page.route(GEOCODING, (route) => held.promise.then(() => route.continue()));
-  await map.click();
+  await map.click({ position: { x: 120, y: 320 } });
   await expect(wait).toBeVisible();
-  await line.pressSequentially('61 lark');
+  await line.fill('61 lark');
   await page.getByRole('option', { name: /^61 Larkspur Crescent/ }).click();
   await expect(submit).toBeEnabled();
   held.resolve();
@@ -134,11 +158,13 @@ test('without WebGL an address can still be typed', async ({ page }) => {
     });
   });
   await page.reload();
+  await page.locator('#treeProjectEdit').click();
   await page.locator('#addressBoxMap').click();
   const picker = page.locator('map-picker-modal');
   await expect(picker.locator('wmap .empty')).toBeVisible();
+  await picker.getByRole('combobox').fill('');
   await picker.getByRole('combobox').pressSequentially('61 lark');
   await page.getByRole('option', { name: /^61 Larkspur Crescent/ }).click();
   await picker.getByRole('button', { name: 'Set location' }).click();
-  await expect(page.getByRole('combobox')).toHaveValue(/^61 Larkspur Crescent/);
+  await expect(addressBox(page)).toHaveValue(/^61 Larkspur Crescent/);
 });

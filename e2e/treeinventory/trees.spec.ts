@@ -1,5 +1,6 @@
 import { type Page } from '@playwright/test';
 import { expect, signIn, test } from '../fixtures.ts';
+import { coloursIn, coloursOn, mapOn, type Offset } from '../maps/map-page.ts';
 import { add, file } from '../media/strip.ts';
 
 /** Taps the map at these parts of its width and height. */
@@ -64,9 +65,21 @@ test('the trees within a polygon become the lines of an estimate', async ({ page
   await page.locator('#treePolygon').click();
   await tapMap(page, [0.02, 0.02], [0.98, 0.02], [0.98, 0.42], [0.02, 0.42]);
   await expect(selected(page)).toHaveCount(1);
+  // the stem of a pin, the polygon, and the ground
+  const places: Offset[] = [
+    [0, 61],
+    [-150, -60],
+    [150, 140],
+  ];
+  const shown = await coloursOn(mapOn(page), ...places);
+  expect(new Set(shown).size).toBe(3);
   await page.locator('#treePolygonEstimate').click();
   await page.locator('#treeEstimateLead20051').click();
+  const made = page.waitForRequest('**/treeinventory/create_estimate');
   await page.locator('#treeEstimateSelect').click();
+  const { screen_map } = (await made).postDataJSON();
+  const { width } = page.viewportSize()!;
+  expect(await coloursIn(page, screen_map, width, places)).toEqual(shown);
   await expect(page).toHaveURL(/estimate\/create.*lead_id=20051/);
   await expect(page.locator('body')).toContainText('Tree #3');
   await expect(page.locator('body')).toContainText('$ 650.00');

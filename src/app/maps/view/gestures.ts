@@ -110,7 +110,7 @@ export class Gestures {
     const { press, map } = this;
     const spot = this.spotOf(event);
     if (!event.buttons && event.pointerType === 'mouse' && !map.isMoving()) {
-      this.canvas.style.cursor = this.markers.at(spot, SLACK.mouse) ? 'pointer' : '';
+      this.canvas.style.cursor = this.markers.hasTarget(spot, SLACK.mouse) ? 'pointer' : '';
     }
     if (press?.pointerId !== event.pointerId) return;
     const [across, down] = [spot.x - press.start.x, spot.y - press.start.y];

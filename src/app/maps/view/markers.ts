@@ -98,6 +98,11 @@ export class Markers {
     return this.figureAt(spot, slack)?.placed;
   }
 
+  /** Whether a tap there meets a marker or a cluster. */
+  hasTarget(spot: Spot, slack: number): boolean {
+    return !!this.figureAt(spot, slack);
+  }
+
   /** Zooms in on the cluster at the spot. Tells whether there is one. */
   openClusterAt(spot: Spot, slack: number): boolean {
     const figure = this.figureAt(spot, slack);
