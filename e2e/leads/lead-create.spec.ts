@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { expect, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
-import { add, goOffline, goOnline, pdf } from '../media/strip.ts';
+import { add, expectNames, goOffline, goOnline, pdf } from '../media/strip.ts';
 
 const field = (page: Page, name: string) => page.getByRole('combobox', { name, exact: true });
 const create = (page: Page) => page.locator('#formButton_createLeadCreate');
@@ -176,6 +176,12 @@ test('without network a lead waits with its file, and both reach the server', as
   await goOffline(context, appUrl);
   await expect(page.getByText('No internet connection')).toBeVisible();
   await choose(page, 'Client', 'Astrid Nyberg');
+  // the file of a form that is left must not follow the next lead
+  await add(page.locator('photos'), pdf('left.pdf'));
+  await stepTo(page, '/estimator/lead/list');
+  await expect(page.locator('#leadList')).toBeVisible();
+  await stepTo(page, '/estimator/lead/create');
+  await choose(page, 'Client', 'Astrid Nyberg');
   await choose(page, 'Referred by', 'Website');
   await page.getByLabel('Lead description').fill('Hedge along the lane');
   await add(page.locator('photos'), pdf('permit.pdf'));
@@ -187,5 +193,5 @@ test('without network a lead waits with its file, and both reach the server', as
   const id = await lead;
   await upload;
   await stepTo(page, project(id));
-  await expect(page.locator('#leadPhotos').getByRole('button', { name: /permit/ })).toBeVisible();
+  await expectNames(page.locator('#leadPhotos'), [/^permit/]);
 });

@@ -80,12 +80,20 @@ async function saveEdit(page: Page) {
   return JSON.parse(/name="objects"\r\n\r\n(.*)\r\n/.exec(await sent.promise)![1]);
 }
 
+/** As the user does it with the phone's back button, which a test can't press. */
+const stepBack = (page: Page) =>
+  page.evaluate(() => {
+    const event = new Event('navigate', { cancelable: true });
+    Object.assign(event, { navigationType: 'traverse', userInitiated: true });
+    navigation.dispatchEvent(event);
+  });
+
 test.beforeEach(({ page }) => signIn(page, 'olivia.hart'));
 
 test('a finger draws, places and bins things, and the server gets what was shown', async ({
   page,
 }) => {
-  const { lead } = await open(page);
+  const lead = await open(page);
   const fingers = await fingersOn(page);
   const drag = async (...path: At[]) => fingers.drag(await onScreen(page, ...path));
   await lead.locator('#fileSelect').setInputFiles(await quarters(page, 'trunk.jpg'));
@@ -116,7 +124,7 @@ test('a finger draws, places and bins things, and the server gets what was shown
   await fingers.cancel();
   await saveInEditor(page);
 
-  await expectNames(lead, [/oak/, /crack/, /trunk/]);
+  await expectNames(lead, [/willow/, /drive/, /trunk/]);
   const [sticker, binned, badge]: At[] = [
     [0.2, 0.2],
     [0.51, 0.91],
@@ -138,7 +146,7 @@ test('a finger draws, places and bins things, and the server gets what was shown
 });
 
 test('each picture keeps its own turn and crop @wide', async ({ page }) => {
-  const { lead } = await open(page);
+  const lead = await open(page);
   const drag = async (from: At, to: At) => {
     const [start, end] = await onScreen(page, from, to);
     await page.mouse.move(...start);
@@ -173,7 +181,7 @@ test('each picture keeps its own turn and crop @wide', async ({ page }) => {
   await expect(editor.locator('[aria-current]')).toHaveAccessibleName('a.jpg');
   await page.locator('#ieClose').click();
 
-  await expectNames(lead, [/oak/, /crack/, /^a/, /^c/]);
+  await expectNames(lead, [/willow/, /drive/, /^a/, /^c/]);
   const [size, ...corners] = await onServer(tiles(lead).nth(2), CORNERS);
   const [width, height] = size.split('x').map(Number);
   expect(width / height).toBeCloseTo(1200 / 640, 1);
@@ -184,7 +192,7 @@ test('each picture keeps its own turn and crop @wide', async ({ page }) => {
 });
 
 test('what was drawn is changed later on another screen, by keyboard alone', async ({ page }) => {
-  const { lead } = await open(page);
+  const lead = await open(page);
   const tile = tiles(lead).last();
   const press = async (...keys: string[]) => {
     for (const key of keys) await page.keyboard.press(key);
@@ -211,6 +219,8 @@ test('what was drawn is changed later on another screen, by keyboard alone', asy
   await page.getByRole('application').focus();
   await press('Space', 'ArrowDown', 'Space', 'Delete', 'Escape');
   await page.getByRole('button', { name: 'No', exact: true }).press('Enter');
+  await stepBack(page);
+  await page.getByRole('button', { name: 'No', exact: true }).press('Enter');
   const second = await saveEdit(page);
   const [before, [badge, ...others]] = [first.objects.objects[0], second.objects.objects];
   const ratio = second.width / first.width;
@@ -223,7 +233,7 @@ test('what was drawn is changed later on another screen, by keyboard alone', asy
 test('all that the editor draws comes back from the server as it was saved @wide', async ({
   page,
 }) => {
-  const { lead } = await open(page);
+  const lead = await open(page);
   const tile = tiles(lead).first();
   await edit(tile);
   for (let sticker = 0; sticker < 18; sticker++) {
@@ -255,7 +265,7 @@ test('all that the editor draws comes back from the server as it was saved @wide
 test('a broken drawing opens plain, and a broken picture is told and leaves the screen as it was', async ({
   page,
 }) => {
-  const { lead } = await open(page);
+  const lead = await open(page);
   const headers = { 'access-control-allow-origin': '*' };
   await page.route('https://elsewhere.test/', () => undefined); // never answers
   let paint_source_path: string | undefined = undefined;
@@ -275,9 +285,9 @@ test('a broken drawing opens plain, and a broken picture is told and leaves the 
   await page.route('**/broken.png*', (route) => route.fulfill({ headers, body: 'no picture' }));
   await tiles(lead).first().click();
   await page.locator('#galleryEdit').click();
-  await expect(page.getByText('This file cannot be read: oak')).toBeVisible();
+  await expect(page.getByText('This file cannot be read: willow')).toBeVisible();
   await expect(page.locator('image-editor, .cover')).toHaveCount(0);
-  await expect(page).toHaveURL(/bench\/photos/);
+  await expect(page).toHaveURL(/project\/lead/);
 });
 
 test('without network the stickers are there, once the app has been idle', async ({
@@ -286,7 +296,7 @@ test('without network the stickers are there, once the app has been idle', async
 }) => {
   const stickers = new Set<string>();
   page.on('requestfinished', (it) => it.url().includes('/stickers/') && stickers.add(it.url()));
-  const { lead } = await open(page);
+  const lead = await open(page);
   await expect.poll(() => stickers.size).toBe(19);
   await context.setOffline(true);
   await lead.locator('#fileSelect').setInputFiles(await quarters(page, 'trunk.jpg'));

@@ -4,6 +4,7 @@ import { keptOnDevice } from '../device.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { pdfPath, rendererFetched, reportOf, stepTo } from './documents.ts';
 import { fingersOn } from './fingers.ts';
+import { add, file, open } from './strip.ts';
 
 const COMPANY = 'http://fernhollow.localhost:3000/app/invoices/showpdf/1';
 const DELETION = 'http://fernhollow.localhost:3000/app/files/80007/delete';
@@ -152,15 +153,10 @@ test('what is no PDF is reported, and the screen steps back unless the user has 
 });
 
 test('a held document is drawn without network', async ({ page, context }) => {
-  await page.goto('/bench/photos');
-  const strip = page.locator('#lead');
-  await expect(strip.locator('photos')).toBeAttached();
+  const strip = await open(page);
   await rendererFetched(page);
   await context.setOffline(true);
-  const chooser = page.waitForEvent('filechooser');
-  await strip.getByRole('button', { name: 'Add file' }).click();
-  const buffer = reportOf(2);
-  await (await chooser).setFiles({ name: 'plan.pdf', mimeType: 'application/pdf', buffer });
+  await add(strip, file('plan.pdf', 'application/pdf', reportOf(2)));
 
   const heldFile = async () => {
     const kept = JSON.stringify(await keptOnDevice(page)).replaceAll('\\', '');

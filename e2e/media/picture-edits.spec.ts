@@ -9,6 +9,7 @@ import {
   goOnline,
   loadDialogs,
   open,
+  openNewLead,
   pdf,
   photo,
   saveInEditor,
@@ -41,29 +42,29 @@ test.beforeEach(({ page }) => signIn(page, 'olivia.hart'));
 test("a server picture's edit shows at once, and the old picture is back when it is refused", async ({
   page,
 }) => {
-  const { lead } = await open(page);
-  const [oak, crack] = [tiles(lead).first(), tiles(lead).last()];
+  const lead = await open(page);
+  const [willow, drive] = [tiles(lead).first(), tiles(lead).last()];
   const gate = Promise.withResolvers<void>();
   const headers = { 'access-control-allow-origin': '*' };
   await page.route('**/paint/save', async (route) => {
     await gate.promise;
     await route.fulfill({ headers, json: { status: false, message: 'No room' } });
   });
-  await turn(oak);
-  await expectShape(oak, 'tall');
-  await expect(oak).toHaveAccessibleName(/Not uploaded yet/);
+  await turn(willow);
+  await expectShape(willow, 'tall');
+  await expect(willow).toHaveAccessibleName(/Not uploaded yet/);
   gate.resolve();
   await expect(page.getByText('No room')).toBeVisible();
-  await expectShape(oak, 'wide');
+  await expectShape(willow, 'wide');
 
   await page.unrouteAll();
-  await turn(oak);
-  await expectShape(oak, 'tall');
-  await expect(oak).not.toHaveAccessibleName(/Not uploaded yet/);
-  await expectShape(oak, 'tall');
+  await turn(willow);
+  await expectShape(willow, 'tall');
+  await expect(willow).not.toHaveAccessibleName(/Not uploaded yet/);
+  await expectShape(willow, 'tall');
   await page.reload();
-  await expectShape(oak, 'tall');
-  await expectShape(crack, 'wide');
+  await expectShape(willow, 'tall');
+  await expectShape(drive, 'wide');
 });
 
 test('edits made without network outlast their tab, and reach the server once', async ({
@@ -75,7 +76,7 @@ test('edits made without network outlast their tab, and reach the server once', 
   context.on('requestfinished', (request) => {
     if (request.method() === 'POST' && request.url().endsWith('/paint/save')) saves.push('saved');
   });
-  let { lead } = await open(page);
+  let lead = await open(page);
   const elm = await photo(page, 'elm.jpg');
   await loadDialogs(lead);
   // without a route, which would switch off the browser's cache of the pictures
@@ -91,8 +92,8 @@ test('edits made without network outlast their tab, and reach the server once', 
 
   await goOffline(context, appUrl);
   page = await context.newPage();
-  ({ lead } = await open(page));
-  await expectNames(lead, [/^oak.*Not uploaded/, /^crack.*Not uploaded/, /^elm.*Not uploaded/]);
+  lead = await open(page);
+  await expectNames(lead, [/^willow.*Not uploaded/, /^drive.*Not uploaded/, /^elm.*Not uploaded/]);
   await expectShape(tiles(lead).first(), 'tall');
   await tiles(lead).nth(1).click();
   await deleteShown(page);
@@ -107,7 +108,7 @@ test('edits made without network outlast their tab, and reach the server once', 
   await expect(page.locator('#usWaiting')).toBeHidden();
   for (const isReloaded of [false, true]) {
     if (isReloaded) await page.reload();
-    await expectNames(lead, [/^oak.*Lead$/, 'elm.jpg, Lead']);
+    await expectNames(lead, [/^willow.*Lead$/, 'elm.jpg, Lead']);
     await expectShape(tiles(lead).first(), 'tall');
     await expectShape(tiles(lead).last(), 'wide');
   }
@@ -115,16 +116,16 @@ test('edits made without network outlast their tab, and reach the server once', 
 });
 
 test('an edit that waits and is then refused gives way to the old picture', async ({ page }) => {
-  const { lead } = await open(page);
-  const oak = tiles(lead).first();
+  const lead = await open(page);
+  const willow = tiles(lead).first();
   await page.route('**/paint/save', (route) => route.abort());
-  await turn(oak);
+  await turn(willow);
   await expect(page.locator('#usWaiting')).toBeVisible();
-  await expectShape(oak, 'tall');
+  await expectShape(willow, 'tall');
   const headers = { 'access-control-allow-origin': '*' };
   const refusal = { status: 422, headers, json: { message: 'No room' } };
   await page.route('**/paint/save', (route) => route.fulfill(refusal));
-  await expectShape(oak, 'wide');
+  await expectShape(willow, 'wide');
   await page.locator('#usWaiting').click();
   await expect(page.getByRole('dialog')).toContainText('No room');
 });
@@ -133,9 +134,9 @@ test('a picture that was seen is shown and edited without network, and others co
   page,
   context,
 }) => {
-  const { lead } = await open(page);
-  const [oak, crack] = [tiles(lead).first(), tiles(lead).last()];
-  await expectShape(crack, 'wide');
+  const lead = await open(page);
+  const [willow, drive] = [tiles(lead).first(), tiles(lead).last()];
+  await expectShape(drive, 'wide');
   await loadDialogs(lead);
   const comeBackOffline = async () => {
     await page.locator('#usMenu').click();
@@ -146,20 +147,20 @@ test('a picture that was seen is shown and edited without network, and others co
     await page.goBack();
   };
   await comeBackOffline();
-  await expectShape(crack, 'wide');
-  await turn(oak);
-  await expectShape(oak, 'tall');
+  await expectShape(drive, 'wide');
+  await turn(willow);
+  await expectShape(willow, 'tall');
   await context.setOffline(false);
   await expect(page.locator('#usWaiting')).toBeHidden();
 
   await (await context.newCDPSession(page)).send('Network.clearBrowserCache');
   await comeBackOffline();
-  await crack.click();
+  await drive.click();
   await expect(page.getByText('IMAGE IS NOT AVAILABLE')).toBeVisible();
   await context.setOffline(false);
   await expectDrawn(page.locator('gallery-pane img'));
-  await expectShape(crack, 'wide');
-  await expectShape(oak, 'tall');
+  await expectShape(drive, 'wide');
+  await expectShape(willow, 'tall');
 });
 
 test("a photo is added as it is when the editor's code can't be fetched", async ({
@@ -171,34 +172,61 @@ test("a photo is added as it is when the editor's code can't be fetched", async 
     const isEditor = (await response.text()).includes('ieCloseBtn');
     await (isEditor ? route.abort() : route.fulfill({ response }));
   });
-  const { lead } = await open(page);
+  const lead = await open(page);
   await lead.locator('input[type=file]').setInputFiles(await photo(page, 'elm.jpg'));
   await expect(page.getByText('Pictures are added as they are')).toBeVisible();
-  await expectNames(lead, [/^oak/, /^crack/, 'elm.jpg, Lead']);
+  await expectNames(lead, [/^willow/, /^drive/, 'elm.jpg, Lead']);
   await expect(lead.locator('[aria-busy]')).toHaveCount(0);
   await context.unrouteAll({ behavior: 'ignoreErrors' });
   await page.reload();
   await expectShape(tiles(lead).nth(2), 'tall');
 });
 
-test('a picture that stays on the device is edited there, and its screen hears of it', async ({
+test('a picture that goes with a payment is edited on the device, and sent as it was left', async ({
   page,
 }) => {
-  await open(page);
-  const receipt = page.locator('#receipt');
+  await page.getByRole('button', { name: 'Create' }).click();
+  await page.getByRole('button', { name: 'Payment' }).click();
+  const dialog = page.getByRole('dialog').last();
+  for (const [field, option] of [
+    ['Client', 'Jamal Carter'],
+    ['Payment method', 'Cheque'],
+    ['Payment account', 'Tree services'],
+  ]) {
+    await dialog.getByRole('combobox', { name: field }).click();
+    await page.getByRole('option', { name: option }).click();
+  }
+  await dialog.getByLabel('Amount', { exact: true }).fill('100');
+  const receipt = dialog.locator('photos');
   await add(receipt, await photo(page, 'bill.jpg'));
-  await turn(tiles(receipt));
-  await expectShape(tiles(receipt), 'wide');
-  await turn(tiles(receipt));
-  await expectShape(tiles(receipt), 'tall');
-  await expect(page.locator('#reports li')).toHaveText(Array(3).fill(/receipt.*bill.jpg/));
+  for (const shape of ['wide', 'tall', 'wide'] as const) {
+    await turn(tiles(receipt));
+    await expectShape(tiles(receipt), shape);
+  }
+  const sent = new Promise<Buffer>((resolve) =>
+    page.route('**/projects/process-payment', (route) => {
+      resolve(route.request().postDataBuffer()!);
+      return route.abort();
+    }),
+  );
+  await dialog.getByRole('button', { name: 'Add payment' }).click();
+  const body = await sent;
+  const size = await page.evaluate(
+    async (text) => {
+      const bytes = Uint8Array.from(atob(text), (sign) => sign.charCodeAt(0));
+      const { width, height } = await createImageBitmap(new Blob([bytes]));
+      return { width, height };
+    },
+    body.subarray(body.indexOf(Buffer.from([0xff, 0xd8, 0xff]))).toString('base64'),
+  );
+  expect(size.width).toBeGreaterThan(size.height);
 });
 
 test("leaving the editor drops a pick's pictures and adds its other files", async ({ page }) => {
-  const { form } = await open(page);
+  const form = await openNewLead(page);
   await form.locator('input[type=file]').setInputFiles([await photo(page, 'a.jpg'), pdf('b.pdf')]);
   await expect(page.locator('#ieCloseBtn')).toBeVisible();
   await page.keyboard.press('Escape');
-  await expectNames(form, ['b.pdf']);
-  await expect(page.locator('#formButton_create')).toBeEnabled();
+  await expectNames(form, [/^b.pdf/]);
+  await expect(page.locator('#formButton_createLeadCreate')).toBeEnabled();
 });

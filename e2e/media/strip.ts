@@ -1,4 +1,4 @@
-/** What the tests of the strip on /bench/photos share. */
+/** What the tests of a record's files share. */
 import type { BrowserContext, Locator, Page } from '@playwright/test';
 import { expect } from '../fixtures.ts';
 
@@ -13,16 +13,34 @@ export const photo = async (page: Page, name: string) =>
 
 export const tiles = (strip: Locator) => strip.locator('photo-tile button');
 
-export async function open(page: Page, query = '') {
-  await page.goto(`/bench/photos${query}`);
-  await expect(page.locator('#lead photos')).toBeAttached();
-  return { form: page.locator('wnform'), lead: page.locator('#lead') };
+/** Opens a project, and gives the files as the tab of one of its records shows them. */
+export async function open(page: Page, stage: 'lead' | 'estimate' = 'lead', id = 20072) {
+  await page.goto(`/estimator/client/project/${stage}/${id}`);
+  const strip = page.locator(`#${stage}Photos`);
+  await expect(strip.locator('photos')).toBeAttached();
+  return strip;
+}
+
+/** Opens the form for a new lead, filled in but for its files, and gives their field. */
+export async function openNewLead(page: Page): Promise<Locator> {
+  await page.goto('/estimator/lead/create');
+  for (const [field, option] of [
+    ['Client', 'Astrid Nyberg'],
+    ['Referred by', 'Website'],
+  ]) {
+    await page.getByRole('combobox', { name: field, exact: true }).click();
+    await page.getByRole('option', { name: option }).click();
+  }
+  return page.locator('photos');
 }
 
 /** Pictures are saved in the editor as they are. */
 export async function add(strip: Locator, ...files: ReturnType<typeof file>[]): Promise<void> {
   const chooser = strip.page().waitForEvent('filechooser');
-  await strip.getByRole('button', { name: 'Add file' }).click();
+  const button = strip.getByRole('button', { name: 'Add file' });
+  await button.click();
+  const hasSheet = (await button.getAttribute('aria-haspopup')) === 'dialog';
+  if (hasSheet) await strip.page().getByRole('button', { name: 'Upload files' }).click();
   await (await chooser).setFiles(files);
   if (files.some(({ mimeType }) => mimeType.startsWith('image/'))) await saveInEditor(strip.page());
 }
@@ -64,9 +82,13 @@ export async function deleteShown(page: Page): Promise<void> {
   await expect(page.getByRole('button', { name: 'Yes' })).toHaveCount(0);
 }
 
-/** Opens the viewer and the editor once, so that a browser has their code without waiting for idle time. */
+/** Opens the sheet, the viewer and the editor once, so that a browser has their code without waiting for idle time. */
 export async function loadDialogs(strip: Locator): Promise<void> {
   const page = strip.page();
+  await strip.getByRole('button', { name: 'Add file' }).click();
+  await page.locator('#addFileUpload').focus();
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('dialog')).toHaveCount(0);
   await tiles(strip).first().click();
   await page.locator('#galleryEdit').click();
   await page.locator('#ieUndo').click();

@@ -1,14 +1,16 @@
 import type { Locator, Page } from '@playwright/test';
 import { expect, signIn, test } from '../fixtures.ts';
 import { fingersOn } from './fingers.ts';
+import { open, tiles } from './strip.ts';
 
 // as wide as the seed's pictures
 test.use({ viewport: { width: 320, height: 640 } });
 
 async function openPicture(page: Page) {
   await signIn(page, 'olivia.hart');
-  await page.goto('/bench/photos');
-  await page.locator('#lead photo-tile button').first().click();
+  await tiles(await open(page))
+    .first()
+    .click();
   const picture = page.locator('gallery-pane img');
   await expect(page.locator('gallery-pane .loading')).toHaveCount(0);
   await picture.hover(); // waits until the dialog stands still

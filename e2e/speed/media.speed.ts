@@ -77,7 +77,7 @@ test('a hundred photos, twenty at a time', async ({ browser, page }) => {
   test.slow();
   await signIn(page, 'olivia.hart');
   const photos = await takePhotos(browser, 100);
-  const { lead } = await open(page);
+  const lead = await open(page);
   await stopRecordingNetwork(page);
   const before = await tiles(lead).count();
   const after = [];

@@ -14,7 +14,6 @@ const pages: Record<string, () => Promise<{ default: Type<unknown> }>> = {
   lists: () => import('./lists.screen'),
   money: () => import('./money.screen'),
   people: () => import('./people.screen'),
-  photos: () => import('./photos.screen'),
   records: () => import('./records.screen'),
   renderer: () => import('./renderer.screen'),
   richtext: () => import('./rich-text.screen'),

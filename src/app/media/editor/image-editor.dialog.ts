@@ -96,6 +96,7 @@ export class ImageEditorModalComponent {
 
   private readonly reading$ = toObservable(computed(() => this.strip()?.fileInput().reading()));
   private addingSticker?: Promise<void>;
+  private isAsking = false;
 
   constructor() {
     void this.store.get(PAINT_COLOR).then((color) => color && this.paintColor.set(color));
@@ -108,8 +109,10 @@ export class ImageEditorModalComponent {
       const scale = this.scale();
       untracked(() => this.board.setZoom(scale));
     });
-    // Save has been pressed, and a step back doesn't take that back
-    closeOnBack(this.hideEditor, () => undefined);
+    closeOnBack(
+      () => true,
+      () => void this.stepBack(),
+    );
   }
 
   // ── tools ──
@@ -303,14 +306,26 @@ export class ImageEditorModalComponent {
     event.stopPropagation();
   }
 
+  /** The same as Escape. Some browsers have left the screen by then, and the editor with it. */
+  private async stepBack(): Promise<void> {
+    await Promise.resolve();
+    if (!this.destroyRef.destroyed) await this.escape();
+  }
+
   /** Ends one thing at a time: typing, the tool or the selection, and at last the editor. */
   private async escape(): Promise<void> {
-    if (this.hideEditor()) return;
+    if (this.hideEditor() || this.isAsking) return;
     if (this.board.isTyping) return this.board.exitTextEdit();
     if (this.editorMode() !== EditorMode.pending || this.board.selectedObject()) {
       return this.putToolDown();
     }
     const question = this.translate.instant('x.leaveWithoutSaving');
-    if (!this.session.isChanged || (await this.alert.confirm(question))) this.close()();
+    if (this.session.isChanged) {
+      this.isAsking = true;
+      const mayLeave = await this.alert.confirm(question);
+      this.isAsking = false;
+      if (!mayLeave) return;
+    }
+    this.close()();
   }
 }

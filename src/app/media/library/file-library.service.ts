@@ -62,6 +62,8 @@ export class FileLibraryService {
   openSheet(opener: object, data: UploadAlertData): void {
     this.opener = opener;
     this.ux.uploadAlertData.set(data);
+    // still true after the sheet's code couldn't be fetched: a change makes the page try again
+    this.ux.showUploadAlert.set(false);
     this.ux.showUploadAlert.set(true);
   }
 

@@ -1,14 +1,18 @@
+import type { Provider } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import 'fake-indexeddb/auto';
+import { PLATFORM } from '../../core/platform/platform';
 import { playedUploads } from '../../offline/files/uploads.testing';
 import { getUploadRequest } from '../../offline/sync-endpoints';
 import { COMPANY, signedIn, startApp } from '../../signin/session.testing';
+import { CameraPreviewService } from '../capture/camera-preview.service';
 import type { FileInputComponent } from '../file-input/file-input.component';
 import { PhotosComponent } from './photos.component';
 
 describe('a strip with a file on its way', () => {
-  async function show() {
-    const server = startApp({ ...signedIn(), base_url: 'https://oak.example/' }, [playedUploads]);
+  async function show(providers: Provider[] = []) {
+    const company = { ...signedIn(), base_url: 'https://oak.example/' };
+    const server = startApp(company, [playedUploads, ...providers]);
     const fixture = TestBed.createComponent(PhotosComponent);
     const give = (inputs: object) => {
       for (const [name, value] of Object.entries(inputs))
@@ -48,5 +52,16 @@ describe('a strip with a file on its way', () => {
     give({ requestPayload: { lead_id: 6 }, photos: ['uploads/lead/0/2/b.pdf'] });
     await answer(stored);
     expect([names(), heard]).toEqual([['b.pdf'], []]);
+  });
+
+  it("takes a photo with the phone's own camera button", async () => {
+    const taken = new File(['b'], 'b.mp4', { type: 'video/mp4' });
+    const getPhoto = (callback: (photo: File) => void) => callback(taken);
+    const { names } = await show([
+      { provide: PLATFORM, useValue: 'android' },
+      { provide: CameraPreviewService, useValue: { getPhoto } },
+    ]);
+    document.querySelector<HTMLElement>('#photosCamera')!.click();
+    await vi.waitFor(() => expect(names()).toEqual(['a.pdf', 'b.mp4']));
   });
 });
