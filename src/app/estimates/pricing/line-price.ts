@@ -1,4 +1,4 @@
-import { LARGEST_AMOUNT } from '../../core/money';
+import { cents, LARGEST_AMOUNT } from '../../core/money';
 import type { EquipmentItem } from '../../core/transport.service';
 import type { EquipmentSet } from '../../signin/models/service-equipment';
 import type { ServiceModel } from '../../signin/models/service.model';
@@ -70,7 +70,9 @@ export function priceLine(line: ServiceModel, rates: Rates, options: PriceOption
   });
 
   if (line.type === 'service') line.cost = numberOf(line.price) / (line.quantity || 1);
-  if (line.type === 'product') line.price = limited(numberOf(line.quantity) * numberOf(line.cost));
+  if (line.type === 'product') {
+    line.price = cents(limited(numberOf(line.quantity) * numberOf(line.cost)));
+  }
   if (line.type === 'bundle') line.price = sum(line.items, ({ price }) => price);
 }
 

@@ -40,7 +40,7 @@ describe('the price of a line', () => {
     ['no hours', { travelTime: 2, travelLock: true }, { travelTime: 0, mhr: 0, suggested: 0 }],
     ['a markup that is no number', { ...work, markup: NaN }, { markup: 0, suggested: 1269 }],
     ['a service in three pieces', { price: 300, quantity: 3 }, { cost: 100 }],
-    ['a product', { type: 'product', cost: 2.5, quantity: 12 }, { price: 30 }],
+    ['a product', { type: 'product', cost: 33.33, quantity: 2.5 }, { price: 83.33 }],
     ['hours by mistake', { ...work, time: 9e11 }, { suggested: LARGEST_AMOUNT }],
     ['too many', { type: 'product', cost: 9e11, quantity: 12 }, { price: LARGEST_AMOUNT }],
     ['a bundle', { type: 'bundle', items: [line({ price: 5 }), line({})] }, { price: 5 }],
@@ -87,6 +87,7 @@ describe('the sums of an estimate', () => {
       { ...hst, isInclude: true },
       { tax: 11.7, totalDue: 101.7, companyProfit: 90 },
     ],
+    [[line({ price: 50 })], { amount: 80 }, hst, { discount: 50, tax: 0, totalDue: 0 }],
     [[], percent, hst, { discount: 0, tax: 0, totalDue: 0, companyProfit: 0 }],
   ])('%#', (items, discount, tax, result) => {
     const estimate = {

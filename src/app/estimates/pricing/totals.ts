@@ -23,7 +23,9 @@ export function sumEstimate(estimate: Priced): void {
   const nonTaxable = totalServices - taxable;
 
   const amount = Number(discount.amount) || 0;
-  discount.total = discount.isPercent ? (totalServices * amount) / 100 : amount;
+  const asked = discount.isPercent ? (totalServices * amount) / 100 : amount;
+  // lines may have gone since the discount was given
+  discount.total = Math.min(asked, totalServices);
   const share = (part: number) => round((part * discount.total) / totalServices) || 0;
   const taxed = taxable - share(taxable);
 
