@@ -126,6 +126,7 @@ test('what the client wants stands in the lines in which it was written', async 
   await openTask(page, await addTask(companyPort, 20002));
   await page.locator('#taskLeadToogle').click();
   await expect(page.locator('#taskLeadDesc')).toHaveText(
-    /eight years ago\.\s*One stem has a crack at the fork\.\s*Please ring before you come\.$/,
+    /eight years ago\.\n+One stem has a crack at the fork\.\n+Please ring before you come\.$/,
+    { useInnerText: true },
   );
 });
