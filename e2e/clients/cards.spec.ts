@@ -39,12 +39,18 @@ test('a card is added on the page of the server, which refuses one that has expi
   await expect(page.getByText('XXXX XXXX XXXX 5556')).toBeVisible();
 });
 
-test('without an answer from the server the card dialog ends with a word', async ({
+test('the user is told when the page for a card, or any answer of the server, cannot be had', async ({
   page,
   context,
   appUrl,
 }) => {
   await open(page);
+  await page.route('**/get_card_form/**', (route) => route.abort(), { times: 1 });
+  await page.getByRole('button', { name: 'Add credit card' }).click();
+  await expect(page.getByText('Something wrong. Please check your internet')).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('dialog')).toHaveCount(1);
+
   await goOffline(context, appUrl);
   await expect(page.getByText('No internet connection')).toBeVisible();
   await page.getByRole('button', { name: 'Add credit card' }).click();

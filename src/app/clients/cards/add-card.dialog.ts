@@ -18,8 +18,9 @@ import { CreditCardService } from './credit-card.service';
 
 /** So that the page in the frame needs no scroll bar of its own. */
 const SPARE_HEIGHT = 40;
-/** In milliseconds. */
+/** In milliseconds: until the page has loaded, and until it has then told its height. */
 const LONGEST_WAIT = 45_000;
+const LONGEST_SILENCE = 3000;
 
 /** A new payment card for a client. It is entered on a page of the company's server, so the app never sees its number. */
 @Component({
@@ -81,9 +82,13 @@ export class AddCreditCardModalComponent {
     this.address.set(address);
     // a frame never tells that its page can't be had
     this.limit = setTimeout(() => {
-      this.alert.error(this.translate.instant('a.somethingWrongNoInternet'));
+      this.tellFailure();
       this.close()();
     }, LONGEST_WAIT);
+  }
+
+  private tellFailure(): void {
+    this.alert.error(this.translate.instant('a.somethingWrongNoInternet'));
   }
 
   /** The frame is empty at first, and says that it has loaded that. */
@@ -91,12 +96,15 @@ export class AddCreditCardModalComponent {
     if (!src) return;
     clearTimeout(this.limit);
     this.isLoaded.set(true);
+    // the browser's own page about a failure loads as well
+    if (!this.height()) this.limit = setTimeout(() => this.tellFailure(), LONGEST_SILENCE);
   }
 
   /** Any window can post messages to this one. */
   protected hear({ source, origin, data }: MessageEvent): void {
     const page = this.frame()?.nativeElement.contentWindow;
     if (!page || source !== page || origin !== new URL(this.address()).origin) return;
+    clearTimeout(this.limit);
     const message = readCardFormMessage(data);
     if (message?.type === 'size') {
       if (message.height) this.height.set(message.height + SPARE_HEIGHT);

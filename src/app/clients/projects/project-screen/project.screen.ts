@@ -127,8 +127,10 @@ export class ClientProjectComponent {
     // a tab that was chosen here is shown before it stands in the address
     const isShown =
       id === projects.projectId() && tab === projects.tab() && invoiceId === projects.invoiceId();
+    // no spinner over a project that is on the screen already
+    const isThere = id === projects.projectId() && !!projects.project();
     projects.tab.set(tab as ProjectTab);
     projects.invoiceId.set(invoiceId);
-    if (isAsked || !isShown) void projects.load(id, true);
+    if (isAsked || !isShown) void projects.load(id, !isThere);
   }
 }
