@@ -11,6 +11,7 @@ export function playOneAtATime(host: HTMLElement): () => void {
     contentWindow?.postMessage(message, new URL(src).origin);
 
   for (const player of players) {
+    player.title ||= 'YouTube';
     player.addEventListener('load', () => say(player, LISTEN));
     const address = new URL(player.src);
     if (address.searchParams.get('enablejsapi') === '1') say(player, LISTEN);

@@ -12,10 +12,11 @@ import { UserService } from '../../signin/user.service';
     class="track"
     id="trackProfileButton"
     routerLink="/profile"
-    [attr.aria-label]="('c.userProfile' | translate) + (trackerState() ? ' ' + timePassed() : '')"
     (click)="$event.stopPropagation()"
   >
+    <span class="said">{{ 'c.userProfile' | translate }}&ngsp;</span>
     <ava
+      aria-hidden="true"
       id="trackProfileLink"
       [avaImageUrl]="users.userPicture()"
       [avaShortName]="users.user().shortName"

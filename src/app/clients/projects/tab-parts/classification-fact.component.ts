@@ -7,7 +7,7 @@ import { ProjectService } from '../project.service';
 
 /** What kind of work the payroll takes it for, where the company asks that: a row of a tab's facts. */
 @Component({
-  selector: 'classification-fact',
+  selector: 'div[classification-fact]',
   imports: [TranslatePipe, WSelectComponent],
   template: `
     @if (config.payroll_pw_state()) {

@@ -7,7 +7,7 @@ import { UxService } from '../../../signin/ux.service';
 
 /** What became of the last e-mail about a record: a row of a tab's facts. */
 @Component({
-  selector: 'email-fact',
+  selector: 'div[email-fact]',
   imports: [DateFormatPipe, TranslatePipe],
   template: `
     @if (email(); as email) {

@@ -11,7 +11,12 @@ import { UserService } from '../../../signin/user.service';
   template: `
     @let estimator = this.estimator();
     @if (estimator?._id) {
-      <ava class="_small" [avaShortName]="estimator?.initials ?? ''" [avaBackground]="color()" />
+      <ava
+        aria-hidden="true"
+        class="_small"
+        [avaShortName]="estimator?.initials ?? ''"
+        [avaBackground]="color()"
+      />
     }
     <bdi>{{ (estimator?._id && estimator?.fullName) || ('c.notAssigned' | translate) }}</bdi>
   `,

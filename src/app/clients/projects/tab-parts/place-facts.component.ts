@@ -6,7 +6,7 @@ import type { LeadModel } from '../../../signin/models/lead.model';
 
 /** Where the work is, and the project's tags: rows of a tab's facts. */
 @Component({
-  selector: 'place-facts',
+  selector: 'div[place-facts]',
   imports: [TranslatePipe, ViewAddressComponent],
   template: `
     <dt>{{ 'c.address' | translate }}</dt>

@@ -12,10 +12,9 @@ import { IconComponent } from '../../../core/ui/icon.component';
       class="ibtn"
       aria-haspopup="dialog"
       [id]="buttonId()"
-      [attr.aria-label]="'c.filters' | translate"
       (click)="tapped.emit()"
     >
-      <app-icon name="filter" />
+      <app-icon name="filter" /><span class="said">{{ 'c.filters' | translate }}&ngsp;</span>
       @if (count()) {
         <b class="count">{{ count() }}</b>
       }
