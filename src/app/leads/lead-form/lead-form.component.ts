@@ -238,15 +238,14 @@ export class CoreLeadCreateComponent {
   /** Takes over what belongs to the client, and takes back what was filled in for the one before. */
   private async chooseClient(client: Partial<ClientModel> | null): Promise<void> {
     const lead = this.form()!.lead;
-    // who has typed an address before they look for the client keeps it
-    const keepsAddress =
-      !this.choice.client && !!lead.isDifferentAddress && !!lead.addressInfo?.address;
-    const choice = (this.choice = { client });
-    const takeOver = (from: Partial<ClientModel> | null) => {
+    const hasAddress = () => !!lead.isDifferentAddress && !!lead.addressInfo?.address;
+    const takeOver = (from: Partial<ClientModel> | null, keepsAddress: boolean) => {
       const { addressInfo, ...rest } = fromClient(from);
       Object.assign(lead, { client: from, ...rest }, !keepsAddress && { addressInfo });
     };
-    takeOver(client);
+    // who has typed an address before they look for the client keeps it
+    takeOver(client, !this.choice.client && hasAddress());
+    const choice = (this.choice = { client });
     lead.tax = { ...this.config.defaultTax() };
     if (this.returningClient()) Object.assign(lead, this.replaced ?? this.defaultReferral());
     this.returningClient.set(undefined);
@@ -271,8 +270,8 @@ export class CoreLeadCreateComponent {
       return this.chooseClient(null);
     }
     if (!details) return;
-    if (!client.name) takeOver(details);
-    // what the user has chosen meanwhile stays
+    // what the user has typed or chosen meanwhile stays
+    if (!client.name) takeOver(details, hasAddress());
     if (lead.tax === tax) {
       lead.tax = taxOfClient(details, (name) => this.config.getTax(name)) ?? tax;
     }
