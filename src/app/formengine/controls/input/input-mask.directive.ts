@@ -82,6 +82,12 @@ export class InputMaskDirective {
     return Inputmask.isValid(Inputmask.format(text, options), options);
   }
 
+  /** Whether the mask keeps all digits of a text. */
+  holds(text: string): boolean {
+    const [options, Inputmask] = [this.appMask(), maskLibrary()];
+    return !options || !Inputmask || signsOf(Inputmask.format(text, options)) >= signsOf(text);
+  }
+
   /** Writes a text that the user has made, and reports it. */
   enter(text: string): void {
     const before = this.shown;

@@ -24,6 +24,7 @@ export class PhoneKeysDirective {
   /** Made when the browser has made its own: not every phone's keyboard can be kept from that. */
   private planned?: PhoneEdit;
   private before = '';
+  private caretBefore = 0;
   /** A mask has no place for it while digits are missing before it. */
   protected heldExtension = '';
 
@@ -54,6 +55,7 @@ export class PhoneKeysDirective {
     }
     const { value, selectionStart, selectionEnd } = this.box;
     this.before = value;
+    this.caretBefore = selectionStart ?? 0;
     this.planned = editPhone(
       value,
       [selectionStart ?? 0, selectionEnd ?? 0],
@@ -73,10 +75,16 @@ export class PhoneKeysDirective {
       head + tail,
     );
     const hasRoom = extension !== undefined && this.line.fills(number);
-    this.heldExtension = (!hasRoom && extension) || '';
-    this.line.enter(hasRoom ? `${number}#${extension}` : number);
-    // the mask writes its own beginning again and again, such as "+1 ("
+    const text = hasRoom ? `${number}#${extension}` : number;
     const isDeletion = (event as InputEvent).inputType.startsWith('delete');
+    // a mask that is full would drop its last digit for one that is put in before it
+    if (tail && !isDeletion && !this.line.holds(text)) {
+      this.line.enter(this.before);
+      return this.box.setSelectionRange(this.caretBefore, this.caretBefore);
+    }
+    this.heldExtension = (!hasRoom && extension) || '';
+    this.line.enter(text);
+    // the mask writes its own beginning again and again, such as "+1 ("
     const isOnlyMask = !/\d/.test(number) || this.box.value.startsWith(this.before);
     if (isDeletion && !tail && isOnlyMask) this.line.enter('');
     const caret = tail ? caretAfter(this.box.value, head.length) : this.box.value.length;
