@@ -4,12 +4,13 @@ test("filters chosen in pickers over the dialog narrow the server's leads, and a
   page,
 }) => {
   await signIn(page, 'olivia.hart');
-  await page.goto('/bench/choosers');
-  const leads = page.locator('#leads button');
+  await page.goto('/estimator/lead/list');
+  const leads = page.locator('#leadList .lead');
+  const total = page.locator('#leadListTotal');
   const filters = page.getByRole('dialog', { name: 'Filters' });
-  await expect(leads.first()).toContainText('Olivia Hart');
+  await expect(leads.first()).toContainText('OH');
 
-  await page.getByRole('button', { name: 'Filter leads' }).click();
+  await page.locator('#leadListFilter').click();
   await filters.getByRole('combobox', { name: /^Services/ }).click();
   await expect(page.getByRole('treeitem', { name: 'Crown cleaning' })).toBeVisible();
   await page.keyboard.press('Escape');
@@ -31,32 +32,34 @@ test("filters chosen in pickers over the dialog narrow the server's leads, and a
   await page.getByRole('option', { name: 'Regular' }).click();
   await filters.getByRole('button', { name: 'Apply' }).dblclick();
   const expectNarrowed = async () => {
-    await expect(leads.first()).toContainText('Regular, Marcus Lind');
-    await expect(leads.filter({ hasNotText: 'Regular, Marcus Lind' })).toHaveCount(0);
+    await expect(leads.first()).toHaveText(/Regular.*ML/s);
+    await expect(leads.filter({ hasNotText: /Regular.*ML/s })).toHaveCount(0);
   };
   await expectNarrowed();
   await page.reload();
   await expectNarrowed();
 
   // the server has the new estimator: the lead no longer passes
-  const count = await leads.count();
-  await leads.first().click();
+  const count = Number(await total.innerText());
+  await leads.first().getByRole('button', { name: 'Menu' }).click();
+  await page.getByRole('button', { name: 'Change assignee' }).click();
   await page.getByRole('option', { name: 'Assign to me' }).click();
-  await expect(leads.first()).toContainText('Olivia Hart');
+  await expect(total).toHaveText(String(count - 1));
   await page.reload();
-  await expect(leads).toHaveCount(count - 1);
+  await expect(total).toHaveText(String(count - 1));
 });
 
 test('Enter in the text applies the filters, and does not open them again', async ({ page }) => {
   await signIn(page, 'olivia.hart');
-  await page.goto('/bench/choosers');
-  await page.getByRole('button', { name: 'Filter workorders' }).press('Enter');
+  await page.goto('/estimator/workorder/list');
+  await page.locator('#workorderListFilter').press('Enter');
   const range = page.locator('date-picker').first();
   await range.locator('button').first().click();
   await page.getByRole('button', { name: 'Today', exact: true }).click();
   await expect(range).toContainText('Today');
   await page.getByLabel('Service description').fill('oak');
+  const asked = page.waitForRequest('**/workorders/get/1');
   await page.keyboard.press('Enter');
-  await expect(page.locator('#reports li')).toContainText('"workorderDescription":"oak"');
+  expect((await asked).postDataJSON()).toMatchObject({ service_description: 'oak' });
   await expect(page.locator('.modal')).toHaveCount(0);
 });

@@ -24,9 +24,9 @@ test('a list fills a tall screen, and a page that failed is asked for again @wid
   page,
 }) => {
   await page.setViewportSize({ width: 1440, height: 1400 });
-  await page.route('**/leads/list/2', (route) => route.abort(), { times: 1 });
-  const asked = watch(page, '/leads/list/');
-  await page.goto('/bench/lists');
+  await page.route('**/clients/get/2', (route) => route.abort(), { times: 1 });
+  const asked = watch(page, '/clients/get/');
+  await page.goto('/estimator/client/list');
   await page.getByRole('button', { name: 'Try again' }).click();
   await expect(rows(page).nth(24)).toBeInViewport();
   expect(asked.filter((number) => number === '2')).toHaveLength(2);
@@ -36,9 +36,9 @@ test('a list is scrolled to its end, pulled, and read without network', async ({
   page,
   context,
 }) => {
-  await page.goto('/bench/lists');
+  await page.goto('/estimator/client/list');
   await expect(rows(page).first()).toBeVisible();
-  const total = await page.locator('#total').innerText();
+  const total = await page.locator('#clientListTotal').innerText();
   await expect(async () => {
     await toEnd(page, 'wlist .scroll-box');
     await expect(page.locator(`[aria-posinset="${total}"]`)).toBeInViewport({ timeout: 500 });
@@ -47,7 +47,7 @@ test('a list is scrolled to its end, pulled, and read without network', async ({
 
   await page.locator('wlist .scroll-box').evaluate((box) => (box.scrollTop = 0));
   await expect(rows(page).first()).toHaveAttribute('aria-posinset', '1');
-  const asked = watch(page, '/leads/list/');
+  const asked = watch(page, '/clients/get/');
   const finger = await context.newCDPSession(page);
   for (const y of [200, 240, 320]) {
     const type = y === 200 ? 'touchStart' : 'touchMove';
@@ -70,7 +70,7 @@ test('a client is found among 10,000, whatever comes late, and again without net
   context,
 }) => {
   await company.addClients(10_000);
-  await page.goto('/bench/records');
+  await page.goto('/estimator/fill/estimate');
   await field(page, 'Client').click();
   await expect(options(page)).toHaveCount(20);
   const asked = watch(page, '/clients/get/');
@@ -78,6 +78,13 @@ test('a client is found among 10,000, whatever comes late, and again without net
   await toEnd(page, '#selectList');
   await page.getByRole('button', { name: 'Try again' }).click();
   await expect(options(page)).toHaveCount(40);
+  expect(asked.splice(0)).toEqual(['2', '2']);
+  // the end of the list brings more, also once it is long
+  await expect(async () => {
+    await page.getByRole('listbox').press('End');
+    const count = await options(page).first().getAttribute('aria-setsize');
+    expect(Number(count)).toBeGreaterThanOrEqual(100);
+  }).toPass({ intervals: [100] });
 
   let release = () => undefined as void;
   const held = new Promise<void>((resolve) => (release = resolve));
@@ -92,39 +99,15 @@ test('a client is found among 10,000, whatever comes late, and again without net
   await late;
   await options(page).click();
   await expect(field(page, 'Client')).toHaveText('Town of Fernhollow');
-  expect(asked.slice(0, 4)).toEqual(['2', '2', '1 a', '1 Town of Fernhollow']);
+  expect(asked.filter((one) => / /.test(one))).toEqual(['1 a', '1 Town of Fernhollow']);
 
-  await field(page, 'His leads').click();
-  await options(page).last().click();
-  await expect(page.locator('#reports li')).toHaveText(['client 10001', /^lead "200\d\d-L"$/]);
+  await field(page, 'Lead').click();
+  await page.getByRole('option', { disabled: false }).last().click();
+  await expect(field(page, 'Lead')).toHaveText(/^200\d\d-L$/);
 
   await context.setOffline(true);
   await expect(page.getByText('No internet connection')).toBeVisible();
-  await field(page, 'Payer').click();
+  await field(page, 'Client').click();
   await search.fill('fernhollow town');
   await expect(options(page)).toHaveText([/Town of Fernhollow/]);
-});
-
-test("a form starts with its client, asks for him once he's cleared, and takes a lead and a work order", async ({
-  page,
-}) => {
-  await page.goto('/bench/records?client=10001');
-  const save = page.getByRole('button', { name: 'Save' });
-  await expect(field(page, 'Payer')).toHaveText('Town of Fernhollow');
-  for (const name of ['Lead', 'Workorder']) {
-    await field(page, name).click();
-    await options(page).first().click();
-  }
-  await save.click();
-  await expect(page.locator('#reports li')).toHaveText([
-    /^submit \["Town of Fernhollow","\d+-L","\d+-W"]$/,
-  ]);
-
-  await field(page, 'Payer').click();
-  await expect(options(page).first()).toContainText('Town of Fernhollow');
-  await page.keyboard.press('Escape');
-  await page.getByRole('button', { name: 'Clear: Payer' }).click();
-  await save.click();
-  await expect(page.getByText('Choose who pays')).toBeVisible();
-  await expect(field(page, 'Payer')).toBeFocused();
 });

@@ -1,13 +1,8 @@
-import type { Locator, Page } from '@playwright/test';
+import type { Locator } from '@playwright/test';
 import { expect, signIn, test } from '../fixtures.ts';
 
 test.use({ permissions: ['clipboard-read', 'clipboard-write'] });
-
-async function openBench(page: Page, name: string): Promise<Locator> {
-  await signIn(page, 'olivia.hart');
-  await page.goto(`/bench/${name}`);
-  return page.locator('#reports li');
-}
+test.beforeEach(({ page }) => signIn(page, 'olivia.hart'));
 
 async function paste(field: Locator, text: string): Promise<void> {
   await field.focus();
@@ -16,120 +11,134 @@ async function paste(field: Locator, text: string): Promise<void> {
   await field.press('ControlOrMeta+v');
 }
 
-test('a day is chosen with the keyboard alone', async ({ page }) => {
-  const reports = await openBench(page, 'dates');
-  await page.getByRole('button', { name: 'Due: 03/14/2025' }).press('Enter');
-  const calendar = page.getByRole('dialog', { name: 'Due' });
-  await expect(calendar.getByRole('gridcell', { name: 'Friday, March 14, 2025' })).toBeFocused();
-  for (const key of ['PageDown', 'ArrowUp', 'ArrowLeft']) await page.keyboard.press(key);
-  await expect(calendar.getByRole('gridcell', { name: 'Sunday, April 6, 2025' })).toBeFocused();
-  await page.keyboard.press('Enter');
-  await expect(reports.last()).toHaveText('due "2025-04-06"');
-  await expect(page.getByRole('button', { name: 'Due: 04/06/2025' })).toBeFocused();
-});
-
 test('an amount comes out right however it is typed or pasted', async ({ page }) => {
-  const reports = await openBench(page, 'money');
-  const price = page.getByLabel('Price');
-  await expect(price).toHaveValue('$ 3,480.00');
-  await price.focus();
-  await price.blur();
-  await expect(reports).toHaveCount(0);
-
-  for (const [how, text, shown, amount] of [
-    ['type', '-12a345.678', '$ 12,345.67', 12345.67],
-    ['type', '12,5', '$ 12.50', 12.5],
-    ['type', '1,234,567.5', '$ 1,234,567.50', 1234567.5],
-    ['type', '١٢٣٤٫٥', '$ 1,234.50', 1234.5],
-    ['type', ',05', '$ 0.05', 0.05],
-    ['paste', '$1,234.50', '$ 1,234.50', 1234.5],
-    ['paste', '2 234,50', '$ 2,234.50', 2234.5],
+  await page.goto('/estimator/estimate/list');
+  await page.locator('#estListFilter').click();
+  const price = page.getByRole('textbox', { name: 'Price from' });
+  const highest = page.getByRole('textbox', { name: 'Price to' });
+  for (const [how, text, shown] of [
+    ['type', '-12a345.678', '$ 12,345.67'],
+    ['type', '12,5', '$ 12.50'],
+    ['type', '1,234,567.5', '$ 1,234,567.50'],
+    ['type', '١٢٣٤٫٥', '$ 1,234.50'],
+    ['type', ',05', '$ 0.05'],
+    ['paste', '$1,234.50', '$ 1,234.50'],
+    ['paste', '2 234,50', '$ 2,234.50'],
   ] as const) {
     if (how === 'paste') await paste(price, text);
     else await price.click().then(() => page.keyboard.type(text));
     await price.blur();
     await expect.soft(price).toHaveValue(shown);
-    await expect.soft(reports.last()).toHaveText(`price ${amount}`);
   }
-  await price.tap();
+  await highest.fill('9000');
+  await highest.blur();
+  await highest.tap();
   await page.keyboard.press('Backspace');
-  await expect(reports.last()).toHaveText('price null');
-
-  const abroad = page.getByLabel('Abroad');
-  await abroad.pressSequentially('1234,567');
-  await expect(abroad).toHaveValue('kr. 1\u00a0234.56 net');
-  await expect(reports.last()).toHaveText('abroad 1234.56');
+  const asked = page.waitForRequest('**/estimates/get_with_filters/1');
+  await page.getByRole('button', { name: 'Apply' }).click();
+  expect((await asked).postDataJSON().filters).toEqual({
+    estimator_id: [1],
+    total_from: 2234.5,
+  });
 });
 
 test('a phone number comes out right however it is typed or pasted', async ({ page }) => {
-  const reports = await openBench(page, 'contacts');
-  const mobile = page.getByRole('textbox', { name: 'Mobile' });
-  await expect(mobile).toHaveValue('(705) 555-0100');
-  await expect(reports).toHaveCount(0);
-
+  await page.goto('/estimator/client/profile/10003?tab=1');
+  await page.getByRole('button', { name: 'Edit contact' }).click();
+  const phone = page.getByRole('textbox', { name: 'Phone' });
+  await expect(phone).toHaveValue('(705) 555-0132');
   for (const [text, shown] of [
     ['+1 (416) 555-0142', '(416) 555-0142'],
     ['416.555.0142 ext 7', '(416) 555-0142 #7'],
     ['Tel: +44 (0)20 7946 0958', '+442079460958'],
     ['٧٠٥٥٥٥٠١٧٧', '(705) 555-0177'],
   ]) {
-    await paste(mobile, text);
-    await expect.soft(mobile).toHaveValue(shown);
-    await expect.soft(reports.last()).toHaveText(`mobile "${shown}"`);
-    await expect.soft(mobile).toHaveAttribute('aria-invalid', 'false');
+    await paste(phone, text);
+    await expect.soft(phone).toHaveValue(shown);
+    await expect.soft(phone).toHaveAttribute('aria-invalid', 'false');
   }
 
-  await page.locator('#phoneDefault').clear();
-  await page.keyboard.type('1-519-555-0142 ext 7');
-  await expect(reports.last()).toHaveText('phone "(519) 555-0142 #7"');
-
-  await mobile.selectText();
+  const typeAt = async (from: number, to: number, digits: string) => {
+    await phone.evaluate((box: HTMLInputElement, at) => box.setSelectionRange(...at), [
+      from,
+      to,
+    ] as const);
+    await page.keyboard.type(digits);
+  };
+  await phone.selectText();
   await page.keyboard.type('1-416-555 0142#12');
-  await expect(reports.last()).toHaveText('mobile "(416) 555-0142 #12"');
+  await expect(phone).toHaveValue('(416) 555-0142 #12');
   // a correction in the middle, beginning with the digit that follows it
-  await mobile.evaluate((box: HTMLInputElement) => box.setSelectionRange(1, 4));
-  await page.keyboard.type('519');
-  await expect(reports.last()).toHaveText('mobile "(519) 555-0142 #12"');
-  await mobile.clear();
-  await expect(reports.last()).toHaveText('mobile ""');
+  await typeAt(1, 4, '519');
+  await expect(phone).toHaveValue('(519) 555-0142 #12');
+  // a digit before its like counts where there is room, and only there
+  await phone.clear();
+  await page.keyboard.type('41x6555123', { delay: 20 });
+  await typeAt(10, 10, '1');
+  await expect(phone).toHaveValue('(416) 555-1123');
+  await typeAt(6, 6, '5');
+  await expect(phone).toHaveValue('(416) 555-1123');
+
+  await phone.clear();
   await page.keyboard.type('+1 416 555 0142');
-  await expect(reports.last()).toHaveText('mobile "+14165550142"');
-  const abroad = page.getByRole('button', { name: 'Out of country number' }).nth(1);
+  await expect(phone).toHaveValue('+14165550142');
+  const abroad = page.getByRole('button', { name: 'Out of country number' });
   await abroad.tap();
-  await expect(reports.last()).toHaveText('mobile "(416) 555-0142"');
+  await expect(phone).toHaveValue('(416) 555-0142');
   await abroad.tap();
-  await expect(reports.last()).toHaveText('mobile "+14165550142"');
+  await expect(phone).toHaveValue('+14165550142');
   for (let left = 11; left; left--) await page.keyboard.press('Backspace');
-  await expect(reports.last()).toHaveText('mobile ""');
+  await expect(phone).toHaveValue('');
+  await page.keyboard.type('442079460958');
+  const saved = page.waitForRequest('**/contacts/update/*');
+  await page.getByRole('button', { name: 'Update' }).click();
+  expect((await saved).postDataJSON()).toMatchObject({ cc_phone: '442079460958' });
 });
 
-test('recipients are typed, pasted, picked and removed', async ({ page }) => {
-  const reports = await openBench(page, 'contacts');
+test('recipients are typed, pasted, picked and removed', async ({ page, company }) => {
+  await page.goto('/estimator/client/list');
+  await page.getByRole('searchbox').fill('Chapel Street Public School');
+  const client = page.locator('.client-row').filter({ hasText: 'Chapel Street Public School' });
+  await client.getByRole('button', { name: 'Menu' }).click();
+  await page.getByRole('button', { name: /^Send email/i }).click();
   const email = page.getByRole('textbox', { name: 'Email to' });
-  await page.getByRole('button', { name: 'Delete marianne@example.com' }).tap();
-  await expect(reports.last()).toHaveText('emails []');
+  const chosen = (name: string) => page.getByRole('group', { name }).getByRole('listitem');
+  await page.getByRole('button', { name: /^Delete .*@/ }).tap();
+  await expect(chosen('Email to')).toHaveCount(0);
   await paste(email, 'Ann Lee <ann@example.com>\nbob@example, cy@example.com');
-  await expect(reports.last()).toHaveText('emails ["ann@example.com","cy@example.com"]');
+  await expect(chosen('Email to')).toHaveText(['ann@example.com', 'cy@example.com']);
   await expect(page.getByText('Please enter a valid email address.')).toBeVisible();
   await expect(email).toHaveValue('bob@example');
   // as a phone's keyboard does: no keys
   await page.keyboard.insertText('.com ');
-  await expect(reports.last()).toContainText('"bob@example.com"]');
+  await expect(chosen('Email to').last()).toHaveText('bob@example.com');
   await page.keyboard.type('ANN@example.com,');
   await expect(page.getByText('Email address already exists.')).toBeVisible();
   await email.clear();
 
+  await page.getByLabel('Send SMS').check();
   const sms = page.getByRole('textbox', { name: 'SMS to' });
   await sms.tap();
   await page.keyboard.type('416 555 0142\n');
-  await expect(reports.last()).toHaveText('phones ["7055550100","4165550142"]');
+  await expect(chosen('SMS to').last()).toHaveText('(416) 555-0142');
   await expect(sms).toHaveValue('');
   await page.getByRole('button', { name: "Client's phones" }).tap();
-  await expect(page.getByRole('button', { name: '(705) 555-0100 (Added)' })).toBeDisabled();
-  await page.getByRole('button', { name: '(705) 555-0177 (Add)' }).tap();
-  await expect(reports.last()).toContainText('"7055550177"]');
+  await expect(page.getByRole('button', { name: /\(Added\)/ })).toBeDisabled();
+  await page.getByRole('button', { name: /\(Add\)/ }).tap();
+  await expect(chosen('SMS to')).toHaveCount(3);
   await paste(sms, '+1 416 555 0142');
   await sms.blur();
   await expect(page.getByText('Phone already exists')).toBeVisible();
   await expect(sms).toHaveValue('(416) 555-0142');
+  await sms.clear();
+
+  await page.getByLabel('Email from').fill('office@example.com');
+  await page.getByLabel('Email subject').fill('Your trees');
+  await page.getByLabel('SMS text').fill('See your mail');
+  await page.frameLocator('#emailText').locator('body').fill('Hello');
+  await page.getByRole('button', { name: 'Send', exact: true }).click();
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+  const [mail, ...messages] = (await company.outbox()).reverse();
+  expect(mail.to).toBe('ann@example.com, cy@example.com, bob@example.com');
+  expect(messages.map(({ to }) => to)).toEqual(['7055550137', '4165550142', '2495550115']);
 });

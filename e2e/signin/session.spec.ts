@@ -30,7 +30,7 @@ test('signing out leaves nothing of the user, whatever an earlier visit or anoth
   context,
 }) => {
   await signIn(page, 'olivia.hart');
-  await page.goto('/bench/lists');
+  await page.goto('/estimator/lead/list');
   await expect.poll(() => keptOnDevice(page)).toHaveProperty('quorvin_formattedLeadDocuments');
   expect(await page.evaluate(() => Object.keys(localStorage).join())).not.toContain('Documents');
   // An earlier version kept its copies in the web view's storage.
@@ -41,7 +41,7 @@ test('signing out leaves nothing of the user, whatever an earlier visit or anoth
   expect(await keptOnDevice(page)).toHaveProperty('quorvin_workorder_7');
 
   const other = await context.newPage();
-  await other.goto('/bench/lists');
+  await other.goto('/estimator/lead/list');
   await signOut(page);
   await expect(other.getByLabel('Company ID')).toBeVisible();
   await page.waitForLoadState('networkidle');

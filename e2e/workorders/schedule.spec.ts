@@ -136,6 +136,24 @@ test('notes, man-hours, copies and the lock of a crew', async ({ page }) => {
   await page.locator('#scheduleStats').click();
   const figures = page.locator('crew-figures');
   const hours = figures.first().getByRole('spinbutton');
+  // a comma is the decimal mark, unless it parts the thousands
+  for (const [typed, key, digit, number] of [
+    ['0,125', 'End', '', '0.125'],
+    ['٢٫٥', 'End', '', '2.5'],
+    ['1,500', 'End', '', '1500'],
+    ['1,25', 'Home', '3', '31.25'],
+    ['1,25', 'ControlOrMeta+a', '3', '3'],
+  ]) {
+    await hours.clear();
+    await page.keyboard.type(typed);
+    await page.keyboard.press(key);
+    await page.keyboard.type(digit);
+    await expect.soft(hours).toHaveValue(number);
+  }
+  await hours.clear();
+  await page.keyboard.insertText('12,75');
+  await expect(hours).toHaveValue('12.75');
+
   const counted = page.waitForResponse('**/change_team_man_hours');
   await hours.fill('-4');
   await hours.fill('20');

@@ -271,10 +271,17 @@ it('a text area that is full takes no more', async () => {
     { note: 'oak' },
   );
   const box = document.querySelector('textarea')!;
-  box.value = 'oaks';
-  box.dispatchEvent(new Event('input'));
-  await wait();
-  expect([box.value, submition['note']]).toEqual(['oak', 'oak']);
+  const type = (text: string) => {
+    box.setRangeText(text, box.selectionStart, box.selectionEnd, 'end');
+    box.dispatchEvent(new Event('input'));
+    return wait();
+  };
+  box.setSelectionRange(2, 2);
+  await type('s');
+  expect([box.value, submition['note'], box.selectionStart]).toEqual(['oak', 'oak', 2]);
+  box.setSelectionRange(2, 3);
+  await type('r');
+  expect([box.value, submition['note']]).toEqual(['oar', 'oar']);
 });
 
 it('names get their capitals, and a corrected one stays', async () => {

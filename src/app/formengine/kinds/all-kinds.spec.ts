@@ -87,10 +87,18 @@ it.each(['Address', 'ClientCreateContacts', 'Currency', 'Projects', 'Time'])(
   },
 );
 
-it('a contact that is added with a tap is in the stored copy', async () => {
+it('what reports no change is in the stored copy too', async () => {
   await show({ name: 'ClientCreateContacts' });
   await press('cl.addContact');
-  const submition: Submission = {};
-  await show({ name: 'ClientCreateContacts' }, submition);
-  expect(submition['key']).toHaveLength(2);
+  const contacts: Submission = {};
+  await show({ name: 'ClientCreateContacts' }, contacts);
+  expect(contacts['key']).toHaveLength(2);
+
+  localStorage.clear();
+  const { element } = await show({ name: 'Radio' });
+  element.querySelector('input')!.click();
+  await pass();
+  const choice: Submission = {};
+  await show({ name: 'Radio' }, choice);
+  expect(choice['key']).toBe(1);
 });

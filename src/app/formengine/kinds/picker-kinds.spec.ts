@@ -140,6 +140,16 @@ it('Client submits the preselected client that it shows, however late the detail
   expect([submition['key'], reports]).toEqual([details, []]);
 });
 
+it('Workorder shows a number from any page, and submits the one that is chosen', async () => {
+  const { submition, reports } = await show({ name: 'Workorder' }, {}, { key: '20099-W' });
+  expect(shown()).toEqual(['20099-W']);
+  const data = ['20017-W', '20018-W'].map((workorder_no, id) => ({ id: id + 1, workorder_no }));
+  server.expectOne(`${COMPANY}/workorders/get/1`).flush({ data });
+  await pass();
+  await choose('20018-W');
+  expect([submition['key'], reports]).toEqual(['20018-W', ['change']]);
+});
+
 describe('SelectBrand', () => {
   const brands = ['Deleted', 'First', 'Second'].map((name, index) => ({ id: index + 1, name }));
   const load = () => {

@@ -1,6 +1,7 @@
 import type { HttpTestingController } from '@angular/common/http/testing';
 import { Component, input, signal } from '@angular/core';
 import { type ComponentFixture, TestBed } from '@angular/core/testing';
+import { By } from '@angular/platform-browser';
 import { MODAL_CONFIG } from '../../../core/modal/modal-config';
 import { ModalService } from '../../../core/modal/modal.service';
 import { NetworkService } from '../../../core/network.service';
@@ -170,6 +171,20 @@ describe('the address box', () => {
     expect(find('#wInput_city')).toBeNull();
     line().blur();
     await vi.waitFor(() => expect(find('#wInput_city')).not.toBeNull());
+  });
+
+  it('unfolds for the focus at what a typed address lacks, and keeps "Add. info" when the line is corrected', async () => {
+    await show();
+    await type(line(), '5 Gravel Pit Road, Utopia');
+    fixture.debugElement.query(By.directive(SelectorAddressComponent)).componentInstance.focus();
+    await settle();
+    expect(document.activeElement).toBe(find('#wInput_state'));
+    await type(find('#wInput_additionalInfo'), 'Blue gate');
+
+    await click(find('#addressBoxExpand'));
+    await type(line(), '15 Gravel Pit Road, Utopia');
+    await click(find('#addressBoxExpand'));
+    expect(find('#wInput_additionalInfo').value).toBe('Blue gate');
   });
 
   it('counts a pick before its details come, and drops them when the user has typed on', async () => {
