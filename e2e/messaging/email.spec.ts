@@ -78,6 +78,8 @@ test('an e-mail that bounces comes back, and refused numbers are named', async (
   expect([sms.to, sms.text]).toEqual(['7055550176', 'Your estimate is on its way.']);
   expect(mail.mail?.attachment).toBe(true);
 
+  await expect(page.locator('#estimateStatus')).toHaveText('Sent');
+
   const { authorization } = await (await sent).allHeaders();
   const url = `http://127.0.0.1:${company.port}/app/notifications`;
   const { data } = await (await fetch(url, { headers: { authorization } })).json();

@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { areIdsEqual } from '../../core/records';
-import { EntryOptions, MenuEntry, MenuOptions, withOptions } from '../../core/ui/menu-options';
+import { MenuEntry, MenuOptions, withOptions } from '../../core/ui/menu-options';
 import { CLIENT_TEMPLATES } from '../../messaging/mail';
 import { ConfigService } from '../../signin/config.service';
 import type { ClientModel } from '../../signin/models/client.model';
@@ -28,10 +28,7 @@ type Entry =
   | 'delete'
   | 'invoiceDates';
 
-export type InvoiceMenuOptions = MenuOptions<Entry> & {
-  /** `onSend` is called once the message is on its way. */
-  sendEmail?: EntryOptions & { onSend?: () => unknown };
-};
+export type InvoiceMenuOptions = MenuOptions<Entry>;
 
 /** What can be done with an invoice. */
 @Service()
@@ -53,11 +50,8 @@ export class InvoiceMenuService {
     this.config.menu.set(withOptions(this.entriesOf(project, invoice), options));
   }
 
-  private entriesOf(
-    project: MenuProject & { options: InvoiceMenuOptions },
-    invoice: InvoiceModel,
-  ): MenuEntry<Entry>[] {
-    const { client, lead, estimate, options } = project;
+  private entriesOf(project: MenuProject, invoice: InvoiceModel): MenuEntry<Entry>[] {
+    const { client, lead, estimate } = project;
     const { _id, statusId, dateCreated, overdueDate, portalUrl } = invoice;
     const isOffline = !this.entries.canAsk(_id);
     const mayChange = !!this.config.permissions().isADPC;
@@ -84,10 +78,7 @@ export class InvoiceMenuService {
         (isPaid && !mayChange) || (isCompleted && isLocked),
       ),
       this.entries.call(project),
-      this.entries.sendEmail(project, CLIENT_TEMPLATES[isPaid ? 'paidInvoice' : 'invoice'], {
-        id: _id,
-        onSend: options.sendEmail?.onSend,
-      }),
+      this.entries.sendEmail(project, CLIENT_TEMPLATES[isPaid ? 'paidInvoice' : 'invoice'], _id),
       this.entries.addPayment(project, _id, totalDue),
       { name: 'invoicePDF', hidden: isOffline, click: () => this.invoices.showPdf(_id) },
       this.entries.editNotes(project, estimate?.workorder?._id ?? invoice.estimate?.workorder?._id),

@@ -181,19 +181,21 @@ export class ProjectMenuEntries {
   sendEmail(
     project: MenuProject,
     templates: { email: string[]; sms: string[] },
-    invoice?: { id: number; onSend?: () => unknown },
+    invoiceId?: number,
   ): MenuEntry<'sendEmail'> {
     const { client, lead, estimate } = project;
     const { email, phone } = contactOf(project);
     return {
       name: 'sendEmail',
-      hidden: !this.canAsk(invoice?.id ?? estimate?._id) || !client,
+      hidden: !this.canAsk(invoiceId ?? estimate?._id) || !client,
       click: () =>
         this.modal.open({
-          ...{ component: 'email', templates, isInvoice: !!invoice, onChange: invoice?.onSend },
+          ...{ component: 'email', templates, isInvoice: !!invoiceId },
+          // a new estimate or invoice counts as sent now
+          onChange: () => this.showChange(project),
           mail: {
-            ...{ entityType: invoice ? 'invoice' : 'estimate', entityId: estimate?._id },
-            ...{ clientId: client?._id, leadId: lead?._id, invoiceId: invoice?.id },
+            ...{ entityType: invoiceId ? 'invoice' : 'estimate', entityId: estimate?._id },
+            ...{ clientId: client?._id, leadId: lead?._id, invoiceId },
             ...{ emails: [email].filter(Boolean), phones: [phone].filter(Boolean) },
           },
         }),
