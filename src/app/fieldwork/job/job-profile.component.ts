@@ -23,6 +23,7 @@ import { ViewAddressComponent } from '../../formengine/controls/address/view-add
 import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
 import { FormComponent } from '../../formengine/form.component';
 import { WFormService } from '../../formengine/form.service';
+import { pathOnServer } from '../../media/gallery/gallery-item';
 import { PhotosComponent } from '../../media/photos/photos.component';
 import { ConfigService } from '../../signin/config.service';
 import { DateFormatPipe } from '../../signin/format/date-format.pipe';
@@ -134,6 +135,10 @@ export class JobProfileComponent {
 
   protected quantity(amount: number): string {
     return writeQuantity(amount, this.config.currency().separator);
+  }
+
+  protected refreshCopy({ files }: PhotosComponent): void {
+    void this.open.refreshCopy(files().map(pathOnServer));
   }
 
   protected showAddress(): void {

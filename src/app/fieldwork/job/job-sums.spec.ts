@@ -1,5 +1,5 @@
 import type { JobService } from '../job.model';
-import { filesOfNoLine, hoursOf, invoicesOf, totalOf } from './job-sums';
+import { filesOfNoLine, hoursOf, invoicesOf, totalOf, withoutDeleted } from './job-sums';
 
 const line = (fields: Partial<JobService>): JobService => ({ id: 5, service_status: 0, ...fields });
 
@@ -34,4 +34,7 @@ it('leaves to a line only the files that it shows itself', () => {
     line({ items: [line({ files: [shown] })] }),
   ];
   expect(filesOfNoLine({ files, services })).toEqual(['uploads/5/gate.jpg']);
+  // and they stay with it when the others are deleted
+  expect(withoutDeleted({ files, services }, [])).toEqual(files.slice(1));
+  expect(withoutDeleted({ files, services }, ['uploads/5/gate.jpg'])).toEqual(files);
 });

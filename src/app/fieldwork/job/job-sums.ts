@@ -31,6 +31,15 @@ export function filesOfNoLine({
   return files.filter((file) => !shown.has(pathOf(file)));
 }
 
+/** The job's files after the user has deleted some: `left` are the paths of those that no line shows. */
+export function withoutDeleted(
+  job: Pick<JobRecord, 'files' | 'services'>,
+  left: string[],
+): string[] {
+  const deleted = filesOfNoLine(job).filter((file) => !left.includes(pathOf(file)));
+  return job.files.filter((file) => !deleted.includes(file));
+}
+
 const pathOf = (file: NonNullable<JobService['files']>[number]): string =>
   cutUrlToServerPath(
     typeof file === 'string' ? file : (file?.full_path ?? file?.file ?? file?.serverUrl),

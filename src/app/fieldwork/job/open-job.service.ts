@@ -13,7 +13,7 @@ import { EventsService } from '../events.service';
 import { type EventForms, FormsService, type JobForm } from '../forms/forms.service';
 import { COMPLETED, NEW, setStatus } from '../job-items/job-line';
 import { FINISHED, IN_PROGRESS, type JobRecord, type JobService, ON_MY_WAY } from '../job.model';
-import { invoicesOf } from './job-sums';
+import { invoicesOf, withoutDeleted } from './job-sums';
 import { type StopSummary, withWork } from './stop-summary';
 
 const CLASSES = '/jobs/change_pw_work_classification';
@@ -97,10 +97,15 @@ export class OpenJobService {
     this.shown.update((job) => (job?.id === id ? { ...job, ...fields } : job));
   }
 
-  /** Its photos have changed: without network the device's copy has to have them too. The screen stays as it is. */
-  async refreshCopy(): Promise<void> {
-    const { id, date } = this.job()!;
-    await this.events.fetch(id, date);
+  /**
+   * Its photos have changed: without network the device's copy has to have them too. The screen stays as it is. `left` are
+   * the paths of those that it still shows; a deletion may wait for the network.
+   */
+  async refreshCopy(left: string[]): Promise<void> {
+    const { id, date, services } = this.job()!;
+    if (!(await this.events.fetch(id, date)).failure) return;
+    const files = (await this.events.event(id))?.files ?? [];
+    await this.events.change(id, { files: withoutDeleted({ files, services }, left) });
   }
 
   /** The crew has changed its notes. */
