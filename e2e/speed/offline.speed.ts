@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, signIn, test } from '../fixtures.ts';
-import { record } from './benchmark.ts';
+import { otherScreensLoaded, record } from './benchmark.ts';
 
 const COUNT = Number(process.env['WAITING'] ?? 1000);
 /** Temporary ids are times. */
@@ -90,7 +90,7 @@ for (const { name, path, body, list, stored } of KINDS) {
   test(`a replay of ${name}`, async ({ page, context }) => {
     await signIn(page, 'olivia.hart');
     await page.goto('/profile');
-    await page.waitForLoadState('networkidle');
+    await otherScreensLoaded(page);
     const url: string = await page.evaluate(() => localStorage['quorv_http_url']);
     let accepted = 0;
     page.on('response', (reply) => (accepted += Number(reply.ok() && reply.url() === url + path)));
@@ -101,8 +101,11 @@ for (const { name, path, body, list, stored } of KINDS) {
     await expect(page.getByText('No internet connection')).toBeVisible();
     const queue = [`quorvin_${list}`, JSON.stringify(stored(url))] as const;
     await page.evaluate(([key, text]) => localStorage.setItem(key, text), queue);
-    const start = performance.now();
+    // the app may take seconds to notice that the network is back
+    const begun = page.waitForRequest(url + path);
     await context.setOffline(false);
+    await begun;
+    const start = performance.now();
     await page.getByText('All delayed requests have been saved.').waitFor({ timeout: 300_000 });
     const replay = performance.now() - start;
     const after = await postBare(page, path, places(2 * COUNT, COUNT / 2).map<object>(body));
