@@ -21,7 +21,7 @@ type Attempt<T> = (path: string, body: unknown) => Promise<T | undefined>;
 
 type TriedList = 'post_requests' | 'formSubmitted';
 
-interface FirstTry<L extends TriedList, T> extends TryOptions {
+interface FirstTry<L extends TriedList, T> extends Pick<TryOptions, 'mayOvertake'> {
   list: L;
   draft: Draft<Items[L]>;
   /** What it stands for in the order. */
