@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 import { isTemporaryId } from '../../core/records';
+import type { Payload } from '../../offline/offline-request';
 import { SyncService } from '../../offline/sync.service';
 import { AskService, isUnanswered } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
@@ -23,7 +24,7 @@ export class SavedEstimates {
   /** The estimate that a lead has: one whose save waits on this device, or the server's. */
   async idFor(clientId: number, lead: LeadModel): Promise<number | undefined> {
     const leadId = lead._id || lead.tmp_lead_id!;
-    const known = (await this.waitingCopy(clientId, leadId))?._id ?? lead.estimate?._id;
+    const known = (await this.waiting(clientId, leadId))?._id ?? lead.estimate?._id;
     if (known || this.config.online()) return known;
     return (await this.copies.ofLead(lead._id))?._id;
   }
@@ -35,8 +36,8 @@ export class SavedEstimates {
     leadId: number,
     lead: LeadModel,
   ): Promise<SavedEstimate> {
-    const waiting = await this.waitingCopy(clientId, leadId);
-    if (waiting?._id === id) return storedEstimate(waiting);
+    const waiting = await this.waiting(clientId, leadId);
+    if (waiting?._id === id) return waiting;
     // it was made without network, and the server may have it by now
     const serverId = isTemporaryId(id) ? lead.estimate?._id : id;
     const newer = serverId && (await this.copies.newerThanServer(serverId));
@@ -52,11 +53,22 @@ export class SavedEstimates {
   }
 
   /** With network too a save may wait, or be refused: then the device knows more than the server. */
-  private async waitingCopy(clientId: number, leadId: number): Promise<StoredEstimate | undefined> {
+  private async waiting(clientId: number, leadId: number): Promise<SavedEstimate | undefined> {
     const save = await this.sync.waitingSave(clientId, leadId);
-    const id = Number(save?.estimate_id || save?.tmpEstId);
-    const copy: StoredEstimate | undefined = id ? await this.copies.get(id) : undefined;
-    return copy?.temporaryId === Number(save?.tmpEstId) ? copy : undefined;
+    if (!save) return undefined;
+    const id = Number(save.estimate_id || save.tmpEstId);
+    const copy: StoredEstimate | undefined = await this.copies.get(id);
+    if (copy && copy.temporaryId === Number(save.tmpEstId)) return storedEstimate(copy);
+    return save.estimate_id ? undefined : this.fromSave(save);
+  }
+
+  /** A sign-out removes the device's copy, but not the queued save, whose place the next one takes. */
+  private fromSave(save: Payload): SavedEstimate {
+    const { estimate_tax_value: tax_value, estimate_tax_rate: tax_rate, lead_tags } = save;
+    const tags = ((lead_tags ?? []) as string[]).map((name) => ({ name }));
+    const draft = { ...save, tax_value, tax_rate, tags } as unknown as RawEstimateDraft;
+    const estimate = this.ux.getFormattedEstimateDraft({ draft });
+    return { ...estimate, _id: Number(save.tmpEstId) };
   }
 
   private fromServer(raw: RawEstimate, reply: unknown): SavedEstimate {

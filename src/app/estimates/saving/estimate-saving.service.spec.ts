@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { ClientService } from '../../clients/client.service';
 import { InvoiceService } from '../../clients/invoices/invoice.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { HttpService } from '../../core/http.service';
@@ -16,6 +17,7 @@ import { WorkorderService } from '../../workorders/workorder.service';
 import { blankEstimate } from '../drafts/opened-estimate';
 import { EstimateState } from '../estimate-state.service';
 import { EstimateService } from '../estimate.service';
+import { EstimateCopies } from '../list/estimate-copies.service';
 import type { WorkingEstimate } from '../working-estimate.model';
 
 const made = { client_id: 1, lead_id: 2, estimate_id: 3, estimate_no: '2-E', workorder_id: 4 };
@@ -85,6 +87,23 @@ describe('a save', () => {
     expect(await TestBed.inject(WorkorderService).fetch(id)).toMatchObject({ no: '2-W' });
     expect(TestBed.inject(LeadService).leadEstimated({ _id: 2 })).toBe(true);
     expect(await tasks.get(8)).toMatchObject({ task_status: 'done', estimate_id: id });
+  });
+
+  it('that waits is opened as it was, also when a sign-out has removed the copies', async () => {
+    app.online.set(false);
+    await estimates.createEstimate('estimate');
+    const id = estimate.temporaryId!;
+    await TestBed.inject(EstimateCopies).remove(id);
+    vi.spyOn(TestBed.inject(LeadService), 'fetch').mockResolvedValue({
+      ...estimate.lead,
+      files: [],
+    });
+    vi.spyOn(TestBed.inject(ClientService), 'fetch').mockResolvedValue(estimate.client);
+    const opened = await estimates.getDraft(1, 2);
+    expect(opened).toMatchObject({
+      ...{ _id: id, tax: { name: 'HST', value: 13 } },
+      items: [{ name: 'Pruning', price: 100, tempId: 5 }],
+    });
   });
 
   it('of an estimate that the server has keeps its number, date and status on the device', async () => {
