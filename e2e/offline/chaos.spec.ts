@@ -156,6 +156,8 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
   for (let round = 0; round < ROUNDS; round++) {
     const blow = BLOWS[(first + round) % BLOWS.length]!;
     const secondTab = blow === 'kill, with a second tab' ? await openApp(context) : undefined;
+    // or else the device has what the edits have left there
+    if (dice.percent(50)) await look(page, story);
     await setOnline(page, false);
     for (let edit = 0; edit < EDITS_A_ROUND; edit++) await play(story.next());
     if (round % 3 === 1) await company.expireTokens();

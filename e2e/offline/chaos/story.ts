@@ -382,7 +382,8 @@ export class Story {
       site.summary = text;
       return { do: 'summarize', job, text };
     }
-    if (isAgain) {
+    // without network that is possible only after a refusal
+    if (isAgain && (this.#isOnline || this.#dice.percent(20))) {
       const kind: FormKind = state.step === 1 ? 'safety' : 'finish';
       if (!site[kind]) return undefined;
       site[kind] = text;
