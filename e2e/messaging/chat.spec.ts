@@ -135,9 +135,16 @@ test('what the partner writes just before an own message is in the talk', async 
   await expect(messages(page).nth(-2)).toContainText('Stop!');
 });
 
-test('what the server refuses stays in the box', async ({ page }) => {
+test('a talk that did not come is asked for again, and what the server refuses stays in the box', async ({
+  page,
+}) => {
   await signIn(page, 'olivia.hart');
-  await openChat(page, diego);
+  const fault = { status: 500, headers: { 'access-control-allow-origin': '*' } };
+  await page.route('**/chat/getHistoryRoom', (route) => route.fulfill(fault));
+  await page.goto(`/chat/${diego}`);
+  await page.getByRole('button', { name: 'Try again' }).click({ trial: true });
+  await page.unrouteAll();
+  await page.getByRole('button', { name: 'Try again' }).click();
   await write(page, 'x'.repeat(20_001));
   await page.locator('#chatSendBtn').click();
   await expect(alert(page)).toBeVisible();

@@ -21,6 +21,7 @@ import { fileNameOf, fileType } from '../../core/files';
 import { ModalService } from '../../core/modal/modal.service';
 import { NetworkService } from '../../core/network.service';
 import { IconComponent } from '../../core/ui/icon.component';
+import { LoadFailureComponent } from '../../core/ui/load-failure.component';
 import { FileService } from '../../offline/files/file.service';
 import { AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
@@ -40,7 +41,13 @@ const hasSame = (one: ChatMessage[], other: ChatMessage[]) =>
 /** The talk with one colleague. */
 @Component({
   selector: 'app-talk',
-  imports: [ComposerComponent, IconComponent, TalkPageComponent, TranslatePipe],
+  imports: [
+    ComposerComponent,
+    IconComponent,
+    LoadFailureComponent,
+    TalkPageComponent,
+    TranslatePipe,
+  ],
   templateUrl: './talk.component.html',
 })
 export class TalkComponent {
@@ -55,7 +62,7 @@ export class TalkComponent {
   private readonly images = inject(ImageCacheService);
   private readonly alert = inject(AlertService);
   private readonly translate = inject(TranslateService);
-  private readonly online = inject(NetworkService).isOnline;
+  protected readonly online = inject(NetworkService).isOnline;
   private readonly destroyRef = inject(DestroyRef);
   private readonly box = viewChild.required<ElementRef<HTMLElement>>('box');
 
@@ -150,7 +157,7 @@ export class TalkComponent {
   }
 
   /** Asks for what is new: one request at a time, and another one if something happens meanwhile. */
-  private async refresh(): Promise<void> {
+  protected async refresh(): Promise<void> {
     this.isOutdated = true;
     if (this.isRefreshing()) return;
     this.isRefreshing.set(true);
