@@ -1,4 +1,11 @@
-import { dropTypedPrefix, entryOf, phonesIn, storedEntry, switchEntry } from './phone-entry';
+import {
+  dropTypedExit,
+  dropTypedPrefix,
+  entryOf,
+  phonesIn,
+  storedEntry,
+  switchEntry,
+} from './phone-entry';
 import { formatPhone, PhoneSettings } from './phone-format';
 
 const canada: PhoneSettings = {
@@ -68,4 +75,13 @@ it.each([
 ])(
   'of the typed digits %s, a number at home keeps those without the prefix',
   (head, settings, kept) => expect(dropTypedPrefix({ head, tail: '' }, settings).head).toBe(kept),
+);
+
+it.each([
+  ['+0', '+0'],
+  ['+00', '+'],
+  ['0033', '+33'],
+  ['+33', '+33'],
+])('of the digits %s, typed for a number abroad, %s stay', (head, kept) =>
+  expect(dropTypedExit({ head, tail: '' }).head).toBe(kept),
 );

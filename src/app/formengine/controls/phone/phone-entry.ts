@@ -131,6 +131,12 @@ export function dropTypedPrefix(edit: PhoneEdit, { prefix, max }: PhoneSettings)
   return { head: start + head.slice(code.length), tail: edit.tail };
 }
 
+/** In front of a country's code, people dial "00" where they write "+", which stands there already. */
+export const dropTypedExit = ({ head, tail }: PhoneEdit): PhoneEdit => ({
+  head: head.replace(/^\+?00/, '+'),
+  tail,
+});
+
 /** The place in a masked text behind so many of its digits. */
 export function caretAfter(text: string, count: number): number {
   let caret = 0;

@@ -1,7 +1,14 @@
 import { Directive, ElementRef, inject, input, output } from '@angular/core';
 import { latinDigits } from '../../../core/text';
 import { InputMaskDirective } from '../input/input-mask.directive';
-import { caretAfter, dropTypedPrefix, editPhone, PhoneEdit, phonesIn } from './phone-entry';
+import {
+  caretAfter,
+  dropTypedExit,
+  dropTypedPrefix,
+  editPhone,
+  PhoneEdit,
+  phonesIn,
+} from './phone-entry';
 import type { PhoneSettings } from './phone-format';
 import { splitExtension } from './phone-text';
 
@@ -67,7 +74,9 @@ export class PhoneKeysDirective {
   private apply(event: Event): void {
     if (!this.planned) return;
     const local = this.localSettings();
-    const { head, tail } = local ? dropTypedPrefix(this.planned, local) : this.planned;
+    const { head, tail } = local
+      ? dropTypedPrefix(this.planned, local)
+      : dropTypedExit(this.planned);
     this.planned = undefined;
     event.stopImmediatePropagation();
 
