@@ -11,7 +11,10 @@ async function paste(field: Locator, text: string): Promise<void> {
   await field.press('ControlOrMeta+v');
 }
 
-test('an amount comes out right however it is typed or pasted', async ({ page }) => {
+test('an amount comes out right however it is typed or pasted, also in another currency', async ({
+  page,
+  companyPort,
+}) => {
   await page.goto('/estimator/estimate/list');
   await page.locator('#estListFilter').click();
   const price = page.getByRole('textbox', { name: 'Price from' });
@@ -40,6 +43,25 @@ test('an amount comes out right however it is typed or pasted', async ({ page })
     estimator_id: [1],
     total_from: 2234.5,
   });
+
+  const abroad = { currency_symbol: 'kr.', currency_digit_separator: '.' };
+  await page.route(/\/configurations\b/, async (route) => {
+    const { pathname } = new URL(route.request().url());
+    const response = await route.fetch({ url: `http://127.0.0.1:${companyPort}${pathname}` });
+    await route.fulfill({ response, json: { ...(await response.json()), ...abroad } });
+  });
+  await page.reload();
+  await page.locator('#estListFilter').click();
+  for (const [text, shown] of [
+    ['12.345,67', 'kr. 12\u00a0345.67'],
+    ['1234,567', 'kr. 1\u00a0234.56'],
+    ['12.5', 'kr. 12.50'],
+  ]) {
+    await price.click();
+    await page.keyboard.type(text);
+    await price.blur();
+    await expect.soft(price).toHaveValue(shown);
+  }
 });
 
 test('a phone number comes out right however it is typed or pasted', async ({ page }) => {
@@ -89,7 +111,8 @@ test('a phone number comes out right however it is typed or pasted', async ({ pa
   await expect(phone).toHaveValue('+14165550142');
   for (let left = 11; left; left--) await page.keyboard.press('Backspace');
   await expect(phone).toHaveValue('');
-  await page.keyboard.type('442079460958');
+  await page.keyboard.type('0044 20 7946 0958');
+  await expect(phone).toHaveValue('+442079460958');
   const saved = page.waitForRequest('**/contacts/update/*');
   await page.getByRole('button', { name: 'Update' }).click();
   expect((await saved).postDataJSON()).toMatchObject({ cc_phone: '442079460958' });

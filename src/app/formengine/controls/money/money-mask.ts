@@ -67,16 +67,18 @@ export function moneyMask(format: MoneyFormat): MaskitoOptions {
 }
 
 /**
- * Many keypads offer only a comma, so a comma is the decimal mark. Where the company parts its thousands by commas, a
- * third digit after it shows that it was one of those. A pasted text is read as a whole.
+ * Many keypads offer only a comma, so both comma and point are the decimal mark. Where the company parts its thousands by
+ * the one that was typed, a third digit after it shows that it was one of those. A pasted text is read as a whole.
  */
 function readInsertion(format: MoneyFormat): MaskitoPreprocessor {
   const { thousands, suffix } = format;
-  let isMarkAComma = false;
+  const separator = separatorOf(format);
+  /** As it was typed: in the field it is a point. */
+  let mark = '';
   return ({ elementState, data }, action) => {
     if (action !== 'insert') return { elementState, data };
     if (data.length > 1) {
-      isMarkAComma = false;
+      mark = '';
       const amount = parseAmount(data, thousands);
       // digits alone may be a piece of the amount, such as the keypad's "00"
       if (/^\d+$/.test(data)) return { elementState, data };
@@ -89,15 +91,17 @@ function readInsertion(format: MoneyFormat): MaskitoPreprocessor {
     const { value, selection } = elementState;
     const key = latinDigits(data);
     if (/[.,٫،]/.test(key)) {
-      isMarkAComma = key === ',' && (isMarkAComma || !/\d\./.test(value));
+      mark = key === mark || !/\d\./.test(value) ? key : '';
       return { elementState, data: '.' };
     }
     const end = value.length - suffix.length;
     const isThird =
-      /\d/.test(key) && selection[0] === end && /[1-9][\d,]*\.\d\d$/.test(value.slice(0, end));
-    if (!isThird || !isMarkAComma || thousands !== ',') return { elementState, data: key };
-    isMarkAComma = false;
-    const whole = `${value.slice(0, end - 3)},${value.slice(end - 2)}`;
+      /\d/.test(key) &&
+      selection[0] === end &&
+      /[1-9][\d,\u00a0]*\.\d\d$/.test(value.slice(0, end));
+    if (!isThird || !mark || mark !== thousands) return { elementState, data: key };
+    mark = '';
+    const whole = `${value.slice(0, end - 3)}${separator}${value.slice(end - 2)}`;
     return { elementState: { value: whole, selection }, data: key };
   };
 }
