@@ -67,6 +67,26 @@ it('a form control is invalid while its text doesn’t fill the mask', async () 
   }
 });
 
+it('a masked text takes a digit before its like where there is room, and is typed over when it is selected', async () => {
+  await loadMaskLibrary();
+  const inputMask = { mask: '(999) 999-9999', jitMasking: true };
+  const { boxes, reports } = await show({ inputMask, set: '7055550100' });
+  const [box] = boxes;
+  const type = (data: string, from: number, to = from) => {
+    box.setSelectionRange(from, to);
+    const options = { data, inputType: 'insertText', cancelable: true };
+    box.dispatchEvent(new InputEvent('beforeinput', options));
+  };
+  expect(box.value).toBe('(705) 555-0100');
+  type('5', 6);
+  expect([box.value, reports]).toEqual(['(705) 555-0100', []]);
+  type('1', 10, 14);
+  type('5', 6);
+  expect(reports).toEqual(['(705) 555-1', '(705) 555-51']);
+  type('٤', 0, box.value.length);
+  expect(reports.at(-1)).toBe('(4');
+});
+
 it('radio buttons go by names in small letters, and hand back the item', async () => {
   const items = [{ name: 'Estimate' }, { name: 'Invoice' }, { name: 'lead' }];
   const { boxes, reports, give } = await show({
