@@ -1,4 +1,4 @@
-import { type Page } from '@playwright/test';
+import type { Page, Request } from '@playwright/test';
 import { expect, signIn, test } from '../fixtures.ts';
 import { coloursIn, coloursOn, mapOn, type Offset } from '../maps/map-page.ts';
 import { add, file } from '../media/strip.ts';
@@ -50,6 +50,24 @@ test('trees are recorded in a new project, and each has a number of its own', as
 
   await page.goBack();
   await expect(page.locator('#treeInventoryList [role=listitem]')).toHaveCount(1);
+
+  // a new project opens by itself, but not for somebody who has left before it came
+  const gate = Promise.withResolvers<void>();
+  await page.route('**/Treeinventory/fetch/*', (route) =>
+    gate.promise.then(() => route.continue()),
+  );
+  const isFetch = (request: Request) => request.url().includes('/Treeinventory/fetch/');
+  await page.locator('#treeInventoryList').getByLabel('Copy').click();
+  const asked = page.waitForRequest(isFetch);
+  await page.locator('#treeProjectSave').click();
+  await asked;
+  await page.goBack();
+  await expect(page).toHaveURL(/client\/profile/);
+  const late = page.waitForResponse((response) => isFetch(response.request()));
+  gate.resolve();
+  await (await late).finished();
+  await page.waitForTimeout(500);
+  await expect(page).toHaveURL(/client\/profile/);
 });
 
 test('the trees within a polygon become the lines of an estimate', async ({ page }) => {

@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, signal } from '@angular/core';
+import { Component, computed, DestroyRef, inject, input, signal } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import type { Tree, TreeInventoryData } from '../../../../server/treeinventory/records';
 import { AlertService } from '../../core/alert/alert.service';
@@ -17,6 +17,7 @@ import { TreeInventoryService } from '../tree-inventory.service';
 export class TreeInventoryEstimateComponent {
   private readonly alert = inject(AlertService);
   private readonly ask = inject(AskService);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly estimates = inject(EstimateService);
   private readonly service = inject(TreeInventoryService);
   private readonly translate = inject(TranslateService);
@@ -53,6 +54,8 @@ export class TreeInventoryEstimateComponent {
     );
     this.isSending.set(false);
     if (!answer.data) return this.ask.tell(answer);
+    // whoever has closed the dialog meanwhile may be elsewhere
+    if (this.destroyRef.destroyed) return;
     const { lead_id, client_id } = answer.data;
     this.close()();
     await this.estimates.navigateToEstimateCreating(lead_id, client_id);

@@ -1,6 +1,7 @@
 import {
   Component,
   computed,
+  DestroyRef,
   effect,
   inject,
   signal,
@@ -54,6 +55,7 @@ const ZOOM = 19;
 })
 export class TreeInventoryComponent {
   private readonly clients = inject(ClientDetailsService);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly maps = inject(MapService);
   private readonly modal = inject(ModalService);
   private readonly router = inject(Router);
@@ -118,7 +120,7 @@ export class TreeInventoryComponent {
     }
     this.isLoading.set(true);
     const [client, { data }] = await Promise.all([this.clients.fetch(id), this.service.fetch(id)]);
-    if (turn !== this.turn) return;
+    if (turn !== this.turn || this.destroyRef.destroyed) return;
     this.isLoading.set(false);
     this.hasFailed.set(!data);
     if (client) this.client.set(client);
