@@ -1,8 +1,10 @@
 import { HttpTestingController } from '@angular/common/http/testing';
 import { TestBed } from '@angular/core/testing';
+import { By } from '@angular/platform-browser';
 import { AlertService } from '../../core/alert/alert.service';
 import { MODAL_CONFIG } from '../../core/modal/modal-config';
 import { ModalService } from '../../core/modal/modal.service';
+import { PhotosComponent } from '../../media/photos/photos.component';
 import { ConfigService } from '../../signin/config.service';
 import { COMPANY, signedIn, startApp } from '../../signin/session.testing';
 import { ChangeJobStatusComponent } from './change-job-status.dialog';
@@ -129,5 +131,12 @@ describe('the lines of a job', () => {
     await answer('/estimatesservices/update_status', { status: 'ok', exists_unfinished: false });
     await answer('/workorders/update_status', { status: false });
     await told('a.statusWasNotChanged');
+  });
+
+  it("bring the device's copy of the job up to date once a photo has joined one of them", async () => {
+    const { fixture } = await show({}, { data: { ...job, date: '2024-02-12' } });
+    const photos = fixture.debugElement.query(By.directive(PhotosComponent)).componentInstance;
+    photos.wChangePhotos.emit([]);
+    await vi.waitFor(() => server.expectOne(`${COMPANY}/jobs/fetch/1/2024-02-12`));
   });
 });

@@ -17,6 +17,7 @@ import { EditFontPipe } from '../../formengine/controls/textarea/edit-font.pipe'
 import { PhotosComponent } from '../../media/photos/photos.component';
 import { MoneyPipe } from '../../signin/format/money.pipe';
 import { ConfigService } from '../../signin/config.service';
+import { EventsService } from '../events.service';
 import {
   descriptionOf,
   hasPrice,
@@ -54,6 +55,7 @@ import { LineStatusComponent } from './line-status.component';
 })
 export class EstimateItemsComponent {
   private readonly config = inject(ConfigService);
+  private readonly events = inject(EventsService);
   private readonly modal = inject(ModalService);
   private readonly online = inject(NetworkService).isOnline;
   private readonly view = inject(ChangeDetectorRef);
@@ -107,6 +109,11 @@ export class EstimateItemsComponent {
 
   protected quantity(amount: unknown): string {
     return writeAmount(Number(amount) || 0, this.quantityFormat());
+  }
+
+  /** The server has a new photo of a line: without network the device's copy has to have it too. */
+  protected refreshCopy({ id, date }: LinesJob): void {
+    if (date) void this.events.fetch(id, date);
   }
 
   protected canChangeStatus(line: JobLine): boolean {

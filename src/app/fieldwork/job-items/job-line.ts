@@ -36,6 +36,7 @@ export interface JobLine extends Raw<
 /** What the lines need to know of their job. */
 export interface LinesJob {
   id: number;
+  date?: string;
   woId?: number | null;
   estimate_creation_date?: string | number | null;
   /** "Work is done" is ticked in the summary: saving it completes the lines, which show that already. */
