@@ -1,7 +1,7 @@
 import { defineConfig, devices } from '@playwright/test';
 import { findBrowser } from './tools/browser.ts';
 
-/** What a person does, against the production build in dist/: `npm run build:bench`, then `npx playwright test`. */
+/** What a person does, against the production build in dist/: `npm run build`, then `npx playwright test`. */
 export default defineConfig({
   testDir: 'e2e',
   fullyParallel: true,

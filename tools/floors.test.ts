@@ -13,7 +13,7 @@ const cases: [file: string, code: string, isAllowed: boolean][] = [
   ['formengine/controls/date/date.component.ts', `import '../../../leads/lead.service';`, false],
   ['offline/queue.spec.ts', `import '../leads/lead.service';`, true],
   ['core/ui/icon.spec.ts', `import '../../signin/token';`, false],
-  ['leads/lead.service.ts', `import '../../bench/offline-edits.service';`, false],
+  ['leads/lead.service.ts', `import '../../main';`, false],
   ['leads/lead.service.ts', `import '../signin/session.testing';`, false],
   ['leads/lead.ts', `import type { Lead } from '../../../server/leads/records';`, true],
   ['leads/lead.ts', `import type { leads } from '../../../server/leads/tables';`, false],

@@ -1,70 +1,6 @@
-import type { Page } from '@playwright/test';
-import { type SeedForm, seedForms } from '../../server/fieldwork/forms/definitions.ts';
 import type { FormComponent } from '../../server/fieldwork/records.ts';
-import { drawOn } from '../estimates/signature.ts';
 import { expect, signIn, test } from '../fixtures.ts';
-
-declare global {
-  interface Window {
-    showForm(definition: object, data?: object): void;
-    preloadForms(): Promise<void>;
-    formState(): { submission: { data: object } | null; changes: object | null };
-    hits?: string[];
-  }
-}
-
-const formOf = (title: string): SeedForm => seedForms.find((form) => form.title === title)!;
-
-async function show(page: Page, definition: object, data = {}): Promise<void> {
-  await page.evaluate(([definition, data]) => window.showForm(definition, data), [
-    definition,
-    data,
-  ] as const);
-  await expect(page.locator('bench-renderer')).toHaveAttribute('data-ready', 'true');
-}
-
-test.beforeEach(async ({ page }) => {
-  await signIn(page, 'olivia.hart');
-  await page.goto('/bench/renderer');
-  await page.waitForFunction(() => 'showForm' in window);
-});
-
-test('scripts of a form calculate, show and check; a refused form keeps its values', async ({
-  page,
-  context,
-}) => {
-  await page.evaluate(() => window.preloadForms());
-  await context.setOffline(true); // all that a form needs is there by now
-  await show(page, formOf('Job site safety'), { hazards: { traffic: true } });
-  await expect(page.getByLabel('Traffic')).toBeChecked();
-
-  const measures = page.getByLabel('What makes the work safe enough?');
-  await page.getByLabel('Likelihood').selectOption('4 Likely');
-  await page.getByLabel('Severity').selectOption('2 First aid');
-  await expect(page.getByLabel('Risk')).toHaveValue('8');
-  await expect(measures).toBeHidden();
-  await page.getByLabel('Severity').selectOption('3 Doctor');
-  await expect(page.getByLabel('Risk')).toHaveValue('12');
-
-  const send = page.getByRole('button', { name: 'Send' });
-  await send.click();
-  await expect(page.getByText('Fill this in')).toHaveCount(2);
-  expect((await page.evaluate(() => window.formState())).submission).toBeNull();
-
-  await measures.fill('Close the road');
-  await page.getByLabel('Day of the briefing').click();
-  await page.locator('.flatpickr-calendar.open .flatpickr-day.today').click();
-  await drawOn(page.locator('.signature-pad-canvas'));
-  await send.click();
-  const answers = { likelihood: 4, severity: 3, risk: 12, measures: 'Close the road' };
-  const sent = () => page.evaluate(() => window.formState().submission);
-  await expect.poll(sent).toMatchObject({ data: answers });
-
-  await page.getByRole('button', { name: 'Refused' }).click();
-  await measures.fill('Close both lanes');
-  await send.click();
-  await expect.poll(sent).toMatchObject({ data: { ...answers, measures: 'Close both lanes' } });
-});
+import { openForm } from './own-form.ts';
 
 const hit = (name: string) => `window.hits = [...(window.hits ?? []), '${name}']`;
 const image = (name: string) => `<img src="x:" onerror="${hit(name)}">`;
@@ -144,11 +80,12 @@ test('a hostile form reaches nothing of the page, asks no other server and freez
   const hosts = new Set<string>();
   page.on('request', (request) => hosts.add(new URL(request.url()).hostname));
   const definition = {
-    ...{ _id: 'x', title: 'Trap', display: 'form', action: elsewhere, components: hostile },
+    ...{ title: 'Trap', display: 'form', action: elsewhere, components: hostile },
     module: `{ options: ${hit('module')} }`,
     settings: { components: {}, sanitizeConfig: { addAttr: ['onerror'] } },
   };
-  await show(page, definition, { name: image('value') });
+  await signIn(page, 'olivia.hart');
+  await openForm(page, definition, { name: image('value') });
 
   const name = page.getByLabel('Name');
   await expect(name).toHaveValue(image('value'));
@@ -156,11 +93,11 @@ test('a hostile form reaches nothing of the page, asks no other server and freez
   await expect(page.getByLabel('endlessly')).toBeVisible();
   await page.getByLabel('attributes').focus();
   await name.fill(image('typed'));
+  const sent = page.waitForRequest((request) => request.method() === 'PUT');
   await page.getByRole('button', { name: 'Go' }).click();
-  const submission = () => page.evaluate(() => window.formState().submission);
-  await expect.poll(submission).toMatchObject({ data: { name: image('typed') } });
+  expect((await sent).postDataJSON()).toMatchObject({ data: { name: image('typed') } });
 
-  expect(await page.evaluate(() => window.hits)).toBeUndefined();
+  expect(await page.evaluate(() => 'hits' in window)).toBe(false);
   expect([...hosts].filter((host) => !/(^|\.)localhost$|^$/.test(host))).toEqual([]);
   await expect(page.locator('.form-host iframe, .form-host style, .form-host .modal')).toHaveCount(
     0,

@@ -51,7 +51,7 @@ test('what is owed at the start comes in a row, and nothing typed is lost', asyn
 
   await send(page).dblclick();
   await expect(title(page)).toHaveText('Heat and cold');
-  expect(sent).toHaveLength(1);
+  expect(sent).toEqual([expect.stringContaining('555-0100')]);
   await closeForm(page);
   await expect(page).toHaveURL(/dashboard$/);
 
@@ -125,8 +125,19 @@ test('a job that is started and ended without network reaches the server with bo
 
   await start.click();
   await expect(title(page)).toHaveText('Pre-Job Safety form');
-  await page.getByLabel('Likelihood').selectOption('1 Rare');
-  await page.getByLabel('Severity').selectOption('5 Fatal');
+  // scripts of the form calculate, show and check
+  const measures = page.getByLabel('What makes the work safe enough?');
+  await page.getByLabel('Likelihood').selectOption('4 Likely');
+  await page.getByLabel('Severity').selectOption('2 First aid');
+  await expect(page.getByLabel('Risk')).toHaveValue('8');
+  await expect(measures).toBeHidden();
+  await page.getByLabel('Severity').selectOption('3 Doctor');
+  await expect(page.getByLabel('Risk')).toHaveValue('12');
+  await send(page).click();
+  await expect(page.getByText('Fill this in')).toHaveCount(2);
+  await measures.fill('Close the road');
+  await page.getByLabel('Day of the briefing').click();
+  await page.locator('.flatpickr-calendar.open .flatpickr-day.today').click();
   await drawOn(page.locator('.signature-pad-canvas'));
   await send(page).click();
 

@@ -1,10 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, signIn, test } from '../fixtures.ts';
-
-async function openJob(page: Page): Promise<void> {
-  await signIn(page, 'diego.ramos');
-  await page.goto('/bench/job');
-}
+import { addressOf, todaysJobs } from './jobs.ts';
 
 async function complete(page: Page, line: string): Promise<void> {
   const head = page.getByRole('button', { name: line });
@@ -15,31 +11,39 @@ async function complete(page: Page, line: string): Promise<void> {
   await expect(head).toContainText('Completed');
 }
 
-test('the leader completes the lines, and then the work order', async ({ page }) => {
-  await openJob(page);
-  await complete(page, 'Crown cleaning');
-  await page.getByRole('button', { name: 'Crown cleaning' }).click();
-  await complete(page, 'Steel cabling');
+test('the leader completes the lines, and then the work order', async ({ page, company }) => {
+  const job = (await todaysJobs(company)).at(-1)!;
+  await signIn(page, 'diego.ramos');
+  await page.goto(addressOf(job));
+  await complete(page, 'Hedge trimming');
+  await page.getByRole('button', { name: 'Hedge trimming' }).click();
+  await complete(page, 'Cedar mulch');
   const finished = page.waitForResponse('**/workorders/update_status');
   await page.getByRole('button', { name: 'Yes' }).click();
   expect(await (await finished).json()).toMatchObject({ invoice_id: expect.any(Number) });
 });
 
-test('the summary takes what was used, however it is typed', async ({ page }) => {
-  await openJob(page);
-  await page.getByLabel('Summary').check();
+test('the summary takes what was used, however it is typed', async ({ page, company }) => {
+  const [job] = await todaysJobs(company);
+  // the summary stays open
+  await page.route('**/jobs/stop_summary/*', (route) =>
+    route.fulfill({ json: { status: false, message: 'Not yet' } }),
+  );
+  await signIn(page, 'diego.ramos');
+  await page.goto(`${addressOf(job!)}/summary`);
   await page.getByRole('button', { name: 'Steel cabling' }).click();
   const used = page.getByLabel('Amount used').first();
   for (const [typed, shown, amount] of [
     ['1,250.5', '1,250.5', 1250.5],
     ['0,125', '0.125', 0.125],
     ['2.123456789', '2.12345678', 2.12345678],
-    ['x', '', 0],
+    ['x', '0', 0],
   ] as const) {
     await used.clear();
     await used.pressSequentially(typed);
+    const sent = page.waitForRequest('**/jobs/stop_summary/*');
     await page.getByRole('button', { name: 'Save' }).click();
-    await expect(page.locator('#reports li').last()).toHaveText(`used [${amount},0]`);
-    await expect(used).toHaveValue(shown || '0');
+    expect((await sent).postDataJSON().addons[0].used).toBe(amount);
+    await expect(used).toHaveValue(shown);
   }
 });

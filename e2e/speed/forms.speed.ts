@@ -17,18 +17,19 @@ const fields = Array.from({ length: 50 }, (_, index): FormComponent => {
 });
 
 test('a stored form of 50 fields', async ({ page }) => {
+  await page.route(/\/forms\/form\/\w+$/, (route) =>
+    route.fulfill({
+      headers: { 'access-control-allow-origin': '*' },
+      json: { _id: 'x', title: 'Long', display: 'form', components: fields },
+    }),
+  );
   await signIn(page, 'diego.ramos');
-  await page.goto('/bench/renderer');
-  await page.waitForFunction(() => 'showForm' in window);
-  await page.evaluate(() => window.preloadForms());
+  await page.goto('/forms');
   await otherScreensLoaded(page);
   const busy = await phoneClock(page);
   const start = await busy();
-  await page.evaluate((components) => {
-    window.showForm({ _id: 'x', title: 'Long', display: 'form', components, properties: {} });
-  }, fields);
-  await expect(page.locator('bench-renderer')).toHaveAttribute('data-ready', 'true');
-  const end = await busy();
+  await page.getByText('Equipment handover').click();
   await expect(page.getByLabel('Question 42')).toHaveValue('42');
+  const end = await busy();
   record('A stored form of 50 fields, ready', end - start, { atMost: 1000, unit: 'ms' });
 });

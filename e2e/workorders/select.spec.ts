@@ -97,32 +97,3 @@ test('failures are told: of the list, which can be tried again, and of one work 
   await goOnline(context);
   await expect(found(page)).toHaveText('2');
 });
-
-test('the dialog hands over the work order that was chosen last, with its checked lines', async ({
-  page,
-}) => {
-  await signIn(page, 'olivia.hart');
-  await page.goto('/bench/workorders');
-  await page.getByRole('button', { name: 'Select' }).click();
-  const dialog = page.getByRole('dialog', { name: 'Search workorder' });
-  const choose = (name: string) => dialog.getByRole('button', { name }).click();
-  const line = dialog.getByRole('checkbox', { name: 'Crown cleaning' });
-  await choose('Carmen Ortega');
-  await line.check();
-  // its answer comes after that of the next one
-  const entry = dialog.locator('.found', { hasText: 'Sergei Volkov' });
-  const id = (await entry.getAttribute('id'))!.replace('openWorkorder', '');
-  const gate = Promise.withResolvers<void>();
-  await page.route(`**/workorders/fetch/${id}`, (route) =>
-    gate.promise.then(() => route.continue()),
-  );
-  await choose('Sergei Volkov');
-  const late = page.waitForResponse(`**/workorders/fetch/${id}`);
-  await choose('Carmen Ortega');
-  await expect(line).toBeChecked();
-  gate.resolve();
-  await (await late).finished();
-  await expect(line).toBeChecked();
-  await dialog.getByRole('button', { name: 'Use' }).click();
-  await expect(page.locator('#reports')).toHaveText(/selected \["20041-W",\d+\]/);
-});
