@@ -231,10 +231,13 @@ export class TreeInventorySchemeComponent {
 
   // ── trees ──
 
-  /** At the point, or else in the middle of the map. */
+  /** At the point, or else in the middle of the map. Without a map it stands where the project does. */
   protected async openModalMarker(point?: MapPoint): Promise<void> {
     const bounds = point ? undefined : await this.wmap()?._map?.getMapBounds();
-    this.openTree(undefined, point ? positionOf(point) : bounds?.center);
+    const project = this.project();
+    if (!project) return;
+    const middle = bounds?.center ?? this.store.positionOf(project);
+    this.openTree(undefined, point ? positionOf(point) : middle);
   }
 
   protected handleMarkerClick({ metaData }: MapMarker<Partial<TreePin>>): void {
