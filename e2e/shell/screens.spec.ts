@@ -91,7 +91,11 @@ async function checkScreens(
     for (const way of ways[path] ?? [root + path]) {
       await open(page, way);
       const { pathname, search } = new URL(page.url());
-      if (typeof way === 'string' && pathname + search !== way) faults.push(`is not ${way}`);
+      if (
+        typeof way === 'string' &&
+        decodeURIComponent(pathname + search) !== decodeURIComponent(way)
+      )
+        faults.push(`is not ${way}`);
       faults.push(...(await barriers(page)));
       if (faults.length) found[pathname + search] = faults;
       faults = [];
@@ -173,7 +177,12 @@ test('a field worker finds every screen whole', async ({ page, company }) => {
     ':id': [`/form/${general[0]}`],
   });
   const common = pathsIn('app').filter((path) => !GUESTS.includes(path));
-  await checkScreens(page, '/', common, { 'chat/:user_id': ['/chat/1'] });
+  await checkScreens(page, '/', common, {
+    'chat/:user_id': ['/chat/1'],
+    pdf: [
+      `/pdf?url=${encodeURIComponent(`http://fernhollow.localhost:3000/app/workorders/showpdf/${job.event_wo_id}`)}`,
+    ],
+  });
 });
 
 test('a guest finds every screen whole', async ({ page }) => {

@@ -66,6 +66,7 @@ export async function openPdf(
   const starting = loadRenderer().then(({ getDocument, PDFWorker }) => {
     signal.throwIfAborted();
     const worker = new PDFWorker();
+    worker.promise.catch(() => undefined); // the user may leave before it has started
     // the document needs its worker to give its fonts back
     signal.addEventListener('abort', () => void closeDocument().finally(() => worker.destroy()));
     return { getDocument, worker };

@@ -156,10 +156,18 @@ function prepare(): void {
   };
 
   Object.assign(flatpickr.l10ns, { es: Spanish, fr: French, ar: Arabic });
+  // the calendar of a field that isn't in the page, as in the warm-up, stays out of it too
+  const calendars = new Proxy(flatpickr, {
+    construct: (_, [input, options]: [HTMLElement, object]) =>
+      flatpickr(
+        input,
+        input.isConnected ? options : { ...options, appendTo: input.parentElement! },
+      ),
+  });
   // nothing is loaded from another server: the date picker is here, and no other library is offered
   Formio.requireLibrary = (name: string) =>
     name.startsWith('flatpickr')
-      ? Promise.resolve(flatpickr)
+      ? Promise.resolve(calendars)
       : Promise.reject(new Error(`${name} is not available`));
   const request = (address: string, method = 'GET') =>
     current && method.toUpperCase() === 'GET'
