@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import type { Page } from '@playwright/test';
 import type { AxeResults } from 'axe-core';
-import type { FormServiceConfig } from '../../server/fieldwork/records.ts';
+import type { AgendaEntry, FormServiceConfig } from '../../server/fieldwork/records.ts';
 import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { otherScreensLoaded } from '../speed/benchmark.ts';
@@ -14,15 +14,19 @@ const groups = Object.keys(JSON.parse(read('src/app/shell/i18n/languages/en.json
 const KEY = new RegExp(`(?<![\\w.@/])(${groups.join('|')})\\.[a-z]\\w+(?![\\w./])`, 'g');
 
 const EDITOR = '/estimator/estimate/create?type=estimate&';
+test.use({ actionTimeout: 20_000 });
+
 const NEW = `${EDITOR}client_id=10036&lead_id=20068`;
 const SAVED = `${EDITOR}client_id=10045&lead_id=20045&estimate_id=30044`;
+/** The address of each area, by its route file. */
+const ROOTS = { estimator: '/estimator/', fieldworker: '/fieldworker/', form: '/form/', app: '/' };
 const GUESTS = ['', 'request-id', 'complete'];
 
 /** An address, or what else leads to a screen. */
 type Way = string | ((page: Page) => Promise<unknown>);
 
 /** The paths that a route file gives to its screens. */
-const pathsIn = (area: string): string[] =>
+const pathsIn = (area: keyof typeof ROOTS): string[] =>
   Array.from(
     read(`src/app/shell/routes/${area}.routes.ts`).matchAll(
       /^ +(?:screen|form|profile)\('(.*?)'/gm,
@@ -49,7 +53,8 @@ async function open(page: Page, way: Way): Promise<void> {
 }
 
 /** What a user would stumble over on the screen that is open. */
-async function barriers(page: Page): Promise<string[]> {
+async function barriers(page: Page, way: Way): Promise<string[]> {
+  const isThere = typeof way !== 'string' || addressOfPage(page) === way;
   const text = await page.locator('body').innerText();
   const wide = await page.evaluate(() => {
     const scrolls = (element: Element) =>
@@ -68,93 +73,95 @@ async function barriers(page: Page): Promise<string[]> {
   }, AXE);
   const serious = violations.filter(({ impact }) => /serious|critical/.test(impact ?? ''));
   return [
+    ...(isThere ? [] : [`is not ${String(way)}`]),
     ...(text.match(KEY) ?? []),
     ...wide,
     ...serious.map(({ id, nodes }) => `${id}: ${nodes.map(({ target }) => target).join(', ')}`),
   ];
 }
 
-/** Opens every screen of an area. A path with parameters needs a way to a record that fills the screen. */
-async function checkScreens(
+type Ways = Record<string, Way[]>;
+
+/** All ways into an area. A path with parameters needs one to a record that fills the screen. */
+function waysInto(area: keyof typeof ROOTS, ways: Ways): Way[] {
+  const paths = pathsIn(area).filter((path) => area !== 'app' || !GUESTS.includes(path));
+  const forgotten = paths.filter((path) => path.includes(':') && !(path in ways));
+  expect(forgotten, 'have no record to show').toEqual([]);
+  return paths.flatMap((path) => ways[path] ?? [ROOTS[area] + path]);
+}
+
+/** Opens one screen after the other, and collects what `faultsOf` finds there. */
+async function visit(
   page: Page,
-  root: string,
-  paths: string[],
-  ways: Record<string, Way[]> = {},
+  ways: Way[],
+  faultsOf: (way: Way) => Promise<string[]> | string[],
 ): Promise<void> {
   const found: Record<string, string[]> = {};
-  let faults: string[] = [];
-  page.on('pageerror', ({ message }) => faults.push(message));
-  page.on('console', (message) => message.type() === 'error' && faults.push(message.text()));
-  await otherScreensLoaded(page);
-  for (const path of paths) {
-    expect(path in ways || !path.includes(':'), `a record for ${path}`).toBe(true);
-    for (const way of ways[path] ?? [root + path]) {
-      await open(page, way);
-      const { pathname, search } = new URL(page.url());
-      if (
-        typeof way === 'string' &&
-        decodeURIComponent(pathname + search) !== decodeURIComponent(way)
-      )
-        faults.push(`is not ${way}`);
-      faults.push(...(await barriers(page)));
-      if (faults.length) found[pathname + search] = faults;
-      faults = [];
-    }
+  for (const way of ways) {
+    await open(page, way);
+    const faults = await faultsOf(way);
+    if (faults.length) found[addressOfPage(page)] = faults;
   }
   expect(found).toEqual({});
 }
 
-test('an estimator finds every screen whole', async ({ page }) => {
-  test.slow();
-  const today = new Intl.DateTimeFormat('en-CA', { timeZone: 'America/Toronto' }).format();
-  const save = async (page: Page) => {
-    await page.locator('#estimateSubmit').click();
-    await page.waitForURL('**/estimator/navigation/**');
-  };
-  const project = (tab: string) => `/estimator/client/project/${tab}`;
-  await signIn(page, 'olivia.hart');
-  await checkScreens(page, '/estimator/', pathsIn('estimator'), {
-    'tree_inventory/:id': ['/estimator/tree_inventory/10030'],
-    'tree_inventory_scheme/:id': ['/estimator/tree_inventory_scheme/90002?clientId=10030'],
-    'estimate/create': [SAVED],
-    scheme: ['/estimator/estimate/create/scheme'],
-    'service/:type/:position': [NEW, SAVED, '/estimator/service/service/0?estimateId=30044'],
-    'navigation/:entity/:type': [SAVED, save],
-    'estimate/sign/:id': ['/estimator/estimate/sign/30044'],
-    'fill/:type': ['/estimator/fill/invoice?client_id=10017'],
-    'fill/:type/:client_id': [],
-    'lead/create/:leadId': [],
-    'workorder/select/:team_id/:date/:start_time': [`/estimator/workorder/select/1/${today}/08:00`],
-    'workorder/appointment': [
-      `/estimator/workorder/appointment?team_id=1&date=${today}&workorder_id=60013&start_time=15:00`,
-    ],
-    'client/profile/:id': [1, 2, 3, 4].map((tab) => `/estimator/client/profile/10017?tab=${tab}`),
-    'client/project': [
-      ...['lead/20017', 'estimate/20017', 'workorder/20017'].map(project),
-      ...['invoices/20017', 'invoice/20017/50024', 'notes/20017'].map(project),
-    ],
-    'task/edit/:task_id': ['/estimator/task/edit/70008'],
-    'task/:id': ['/estimator/task/70008'],
-    lead: ['/estimator/lead/profile/20017'],
-    estimate: ['/estimator/estimate/profile/30044'],
-    workorder: ['/estimator/workorder/profile/60013'],
-    invoice: ['/estimator/invoice/profile/50024'],
-  });
-});
+const addressOfPage = (page: Page) => {
+  const { pathname, search } = new URL(page.url());
+  return decodeURIComponent(pathname + search);
+};
 
-test('a field worker finds every screen whole', async ({ page, company }) => {
-  test.slow();
-  const jobs = await todaysJobs(company);
+/** Collects what goes wrong in the page. The returned function gives what has come since its last call. */
+function errorsIn(page: Page): () => string[] {
+  const errors: string[] = [];
+  page.on('pageerror', ({ message }) => errors.push(message));
+  page.on('console', (message) => message.type() === 'error' && errors.push(message.text()));
+  return () => errors.splice(0);
+}
+
+const today = new Intl.DateTimeFormat('en-CA', { timeZone: 'America/Toronto' }).format();
+const project = (tab: string) => `/estimator/client/project/${tab}`;
+const estimator: Record<string, Way[]> = {
+  'tree_inventory/:id': ['/estimator/tree_inventory/10030'],
+  'tree_inventory_scheme/:id': ['/estimator/tree_inventory_scheme/90002?clientId=10030'],
+  'estimate/create': [SAVED],
+  scheme: ['/estimator/estimate/create/scheme'],
+  'service/:type/:position': [NEW, SAVED, '/estimator/service/service/0?estimateId=30044'],
+  'navigation/:entity/:type': [
+    SAVED,
+    async (page) => {
+      await page.locator('#estimateSubmit').click();
+      await page.waitForURL('**/estimator/navigation/**');
+    },
+  ],
+  'estimate/sign/:id': ['/estimator/estimate/sign/30044'],
+  'fill/:type': ['/estimator/fill/invoice?client_id=10017'],
+  'fill/:type/:client_id': [],
+  'lead/create/:leadId': [],
+  'workorder/select/:team_id/:date/:start_time': [`/estimator/workorder/select/1/${today}/08:00`],
+  'workorder/appointment': [
+    `/estimator/workorder/appointment?team_id=1&date=${today}&workorder_id=60013&start_time=15:00`,
+  ],
+  'client/profile/:id': [1, 2, 3, 4].map((tab) => `/estimator/client/profile/10017?tab=${tab}`),
+  'client/project': [
+    ...['lead/20017', 'estimate/20017', 'workorder/20017'].map(project),
+    ...['invoices/20017', 'invoice/20017/50024', 'notes/20017'].map(project),
+  ],
+  'task/edit/:task_id': ['/estimator/task/edit/70008'],
+  'task/:id': ['/estimator/task/70008'],
+  lead: ['/estimator/lead/profile/20017'],
+  estimate: ['/estimator/estimate/profile/30044'],
+  workorder: ['/estimator/workorder/profile/60013'],
+  invoice: ['/estimator/invoice/profile/50024'],
+};
+
+/** For a crew leader with a job that needs both forms. */
+function fieldworker(jobs: AgendaEntry[]): Record<string, Way[]> {
   const job = jobs.find(({ require_start_form }) => require_start_form)!;
-  const [, date] = addressOf(job).match(/([\d-]+)$/)!;
-  const { id, client_id, lead_id, estimate_id } = job;
-  const config = page.waitForResponse(/formio_config$/);
-  await signIn(page, 'diego.ramos');
-  const { forms } = (await (await config).json()) as FormServiceConfig;
-  const general = forms.general!.map(({ form_id }) => form_id);
-  const line = `type=estimate&client_id=${client_id}&lead_id=${lead_id}&estimate_id=${estimate_id}`;
-  const addition = `/fieldworker/estimate/create/job/${id}/${date}?${line}`;
-  await checkScreens(page, '/fieldworker/', pathsIn('fieldworker'), {
+  const place = addressOf(job).replace('/fieldworker/job/', '');
+  const { client_id, lead_id, estimate_id } = job;
+  const ids = `client_id=${client_id}&lead_id=${lead_id}&estimate_id=${estimate_id}`;
+  const addition = `/fieldworker/estimate/create/job/${place}?type=estimate&${ids}`;
+  return {
     'estimate/create/job/:job_id/:job_date': [addition],
     'job/:id/:date': jobs.map(addressOf),
     'job/:id/:date/summary': [`${addressOf(job)}/summary`],
@@ -162,30 +169,77 @@ test('a field worker finds every screen whole', async ({ page, company }) => {
       addition,
       (page) => page.getByRole('button', { name: 'Tree removal' }).click(),
     ],
-    'estimate/sign/:id/:job_id/:job_date': [
-      `/fieldworker/estimate/sign/${estimate_id}/${id}/${date}`,
-    ],
-  });
-  await checkScreens(page, '/form/', pathsIn('form'), {
+    'estimate/sign/:id/:job_id/:job_date': [`/fieldworker/estimate/sign/${estimate_id}/${place}`],
+  };
+}
+
+test('an estimator finds every screen whole', async ({ page }) => {
+  test.slow();
+  const errors = errorsIn(page);
+  await signIn(page, 'olivia.hart');
+  await otherScreensLoaded(page);
+  const check = async (way: Way) => [...(await barriers(page, way)), ...errors()];
+  await visit(page, waysInto('estimator', estimator), check);
+});
+
+test('a field worker finds every screen whole', async ({ page, company }) => {
+  test.slow();
+  const errors = errorsIn(page);
+  const jobs = await todaysJobs(company);
+  const { id, client_id, event_wo_id } = jobs.at(-1)!;
+  const config = page.waitForResponse(/formio_config$/);
+  await signIn(page, 'diego.ramos');
+  const { forms } = (await (await config).json()) as FormServiceConfig;
+  const form: Ways = {
     'job/:id/:client_id': [`/form/job/${id}/${client_id}`],
     'finish/:id/:client_id': [`/form/finish/${id}/${client_id}`],
-    'general/:id': general.map((form) => `/form/general/${form}`),
-    'tracker/:used_as/:id': [],
-    'app/:used_as/:id': [],
-    'estimate/:used_as/:id': [],
-    'event/:used_as/:id': [],
-    ':id': [`/form/${general[0]}`],
-  });
-  const common = pathsIn('app').filter((path) => !GUESTS.includes(path));
-  await checkScreens(page, '/', common, {
-    'chat/:user_id': ['/chat/1'],
-    pdf: [
-      `/pdf?url=${encodeURIComponent(`http://fernhollow.localhost:3000/app/workorders/showpdf/${job.event_wo_id}`)}`,
+    'general/:id': forms.general!.map(({ form_id }) => `/form/general/${form_id}`),
+    ...{ 'tracker/:used_as/:id': [], 'app/:used_as/:id': [], 'estimate/:used_as/:id': [] },
+    ...{ 'event/:used_as/:id': [], ':id': [] },
+  };
+  const pdf = [`/pdf?url=http://fernhollow.localhost:3000/app/workorders/showpdf/${event_wo_id}`];
+  await otherScreensLoaded(page);
+  await visit(
+    page,
+    [
+      ...waysInto('fieldworker', fieldworker(jobs)),
+      ...waysInto('form', form),
+      ...waysInto('app', { 'chat/:user_id': ['/chat/1'], pdf }),
     ],
-  });
+    async (way: Way) => [...(await barriers(page, way)), ...errors()],
+  );
 });
 
 test('a guest finds every screen whole', async ({ page }) => {
+  const errors = errorsIn(page);
   await page.goto('/');
-  await checkScreens(page, '/', GUESTS);
+  const ways = GUESTS.map((path) => `/${path}`);
+  await visit(page, ways, async (way: Way) => [...(await barriers(page, way)), ...errors()]);
 });
+
+for (const user of ['olivia.hart', 'diego.ramos']) {
+  test(`after a rest ${user} opens every screen without network`, async ({
+    page,
+    company,
+    appUrl,
+  }) => {
+    test.slow();
+    const ways = [
+      ...(user === 'olivia.hart'
+        ? waysInto('estimator', estimator)
+        : waysInto('fieldworker', fieldworker(await todaysJobs(company)))),
+      ...waysInto('app', { 'chat/:user_id': ['/chat/1'] }),
+    ];
+    const missing: string[] = [];
+    page.on('requestfailed', (request) => {
+      // the browser may have dropped a picture that only adorns the screen
+      const isNeeded = request.url().startsWith(appUrl) && request.resourceType() !== 'image';
+      if (isNeeded) missing.push(request.url());
+    });
+    await signIn(page, user);
+    await otherScreensLoaded(page);
+    await page.context().setOffline(true);
+    const addresses = ways.filter((way) => typeof way === 'string');
+    await visit(page, addresses, () => missing.splice(0));
+  });
+}

@@ -34,6 +34,7 @@ import { homeUrl } from '../../signin/home-url';
 import { TextsService } from '../i18n/texts.service';
 import { OverlayDirective } from '../../core/ui/overlay.directive';
 import { Audience, menusFor } from './menu';
+import { fetchLazyParts } from './lazy-parts';
 import { SideMenuComponent } from './side-menu.component';
 import { TrackButtonComponent } from './track-button.component';
 import { UploadFilesAmountMonitorComponent } from './upload-files-amount-monitor.component';
@@ -113,7 +114,8 @@ export class UserLayoutComponent {
       .then(({ loadMapLibrary }) => loadMapLibrary())
       .catch(() => undefined);
     if (!isNative) {
-      // a phone's app has the renderer's files with it
+      // a phone's app has all files with it
+      whenIdle().then(fetchLazyParts).catch(console.error);
       whenIdle()
         .then(async () => (await import('../../media/pdf/pdf-renderer')).prefetchRenderer())
         .catch(() => undefined); // the first document tries again
