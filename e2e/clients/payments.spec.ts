@@ -28,7 +28,8 @@ const paidSum = (page: Page) => page.locator('.paid b');
 
 /** Opens the payment of an invoice, by cheque unless the method says otherwise. */
 async function openPayment(page: Page, invoice: string, method = 'Cheque'): Promise<void> {
-  await page.goto(`/estimator/client/project/invoice/${invoice}`);
+  const address = `/estimator/client/project/invoice/${invoice}`;
+  if (!page.url().endsWith(address)) await page.goto(address);
   await page.locator('#invoiceAddPayment').click();
   await choose(page, 'Payment method', method);
   await choose(page, 'Payment account', 'Tree services');
