@@ -27,6 +27,9 @@ const SENT = 'sent_payments';
 /** In milliseconds: long enough to read what has become of somebody's money. */
 const READING_TIME = 15_000;
 
+/** At the foot they would cover the button that sends the payment again. */
+const position = 'topCenter';
+
 /** Sends payments, and sees to it that nobody pays twice. */
 @Service()
 export class PaymentService {
@@ -75,9 +78,10 @@ export class PaymentService {
 
     const { failure, message, isRepeat } = answer;
     if (failure === 'left') return 'failed';
-    if (failure === 'refused') this.alert.error(message || text('a.paymentNotAdded'));
+    if (failure === 'refused')
+      this.alert.error({ text: message || text('a.paymentNotAdded'), position });
     else if (failure === 'offline') this.ask.tell(answer);
-    else if (failure) this.alert.warning({ text: text('a.paymentUnanswered'), timeout });
+    else if (failure) this.alert.warning({ text: text('a.paymentUnanswered'), timeout, position });
     else if (isRepeat) this.alert.success({ text: text('a.paymentSentBefore'), timeout });
     else this.alert.success(text('a.paymentAdded'));
     if (failure === 'refused' || failure === 'offline') return 'failed';
