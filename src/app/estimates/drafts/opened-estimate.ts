@@ -99,6 +99,19 @@ export function storedEstimate(copy: StoredEstimate): SavedEstimate {
   };
 }
 
+/**
+ * A saved estimate with what a queued save changes in it. That names only the new files of its lines, and not what the office
+ * has done with them.
+ */
+export function withChanges(saved: SavedEstimate, changed: SavedEstimate): SavedEstimate {
+  const { brandId, officeNotes, crewNotes, tags, discount, tax, items = [] } = changed;
+  const lines = items.map((line) => {
+    const known = saved.items?.find(({ _id }) => _id && _id === line._id);
+    return { ...known, ...line, files: [...(known?.files ?? []), ...line.files] };
+  });
+  return { ...saved, brandId, officeNotes, crewNotes, tags, discount, tax, items: lines };
+}
+
 /** Adds what the editor needs, and what the estimate's client and lead know of it. */
 export function completeEstimate(estimate: WorkingEstimate, company: CompanyDefaults): void {
   const { client, lead, tax } = estimate;

@@ -1,5 +1,5 @@
 import { inject, Service } from '@angular/core';
-import { isTemporaryId } from '../../core/records';
+import { areIdsEqual, isTemporaryId } from '../../core/records';
 import type { Payload } from '../../offline/offline-request';
 import { SyncService } from '../../offline/sync.service';
 import { AskService, isUnanswered } from '../../signin/ask.service';
@@ -10,7 +10,7 @@ import type { LeadModel } from '../../signin/models/lead.model';
 import { UxService } from '../../signin/ux.service';
 import { EstimateCopies } from '../list/estimate-copies.service';
 import type { StoredEstimate } from '../working-estimate.model';
-import { SavedEstimate, storedEstimate } from './opened-estimate';
+import { SavedEstimate, storedEstimate, withChanges } from './opened-estimate';
 
 /** The estimates that were saved before, for those who change them. */
 @Service()
@@ -38,6 +38,13 @@ export class SavedEstimates {
   ): Promise<SavedEstimate> {
     const waiting = await this.waiting(clientId, leadId);
     if (waiting?._id === id) return waiting;
+    const saved = await this.readSaved(id, lead);
+    const save = await this.sync.waitingSave(clientId, leadId);
+    const isChanged = !!save && areIdsEqual(save.estimate_id, saved._id);
+    return isChanged ? withChanges(saved, this.fromSave(save)) : saved;
+  }
+
+  private async readSaved(id: number, lead: LeadModel): Promise<SavedEstimate> {
     // it was made without network, and the server may have it by now
     const serverId = isTemporaryId(id) ? lead.estimate?._id : id;
     const newer = serverId && (await this.copies.newerThanServer(serverId));

@@ -106,6 +106,26 @@ describe('a save', () => {
     });
   });
 
+  it('of an estimate that the server has is opened with its changes then', async () => {
+    app.online.set(false);
+    open({ _id: 3, officeNotes: 'Gate code 4711' });
+    estimate.items[0]._id = 9;
+    await estimates.createEstimate('estimate');
+    await TestBed.inject(EstimateCopies).remove(3);
+    const lead = { ...estimate.lead, files: [] };
+    vi.spyOn(TestBed.inject(LeadService), 'fetch').mockResolvedValue(lead);
+    vi.spyOn(TestBed.inject(ClientService), 'fetch').mockResolvedValue(estimate.client);
+    app.online.set(true);
+    const opening = estimates.getDraft(1, 2, 3);
+    const line = { id: 9, service_name: 'Felling', invoice_id: 4, files: [{ full_path: 'a.pdf' }] };
+    const data = { estimate_id: 3, estimates_service: [line] };
+    await app.answer('/estimates/fetch/3', { status: true, data });
+    expect(await opening).toMatchObject({
+      officeNotes: 'Gate code 4711',
+      items: [{ name: 'Pruning', invoiceId: 4, files: [{ filepath: 'a.pdf' }] }],
+    });
+  });
+
   it('of an estimate that the server has keeps its number, date and status on the device', async () => {
     const before = { _id: 3, no: '2-E', dateCreated: '2026-03-01 09:00:00', statusId: 4 };
     open({ _id: 3, lead: { estimate: before } as WorkingEstimate['lead'] });
