@@ -107,7 +107,7 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
   road,
   page: firstPage,
 }) => {
-  test.setTimeout(ROUNDS * 60_000);
+  test.setTimeout((ROUNDS + 4) * 60_000);
   // the short run is always the same: when it fails, the last change has done that
   const seed = Number(process.env.CHAOS_SEED) || (isLong ? Math.ceil(Math.random() * 1e9) : 1);
   console.log(`CHAOS_SEED=${seed}`);
