@@ -85,7 +85,7 @@ export class ClientContactsService {
       creationWithContacts(body, changed),
     );
     // the name is for the user, as long as the deletion waits
-    const named = { cc_name: contact.name };
+    const named = { cc_name: contact.name, cc_client_id: id };
     const outcome = queued ?? (await this.changes.send(`/contacts/delete/${_id}`, named));
     if (outcome === 'failed') return undefined;
     const { primaryContact } = changed(client);

@@ -311,9 +311,10 @@ describe("the server's ids", () => {
   });
 });
 
-it("a change of a client's first lead waits until his creation has left, also when its ids are known", () => {
-  // the creation's later edits follow it as changes, of the lead too
+it("a change of a client's first lead or contact waits until his creation has left, also when its ids are known", () => {
+  // the creation's later edits follow it as changes, of the lead and the contacts too
   const creation = queued('/clients/create', { client_id: C }, [`lead_${L}`]);
   const ids = { [`client_${C}`]: 10001, [`lead_${L}`]: 20001 };
-  expect(replay([creation, change(L), change(20001)], [0], ids)).toEqual([[0]]);
+  const rename = held('/contacts/update/15076', { cc_client_id: 10001 });
+  expect(replay([creation, change(L), change(20001), rename], [0], ids)).toEqual([[0]]);
 });

@@ -61,6 +61,13 @@ export function plan({ entries, ids }: Waiting): Step[] {
     if (entry.note.hold?.workorderId && !ids[name]) makers.set(name, entry);
   }
 
+  // one that is sent again writes the client's contacts anew, which may be known by the server's ids already
+  const newClients = new Map<string, Entry>(
+    requests
+      .filter(({ path }) => path === SyncEndpoints.clients.create)
+      .map((entry) => [serverName(`client_${entry.body.client_id}`, ids), entry]),
+  );
+
   // a form's file counts from its save on: it must not take that past an earlier save of the project
   const savesOf = new Map<Entry, Entry | undefined>(
     entries.map((entry) => [
@@ -100,6 +107,8 @@ export function plan({ entries, ids }: Waiting): Step[] {
     const needed = [
       ...names.map((name) => makers.get(name)),
       byId.get(prevId),
+      entry.path.startsWith('/contacts/') &&
+        newClients.get(serverName(`client_${entry.body.cc_client_id}`, ids)),
       save,
       ...ownPhotos,
     ].filter((other) => !!other);
