@@ -203,6 +203,13 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
     road.isEditing = false;
   }
 
+  // for whoever has to find out why it failed
+  const keepRecord = async () => {
+    const device = await page.evaluate(() => ({ ...localStorage }));
+    const record = JSON.stringify({ seed, passages: road.passages, device }, null, 1);
+    writeFileSync(test.info().outputPath('record.json'), record);
+  };
+
   // calm at last: the app has to finish by itself, and to say what no server will ever take
   road.dice = undefined;
   await road.emptied();
@@ -210,21 +217,15 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
     await signOut(page);
     await signInAgain(page, next);
     const sign = page.locator('#usWaiting');
-    if (next.hopeless)
-      await expect(sign).toHaveText(`Not saved ${next.hopeless}`, { timeout: 90_000 });
-    else {
-      await page.evaluate(() => chaos.tryAgain());
-      await expect(sign).toBeHidden();
-    }
+    if (!next.hopeless) await page.evaluate(() => chaos.tryAgain());
+    const end = next.hopeless
+      ? expect(sign).toHaveText(`Not saved ${next.hopeless}`, { timeout: 90_000 })
+      : expect(sign).toBeHidden();
+    await end.finally(keepRecord);
   }
   console.log(
     `edits, and those that were not possible: ${stories.map((it) => JSON.stringify(it.tries)).join('; ')}; requests: ${JSON.stringify(road.mishaps)}`,
   );
-
-  // for whoever has to find out why it failed
-  const device = await page.evaluate(() => ({ ...localStorage }));
-  const record = JSON.stringify({ seed, passages: road.passages, device }, null, 1);
-  writeFileSync(test.info().outputPath('record.json'), record);
 
   const office = await new Office(company.port, 'olivia.hart').signIn();
   const accepted = acceptedChanges(road.passages, tags);
