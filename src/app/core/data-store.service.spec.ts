@@ -1,6 +1,5 @@
 import { TestBed } from '@angular/core/testing';
-import { NEVER } from 'rxjs';
-import { CoreService } from './core.service';
+import { filter, NEVER } from 'rxjs';
 import { DataStoreService } from './data-store.service';
 import { DATABASE } from './platform/database';
 
@@ -65,7 +64,7 @@ describe('DataStoreService', () => {
     TestBed.configureTestingModule({ providers: [{ provide: DATABASE, useValue: database }] });
     const store = TestBed.inject(DataStoreService);
     const opened = vi.fn();
-    TestBed.inject(CoreService).on('dbInit').subscribe(opened);
+    store.dbReady$.pipe(filter(Boolean)).subscribe(opened);
 
     database.open.mockRejectedValueOnce(new Error('stuck'));
     await expect(store.init()).rejects.toThrow('stuck');

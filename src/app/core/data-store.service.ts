@@ -1,6 +1,5 @@
 import { inject, Service } from '@angular/core';
 import { BehaviorSubject, map } from 'rxjs';
-import { CoreService } from './core.service';
 import { DATABASE } from './platform/database';
 import { isStorageFull } from './storage-full';
 import { DATA_PREFIX as PREFIX, kindOfKey } from './stored-keys';
@@ -9,12 +8,11 @@ type Done = () => void;
 type Failed = (error: unknown) => void;
 
 /**
- * The app's main store on the device. It is open from the signal `dbInit` on; what is asked earlier waits. Nothing
- * fails towards the caller: a write says whether it was kept, a read gives null.
+ * The app's main store on the device. It is open once `dbReady$` is true; what is asked earlier waits. Nothing fails
+ * towards the caller: a write says whether it was kept, a read gives null.
  */
 @Service()
 export class DataStoreService {
-  private readonly core = inject(CoreService);
   private readonly database = inject(DATABASE);
 
   readonly dbReady$ = new BehaviorSubject(false);
@@ -27,7 +25,7 @@ export class DataStoreService {
   /** Fails when the phone's database doesn't open. */
   async init(): Promise<void> {
     await this.database.open();
-    this.ready();
+    this.dbReady$.next(true);
   }
 
   /** Whether the phone's database is open; false in a browser. */
@@ -162,7 +160,7 @@ export class DataStoreService {
   clear(done?: Done, failed?: Failed): Promise<boolean> {
     const cleared = this.database.clear().then(async () => {
       // the phone's database is a new one now
-      if (await this.checkConnection()) this.ready();
+      if (await this.checkConnection()) this.dbReady$.next(true);
     });
     return settle(cleared, done, failed);
   }
@@ -172,11 +170,6 @@ export class DataStoreService {
     const double = (text: string) => text.replace(/['‘]/g, "''");
     if (typeof value === 'string') return double(value) as T;
     return JSON.parse(double(JSON.stringify(value ?? null))) as T;
-  }
-
-  private ready(): void {
-    this.core.emit('dbInit');
-    this.dbReady$.next(true);
   }
 }
 

@@ -190,7 +190,7 @@ export class ConfigService extends ConfigurationLookups {
       this.store.getJsonAsync<PermissionCodes>('permissions'),
     ]);
     if (permissions) this.permissions.set(permissions);
-    if (configuration && (await this._set(configuration))) this.core.emit('configInit');
+    if (configuration) await this._set(configuration);
   }
 
   /** Applies a configuration, unless the user has signed out. */
@@ -231,7 +231,6 @@ export class ConfigService extends ConfigurationLookups {
     if (this.lang() !== language) return void this.texts.use(this.lang()); // switched again meanwhile
     this.ui.translating.set(true);
     setTimeout(() => this.ui.translating.set(false), 10);
-    this.core.emit('lang', language);
     const isArabic = language === 'ar';
     document.body.classList.toggle('rtl', isArabic);
     document.documentElement.dir = isArabic ? 'rtl' : 'ltr';

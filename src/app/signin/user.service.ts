@@ -223,7 +223,6 @@ export class UserService {
     const header = this.http.header('authorization');
     if (token && header && this.http.url && isRecord(user)) {
       this.setAuthorizedUser({ ...newUser(), ...user });
-      this.core.complete('user');
     } else if (token || header || user) {
       this.core.emit('logout'); // half a sign-in is none
     } else {
@@ -246,7 +245,6 @@ export class UserService {
     this.role.set('');
     for (const list of [this.users, this.inactiveUsers, this.active, this.susers]) list.set([]);
     this.loaded.next([]);
-    this.core.clearCompleted('user');
     this.core.clearCompleted('usersLoaded');
 
     await this.store.removeWhere(goesAtSignOut);

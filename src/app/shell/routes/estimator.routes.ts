@@ -106,7 +106,7 @@ export const estimatorRoutes: Routes = [
       (await import('../../workorders/schedule/crew-schedule/crew-schedule.screen'))
         .CrewScheduleComponent,
   }),
-  screen('workorder/appointment', 'Workorder Schedule', {
+  screen('workorder/appointment', 'Workorder appointment', {
     loadComponent: async () =>
       (await import('../../workorders/schedule/appointment/appointment.screen'))
         .WorkorderAppointmentPageComponent,

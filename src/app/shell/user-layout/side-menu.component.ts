@@ -93,7 +93,6 @@ export class SideMenuComponent {
   protected set(mode = ''): void {
     this.apply(mode);
     void this.store.set(MODE, mode);
-    this.core.emit('mode', mode);
     this.core.emit('mapreset');
   }
 
