@@ -126,7 +126,7 @@ async function browserTests(files: string[] = []): Promise<boolean> {
   const isChaosMeant = !files.length || files.some((file) => file.endsWith('chaos.spec.ts'));
   const ready = await Promise.all([
     !!findBrowser() || step('browser', installBrowser),
-    check('build', ng, 'build'),
+    step('build', () => run('tools/build.ts', [])),
     !isChaosMeant || check('chaos build', ng, 'build', '-c', 'production,chaos'),
   ]);
   if (ready.includes(false)) return false;
