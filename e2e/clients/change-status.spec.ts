@@ -38,7 +38,10 @@ test('a lead is declined for a reason, unless the server refuses, also when the 
   await status.click();
   await dialog(page).getByLabel('No go').check();
   const body = { lead_id: 20058, status_id: 4, lead_reason_status_id: 1 };
+  // the office may have changed it
+  const anew = page.waitForResponse('**/project/details/20058');
   expect(await applied(page, '/leads/update_status')).toMatchObject(body);
+  await anew;
   await expect(page.getByText(refusal.message)).toBeVisible();
   await expect(dialog(page)).toBeHidden();
   await expect(status).toHaveText(before);

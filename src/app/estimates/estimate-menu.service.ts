@@ -143,7 +143,6 @@ export class EstimateMenuService {
     const isOther = (one: number) =>
       ![lead?._id, lead?.tmp_lead_id].some((own) => areIdsEqual(own, one));
     this.leads.estimatedLeadsIds.update((ids) => ids.filter(isOther));
-    if (this.entries.isOpen(lead)) this.projects.setTab('lead');
     await this.entries.drop(project, (all) => ({
       ...all,
       ...{ estimate: undefined, workorder: undefined, invoices: [], payments: [] },

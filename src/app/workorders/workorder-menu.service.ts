@@ -2,7 +2,6 @@ import { inject, Service } from '@angular/core';
 import { Router } from '@angular/router';
 import { ProjectDialogsService } from '../clients/projects/project-dialogs.service';
 import { MenuProject, ProjectMenuEntries } from '../clients/projects/project-menu-entries.service';
-import { ProjectService } from '../clients/projects/project.service';
 import { ModalService } from '../core/modal/modal.service';
 import { areIdsEqual } from '../core/records';
 import { MenuEntry, MenuOptions, withOptions } from '../core/ui/menu-options';
@@ -39,7 +38,6 @@ export class WorkorderMenuService {
   private readonly dialogs = inject(ProjectDialogsService);
   private readonly entries = inject(ProjectMenuEntries);
   private readonly modal = inject(ModalService);
-  private readonly projects = inject(ProjectService);
   private readonly router = inject(Router);
   private readonly workorders = inject(WorkorderService);
 
@@ -107,7 +105,6 @@ export class WorkorderMenuService {
 
   private async delete(project: MenuProject, id: number): Promise<void> {
     if (!(await this.workorders.delete(id))) return;
-    if (this.entries.isOpen(project.lead)) this.projects.setTab('estimate');
     await this.entries.drop(project, (all) =>
       areIdsEqual(all.workorder?._id, id) ? { ...all, workorder: undefined } : all,
     );

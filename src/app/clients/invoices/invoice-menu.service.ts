@@ -104,18 +104,13 @@ export class InvoiceMenuService {
 
   private async delete(project: MenuProject, id: number): Promise<void> {
     if (!(await this.invoices.delete(id))) return;
-    const stays = ({ _id }: InvoiceModel) => !areIdsEqual(_id, id);
-    if (this.entries.isOpen(project.lead)) {
-      const hasOthers = this.projects.invoices().some(stays);
-      this.projects.setTab(hasOthers ? 'invoices' : 'workorder');
-    }
     // its lines can be invoiced again
     const free = (line: ServiceModel) =>
       areIdsEqual(line.invoiceId, id) ? { ...line, invoiceId: undefined } : line;
     await this.entries.drop(project, (all) => ({
       ...all,
       estimate: all.estimate && { ...all.estimate, items: all.estimate.items?.map(free) },
-      invoices: all.invoices?.filter(stays),
+      invoices: all.invoices?.filter(({ _id }) => !areIdsEqual(_id, id)),
     }));
     await this.entries.showChange(project);
   }

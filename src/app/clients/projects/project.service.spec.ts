@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { Router } from '@angular/router';
 import { EstimateCopies } from '../../estimates/list/estimate-copies.service';
 import { LeadService } from '../../leads/lead.service';
 import type { ChangeOutcome } from '../../offline/changes.service';
@@ -92,6 +93,26 @@ it('shows a change that is on its way through a load, and takes back a refused o
   refuse('failed');
   await saved;
   expect((await copies.get(20001))?.lead.isCallClient).toBe(1);
+});
+
+it('leaves the tab of a record that has been deleted, but says when an address names one that isn’t there', async () => {
+  const { projects, answer } = start();
+  const open = async (invoices: object[], isMade = true) => {
+    const loaded = projects.load(20001);
+    const { data, ...rest } = reply(20001);
+    const estimate = isMade ? { ...data.estimate, invoices } : null;
+    await answer(details(20001), { ...rest, data: { ...data, estimate } });
+    await loaded;
+    return projects.tab();
+  };
+  vi.spyOn(TestBed.inject(Router), 'url', 'get').mockReturnValue('/estimator/client/project');
+  projects.tab.set('invoice');
+  projects.invoiceId.set(40001);
+  const tabs = [await open([{ id: 40001 }, { id: 40002 }]), await open([{ id: 40002 }])];
+  tabs.push(await open([]), await open([], false));
+  expect(tabs).toEqual(['invoice', 'invoices', 'estimate', 'lead']);
+  projects.tab.set('workorder');
+  expect(await open([])).toBe('workorder');
 });
 
 it('without network shows the copy, or else what the device knows of the lead', async () => {

@@ -15,6 +15,9 @@ import type { Project, ProjectStage, ProjectTab, StageRecords } from './project.
 
 const PROJECT = '/estimator/client/project';
 
+/** The tabs with records of their own, each before the one that it came from. */
+const WAY = ['invoice', 'invoices', 'workorder', 'estimate', 'lead'] as const;
+
 /** The project that is open: its records, its tab, and the ways to it. Its records are replaced, never changed in place. */
 @Service()
 export class ProjectService {
@@ -210,9 +213,25 @@ export class ProjectService {
   /** The project may have been left since, or be under way. */
   private put(projectId: number, changed: (project: Project) => Project): void {
     this.changes.push(changed);
-    this._project.update((project) => project && changed(project));
+    const project = this.project();
+    if (project) this.show(changed(project));
     // the copy may hold more than a record that is shown alone
     void this.copies.change(projectId, (copy) => changed(this.reader.fromCopy(copy)));
+  }
+
+  /** When the record of the tab has been deleted, here or by somebody else, the tab gives way to the one before it. */
+  private show(project: Project): void {
+    const tab = WAY.find((one) => one === this.tab());
+    const record = tab && this.recordOf(tab);
+    this._project.set(project);
+    // one that waits is gone only until it has the server's id
+    if (!record || isTemporaryId(record._id) || this.router.currentNavigation()) return;
+    const left = WAY.slice(WAY.indexOf(tab)).find((one) => this.recordOf(one));
+    if (left && left !== tab) this.setTab(left);
+  }
+
+  private recordOf(tab: (typeof WAY)[number]): { _id: number } | undefined {
+    return tab === 'invoices' ? this.invoices().at(0) : this[tab]();
   }
 
   /** Whether it shows a record that the server doesn't have yet. */
@@ -247,8 +266,8 @@ export class ProjectService {
     if (madeId && this.invoiceId() === invoiceId) this.invoiceId.set(madeId);
     this._isMissing.set(!found);
     if (!found) return false;
-    this._project.set(this.withChanges(found));
     this.projectId.set(found.lead._id);
+    this.show(this.withChanges(found));
     // a lead or an invoice that was made offline has got the server's id
     const isRenamed = !!projectId && (!!madeId || !areIdsEqual(projectId, found.lead._id));
     if (isRenamed && this.isOnScreen() && !this.router.currentNavigation()) this.showAddress();

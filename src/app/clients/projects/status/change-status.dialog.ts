@@ -19,6 +19,7 @@ import { InvoicePaymentComponent } from '../../payments/invoice-payment.componen
 import { PaymentDraft } from '../../payments/payment-draft.service';
 import type { StatusChangeOptions } from '../project-dialogs.service';
 import type { ProjectStage } from '../project.model';
+import { ProjectService } from '../project.service';
 import {
   needsReason,
   reasonIn,
@@ -40,6 +41,7 @@ export class ChangeStatusModalComponent {
   private readonly changes = inject(ChangesService);
   private readonly config = inject(ConfigService);
   private readonly injector = inject(Injector);
+  private readonly projects = inject(ProjectService);
   private readonly translate = inject(TranslateService);
 
   readonly type = input<ProjectStage>('lead');
@@ -122,6 +124,9 @@ export class ChangeStatusModalComponent {
     if (outcome !== 'failed') {
       this.onStatusChanged()?.(status, reason);
       if (type === 'lead') void this.injector.get(LeadMapService).loadLeadsTasks(true);
+    } else {
+      // somebody else may have changed or deleted the record
+      void this.projects.load();
     }
     this.close()();
   }
