@@ -19,13 +19,14 @@ import { EstimateDrafts } from './estimate-drafts.service';
 import { EstimateOpening } from './estimate-opening.service';
 import { blankEstimate } from './opened-estimate';
 
-const [client, lead] = [{ _id: 5 }, { _id: 7, tags: [], files: [] }] as never[];
+const [client, lead] = [{ _id: 5 }, { _id: 7, clientId: 5, tags: [], files: [] }] as never[];
 const company = { brandId: 1, tax: null, hasTax: () => true };
 
 /** The server's answer for the lead comes when `answer` is called. */
 function start() {
   localStorage.clear();
   const calls: string[] = [];
+  const bodies: { client_id?: number }[] = [];
   let answer = () => undefined as void;
   const late = new Promise<void>((resolve) => (answer = resolve));
   const none = async () => undefined;
@@ -33,8 +34,9 @@ function start() {
     ...{ online: () => true, timezone: () => 'Etc/UTC', url: () => '', addSpinner: () => none },
     ...{ defaultBrand: () => ({}), defaultTax: () => null, getTax: () => ({}) },
   };
-  const post = async (path: string) => {
+  const post = async (path: string, body: object) => {
     calls.push(path.split('/').at(-1)!);
+    bodies.push(body);
     const estimate = { estimate_office_notes: 'Gate', estimates_service: [] };
     return { data: { lead: { estimate } } };
   };
@@ -43,7 +45,7 @@ function start() {
     providers: [
       { provide: AlertService, useValue: {} },
       { provide: AskService, useValue: { post } },
-      { provide: ClientService, useValue: { fetch: async () => client } },
+      { provide: ClientService, useValue: { fetch: async (_id: number) => ({ _id }) } },
       { provide: ConfigService, useValue: config },
       { provide: EstimateCopies, useValue: { get: none } },
       {
@@ -60,7 +62,7 @@ function start() {
     ],
   });
   TestBed.inject(HttpService).set('authorization', 'ann');
-  return { answer, calls, drafts: TestBed.inject(EstimateDrafts) };
+  return { answer, bodies, calls, drafts: TestBed.inject(EstimateDrafts) };
 }
 
 beforeEach(() => vi.useFakeTimers());
@@ -83,4 +85,12 @@ it('keeps what the user changes while a draft is open but its lead is still on i
   expect(estimate).toMatchObject({ officeNotes: 'Gate code 4711', items: [line] });
   await vi.advanceTimersByTimeAsync(3000);
   expect(calls).toEqual(['getDraftEstimate', 'setEstimateDraftService', 'setEstimateDraftField']);
+});
+
+it('opens a lead’s estimate for its own client, whomever the address names', async () => {
+  const { answer, bodies } = start();
+  answer();
+  const estimate = await TestBed.inject(EstimateOpening).getDraft(6, 7);
+  expect(estimate).toMatchObject({ clientId: 5, officeNotes: 'Gate' });
+  expect(bodies.at(-1)).toMatchObject({ client_id: 5 });
 });

@@ -1,5 +1,6 @@
 import { effect, inject, Service } from '@angular/core';
 import { ClientService } from '../../clients/client.service';
+import { areIdsEqual, isTemporaryId } from '../../core/records';
 import { LeadService } from '../../leads/lead.service';
 import { ImageBackupService } from '../../offline/files/image-backup.service';
 import { isUnanswered } from '../../signin/ask.service';
@@ -109,10 +110,14 @@ export class EstimateOpening {
     const ids = known ?? { estimate: { clientId, leadId } };
     // what the user changes meanwhile is sent after this: the server's draft that is read here lacks it, and would undo it
     return this.sender.inTurn(ids, async () => {
-      const [{ lead, client }, answer] = await Promise.all([
+      const [{ lead, client }, first] = await Promise.all([
         this.readProject(clientId, leadId),
         this.sender.read(ids),
       ]);
+      const isOther = !known && client && !areIdsEqual(client._id, clientId);
+      const answer = isOther
+        ? await this.sender.read({ estimate: { clientId: client._id, leadId } })
+        : first;
       if (!known && answer.failure && !isUnanswered(answer)) {
         throw new Error(answer.message ?? 'The draft cannot be read');
       }
@@ -139,12 +144,18 @@ export class EstimateOpening {
     });
   }
 
-  /** Of a client who was never looked at, the device has only what came with the lead. */
+  /**
+   * The client is the lead's, whomever the address names. Of one who was never looked at, the device has only what came with
+   * the lead.
+   */
   private async readProject(clientId: number, leadId: number) {
-    const [lead, client] = await Promise.all([
+    const [lead, named] = await Promise.all([
       this.leads.fetch(leadId),
       this.clients.fetch(clientId),
     ]);
+    const own = lead?.clientId;
+    const isOther = own && named && !isTemporaryId(own) && !areIdsEqual(own, named._id);
+    const client = isOther ? await this.clients.fetch(own) : named;
     return { lead, client: client ?? lead?.client };
   }
 
