@@ -19,8 +19,6 @@ import { EstimateMenuService } from '../estimate-menu.service';
 import { estimateTone } from '../estimate-tone';
 import { EstimateService } from '../estimate.service';
 
-const DRAFTS = '/estimator/estimate/drafts';
-
 /** The company's estimates; without network those on the device. */
 @Component({
   selector: 'estimate-list',
@@ -46,8 +44,6 @@ export class EstimateListComponent extends StoredListScreenBase<EstimateModel> {
   private readonly users = inject(UserService);
   protected readonly estimates = inject(EstimateService);
   protected readonly menu = inject(EstimateMenuService);
-
-  protected readonly drafts = DRAFTS;
 
   protected readonly rows = computed(() => this.records().filter(({ lead }) => lead));
 

@@ -63,11 +63,8 @@ function clientFields(parts: LeadFormParts): FormComponentSpec[] {
       disabled: parts.isClientGiven,
       focused: !parts.isClientGiven(),
       fields: settings(
-        { required: true, onChange: parts.chooseClient },
-        {
-          Placeholder: () => text('c.notSelected'),
-          createClient: () => true,
-        },
+        { required: true, createClient: true, onChange: parts.chooseClient },
+        { Placeholder: () => text('c.notSelected') },
       ),
     },
     {

@@ -19,8 +19,6 @@ import { LeadMenuService } from '../lead-menu.service';
 import { LeadPriorityComponent } from '../lead-priority.component';
 import { LeadService } from '../lead.service';
 
-const MAP = '/estimator/lead/map';
-
 /** After that of the number. */
 const COLUMNS =
   '6.25rem minmax(5rem, 1.3fr) minmax(0, 8rem) minmax(3rem, 2fr) 6rem minmax(1.5rem, 0.9fr) 2.25rem';
@@ -52,7 +50,6 @@ export class LeadListComponent extends ListScreenBase {
   protected readonly leads = inject(LeadService);
   protected readonly menu = inject(LeadMenuService);
 
-  protected readonly map = MAP;
   /** Without network there are leads that have a remark in the place of a number. */
   protected readonly columns = computed(
     () => `${this.config.online() ? '4rem' : '6.5rem'} ${COLUMNS}`,
