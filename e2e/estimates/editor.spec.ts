@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { pdf, photo, saveInEditor } from '../media/strip.ts';
 
@@ -158,14 +159,18 @@ test('a file that arrives after the page was left is with its own estimate', asy
 
 test("a crew adds work to its job's estimate, and leaves alone what stands there", async ({
   page,
+  company,
 }) => {
+  const [, , job] = await todaysJobs(company);
   await signIn(page, 'diego.ramos');
-  const ids = 'client_id=10041&lead_id=20041&estimate_id=30040';
-  await page.goto(`/fieldworker/estimate/create/job/1798327107377/2026-12-26?type=estimate&${ids}`);
+  await page.goto(addressOf(job!));
+  await page.locator('#jobMenu').click();
+  await page.getByRole('button', { name: 'Additional work' }).click();
   await expect(page.getByRole('heading', { name: 'Additional work' })).toBeVisible();
+  const editor = page.url();
   const line = (name: string) => page.locator('services-view').getByRole('button', { name });
-  await expect(line('Steel cabling')).toBeDisabled();
-  await expect(line('Steel cabling')).not.toContainText('$');
+  await expect(line('Hedge trimming')).toBeDisabled();
+  await expect(line('Hedge trimming')).not.toContainText('$');
   await expect(save(page)).toBeDisabled();
   await page.getByRole('button', { name: 'Storm set' }).click();
   await page.getByRole('button', { name: 'Stump grinding' }).click();
@@ -183,12 +188,15 @@ test("a crew adds work to its job's estimate, and leaves alone what stands there
   // what is changed now would be lost, or added twice
   await expect(page.locator('.cover')).toBeVisible();
   release();
-  expect(body).toMatchObject({ estimate_id: 30040, schedule_event_id: '1798327107377' });
+  expect(body).toMatchObject({ estimate_id: job!.estimate_id, schedule_event_id: String(job!.id) });
   expect(estimates_service).toMatchObject([
     { service_name: 'Storm set', is_additional_work: true },
     { service_name: 'Stump grinding', is_additional_work: true },
   ]);
-  await expect(page).not.toHaveURL(/create/);
-  await page.goto(`/fieldworker/estimate/create/job/1798327107377/2026-12-26?type=estimate&${ids}`);
+  await expect(page).toHaveURL(new RegExp(addressOf(job!)));
+  await page.goto(editor);
   await expect(page.locator('estimate-bundle')).toContainText('Additional');
+  await page.goBack();
+  await page.goBack();
+  await expect(page).not.toHaveURL(/create/);
 });

@@ -1,5 +1,6 @@
+import { Location } from '@angular/common';
 import { Component, computed, DestroyRef, inject, input, signal } from '@angular/core';
-import { Router } from '@angular/router';
+import { type NavigationBehaviorOptions, Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import { DataStoreService } from '../../core/data-store.service';
@@ -9,6 +10,7 @@ import { formUrl } from '../../fieldwork/forms/company-forms';
 import { NAVIGATED_FROM } from '../../fieldwork/forms/form-run.service';
 import { FormsService } from '../../fieldwork/forms/forms.service';
 import { ConfigService } from '../../signin/config.service';
+import { UxService } from '../../signin/ux.service';
 import { EstimateService } from '../estimate.service';
 import { allLines } from '../lines/line-order';
 import type { WorkingEstimate } from '../working-estimate.model';
@@ -59,11 +61,13 @@ export class EstimateDockComponent {
   private readonly estimates = inject(EstimateService);
   private readonly forms = inject(FormsService);
   private readonly http = inject(HttpService);
+  private readonly location = inject(Location);
   private readonly mail = inject(EstimateMail);
   private readonly progress = inject(FileUploadProgressService);
   private readonly router = inject(Router);
   private readonly store = inject(DataStoreService);
   private readonly translate = inject(TranslateService);
+  private readonly ux = inject(UxService);
   protected readonly config = inject(ConfigService);
 
   readonly target = input.required<EditorTarget>();
@@ -152,9 +156,15 @@ export class EstimateDockComponent {
     if (!(await this.additionalWork.add(estimate, jobId))) return;
     if (isSent) this.mail.send(estimate, estimate._id);
     if (this.destroyRef.destroyed) return;
+    // work that has been added is no step to go back to
+    const { isAfterJob } = (this.location.getState() ?? {}) as { isAfterJob?: boolean };
+    if (isAfterJob && !estimate.isOpenSignPage) return this.ux.historyBack();
     const job = `/fieldworker/job/${jobId}/${jobDate}`;
     const sign = `/fieldworker/estimate/sign/${estimate._id}/${jobId}/${jobDate}`;
-    await this.open(estimate.isOpenSignPage ? sign : job);
+    await this.open(estimate.isOpenSignPage ? sign : job, {
+      replaceUrl: true,
+      state: { isAfterJob },
+    });
   }
 
   /** A company may have a form that is filled in for each new estimate. */
@@ -167,8 +177,8 @@ export class EstimateDockComponent {
     await this.open(formUrl(form));
   }
 
-  private async open(path: string): Promise<void> {
-    await this.router.navigateByUrl(path).catch(console.error);
+  private async open(path: string, options?: NavigationBehaviorOptions): Promise<void> {
+    await this.router.navigateByUrl(path, options).catch(console.error);
   }
 
   private async work(button: 'preview' | 'save', job: () => Promise<void>): Promise<void> {

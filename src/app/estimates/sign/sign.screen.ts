@@ -1,3 +1,4 @@
+import { Location } from '@angular/common';
 import {
   Component,
   computed,
@@ -59,6 +60,7 @@ export class EstimateSignComponent {
   private readonly alert = inject(AlertService);
   private readonly destroyRef = inject(DestroyRef);
   private readonly estimates = inject(EstimateService);
+  private readonly location = inject(Location);
   private readonly modal = inject(ModalService);
   private readonly projects = inject(ProjectService);
   private readonly router = inject(Router);
@@ -180,8 +182,9 @@ export class EstimateSignComponent {
   /** What has been signed is no step to go back to. */
   private leave({ _id, lead }: EstimateModel): void {
     const [job, date] = ['job_id', 'job_date'].map((name) => this.path().get(name));
-    if (!job && this.isOpenedFromProject) this.ux.historyBack();
+    const { isAfterJob } = (this.location.getState() ?? {}) as { isAfterJob?: boolean };
+    if (job ? isAfterJob : this.isOpenedFromProject) this.ux.historyBack();
     else if (!job) void this.projects.openProfile('estimate', lead?._id, _id, true);
-    else void this.router.navigateByUrl(`/fieldworker/job/${job}/${date}`);
+    else void this.router.navigateByUrl(`/fieldworker/job/${job}/${date}`, { replaceUrl: true });
   }
 }

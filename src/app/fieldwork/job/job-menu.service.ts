@@ -146,6 +146,7 @@ export class JobMenuService {
               ...{ type: 'estimate', client_id: clientId },
               ...{ lead_id: leadId, estimate_id: estimateId },
             },
+            state: { isAfterJob: true },
           }),
       },
     ];
