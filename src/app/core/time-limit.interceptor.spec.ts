@@ -71,15 +71,16 @@ describe('a request without an answer', () => {
     localStorage.clear();
   });
 
-  it.each([
+  it.each<{ probe: typeof line; seconds: number; isOnline: boolean; isUpload?: boolean }>([
     { probe: 'hangs', seconds: 13, isOnline: false },
     { probe: 0, seconds: 8, isOnline: false },
     { probe: 502, seconds: 8, isOnline: false },
     { probe: 404, seconds: 30, isOnline: true },
     { probe: 200, seconds: 30, isOnline: true },
-  ] as const)('is aborted after $seconds s when the probe gives $probe', async (expected) => {
+    { probe: 200, seconds: 30, isOnline: true, isUpload: true },
+  ])('is aborted after $seconds s when the probe gives $probe', async (expected) => {
     line = expected.probe;
-    const request = post();
+    const request = post({}, { reportUploadProgress: expected.isUpload });
     await pass(expected.seconds - 1);
     expect(request.cancelled).toBe(false);
     await pass(1);

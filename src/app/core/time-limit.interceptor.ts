@@ -34,10 +34,10 @@ import { ServerProbeService } from './server-probe.service';
 
 /** After this the server is probed. */
 const DOUBT = 8000;
-/** The limit of a request that somebody waits for. */
+/** The limit of a request that somebody waits for, an upload too: its file can go later. */
 const LONGEST_WAIT = 30_000;
-/** The limit of an upload and of a replay's request. */
-export const LONGEST_SILENCE = 2 * 60_000;
+/** The limit of a replay's request. */
+const LONGEST_SILENCE = 2 * 60_000;
 /** After this a replay's request may be ended for a new try. */
 const HANGING = 2000;
 
@@ -122,8 +122,8 @@ function patienceFor({ body, context, reportUploadProgress, timeout }: HttpReque
   // `fetch` shows nothing of a body on its way, and an upload nothing of what lies in the system's buffers
   const sending = timeToCarry(sizeOf(body));
   // a first try is better held soon; the replay's must get through however slow the line is
-  if (reportUploadProgress)
-    return { doubt: DOUBT + (isReplay ? sending : 0), limit: LONGEST_SILENCE };
+  if (reportUploadProgress && !isReplay) return { doubt: DOUBT, limit: LONGEST_WAIT };
+  if (reportUploadProgress) return { doubt: DOUBT + sending, limit: LONGEST_SILENCE };
   const limit = (isReplay ? LONGEST_SILENCE : LONGEST_WAIT) + sending;
   return { doubt: DOUBT + sending, limit: timeout ?? limit };
 }

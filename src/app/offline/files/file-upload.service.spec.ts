@@ -7,7 +7,6 @@ import { FileUploadProgressService } from '../../core/file-upload-progress.servi
 import { HttpService } from '../../core/http.service';
 import { NetworkService } from '../../core/network.service';
 import type { MediaFile } from '../../core/media-file';
-import { LONGEST_SILENCE } from '../../core/time-limit.interceptor';
 import { COMPANY, signedIn, startApp, tokenOf } from '../../signin/session.testing';
 import { getUploadRequest } from '../sync-endpoints';
 import { setUploadedFilesAmount, uploadedFilesAmount } from '../upload-amount';
@@ -114,7 +113,7 @@ describe('uploads', () => {
     await add([pickedFile('a.png')]);
     const upload = server.expectOne(UPLOAD);
     for (const loaded of [1, 2, 3]) {
-      await pass(LONGEST_SILENCE - 1);
+      await pass(29_999);
       upload.event({ type: HttpEventType.UploadProgress, loaded, total: 3 });
     }
     expect(upload.cancelled).toBe(false);
