@@ -121,7 +121,7 @@ test('a pinch zooms a camera as far as it can', async ({ page }) => {
   await expect(camera(page).getByText('4.0×')).toBeVisible();
 });
 
-test("a voice note joins a line's files and plays, and leaving the line releases the microphone", async ({
+test("a voice note joins a line's files and plays; Save keeps another one, and going back drops it", async ({
   page,
 }) => {
   await stepTo(page, '/estimator/estimate/create?type=estimate&client_id=10002&lead_id=20072');
@@ -144,8 +144,15 @@ test("a voice note joins a line's files and plays, and leaving the line releases
   await page.keyboard.press('Escape');
 
   await record.click();
-  await expectLiveTracks(page, 1);
+  await expect(record).toHaveText('00:01');
   await button(page, 'Save').click();
+  await expectLiveTracks(page, 0);
+
+  await page.locator('estimate-line').getByRole('button', { name: 'Crown cleaning' }).click();
+  await expect(tiles(strip)).toHaveCount(2);
+  await record.click();
+  await expectLiveTracks(page, 1);
+  await page.locator('#usBack').click();
   await expectLiveTracks(page, 0);
 
   await page.locator('estimate-line').getByRole('button', { name: 'Crown cleaning' }).click();

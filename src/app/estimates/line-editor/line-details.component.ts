@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, output } from '@angular/core';
+import { Component, computed, inject, input, output, viewChild } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { DatePickerComponent } from '../../formengine/controls/date/date-picker.component';
 import { MoneyMaskDirective } from '../../formengine/controls/money/money-mask.directive';
@@ -34,6 +34,8 @@ export class LineDetailsComponent extends LinePart {
   readonly isLocked = input(false);
 
   readonly viewPdf = output();
+
+  readonly files = viewChild.required(LineFilesComponent);
 
   protected readonly quantityFormat = { prefix: '', suffix: '' };
   /** The account's code; the server says "0" for none. */

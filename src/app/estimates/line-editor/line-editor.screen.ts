@@ -5,6 +5,7 @@ import {
   inject,
   linkedSignal,
   signal,
+  viewChild,
   ViewEncapsulation,
 } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
@@ -43,6 +44,8 @@ export class EstimateServiceComponent {
   private readonly config = inject(ConfigService);
   private readonly ui = inject(UiService);
   private readonly ux = inject(UxService);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly details = viewChild(LineDetailsComponent);
 
   private readonly position = Number(inject(ActivatedRoute).snapshot.paramMap.get('position'));
 
@@ -75,7 +78,7 @@ export class EstimateServiceComponent {
       this.ux.historyBack();
     } else {
       this.open(this.line()!);
-      inject(DestroyRef).onDestroy(() => this.leave());
+      this.destroyRef.onDestroy(() => this.leave());
     }
   }
 
@@ -85,11 +88,18 @@ export class EstimateServiceComponent {
     this.estimates.calculateItem(line);
   }
 
-  protected submit(): void {
+  protected async submit(): Promise<void> {
     // a second tap would leave the estimate as well
     if (this.isSubmitClicked) return;
     this.isSubmitClicked = true;
-    this.ux.historyBack();
+    await this.details()?.files().finishAdding();
+    if (!this.destroyRef.destroyed) this.ux.historyBack();
+  }
+
+  /** The calculator takes the place of the line's files. */
+  protected async switchCalculator(): Promise<void> {
+    await this.details()?.files().finishAdding();
+    this.toggleCalc.update((isOpen) => !isOpen);
   }
 
   /** The viewer takes the place of this screen, and leads back to it. */

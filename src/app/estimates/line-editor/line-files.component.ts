@@ -1,4 +1,4 @@
-import { Component, computed, inject, output, untracked } from '@angular/core';
+import { Component, computed, inject, output, untracked, viewChild } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { MediaFile } from '../../core/media-file';
 import { pathOnServer } from '../../media/gallery/gallery-item';
@@ -45,6 +45,7 @@ export class LineFilesComponent extends LinePart {
 
   readonly viewPdf = output();
 
+  private readonly strip = viewChild.required(PhotosComponent);
   protected readonly directory = lineDirectory;
   protected backupImagesKey = '';
   private readonly opened = this.estimates.estimate();
@@ -60,6 +61,10 @@ export class LineFilesComponent extends LinePart {
     return untracked(() => [...this.line().files]);
   });
   private readonly arrived = computed(() => this.live().files.filter(pathOnServer).length);
+
+  finishAdding(): Promise<void> {
+    return this.strip().finishAdding();
+  }
 
   protected add(files: MediaFile[]): void {
     const line = this.line();

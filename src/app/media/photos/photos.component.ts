@@ -15,9 +15,9 @@ import {
   untracked,
   viewChild,
 } from '@angular/core';
-import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { takeUntilDestroyed, toObservable } from '@angular/core/rxjs-interop';
 import { TranslatePipe } from '@ngx-translate/core';
-import { skip } from 'rxjs';
+import { filter, firstValueFrom, skip } from 'rxjs';
 import { firstFrameShown } from '../../core/first-frame';
 import { ModalService } from '../../core/modal/modal.service';
 import { NetworkService } from '../../core/network.service';
@@ -146,6 +146,7 @@ export class PhotosComponent {
   private readonly destroyRef = inject(DestroyRef);
   private readonly strip = viewChild.required<ElementRef<HTMLElement>>('strip');
   private readonly fileInput = viewChild(FileInputComponent);
+  private readonly recordButton = viewChild(RecordButtonComponent);
 
   protected readonly isUploadMode = computed(
     () => this.upload() && (this.isOnline() || !this.disableUploadOffline()),
@@ -254,6 +255,14 @@ export class PhotosComponent {
   focus(): void {
     const first = ':not([hidden]) > :is(._add, #photosRow)';
     this.strip().nativeElement.querySelector<HTMLElement>(first)?.focus();
+  }
+
+  /** Ends a voice note, and waits until the screen has heard of all that was recorded or picked. */
+  async finishAdding(): Promise<void> {
+    await this.recordButton()?.finish();
+    if (this.destroyRef.destroyed) return;
+    const places$ = toObservable(this.places, { injector: this.injector });
+    await firstValueFrom(places$.pipe(filter(({ length }) => !length)), { defaultValue: [] });
   }
 
   /** For a screen that starts anew: what is held stays with the record that it was picked for. */

@@ -42,6 +42,7 @@ export class RecordButtonComponent {
   protected readonly seconds = signal(0);
   /** The recorder is starting or stopping; the user may be reading the question for the microphone. */
   private isSwitching = false;
+  private ending?: Promise<void>;
 
   constructor() {
     effect((onCleanup) => {
@@ -56,14 +57,23 @@ export class RecordButtonComponent {
 
   protected async record(): Promise<void> {
     if (this.isSwitching) return;
+    if (this.isRecording()) return this.finish();
     this.isSwitching = true;
-    if (this.isRecording()) {
-      this.isRecording.set(false);
-      const file = await this.recorder.stop();
-      if (file && !this.destroyRef.destroyed) this.recorded.emit(file);
-    } else {
-      this.isRecording.set(!!(await this.recorder.start(this.destroyRef)));
-    }
+    this.isRecording.set(!!(await this.recorder.start(this.destroyRef)));
+    this.isSwitching = false;
+  }
+
+  /** Ends when what was being recorded has been reported. */
+  async finish(): Promise<void> {
+    if (this.isRecording()) this.ending = this.stop();
+    await this.ending;
+  }
+
+  private async stop(): Promise<void> {
+    this.isSwitching = true;
+    this.isRecording.set(false);
+    const file = await this.recorder.stop();
+    if (file && !this.destroyRef.destroyed) this.recorded.emit(file);
     this.isSwitching = false;
   }
 }
