@@ -102,6 +102,14 @@ test('a phone number comes out right however it is typed or pasted', async ({ pa
   await expect(phone).toHaveValue('(416) 555-1123');
 
   await phone.clear();
+  await page.keyboard.type('+44 20 7946 0958');
+  await expect(phone).toHaveValue('+442079460958');
+  // the next one may be a number at home again
+  await phone.clear();
+  await page.keyboard.type('7055550177');
+  await expect(phone).toHaveValue('(705) 555-0177');
+
+  await phone.clear();
   await page.keyboard.type('+1 416 555 0142');
   await expect(phone).toHaveValue('+14165550142');
   const abroad = page.getByRole('button', { name: 'Out of country number' });

@@ -90,6 +90,7 @@ export class SelectPhoneComponent implements OnChanges {
   protected readonly isLeft = signal(false);
   /** A slip on the switch costs no digits: until something is typed, switching back brings all of them. */
   private switchedFrom?: PhoneEntry;
+  protected isModeChosen = false;
 
   protected readonly mask = computed(() =>
     this.isLocal() ? localMask(this.settings()) : globalMask(this.maskPrefix()),
@@ -132,6 +133,7 @@ export class SelectPhoneComponent implements OnChanges {
 
   protected type(text: string): void {
     this.switchedFrom = undefined;
+    if (!text) this.comeHome();
     this.take(text);
   }
 
@@ -175,7 +177,6 @@ export class SelectPhoneComponent implements OnChanges {
 
   private take(text: string): void {
     this.text.set(text);
-    if (!text) this.comeHome();
     if (!this.multiple()) this.wChange.emit(text);
   }
 
@@ -212,9 +213,13 @@ export class SelectPhoneComponent implements OnChanges {
     this.isLocal.set(isLocal);
   }
 
-  /** Without the switch there would be no way back from a number abroad. */
+  /** A number abroad that is gone leaves its mode only to a user who has chosen that with the switch. */
   private comeHome(): void {
-    if (!this.global()) this.isLocal.set(this.startsLocal());
+    if (this.isModeChosen) return;
+    const isLocal = this.global() || this.startsLocal();
+    if (isLocal === this.isLocal()) return;
+    this.isLocal.set(isLocal);
+    this.formatChange.emit(isLocal);
   }
 
   private startsLocal(): boolean {
