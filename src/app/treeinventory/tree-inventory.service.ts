@@ -10,7 +10,7 @@ import { AlertService } from '../core/alert/alert.service';
 import { asyncUrlToBlob } from '../core/bytes';
 import { CoreService } from '../core/core.service';
 import type { MediaFile } from '../core/media-file';
-import { ChangesService } from '../offline/changes.service';
+import { type ChangeOutcome, ChangesService } from '../offline/changes.service';
 import { MARK } from '../offline/replay/outcome';
 import { Answer, AskService } from '../signin/ask.service';
 
@@ -74,11 +74,11 @@ export class TreeInventoryService {
     return save;
   }
 
-  /** Asks first. False when the tree stays. */
-  async deleteTree(ti_id: number): Promise<boolean> {
+  /** Asks first. Nothing when the user says no. */
+  async deleteTree(ti_id: number): Promise<ChangeOutcome | undefined> {
     const question = this.translate.instant('a.confirmDeletionMarker');
-    if (!(await this.alert.confirm(question, { class: '_danger' }))) return false;
-    return (await this.changes.send('/treeinventory/delete', { ti_id })) !== 'failed';
+    if (!(await this.alert.confirm(question, { class: '_danger' }))) return undefined;
+    return this.changes.send('/treeinventory/delete', { ti_id });
   }
 
   /** The id stands beside the reply's `data`. */

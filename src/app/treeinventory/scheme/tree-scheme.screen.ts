@@ -176,6 +176,8 @@ export class TreeInventorySchemeComponent {
       // what is shown already stays while there is no answer
       const isNews = answer.failure && answer.failure !== 'offline';
       if (isNews && this.project()) this.ask.tell(answer);
+      // somebody else may have deleted the project
+      if (answer.data) this.forget();
       return;
     }
     this.treesData.set(answer.data);
@@ -249,7 +251,7 @@ export class TreeInventorySchemeComponent {
     if (!project || !treesInfo) return;
     this.modal.show({
       ...{ component: 'treeMarker', project, treesInfo, tree, position },
-      onSubmit: () => void this.loadData(),
+      onNews: () => void this.loadData(),
       onDelete: (id: number) => this.dropTree(id),
     });
   }
@@ -266,7 +268,10 @@ export class TreeInventorySchemeComponent {
   }
 
   private async deleteTree({ ti_id }: Tree): Promise<void> {
-    if (await this.service.deleteTree(ti_id)) this.dropTree(ti_id);
+    const outcome = await this.service.deleteTree(ti_id);
+    // somebody else may have deleted it
+    if (outcome === 'failed') return this.loadData();
+    if (outcome) this.dropTree(ti_id);
   }
 
   private dropTree(id: number): void {

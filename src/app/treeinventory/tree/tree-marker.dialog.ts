@@ -47,8 +47,8 @@ export class TreeMarkerModalComponent implements OnInit {
   readonly tree = input<Tree>();
   readonly position = input<LatLng>();
   readonly treesInfo = input.required<TreeInventoryData>();
-  /** The tree is saved. */
-  readonly onSubmit = input.required<() => void>();
+  /** The tree is saved, or the server has refused what was done to it: somebody else may have deleted it. */
+  readonly onNews = input.required<() => void>();
   readonly onDelete = input.required<(id: number) => void>();
   readonly close = input.required<() => void>();
 
@@ -90,14 +90,16 @@ export class TreeMarkerModalComponent implements OnInit {
       files,
     );
     this.requesting.set(false);
-    if (!answer.data) return this.ask.tell(answer);
-    this.close()();
-    this.onSubmit()();
+    if (answer.data) this.close()();
+    else this.ask.tell(answer);
+    if (answer.data || answer.failure === 'refused') this.onNews()();
   }
 
   protected async deleteMarker(): Promise<void> {
     const { ti_id } = this.tree()!;
-    if (!(await this.service.deleteTree(ti_id))) return;
+    const outcome = await this.service.deleteTree(ti_id);
+    if (outcome === 'failed') return this.onNews()();
+    if (!outcome) return;
     this.close()();
     this.onDelete()(ti_id);
   }
