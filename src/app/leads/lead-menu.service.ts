@@ -183,6 +183,7 @@ export class LeadMenuService {
       statusId: lead.statusId,
       reasonId: lead.reasonStatusId,
       onStatusChanged: changed,
+      onRefused: changed,
       // a lead becomes estimated by its estimate
       onChangeToEstimatedStatus: async () => (await this.stages()).createEstimate(lead),
     });

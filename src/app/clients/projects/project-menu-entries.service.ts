@@ -141,10 +141,11 @@ export class ProjectMenuEntries {
       this.projects.change(type, entityId, { statusId, ...reason });
       void this.showChange(project);
     };
+    const onRefused = () => this.showChange(project);
     return {
       name: 'changeStatus',
       hidden: !this.canAsk(entityId) || isLocked,
-      click: () => this.dialogs.openChangeStatusModal({ onStatusChanged, ...options }),
+      click: () => this.dialogs.openChangeStatusModal({ onStatusChanged, onRefused, ...options }),
     };
   }
 

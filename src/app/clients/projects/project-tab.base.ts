@@ -45,6 +45,7 @@ export abstract class ProjectTabBase {
         this.projects.change(type, entityId, { statusId, reasonStatusId: reasonStatusId ?? 0 });
         void this.refresh();
       },
+      onRefused: this.refresh,
       ...options,
     });
   }

@@ -19,7 +19,6 @@ import { InvoicePaymentComponent } from '../../payments/invoice-payment.componen
 import { PaymentDraft } from '../../payments/payment-draft.service';
 import type { StatusChangeOptions } from '../project-dialogs.service';
 import type { ProjectStage } from '../project.model';
-import { ProjectService } from '../project.service';
 import {
   needsReason,
   reasonIn,
@@ -41,7 +40,6 @@ export class ChangeStatusModalComponent {
   private readonly changes = inject(ChangesService);
   private readonly config = inject(ConfigService);
   private readonly injector = inject(Injector);
-  private readonly projects = inject(ProjectService);
   private readonly translate = inject(TranslateService);
 
   readonly type = input<ProjectStage>('lead');
@@ -52,6 +50,7 @@ export class ChangeStatusModalComponent {
   readonly estimateId = input<number>();
   readonly totalDue = input(0);
   readonly onStatusChanged = input<StatusChangeOptions['onStatusChanged']>();
+  readonly onRefused = input<StatusChangeOptions['onRefused']>();
   readonly onChangeToEstimatedStatus = input<StatusChangeOptions['onChangeToEstimatedStatus']>();
   readonly close = input.required<() => void>();
 
@@ -124,15 +123,13 @@ export class ChangeStatusModalComponent {
     if (outcome !== 'failed') {
       this.onStatusChanged()?.(status, reason);
       if (type === 'lead') void this.injector.get(LeadMapService).loadLeadsTasks(true);
-    } else {
-      // somebody else may have changed or deleted the record
-      void this.projects.load();
     }
     this.close()();
   }
 
   private tell(refusal: unknown): boolean {
     this.alert.error(refusalMessage(refusal) || this.translate.instant('a.statusWasNotChanged'));
+    this.onRefused()?.();
     return true;
   }
 }
