@@ -64,4 +64,14 @@ test('a project is copied with its trees, and a tree keeps its photos', async ()
   assert.equal(added.body.data.ti_files.length, first.ti_files.length + 1);
   assert.deepEqual(added.body.data.work_types, [{ tiwt_work_type_id: 3 }]);
   assert.equal((await save({})).body.data.ti_files.length, first.ti_files.length + 1);
+
+  // the second time there is nothing left to delete
+  for (const ti_id of [first.ti_id, first.ti_id]) {
+    await olivia.data('/treeinventory/delete', { ti_id });
+    await olivia.data('/treeinventory/delete_project', { tis_id: copy.tis_id });
+  }
+  assert.deepEqual(
+    (await projects()).map(({ tis_id, points }) => [tis_id, points.length]),
+    [[source!.tis_id, source!.points.length]],
+  );
 });

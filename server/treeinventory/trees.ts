@@ -191,13 +191,10 @@ export const treesDomain: Domain = {
     'GET /Treeinventory/fetch/:client_id': fetchProjects,
     'GET /treeinventory/fetch/:client_id': fetchProjects,
     'POST /treeinventory/save_project': saveProject,
-    'POST /treeinventory/delete_project': (request) => {
-      removeTreeProject(request.store, namedProject(request, request.body.tis_id).id);
-    },
+    'POST /treeinventory/delete_project': ({ store, body }) =>
+      removeTreeProject(store, idOf(body.tis_id)),
     'POST /treeinventory/save': save,
-    'POST /treeinventory/delete': ({ store, body }) => {
-      removeTree(store, existing(store.get(trees, idOf(body.ti_id)), 'tree', 400).id);
-    },
+    'POST /treeinventory/delete': ({ store, body }) => removeTree(store, idOf(body.ti_id)),
     'POST /treeinventory/create_estimate': createEstimate,
     'POST /treeinventory/get_tree_history_data': reading(history),
   },
