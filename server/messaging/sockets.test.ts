@@ -90,7 +90,7 @@ test('everybody hears who comes and who goes, by the first and the last device',
   assert.deepEqual((await watching.news()).slice(-1), [change(diego, false)]);
 });
 
-test('clocking in and out reaches the own devices, and positions reach the estimators', async () => {
+test('clocking in and out reaches the own devices, and positions reach the estimators', async (t) => {
   const server = await start();
   const hers = await connected(server, olivia, 'olivia.hart');
   const his = await connected(server, diego, 'diego.ramos');
@@ -101,13 +101,19 @@ test('clocking in and out reaches the own devices, and positions reach the estim
     await server.post('app/tracker/timer', { login: `${day} 00:00:00` }, his.token)
   ).body.data;
   await server.post('app/tracker/timer', { logout: `${day} 00:00:01`, id: new_rec_id }, his.token);
-  await server.post('app/gps/create', { lat: 44.35, lng: -79.54 }, his.token);
+  t.mock.timers.enable({ apis: ['setTimeout'] });
+  for (const lat of [44.35, 44.36, 44.37]) {
+    await server.post('app/gps/create', { lat, lng: -79.54 }, his.token);
+  }
   const about = { user_id: diego };
   assert.deepEqual(await his.news(), [
     ['trackerStarted', about],
     ['trackerStopped', about],
   ]);
-  assert.deepEqual(await hers.news(), [['newTrackingData', about]]);
+  for (const told of [1, 1, 0]) {
+    assert.deepEqual(await hers.news(), Array(told).fill(['newTrackingData', about]));
+    t.mock.timers.tick(5000);
+  }
 });
 
 test('a socket needs a token that holds, of its own user', async () => {

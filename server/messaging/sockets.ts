@@ -18,7 +18,12 @@ const ofUser = (user: number) => `user ${user}`;
 const ofSession = (session: number) => `session ${session}`;
 const chatOf = (user: number) => `chat ${user}`;
 
+/** Milliseconds: open maps ask for all positions each time that somebody has moved. */
+const POSITION_PAUSE = 5000;
+
 export class Sockets {
+  /** Users whose move has just been told, and whether they have moved since. */
+  readonly #moved = new Map<number, boolean>();
   readonly #io = new Server<DefaultEventsMap, DefaultEventsMap, DefaultEventsMap, Device>({
     serveClient: false,
     cors: { origin: '*' },
@@ -70,9 +75,17 @@ export class Sockets {
     this.#io.to(ofUser(user)).emit(event, { user_id: user });
   }
 
-  /** To all estimators: that user has moved. */
+  /** To all estimators: that user has moved. Further moves are told together, after a pause. */
   tellOfPosition(user: number): void {
+    const isPause = this.#moved.has(user);
+    this.#moved.set(user, isPause);
+    if (isPause) return;
     this.#io.to(ESTIMATORS).emit('newTrackingData', { user_id: user });
+    setTimeout(() => {
+      const hasMoved = this.#moved.get(user);
+      this.#moved.delete(user);
+      if (hasMoved) this.tellOfPosition(user);
+    }, POSITION_PAUSE).unref();
   }
 
   /** To all devices of both: for each of them it stands in the chat with the other. */
