@@ -52,14 +52,17 @@ export function lineOf(store: Store, item: Item, more: Body = {}, quantity = 1):
   }
 
   const hours = item.kind === 'service' ? item.hours || 3 : 0;
-  const manHours = (hours + 0.5) * crews.length;
-  const wages = sumOf(item.crews.map((id) => store.need(crewTypes, id).crew_rate * (hours + 0.5)));
+  const hoursWithWay = hours && hours + 0.5;
+  const manHours = hoursWithWay * crews.length;
+  const wages = sumOf(item.crews.map((id) => store.need(crewTypes, id).crew_rate * hoursWithWay));
   const companyCost = cents(wages + 12 * manHours + sumOf(addons.map(({ cost }) => cost)));
   const price = item.price || Math.round((companyCost * (100 + item.markup)) / 500) * 5;
   return {
     ...common,
     is_product: item.kind === 'product',
     quantity,
+    quantity_old: quantity,
+    quantity_addons: 1,
     cost: price,
     service_price: price * quantity,
     non_taxable: item.nonTaxable,
@@ -67,6 +70,7 @@ export function lineOf(store: Store, item: Item, more: Body = {}, quantity = 1):
     estimate_service_class_id: item.class,
     service_time: hours,
     service_travel_time: hours && 0.5,
+    hrs: hoursWithWay,
     service_markup_rate: item.markup,
     service_overhead_rate: hours && 12,
     manHrs: manHours,
@@ -91,8 +95,11 @@ const invoicedAhead: Record<number, number> = {
   ...{ 14: 1, 16: 1, 21: 1 },
 };
 
-/** The latest were made on these days before today, whenever their lead came. */
-const lateDays: Record<number, number> = { 41: 31, 42: 25, 43: 7, 44: 0, 45: 0 };
+/** The latest were made so many days ago, whenever their lead came: the first of them last month, whatever day it is. */
+const lateDays = (): Record<number, number> => ({
+  41: Math.max(28, Number(today().slice(8))),
+  ...{ 42: 25, 43: 7, 44: 0, 45: 0 },
+});
 
 /** What some saves have beside the lines that their lead asks for, by their place in the history. */
 function extras(store: Store): Record<number, Body & { lines?: Body[] }> {
@@ -152,6 +159,7 @@ export function seedEstimates(store: Store): void {
   const statuses = leadStatuses(store);
   const open = store.list(leads).filter(({ status }) => !statuses.is(status, 'declined'));
   const special = extras(store);
+  const late = lateDays();
 
   [...history].forEach((letter, index) => {
     const lead: StoredLead = open[index]!;
@@ -163,7 +171,7 @@ export function seedEstimates(store: Store): void {
     const when = isToCome ? { suggest_schedule_date: addDays(today(), index - 12) } : {};
     const asked = lead.items.map((id) => lineOf(store, store.need(items, id), when));
 
-    const id = at(daysAgo(lateDays[index] ?? age - 3, index), () => {
+    const id = at(daysAgo(late[index] ?? age - 3, index), () => {
       const body = { lead_id: lead.id, estimates_service: [...asked, ...added], ...fields };
       const id = saveEstimate(actor, body, 'estimate').estimate_id!;
       if ([1, 16, 42].includes(index)) addPhotos(actor, id, lead.client);

@@ -63,10 +63,10 @@ export const companyDomain: Domain = {
   seed: (store) => void store.add(settings, firstSettings()),
 };
 
-/** The last day of the month before last. */
+/** The books are closed before this day, the first of last month. */
 function lockedUntil(): string {
   const [year = 0, month = 0] = today().split('-').map(Number);
-  return new Date(Date.UTC(year, month - 2, 0)).toISOString().slice(0, 10).replaceAll('-', '.');
+  return new Date(Date.UTC(year, month - 2, 1)).toISOString().slice(0, 10).replaceAll('-', '.');
 }
 
 const hst = tax('HST', 13);
