@@ -111,7 +111,10 @@ test('a client is made with contacts and first lead, and changes only in what is
   });
   assert.equal(client.contacts.length, 2);
 
-  await olivia.data('/clients/update/1766750000000', { client_city: '', client_tags: [] });
+  await olivia.data('/clients/update/1766750000000', {
+    ...{ client_city: null, client_lat: null },
+    client_tags: [],
+  });
   assert.deepEqual(await olivia.data(`/clients/details/${client.id}`), {
     ...client,
     client_city: '',

@@ -35,9 +35,9 @@ export function sentPlace(
   const place = { ...before };
   for (const [member, name] of Object.entries(names) as [keyof Place, string][]) {
     const value = body[name];
-    if (value == null) continue;
-    if (member === 'lat' || member === 'lng') place[member] = numberOf(value);
-    else place[member] = text(value).trim();
+    if (value === undefined) continue;
+    if (member !== 'lat' && member !== 'lng') place[member] = text(value).trim();
+    else if (value !== null) place[member] = numberOf(value);
   }
   return place;
 }

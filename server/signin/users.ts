@@ -1,10 +1,11 @@
 /** The people of the company: who they are, what they may do, their passwords. */
-import { randomBytes, randomUUID, scryptSync, timingSafeEqual } from 'node:crypto';
+import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto';
 import { forEverybody } from '../core/access.ts';
 import { type Domain, type Reader, text } from '../core/domain.ts';
 import type { Clock, Path } from '../core/records.ts';
 import { type Row, type Store, table } from '../core/store.ts';
 import { kindOf } from '../media/file-kinds.ts';
+import { storedPath } from '../media/files.ts';
 import { company } from './company/company.ts';
 import type { Permissions, Person, UserRow } from './records.ts';
 
@@ -91,7 +92,7 @@ export const usersDomain: Domain = {
         return { error: 'This picture is too large' };
       }
       // an address of its own each time: the former picture may still be shown somewhere
-      const picture = `uploads/users/0/${randomUUID()}/picture.${kind.extension}`;
+      const picture = storedPath('users', 0, user.id, `picture.${kind.extension}`);
       store.setContents(picture, bytes);
       store.change(users, user.id, { picture });
       return { picture };
