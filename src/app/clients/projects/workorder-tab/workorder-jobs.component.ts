@@ -35,8 +35,10 @@ import type { WorkorderScheduleModel } from '../../../signin/models/workorder.mo
                 }
               </span>
               <span>
-                <bdi class="num">{{ job.startDate | dateFormat: 'time' }}</bdi> -
-                <bdi class="num">{{ job.endDate | dateFormat: 'time' }}</bdi>
+                <bdi class="num" dir="ltr"
+                  >{{ job.startDate | dateFormat: 'time' }} -
+                  {{ job.endDate | dateFormat: 'time' }}</bdi
+                >
               </span>
               @if (job.team.members.length) {
                 <span
