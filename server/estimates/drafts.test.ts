@@ -125,6 +125,8 @@ test('a draft has its files until it is saved, and then it is gone for good', as
     [await uploaded(), (await draft()).estimate_pdf_files],
     [[gate.id, id], [gate.filepath]],
   );
+  await diego.data(`/files/${id}/delete`);
+  assert.deepEqual(await uploaded(), [gate.id]);
   const [stray] = (await diego.upload('/estimates/preupload', own, [['3.png', picture(3)]])).body
     .data;
   const foreign = await diego.post('/estimates/deleteDraftFile', { ...own, file: stray.url });
@@ -134,7 +136,7 @@ test('a draft has its files until it is saved, and then it is gone for good', as
     estimates_service: [{ service_name: 'A' }],
     pre_uploaded_client_files: (await draft()).pre_uploaded_client_files,
   });
-  assert.equal((await diego.data(`/estimates/fetch/${estimate_id}`)).files.length, 2);
+  assert.equal((await diego.data(`/estimates/fetch/${estimate_id}`)).files.length, 1);
   await ask('setEstimateDraftField', { estimate_crew_notes: 'Late' });
   assert.equal(await draft(), undefined);
 });

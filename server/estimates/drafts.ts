@@ -13,6 +13,7 @@ import {
   text,
 } from '../core/domain.ts';
 import { idOf, isGiven, listOf, numberOf, objectOf } from '../core/fields.ts';
+import type { Store } from '../core/store.ts';
 import { leadRow } from '../leads/leads.rows.ts';
 import { removeSchemeOf } from '../leads/removal.ts';
 import { leads, type StoredLead } from '../leads/tables.ts';
@@ -129,6 +130,15 @@ function without<T>(value: T, path: string): T {
   }
   const members = Object.entries(value).map(([name, member]) => [name, without(member, path)]);
   return Object.fromEntries(members);
+}
+
+/** For a file that is deleted elsewhere. */
+export function dropFromDrafts(store: Store, path: string): void {
+  for (const draft of store.list(drafts)) {
+    if (!JSON.stringify(draft).includes(path)) continue;
+    const { id, ...members } = without(draft, path);
+    store.change(drafts, id, members);
+  }
 }
 
 /** As it would be stored if it were saved. */

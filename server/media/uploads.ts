@@ -10,6 +10,7 @@ import {
 } from '../core/domain.ts';
 import { idOf, isOn } from '../core/fields.ts';
 import type { Row, Store, Table } from '../core/store.ts';
+import { dropFromDrafts } from '../estimates/drafts.ts';
 import { invoices } from '../estimates/invoices/tables.ts';
 import { estimates, lines, type StoredLine } from '../estimates/tables.ts';
 import { leads, type StoredLead } from '../leads/tables.ts';
@@ -136,6 +137,7 @@ function deleteFile(request: CallRequest): void {
   if (file.ownerKind === 'library') throw new Refusal(403, 'A library file cannot be deleted');
   if (file.ownerKind === 'payment') throw new Refusal(403, 'A receipt cannot be deleted');
   removeFile(store, file);
+  if (!file.ownerKind) dropFromDrafts(store, file.path);
   if (file.ownerKind !== 'line') return;
   noteOnLine(request, store.need(lines, file.ownerId!), 'were removed from');
 }
