@@ -77,6 +77,17 @@ describe('ClientService', () => {
     expect(stored('clientDocuments')).toHaveLength(200);
   });
 
+  it('has a client who was made without network also the next time without it', async () => {
+    const { clients, answer, online } = start();
+    const id = 1_700_000_000_000;
+    await clients.storeClients([{ _id: id, type: 1, brandId: 1 }]);
+    localStorage['quorvin_temporary_ids'] = JSON.stringify([{ name: `client_${id}`, id: 41 }]);
+    TestBed.inject(CoreService).emit('sync', true);
+    await answer('/clients/details/41', { data: named(41, 'Elm Co') });
+    online.set(false);
+    await vi.waitFor(async () => expect((await clients.fetch(id))?.name).toBe('Elm Co'));
+  });
+
   it.each(['while it is shown', 'before the service is created'])(
     'lists a client who was made offline once when the server gets them %s',
     async (when) => {

@@ -269,15 +269,11 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
   }
 
   protected async dropCopies(ids: number[]): Promise<void> {
-    const gone = new Set(ids);
-    const standIns = await this.details.all((id) => gone.has(id));
     await Promise.all([this.details.remove(...ids), this.recent.deleteMany(ids)]);
     // A confirmation that waits finds the temporary id of its work order in the project's copy.
     const statuses = await this.work.read('wo_update_status_payload_holds').catch(() => undefined);
     if (statuses?.length === 0)
       await this.projects.remove(...(await this.settledIds('lead')).keys());
-    // who has been made without network is there without it the next time too
-    if (this.online()) for (const { _id } of standIns) if (isTemporaryId(_id)) void this.fetch(_id);
   }
 
   protected readonly passes = clientPasses;

@@ -29,6 +29,9 @@ import type {
   WorkingEstimate,
 } from './working-estimate.model';
 
+/** Milliseconds that the device waits for the server's version of an estimate. Somebody may have deleted that. */
+const LONGEST_NEED = 7 * 24 * 3600_000;
+
 /**
  * The company's estimates, and the one that is being edited. This is the service that screens use; each of its jobs has a
  * service of its own behind it (see the README).
@@ -210,7 +213,7 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
   async fetch(id: number | string): Promise<EstimateModel | undefined> {
     if (!id) return undefined;
     const serverId = isTemporaryId(id) && (await this.serverIdOf(id));
-    if (serverId) return this.fetch(serverId);
+    if (serverId) return (await this.fetch(serverId)) ?? this.saved.get(id);
     if (!this.online() || isTemporaryId(id)) return this.saved.get(id);
     const newer = await this.saved.newerThanServer(Number(id));
     if (newer) return newer;
@@ -275,8 +278,28 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
     return this.saved.all(isWanted);
   }
 
-  protected dropCopies(ids: number[]): Promise<unknown> {
-    return Promise.all([this.saved.remove(...ids), this.drafts.removeSaved(ids)]);
+  /**
+   * One that was made without network stays until the device has the server's: without either its lead would get a second
+   * estimate, which no server takes.
+   */
+  protected async dropCopies(ids: number[]): Promise<unknown> {
+    const settled = await this.settledIds();
+    const isWanted = new Set([...ids, ...settled.values()]);
+    const kept = new Set((await this.saved.all((id) => isWanted.has(id))).map(({ _id }) => _id));
+    const isNeeded = (id: number) => {
+      const serverId = kept.has(id) && id > Date.now() - LONGEST_NEED && settled.get(id);
+      return !!serverId && !kept.has(serverId);
+    };
+    const needed = ids.filter(isNeeded);
+    if (this.online()) for (const id of needed) void this.replace(id, settled.get(id)!);
+    return Promise.all([
+      this.saved.remove(...ids.filter((id) => !needed.includes(id))),
+      this.drafts.removeSaved(ids),
+    ]);
+  }
+
+  private async replace(id: number, serverId: number): Promise<void> {
+    if (await this.fetch(serverId)) await this.saved.remove(id);
   }
 
   protected readonly passes = estimatePasses;

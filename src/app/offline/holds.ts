@@ -1,13 +1,13 @@
 import type { DataStoreService } from '../core/data-store.service';
 import { OfflineRequest, projectHold } from './offline-request';
-import { idOf, isTemporaryName, kindOf, namesMadeBy } from './temporary-ids';
+import { isTemporaryName } from './temporary-ids';
 
-/** The store keys of what the device keeps only until the server has a request. */
-const holdsOf = (request: OfflineRequest): string[] => [
-  ...(request.nextToSync?.clearOptions?.holds ?? []),
-  ...namesMadeBy(request),
-  ...[projectHold(request)?.key ?? []].flat(),
-];
+/** The store keys of what the device keeps only until the server has a request. The copies of its records have owners. */
+const holdsOf = (request: OfflineRequest): string[] =>
+  [
+    ...(request.nextToSync?.clearOptions?.holds ?? []),
+    ...[projectHold(request)?.key ?? []].flat(),
+  ].filter((key) => !isTemporaryName(key));
 
 /** Removes the holds of requests that leave the queue, unless one that still waits needs them. */
 export async function clearAfterSync(
@@ -16,16 +16,5 @@ export async function clearAfterSync(
   waiting: OfflineRequest[],
 ): Promise<void> {
   const needed = new Set(waiting.flatMap(holdsOf));
-  const keys = new Set(gone.flatMap(holdsOf).filter((key) => !needed.has(key)));
-  const records = [...keys].filter(isTemporaryName);
-  // A client's copy is the only one whose key isn't the record's name.
-  const details = records.filter((name) => kindOf(name) === 'client').map(idOf);
-  await store.removeMany([...keys, ...details.map((id) => `client_details${id}`)]);
-
-  for (const kind of new Set(records.map(kindOf))) {
-    const ids = await store.getJsonAsync<unknown[]>(`${kind}_ids`);
-    if (!Array.isArray(ids)) continue;
-    const kept = ids.filter((id) => !keys.has(`${kind}_${id}`));
-    await store.setJson(`${kind}_ids`, kept);
-  }
+  await store.removeMany(gone.flatMap(holdsOf).filter((key) => !needed.has(key)));
 }

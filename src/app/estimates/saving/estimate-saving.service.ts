@@ -94,7 +94,8 @@ export class EstimateSaving {
     if (made === 'failed') return undefined;
 
     const isWaiting = made === 'waiting';
-    if (isWaiting) await this.waiting.put(estimate, type);
+    // the network may go before the device has the server's
+    if (isWaiting || !isKnown(estimate)) await this.waiting.put(estimate, type);
     const info = isWaiting ? waitingInfo(estimate, type) : navigationInfo(estimate, made);
     // from now on nothing of it goes to a draft
     estimate._id ??= info.estimate_id;

@@ -80,6 +80,8 @@ export abstract class RecordListService<
     void this.core.onComplete('config').then(() => this.dropSettled());
   }
 
+  /** One record: the server's, or the device's copy. */
+  abstract fetch(id: number | string): Promise<T | null | undefined>;
   /** Path and body of a page's request. */
   protected abstract request(filters: Filters[Type], page: number): [string, unknown];
   /** The records in the `data` of a page's reply. */
@@ -197,7 +199,7 @@ export abstract class RecordListService<
   }
 
   /** A record that was made on the device leaves it once the server has it, or it would be listed twice. */
-  private async dropSettled(): Promise<Map<number, unknown>> {
+  private async dropSettled(): Promise<Map<number, number | undefined>> {
     const owner = currentOwner(this.http);
     const [gone, documents] = await Promise.all([this.settledIds(), this.restoreDocuments()]);
     if (currentOwner(this.http) !== owner) return new Map();
@@ -206,6 +208,9 @@ export abstract class RecordListService<
       documents.every(stays) || this.setDocuments(this.getDocuments(stays), 'replace'),
       this.dropCopies([...gone.keys()]),
     ]);
+    // what was made without network is there without it the next time too
+    const made = documents.filter(({ _id }) => gone.get(_id));
+    if (this.online()) for (const { _id } of made) void this.fetch(_id);
     return gone;
   }
 

@@ -53,8 +53,6 @@ describe('the replay', () => {
   it('carries ids along a chain, over a restart, and clears what the device kept for it', async () => {
     await newClientWithEstimate();
     await sync().storeConfirmedEstPayloads({ data: 'signed', lead_id: L, is_email: 0 });
-    keep(`estimate_${E}`, {});
-    keep('estimate_ids', [5, `${E}`]);
     expect(stored<OfflineQueue>('requests').requests).toMatchObject([
       { id: E, nextToSync: { prevId: C }, syncSeparately: true },
       {
@@ -71,7 +69,6 @@ describe('the replay', () => {
       'No line No tax',
       undefined,
     ]);
-    expect(stored(`estimate_${E}`)).toEqual({});
 
     answer({});
     device.start();
@@ -92,8 +89,7 @@ describe('the replay', () => {
       ],
       ['ann', '/estimates/confirm', { data: 'signed', lead_id: 20001, is_email: 0, request_mark }],
     ]);
-    const left = ['requests', 'estimatesConfirmed', `estimate_${E}`, `nextToSync_${E}`];
-    expect([left.filter(stored), stored('estimate_ids')]).toEqual([[], [5]]);
+    expect(['requests', 'estimatesConfirmed', `nextToSync_${E}`].filter(stored)).toEqual([]);
   });
 
   it('sends as changes what was edited in a creation whose answer was lost', async () => {

@@ -1,0 +1,26 @@
+import { TestBed } from '@angular/core/testing';
+import { CoreService } from '../core/core.service';
+import { startLists } from '../offline/lists/lists.testing';
+import type { EstimateModel } from '../signin/models/estimate.model';
+import { estimate, lead } from '../signin/models/records.testing';
+import { EstimateService } from './estimate.service';
+import { EstimateCopies } from './list/estimate-copies.service';
+
+it("keeps an estimate that was made without network until the device has the server's", async () => {
+  localStorage.clear();
+  const { answer } = startLists();
+  const [made, id] = [Date.now(), estimate.estimate_id];
+  const estimates = TestBed.inject(EstimateService);
+  await estimates.storeEstimates([{ _id: made, lead: { _id: lead.lead_id } } as EstimateModel]);
+  localStorage['quorvin_temporary_ids'] = JSON.stringify([{ name: `estimate_${made}`, id }]);
+  const copy = async () => (await TestBed.inject(EstimateCopies).ofLead(lead.lead_id))?._id;
+
+  TestBed.inject(CoreService).emit('sync', true);
+  await answer(`/estimates/fetch/${id}`, {}, 502);
+  expect(await copy()).toBe(made);
+
+  TestBed.inject(CoreService).emit('sync', true);
+  await answer(`/estimates/fetch/${id}`, { status: true, data: { ...estimate, lead } });
+  await vi.waitFor(async () => expect(await copy()).toBe(id));
+  expect(await TestBed.inject(EstimateCopies).get(made)).toBeUndefined();
+});
