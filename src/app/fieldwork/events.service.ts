@@ -72,11 +72,9 @@ export class EventsService extends OfflineCrudService {
   }
 
   /** Notes on the device what the server doesn't know yet, or has just accepted. Other fields stay. */
-  async change(id: number, { event_report, ...fields }: JobChange): Promise<void> {
-    const known = await this.event(id);
-    if (!known) return;
-    const report = { ...known.event_report, ...event_report };
-    await this.jobs.mutate({ ...known, ...fields, event_report: report } as AgendaEntry);
+  async change(id: number, change: JobChange): Promise<void> {
+    // The store merges. A whole record, read a moment ago, would undo a change that is made meanwhile.
+    if (await this.event(id)) await this.jobs.mutate({ id, ...change } as AgendaEntry);
   }
 
   /** Which jobs start on one of these days, both included. */
