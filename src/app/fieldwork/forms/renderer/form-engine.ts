@@ -187,9 +187,16 @@ function prepare(): void {
   const element = Object.getPrototypeOf(Components.components.component.prototype) as object;
   Object.assign(element, { setInputMask });
   Components.components.component.prototype.sanitize = (html: unknown) => cleanFormHtml(html);
-  // A signature's width is asked for every 20 ms until it has one: for ever, when its form has closed without showing it.
   const signature = Components.components.signature.prototype;
-  const { detach } = signature;
+  const { attach, detach } = signature;
+  // The pad adds up the two widths of its pen. As texts, which they are by default, they cost each stroke its beginning,
+  // and a dot leaves nothing at all.
+  signature.attach = function (this: Loose, target: HTMLElement) {
+    const pen = this['component'] as Loose;
+    for (const width of ['minWidth', 'maxWidth']) pen[width] = Number(pen[width]) || undefined;
+    return attach.call(this, target);
+  };
+  // A signature's width is asked for every 20 ms until it has one: for ever, when its form has closed without showing it.
   signature.detach = function (this: Loose) {
     detach.call(this);
     Object.assign(this, { refs: { padBody: { offsetWidth: 1 } }, currentWidth: 1 });
