@@ -133,6 +133,8 @@ test('the summary closes the job, and leads on', async ({ page, company }) => {
   await expect(page.getByRole('button', { name: 'Create partial invoice' })).toHaveCount(0);
   await page.getByRole('button', { name: 'Open next job' }).click();
   await expect(state(page)).toHaveText('Scheduled');
+  await page.goBack();
+  await expect(state(page)).toHaveText('Finished');
 });
 
 test('lines are completed with their summary, also when the app ends meanwhile, and not without it', async ({

@@ -84,6 +84,10 @@ test('a free slot gets its work order from the selection, and nothing that was c
   await save(page);
   await expect(crew.getByText('12:15 PM - 12:45 PM')).toBeVisible();
   await expect(crew.getByText('07:15 AM - 09:15 AM')).toBeVisible();
+  // what is booked is no step to go back to
+  await page.goBack();
+  await expect(page).not.toHaveURL(/schedule|appointment|select/);
+  await page.goForward();
 
   // who opens the day anew finds it as it is
   await crew.getByRole('button', { name: '02:15 PM', exact: true }).click();

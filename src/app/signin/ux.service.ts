@@ -93,11 +93,11 @@ export class UxService extends Formatters {
     else history.back();
   }
 
-  /** Ends when the step before this one is open: what opens next can take its place. */
-  async stepBack(): Promise<void> {
+  /** Ends when the step before this one is open, or an earlier one: what opens next can take its place. */
+  async stepBack(steps = 1): Promise<void> {
     const isEnd = (event: Event) => event instanceof NavigationEnd;
     const ended = firstValueFrom(this.router.events.pipe(filter(isEnd)));
-    history.back();
+    history.go(-steps);
     await ended;
   }
 

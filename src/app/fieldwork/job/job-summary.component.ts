@@ -204,7 +204,7 @@ export class JobSummaryComponent {
     this.nextJob.set(jobs.find((job) => job.id !== id && job.state !== FINISHED));
   }
 
-  // ── what next ──
+  // ── what next: the summary that is saved is no step to go back to ──
 
   protected async createInvoice(): Promise<void> {
     const { id, estimateId, leadId, services } = this.data();
@@ -229,18 +229,18 @@ export class JobSummaryComponent {
   }
 
   protected async openNextJob({ id, date }: JobRecord): Promise<void> {
-    await this.router.navigate(['/fieldworker/job', id, date]);
+    await this.router.navigate(['/fieldworker/job', id, date], { replaceUrl: true });
   }
 
   protected async goToOffice(): Promise<void> {
     const { address, lat, lon } = this.config.office();
     void this.ux.ride(address, lat, lon);
-    await this.router.navigateByUrl('/fieldworker/agenda');
+    await this.router.navigateByUrl('/fieldworker/agenda', { replaceUrl: true });
   }
 
   /** Their time shows on the profile; a form may come first. */
   protected async clockOut(): Promise<void> {
-    await this.router.navigateByUrl('/profile');
+    await this.router.navigateByUrl('/profile', { replaceUrl: true });
     await this.tracker.stop();
   }
 }

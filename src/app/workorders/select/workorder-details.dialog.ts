@@ -1,8 +1,10 @@
+import { Location } from '@angular/common';
 import { Component, DestroyRef, inject, input, OnInit, signal } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import type { WorkorderModel } from '../../signin/models/workorder.model';
+import { nextStep } from '../schedule/appointment/appointment-plan';
 import { checkedIds, isServiceSelectable } from '../schedule/appointment/items/booked-lines';
 import { WorkorderService } from '../workorder.service';
 import { WorkorderSummaryComponent } from './workorder-summary.component';
@@ -33,6 +35,7 @@ import { WorkorderSummaryComponent } from './workorder-summary.component';
 export class WorkorderSelectDetailsModalComponent implements OnInit {
   private readonly alert = inject(AlertService);
   private readonly destroyRef = inject(DestroyRef);
+  private readonly location = inject(Location);
   private readonly router = inject(Router);
   private readonly translate = inject(TranslateService);
   private readonly workorders = inject(WorkorderService);
@@ -65,6 +68,7 @@ export class WorkorderSelectDetailsModalComponent implements OnInit {
       select_services: checkedIds((estimate?.items ?? []).filter(isServiceSelectable)).join(','),
     };
     this.close()();
-    void this.router.navigate(['/estimator/workorder/appointment'], { queryParams });
+    const state = nextStep(this.location.getState() ?? {});
+    void this.router.navigate(['/estimator/workorder/appointment'], { queryParams, state });
   }
 }

@@ -28,6 +28,16 @@ export function readRequest(query: ParamMap): AppointmentRequest {
   };
 }
 
+/** What a step of the browser's history knows of the way to it. */
+export interface BookingStep {
+  /** How many steps the schedule lies behind. Missing when the user came from elsewhere. */
+  fromSchedule?: number;
+}
+
+export const nextStep = ({ fromSchedule }: BookingStep): BookingStep => ({
+  fromSchedule: fromSchedule && fromSchedule + 1,
+});
+
 /** The id of the event that isn't saved yet. */
 export const NEW_EVENT = 0;
 

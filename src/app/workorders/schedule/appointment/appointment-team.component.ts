@@ -34,11 +34,13 @@ import { AppointmentDraftService } from './appointment-draft.service';
 import { AppointmentMenuService } from './appointment-menu.service';
 import {
   AppointmentRequest,
+  BookingStep,
   changedEvents,
   clashes,
   isNew,
   lacksServices,
   NEW_EVENT,
+  nextStep,
   saveFault,
 } from './appointment-plan';
 import { AppointmentItemsComponent } from './items/appointment-items.component';
@@ -324,7 +326,8 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
   protected showSelectWorkorder(): void {
     this.workorders.setSaveWithUnselectedWO('notAllowed');
     const start = clockOf(this.selectedEvent()?.startDate);
-    void this.router.navigate(['/estimator/workorder/select', this.team()._id, this.date, start]);
+    const path = ['/estimator/workorder/select', this.team()._id, this.date, start];
+    void this.router.navigate(path, { state: nextStep(this.step()) });
   }
 
   /** Sent when the user pauses. The notes are the work order's, whichever of its events shows them. */
@@ -404,8 +407,16 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     this.ux.historyBack();
   }
 
+  /** What is booked is no step to go back to, nor is the selection of its work order. */
   private async leave(): Promise<void> {
     // who has gone on to another screen stays there
-    if (!this.destroyRef.destroyed) await this.router.navigate([SCHEDULE], { replaceUrl: true });
+    if (this.destroyRef.destroyed) return;
+    const { fromSchedule } = this.step();
+    if (fromSchedule) await this.ux.stepBack(fromSchedule);
+    await this.router.navigate([SCHEDULE], { replaceUrl: true });
+  }
+
+  private step(): BookingStep {
+    return this.location.getState() ?? {};
   }
 }

@@ -24,6 +24,7 @@ import { ConfigService } from '../../../signin/config.service';
 import { MoneyPipe } from '../../../signin/format/money.pipe';
 import type { TeamModel } from '../../../signin/models/schedule.model';
 import { WorkorderService } from '../../workorder.service';
+import type { BookingStep } from '../appointment/appointment-plan';
 import { clockAt, minutesOf, Span, spanOf, STEP } from '../schedule-times';
 import { ScheduleService } from '../schedule.service';
 import { CrewColumnComponent, Opened } from './crew-column.component';
@@ -231,6 +232,7 @@ export class CrewScheduleComponent {
         start_time: startDate?.slice(11, 16),
         event_id: _id,
       },
+      state: { fromSchedule: 1 } satisfies BookingStep,
     });
   }
 
