@@ -43,6 +43,7 @@ export async function click(map: Locator, offset: Offset): Promise<void> {
   const { x, y } = await pointOf(map, offset);
   await map.page().mouse.click(x, y);
 }
+
 /** A finger on the map, which goes down at its first point. */
 export async function fingerOn(map: Locator, start: Offset) {
   const device = await map.page().context().newCDPSession(map.page());

@@ -48,6 +48,18 @@ test('trees are recorded in a new project, and each has a number of its own', as
   await page.locator('#treeSave').click();
   await expect(page.locator('#treeList')).toContainText('Tree #7');
 
+  // a tree that is deleted in another tab leaves this one once the server refuses to delete it again
+  const other = await page.context().newPage();
+  await other.goto(page.url());
+  for (const tab of [other, page]) {
+    await tab.bringToFront();
+    await tab.locator('#treeList .tree-row', { hasText: '#7' }).getByLabel('Menu').click();
+    await tab.locator('.popmenu').getByText('Delete').click();
+    await tab.getByRole('button', { name: 'Yes' }).click();
+    await expect(tab.locator('#treeList .tree-row')).toHaveCount(1);
+  }
+  await other.close();
+
   await page.goBack();
   await expect(page.locator('#treeInventoryList [role=listitem]')).toHaveCount(1);
 
