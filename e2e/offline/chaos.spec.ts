@@ -7,7 +7,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { BrowserContext, Page } from '@playwright/test';
 import { acceptedChanges } from './chaos/accepted.ts';
 import { Dice } from './chaos/dice.ts';
-import type { Chaos, Edit } from './chaos/edits.ts';
+import type { Chaos, Edit, Shown } from './chaos/edits.ts';
 import { Office } from './chaos/office.ts';
 import { type Passage, Road, userOf } from './chaos/road.ts';
 import { type ClientState, Story } from './chaos/story.ts';
@@ -137,17 +137,23 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
   await look(page, story);
   road.passages.length = 0;
 
+  /** `after`: how many requests had reached the server by then. */
+  const edits: { after: number; edit: Edit; shown?: Shown }[] = [];
   const play = async (edit: Edit) => {
     if (edit.do === 'drawOn') {
       const upload = uploadsIn(road.passages).findLast(({ uuid }) => uuid === edit.file.uuid);
       edit.path = upload && JSON.parse(upload.reply).data[0].filepath;
     }
-    story.take(edit, await page.evaluate((next) => chaos.play(next), edit));
+    const after = road.passages.length;
+    const shown = await page.evaluate((next) => chaos.play(next), edit);
+    edits.push({ after, edit, shown });
+    story.take(edit, shown);
   };
 
   /** The user goes on while a small change hangs. */
   const playOnline = async (edit: Edit) => {
     if (edit.do !== 'renameClient' && edit.do !== 'assignLead') return play(edit);
+    edits.push({ after: road.passages.length, edit });
     await page.evaluate((next) => (void chaos.play(next), chaos.stored()), edit);
     await sleep(dice.below(200));
   };
@@ -206,7 +212,7 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
   // for whoever has to find out why it failed
   const keepRecord = async () => {
     const device = await page.evaluate(() => ({ ...localStorage }));
-    const record = JSON.stringify({ seed, passages: road.passages, device }, null, 1);
+    const record = JSON.stringify({ seed, edits, passages: road.passages, device }, null, 1);
     writeFileSync(test.info().outputPath('record.json'), record);
   };
 

@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { CoreService } from '../core/core.service';
 import { idsOf, settled, startLists } from '../offline/lists/lists.testing';
+import { LeadService } from '../leads/lead.service';
 import { WaitingWorkService } from '../offline/waiting-work.service';
 import type { ClientModel } from '../signin/models/client.model';
 import { client, estimate, lead, workorder } from '../signin/models/records.testing';
@@ -77,15 +78,16 @@ describe('ClientService', () => {
     expect(stored('clientDocuments')).toHaveLength(200);
   });
 
-  it('has a client who was made without network also the next time without it', async () => {
+  it('has a client who was made without network also the next time without it, with his lead', async () => {
     const { clients, answer, online } = start();
     const id = 1_700_000_000_000;
     await clients.storeClients([{ _id: id, type: 1, brandId: 1 }]);
     localStorage['quorvin_temporary_ids'] = JSON.stringify([{ name: `client_${id}`, id: 41 }]);
     TestBed.inject(CoreService).emit('sync', true);
-    await answer('/clients/details/41', { data: named(41, 'Elm Co') });
+    await answer('/clients/details/41', { data: { ...named(41, 'Elm Co'), leads: [lead] } });
     online.set(false);
     await vi.waitFor(async () => expect((await clients.fetch(id))?.name).toBe('Elm Co'));
+    expect((await TestBed.inject(LeadService).fetch(lead.lead_id))?._id).toBe(lead.lead_id);
   });
 
   it.each(['while it is shown', 'before the service is created'])(

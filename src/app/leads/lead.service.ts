@@ -7,6 +7,7 @@ import type { ChangeOutcome } from '../offline/changes.service';
 import { CreationsService } from '../offline/creations.service';
 import { digest } from '../offline/digest';
 import { newestFirst } from '../offline/lists/list-rules';
+import { ProjectCopies } from '../offline/lists/project-copies.service';
 import { RecordCopies } from '../offline/lists/record-copies.store';
 import { RecordListService } from '../offline/lists/record-list.base';
 import { roomFor } from '../offline/lists/room';
@@ -70,6 +71,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
   private readonly geocoding = inject(GeocodingService);
   private readonly formatted = inject(FormattedLeadDocuments);
   private readonly places = inject(LeadDocuments);
+  private readonly projects = inject(ProjectCopies);
   private readonly single = new RecordCopies<LeadModel>('lead', roomFor(20));
 
   /** The first is every new lead's. */
@@ -421,7 +423,9 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
       listed ??
       (await this.single.get(id)) ??
       (await this.formatted.get(Number(id))) ??
-      (await this.getLeadDraftsFromStorage()).find(({ _id }) => areIdsEqual(_id, id));
+      (await this.getLeadDraftsFromStorage()).find(({ _id }) => areIdsEqual(_id, id)) ??
+      // it came with its client
+      (await this.projects.get(id))?.lead;
     return lead && withItemsByKind(lead, (item) => this.catalogue.service(item));
   }
 }
