@@ -1,11 +1,12 @@
 import { expect, type Page, test as base } from '@playwright/test';
 import { Company } from './company.ts';
-import { serveApp } from './web-server.ts';
+import { type AppServer, serveApp } from './web-server.ts';
 
 interface WorkerFixtures {
   server: Company;
   /** Where the browser finds it. */
   companyPort: number;
+  app: AppServer;
   appUrl: string;
 }
 
@@ -22,14 +23,15 @@ export const test = base.extend<{ company: Company }, WorkerFixtures>({
     { scope: 'worker' },
   ],
   companyPort: [({ server }, use) => use(server.port), { scope: 'worker' }],
-  appUrl: [
+  app: [
     async ({}, use) => {
       const app = await serveApp('dist');
-      await use(app.url);
+      await use(app);
       app.close();
     },
     { scope: 'worker' },
   ],
+  appUrl: [({ app }, use) => use(app.url), { scope: 'worker' }],
   // the build looks for companies at port 3000
   launchOptions: [
     async ({ launchOptions, companyPort }, use) => {

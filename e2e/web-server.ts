@@ -16,10 +16,18 @@ const types: Record<string, string> = {
 };
 const packed = new Set(['.css', '.html', '.js', '.json', '.svg']);
 
+export interface AppServer {
+  url: string;
+  /** Leaves every request without an answer. */
+  isAway: boolean;
+  close(): void;
+}
+
 /** Serves a built app as a web server would: compressed, and index.html for every address of the app's own. */
-export async function serveApp(folder: string): Promise<{ url: string; close(): void }> {
+export async function serveApp(folder: string): Promise<AppServer> {
   const zipped = new Map<string, Buffer>();
   const server = createServer((request, response) => {
+    if (app.isAway) return void request.socket.destroy();
     const { pathname } = new URL(request.url ?? '/', 'http://localhost');
     const asked = join(folder, normalize(decodeURIComponent(pathname)));
     const isFile = existsSync(asked) && statSync(asked).isFile();
@@ -32,11 +40,13 @@ export async function serveApp(folder: string): Promise<{ url: string; close(): 
     response.setHeader('Content-Encoding', 'gzip').end(zipped.get(file));
   });
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-  return {
+  const app: AppServer = {
     url: `http://localhost:${(server.address() as AddressInfo).port}`,
+    isAway: false,
     close() {
       server.close();
       server.closeAllConnections();
     },
   };
+  return app;
 }

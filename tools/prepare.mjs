@@ -28,5 +28,5 @@ if (missing) {
   run(process.execPath, [npm, 'ci', '--loglevel=error', '--no-audit', '--no-fund']);
 }
 
-// the app loads its texts by language; they are kept by subject
-run('node_modules/node/bin/node', ['tools/texts.ts']);
+// the app loads its texts by language, and the flags in one file; both are kept one by one
+for (const tool of ['tools/texts.ts', 'tools/flags.ts']) run('node_modules/node/bin/node', [tool]);

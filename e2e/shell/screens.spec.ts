@@ -1,17 +1,8 @@
-import { readFileSync } from 'node:fs';
 import type { Page } from '@playwright/test';
-import type { AxeResults } from 'axe-core';
 import type { AgendaEntry, FormServiceConfig } from '../../server/fieldwork/records.ts';
 import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
-import { expect, signIn, test } from '../fixtures.ts';
-import { otherScreensLoaded } from '../speed/benchmark.ts';
-
-const read = (path: string) => readFileSync(new URL(`../../${path}`, import.meta.url), 'utf8');
-
-const AXE = read('node_modules/axe-core/axe.min.js');
-const groups = Object.keys(JSON.parse(read('src/app/shell/i18n/languages/en.json')) as object);
-/** The key of a text, shown in the place of the text. */
-const KEY = new RegExp(`(?<![\\w.@/])(${groups.join('|')})\\.[a-z]\\w+(?![\\w./])`, 'g');
+import { expect, signIn } from '../fixtures.ts';
+import { barriers, errorsIn, open, read, settled, test } from './whole.ts';
 
 const EDITOR = '/estimator/estimate/create?type=estimate&';
 test.use({ actionTimeout: 20_000 });
@@ -34,52 +25,6 @@ const pathsIn = (area: keyof typeof ROOTS): string[] =>
     ([, path]) => path,
   );
 
-/** Goes to an address of the running app, and ends when the screen has all it asks for. */
-async function open(page: Page, way: Way): Promise<void> {
-  if (typeof way !== 'string') await way(page);
-  else {
-    await page.evaluate((address) => {
-      history.pushState({}, '', address);
-      dispatchEvent(new PopStateEvent('popstate', { state: {} }));
-    }, way);
-  }
-  await page.evaluate(async () => {
-    const count = () => performance.getEntriesByType('resource').length;
-    for (let before = -1; before !== count();) {
-      before = count();
-      await new Promise((resolve) => setTimeout(resolve, 400));
-    }
-  });
-}
-
-/** What a user would stumble over on the screen that is open. */
-async function barriers(page: Page, way: Way): Promise<string[]> {
-  const isThere = typeof way !== 'string' || addressOfPage(page) === way;
-  const text = await page.locator('body').innerText();
-  const wide = await page.evaluate(() => {
-    const scrolls = (element: Element) =>
-      element.scrollHeight > element.clientHeight &&
-      /auto|scroll/.test(getComputedStyle(element).overflowY);
-    return [...document.querySelectorAll('html, main, main :not(.plan)')]
-      .filter((element) => element.matches('html, main') || scrolls(element))
-      .filter(({ scrollWidth, clientWidth }) => scrollWidth > clientWidth + 1)
-      .map(({ tagName, className }) => `wider than the screen: ${tagName} ${className}`);
-  });
-  const { violations } = await page.evaluate(async (source) => {
-    if (!('axe' in window))
-      document.head.append(Object.assign(document.createElement('script'), { text: source }));
-    const { axe } = window as unknown as { axe: typeof import('axe-core') };
-    return (await axe.run({ resultTypes: ['violations'] })) as AxeResults;
-  }, AXE);
-  const serious = violations.filter(({ impact }) => /serious|critical/.test(impact ?? ''));
-  return [
-    ...(isThere ? [] : [`is not ${String(way)}`]),
-    ...(text.match(KEY) ?? []),
-    ...wide,
-    ...serious.map(({ id, nodes }) => `${id}: ${nodes.map(({ target }) => target).join(', ')}`),
-  ];
-}
-
 type Ways = Record<string, Way[]>;
 
 /** All ways into an area. A path with parameters needs one to a record that fills the screen. */
@@ -90,16 +35,17 @@ function waysInto(area: keyof typeof ROOTS, ways: Ways): Way[] {
   return paths.flatMap((path) => ways[path] ?? [ROOTS[area] + path]);
 }
 
-/** Opens one screen after the other, and collects what `faultsOf` finds there. */
-async function visit(
-  page: Page,
-  ways: Way[],
-  faultsOf: (way: Way) => Promise<string[]> | string[],
-): Promise<void> {
+/** Opens one screen after the other, and expects each to be whole. */
+async function visit(page: Page, ways: Way[], errors: () => string[]): Promise<void> {
   const found: Record<string, string[]> = {};
   for (const way of ways) {
-    await open(page, way);
-    const faults = await faultsOf(way);
+    if (typeof way === 'string') await open(page, way);
+    else {
+      await way(page);
+      await settled(page);
+    }
+    const isThere = typeof way !== 'string' || addressOfPage(page) === way;
+    const faults = [...(isThere ? [] : [`is not ${way}`]), ...(await barriers(page)), ...errors()];
     if (faults.length) found[addressOfPage(page)] = faults;
   }
   expect(found).toEqual({});
@@ -109,14 +55,6 @@ const addressOfPage = (page: Page) => {
   const { pathname, search } = new URL(page.url());
   return decodeURIComponent(pathname + search);
 };
-
-/** Collects what goes wrong in the page. The returned function gives what has come since its last call. */
-function errorsIn(page: Page): () => string[] {
-  const errors: string[] = [];
-  page.on('pageerror', ({ message }) => errors.push(message));
-  page.on('console', (message) => message.type() === 'error' && errors.push(message.text()));
-  return () => errors.splice(0);
-}
 
 const today = new Intl.DateTimeFormat('en-CA', { timeZone: 'America/Toronto' }).format();
 const project = (tab: string) => `/estimator/client/project/${tab}`;
@@ -173,16 +111,22 @@ function fieldworker(jobs: AgendaEntry[]): Record<string, Way[]> {
   };
 }
 
-test('an estimator finds every screen whole', async ({ page }) => {
+test('an estimator finds every screen whole, with nothing left to fetch for it', async ({
+  page,
+  leaveWithFiles,
+}) => {
   test.slow();
   const errors = errorsIn(page);
   await signIn(page, 'olivia.hart');
-  await otherScreensLoaded(page);
-  const check = async (way: Way) => [...(await barriers(page, way)), ...errors()];
-  await visit(page, waysInto('estimator', estimator), check);
+  await leaveWithFiles(page);
+  await visit(page, waysInto('estimator', estimator), errors);
 });
 
-test('a field worker finds every screen whole', async ({ page, company }) => {
+test('a field worker finds every screen whole, with nothing left to fetch for it', async ({
+  page,
+  company,
+  leaveWithFiles,
+}) => {
   test.slow();
   const errors = errorsIn(page);
   const jobs = await todaysJobs(company);
@@ -198,7 +142,7 @@ test('a field worker finds every screen whole', async ({ page, company }) => {
     ...{ 'event/:used_as/:id': [], ':id': [] },
   };
   const pdf = [`/pdf?url=http://fernhollow.localhost:3000/app/workorders/showpdf/${event_wo_id}`];
-  await otherScreensLoaded(page);
+  await leaveWithFiles(page);
   await visit(
     page,
     [
@@ -206,7 +150,7 @@ test('a field worker finds every screen whole', async ({ page, company }) => {
       ...waysInto('form', form),
       ...waysInto('app', { 'chat/:user_id': ['/chat/1'], pdf }),
     ],
-    async (way: Way) => [...(await barriers(page, way)), ...errors()],
+    errors,
   );
 });
 
@@ -214,32 +158,5 @@ test('a guest finds every screen whole', async ({ page }) => {
   const errors = errorsIn(page);
   await page.goto('/');
   const ways = GUESTS.map((path) => `/${path}`);
-  await visit(page, ways, async (way: Way) => [...(await barriers(page, way)), ...errors()]);
+  await visit(page, ways, errors);
 });
-
-for (const user of ['olivia.hart', 'diego.ramos']) {
-  test(`after a rest ${user} opens every screen without network`, async ({
-    page,
-    company,
-    appUrl,
-  }) => {
-    test.slow();
-    const ways = [
-      ...(user === 'olivia.hart'
-        ? waysInto('estimator', estimator)
-        : waysInto('fieldworker', fieldworker(await todaysJobs(company)))),
-      ...waysInto('app', { 'chat/:user_id': ['/chat/1'] }),
-    ];
-    const missing: string[] = [];
-    page.on('requestfailed', (request) => {
-      // the browser may have dropped a picture that only adorns the screen
-      const isNeeded = request.url().startsWith(appUrl) && request.resourceType() !== 'image';
-      if (isNeeded) missing.push(request.url());
-    });
-    await signIn(page, user);
-    await otherScreensLoaded(page);
-    await page.context().setOffline(true);
-    const addresses = ways.filter((way) => typeof way === 'string');
-    await visit(page, addresses, () => missing.splice(0));
-  });
-}

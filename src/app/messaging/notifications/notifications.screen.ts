@@ -9,7 +9,7 @@ import { AskService } from '../../signin/ask.service';
   selector: 'app-notifications',
   imports: [IconComponent],
   template: `<div class="scroll-box">
-    <p class="empty"><app-icon name="bell" />No notifications found...</p>
+    <p class="empty" dir="auto"><app-icon name="bell" />No notifications found...</p>
   </div>`,
 })
 export class NotificationsComponent {

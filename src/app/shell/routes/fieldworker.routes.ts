@@ -15,7 +15,7 @@ export const fieldworkerRoutes: Routes = [
     loadComponent: async () =>
       (await import('../../fieldwork/dashboard/dashboard.screen')).FwDashboardComponent,
   }),
-  screen('estimate/create/job/:job_id/:job_date', 'Additional work', {
+  screen('estimate/create/job/:job_id/:job_date', 'Create Estimate', {
     loadComponent: async () =>
       (await import('../../estimates/editor/editor.screen')).EstimateCreateComponent,
   }),

@@ -21,6 +21,7 @@ import { ChangesService } from '../../../offline/changes.service';
 import { ConfigService } from '../../../signin/config.service';
 import { ClientAddress, ClientModel, tagsOfClient } from '../../../signin/models/client.model';
 import type { ContactModel } from '../../../signin/models/contact.model';
+import { cardPicture } from '../../cards/card-picture';
 import { CreditCardService } from '../../cards/credit-card.service';
 import { ClientTypeComponent } from '../../client-card/client-type.component';
 import { ClientContactsService } from '../../contacts/client-contacts.service';
@@ -29,7 +30,6 @@ import { ClientProfileService } from '../client-profile.service';
 import { FoldHeadComponent } from '../fold-head.component';
 import { AddressNamesService } from './address-names.service';
 
-const PICTURED_CARDS = ['visa', 'mastercard', 'jcb', 'amex', 'discover', 'diners'];
 /** So many projects of an address are listed until the user asks for all. */
 const SHOWN_LEADS = 8;
 
@@ -165,9 +165,7 @@ export class ClientProfileInfoComponent {
 
   // ── cards ──
 
-  protected pictureOf(type: string): string {
-    return `assets/img/cards/${PICTURED_CARDS.includes(type) ? type : 'nocard'}.svg`;
-  }
+  protected readonly pictureOf = cardPicture;
 
   private loadCards(): void {
     const id = this.cardOwner();

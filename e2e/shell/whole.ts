@@ -1,0 +1,97 @@
+import { readFileSync } from 'node:fs';
+import type { Page } from '@playwright/test';
+import type { AxeResults } from 'axe-core';
+import { test as base } from '../fixtures.ts';
+import { otherScreensLoaded } from '../speed/benchmark.ts';
+
+export const read = (path: string) =>
+  readFileSync(new URL(`../../${path}`, import.meta.url), 'utf8');
+
+const AXE = read('node_modules/axe-core/axe.min.js');
+const groups = Object.keys(JSON.parse(read('src/app/shell/i18n/languages/en.json')) as object);
+/** The key of a text, shown in the place of the text. */
+const KEY = new RegExp(`(?<![\\w.@/])(${groups.join('|')})\\.[a-z]\\w+(?![\\w./])`, 'g');
+
+interface Fixtures {
+  /** Ends when the app has fetched ahead what it may need. From then on it gets no more of its own files. */
+  leaveWithFiles(page: Page): Promise<void>;
+}
+
+export const test = base.extend<Fixtures>({
+  leaveWithFiles: async ({ app }, use) => {
+    await use(async (page) => {
+      // under load, a pause may be longer than those that `otherScreensLoaded` knows
+      await page.waitForFunction(() => {
+        const files = performance.getEntriesByType('resource').map(({ name }) => name);
+        return files.some((name) => name.endsWith('/flags.json'));
+      });
+      await otherScreensLoaded(page);
+      app.isAway = true;
+    });
+    app.isAway = false;
+  },
+});
+
+/** Goes to an address of the running app, and ends when the screen has all it asks for. */
+export async function open(page: Page, address: string): Promise<void> {
+  await page.evaluate((address) => {
+    history.pushState({}, '', address);
+    dispatchEvent(new PopStateEvent('popstate', { state: {} }));
+  }, address);
+  await settled(page);
+}
+
+/** Ends when the page has stopped asking for things. */
+export async function settled(page: Page): Promise<void> {
+  await page.evaluate(async () => {
+    const count = () => performance.getEntriesByType('resource').length;
+    for (let before = -1; before !== count();) {
+      before = count();
+      await new Promise((resolve) => setTimeout(resolve, 400));
+    }
+  });
+}
+
+/** What a user would stumble over in what is on the screen. */
+export async function barriers(page: Page): Promise<string[]> {
+  const text = await page.locator('body').innerText();
+  const wide = await page.evaluate(() => {
+    const scrolls = (element: Element) =>
+      element.scrollHeight > element.clientHeight &&
+      /auto|scroll/.test(getComputedStyle(element).overflowY);
+    return [...document.querySelectorAll('html, main, :is(main, lib-modal) :not(.plan)')]
+      .filter((element) => element.matches('html, main') || scrolls(element))
+      .filter(({ scrollWidth, clientWidth }) => scrollWidth > clientWidth + 1)
+      .map(({ tagName, className }) => `wider than the screen: ${tagName} ${className}`);
+  });
+  const broken = await page.evaluate(() =>
+    [...document.images]
+      .filter(({ src, complete, naturalWidth }) => src && complete && !naturalWidth)
+      .map(({ src }) => `isn't shown: ${src}`),
+  );
+  const { violations } = await page.evaluate(async (source) => {
+    if (!('axe' in window))
+      document.head.append(Object.assign(document.createElement('script'), { text: source }));
+    const { axe } = window as unknown as { axe: typeof import('axe-core') };
+    return (await axe.run({ resultTypes: ['violations'] })) as AxeResults;
+  }, AXE);
+  const serious = violations.filter(({ impact }) => /serious|critical/.test(impact ?? ''));
+  return [
+    ...(text.match(KEY) ?? []),
+    ...wide,
+    ...broken,
+    ...serious.map(({ id, nodes }) => `${id}: ${nodes.map(({ target }) => target).join(', ')}`),
+  ];
+}
+
+/** Collects what goes wrong in the page. The returned function gives what has come since its last call. */
+export function errorsIn(page: Page): () => string[] {
+  const errors: string[] = [];
+  page.on('pageerror', ({ message }) => errors.push(message));
+  page.on('requestfailed', (request) => {
+    const isOfApp = request.url().startsWith(new URL(page.url()).origin);
+    if (isOfApp) errors.push(`doesn't come: ${request.url()}`);
+  });
+  page.on('console', (message) => message.type() === 'error' && errors.push(message.text()));
+  return () => errors.splice(0);
+}
