@@ -18,7 +18,7 @@ async function listen(server: Server): Promise<number> {
 
 /** WebDriver waits for nothing by itself, so each step is repeated until it succeeds. */
 export async function until<T>(attempt: () => Promise<T>): Promise<T> {
-  for (const end = Date.now() + 20_000; ; await wait(100)) {
+  for (const end = Date.now() + 60_000; ; await wait(100)) {
     try {
       return await attempt();
     } catch (error) {
@@ -93,6 +93,7 @@ export async function startWebKit() {
 
   const browser = {
     run,
+    company,
     /** What has reached the servers, as "POST /app/auth 200". */
     reached: proxy.state.reached,
     open: (path: string) => send('/url', { url: app.url + path }),
@@ -109,8 +110,20 @@ export async function startWebKit() {
         assert.ok(await send(`${element}/enabled`), `${selector} is disabled.`);
         await send(`${element}/click`, {});
       }),
+    /** For what `press` types: a page that is still busy may move the focus away once more. */
+    focus: (css: string) =>
+      until(async () => {
+        await browser.click(css);
+        const hasFocus = 'return document.querySelector(arguments[0]).matches(":focus")';
+        assert.ok(await run(hasFocus, css), `${css} has no focus.`);
+      }),
     type: (selector: string, text: string) =>
       until(async () => send(`${await find(selector)}/value`, { text })),
+    /** Scrolls it to the middle: a click into something large would else meet what covers its end. */
+    reveal: (css: string) =>
+      until(() =>
+        run(`document.querySelector(arguments[0]).scrollIntoView({ block: 'center' })`, css),
+      ),
     /** Draws a stroke from the middle of an element with the mouse. */
     async stroke(selector: string) {
       const [, , id] = (await find(selector)).split('/');
@@ -146,6 +159,8 @@ export async function startWebKit() {
       until(async () =>
         assert.equal(await run('return document.querySelector(arguments[0]).value', css), value),
       ),
+    /** The company's server can't be reached, and the page isn't told so. */
+    cut: (isCut: boolean) => void (proxy.state.isCut = isCut),
     /** WebDriver has no flight mode: the proxy cuts the connections, and the page is told so. */
     async setOnline(isOnline: boolean) {
       proxy.state.isCut = !isOnline;

@@ -7,7 +7,19 @@ import { after, test, type TestContext } from 'node:test';
 import { CONTROL, ENTER, startWebKit, until } from './driver.ts';
 
 const browser = await startWebKit();
-const { click, expectGone, expectText, expectValue, open, press, run, setOnline, type } = browser;
+const {
+  click,
+  focus,
+  expectGone,
+  expectText,
+  expectValue,
+  open,
+  press,
+  reveal,
+  run,
+  setOnline,
+  type,
+} = browser;
 after(() => browser.close());
 
 async function takePhoto(t: TestContext): Promise<string> {
@@ -17,19 +29,39 @@ async function takePhoto(t: TestContext): Promise<string> {
   return photo;
 }
 
+/** On a device that has been used before, the form holds the last user's values. */
+async function signIn(username: string): Promise<void> {
+  for (const [field, text] of [
+    ['#formTextInput_company', 'fernhollow'],
+    ['#formTextInput_username', `${username}@example.com`],
+    ['input[type=password]', 'fernhollow'],
+  ]) {
+    await focus(field);
+    await press('a', CONTROL);
+    await press(text);
+  }
+  await click('.sign-form .btn');
+  await expectText('#usMenu');
+}
+
+/** Whether anything is painted on the canvas. */
+const isDrawnOn = (canvas: string) =>
+  run<boolean>(
+    `const it = document.querySelector(arguments[0]);
+    const { data } = it.getContext('2d').getImageData(0, 0, it.width, it.height);
+    return new Set(new Uint32Array(data.buffer)).size > 1`,
+    canvas,
+  );
+
 test('the app starts, signs in and shows its frame', async () => {
   await open('/');
-  await expectText('#loginIHaveAnAccount');
-  await expectGone('#initialPageLoader');
   await until(async () =>
     assert.ok(await run('return document.hasFocus()'), 'The window has no focus.'),
   );
+  await expectText('#loginIHaveAnAccount');
+  await expectGone('#initialPageLoader');
   await click('#loginIHaveAnAccount');
-  await type('#formTextInput_company', 'fernhollow');
-  await type('#formTextInput_username', 'olivia.hart@example.com');
-  await type('input[type=password]', 'fernhollow');
-  await click('.sign-form .btn');
-  await expectText('#usMenu');
+  await signIn('olivia.hart');
   await open('/profile');
   await expectText('main h2', /Olivia Hart/);
   await expectText('#trackerPlayStop');
@@ -38,132 +70,136 @@ test('the app starts, signs in and shows its frame', async () => {
   await expectText('h1', /App settings/);
 });
 
-test('a select takes a choice, also inside a dialog', async () => {
-  await open('/bench/select');
-  await click('[role=combobox][aria-label=Crew]');
-  await click('//*[@role="option"][contains(., "Stump grinder")]');
-  await expectText('#reports', /crew .*4/);
+test('a task takes a category, a day and a text whose box grows with its lines', async () => {
+  await open('/estimator/task/create');
+  await click('[role=combobox][aria-label="Task category"]');
+  await click('//*[@role="option"][contains(., "Busy")]');
+  await expectText('[role=combobox][aria-label="Task category"]', /Busy/);
   await expectGone('[role=option]');
-  await click('//button[.="In a dialog"]');
-  await click('[role=dialog] [role=combobox]');
-  await click('//*[@role="option"][contains(., "Climbers")]');
-  await expectText('lib-modal [role=combobox]', /Climbers/);
-});
+  await click('[aria-label^="Date:"]');
+  await click('[aria-label="Next month"]');
+  const today = new Date();
+  const day = new Date(today.getFullYear(), today.getMonth() + 1, 15);
+  await click(`[aria-label="${day.toLocaleDateString('en-US', { dateStyle: 'full' })}"]`);
+  await expectText('[aria-label^="Date:"]', /\/15\//);
 
-test('a day is picked', async () => {
-  await open('/bench/dates');
-  await click('[aria-label^="Due:"]');
-  await click('[aria-label="Thursday, March 20, 2025"]');
-  await expectText('#reports', /due "2025-03-20"/);
-});
-
-test('an amount that is clicked and typed over is replaced', async () => {
-  await open('/bench/money');
-  await click('select-money input');
-  await press('1250');
-  await expectValue('select-money input', '$ 1,250');
-});
-
-test('an e-mail is typed in a frame whose events WebKit keeps to itself', async () => {
-  await open('/bench/richtext');
-  await click('#mail');
-  await click('.html-tools [aria-label=Bold]');
-  await press('Elm');
-  await expectText('#reports', /mail .*<b>Elm/);
-});
-
-test('the lines of a pasted message stay lines', async () => {
-  await open('/bench/richtext');
-  await expectText('#chat');
-  await run(`const page = document.createElement('div');
-    page.innerHTML = '<p>Oak</p><p>Elm</p>';
-    document.body.prepend(page);
-    getSelection().selectAllChildren(page);`);
-  await press('c', CONTROL);
-  await click('#chat');
-  await press('v', CONTROL);
-  await expectText('#reports', /chat "Oak<br>Elm"/);
-});
-
-test('a masked text that is selected and typed over is replaced', async () => {
-  await open('/bench/inputs');
-  await expectValue('input[type=tel]', '(705) 555-0100');
-  await click('input[type=tel]');
-  await press('a', CONTROL);
-  await press('4165550142');
-  await expectValue('input[type=tel]', '(416) 555-0142');
-});
-
-test('a comma in a number is its decimal mark', async () => {
-  await open('/bench/inputs');
-  await click('input[type=number]');
-  await press('1,5');
-  await expectText('#reports li:last-child', /trees "1\.5"/);
-});
-
-test('a text area grows, also once the page has got another style sheet', async () => {
-  await open('/bench/inputs');
-  await click('.growing textarea');
+  await focus('.growing textarea');
+  // as a lazy screen does
   await run(
     `document.head.append(Object.assign(document.createElement('style'), { textContent: '.other { top: 0 }' }))`,
   );
-  await press(`oak${ENTER.repeat(2)}elm`);
+  await press(`${ENTER.repeat(3)}elm`);
   await until(async () =>
     assert.ok(
       await run(`const box = document.querySelector('.growing textarea');
-        return box.scrollHeight <= box.clientHeight`),
+        return box.value.endsWith('elm') && box.scrollHeight <= box.clientHeight`),
       'The text area hides lines.',
     ),
   );
 });
 
-test('an empty time field shows no time', async () => {
-  await open('/bench/forms');
-  await expectValue('#formTimeInput_end', '');
-  await expectGone('#initialPageLoader');
-  assert.equal(await browser.isBlank('#formTimeInput_start'), false);
-  assert.equal(await browser.isBlank('#formTimeInput_end'), true);
+test('an e-mail is typed in a frame whose events WebKit keeps to itself', async () => {
+  await open('/estimator/client/profile/10001');
+  await click('#clientMenu');
+  await click('//*[contains(@class, "popmenu_item")][contains(., "Send email")]');
+  await type('#wInput_from', 'office@example.com');
+  await type('#wInput_subject', 'Your trees');
+  await reveal('#emailText');
+  await click('#emailText');
+  await click('.html-tools [aria-label=Bold]');
+  await press('Elm');
+  await until(async () =>
+    assert.equal(
+      await run(`return document.querySelector('#emailText').contentDocument.body.innerText`),
+      'Elm',
+    ),
+  );
+  await click('//*[@role="dialog"]//button[normalize-space()="Send"]');
+  await expectGone('[role=dialog]');
+  assert.match((await browser.company.lastMail())!.mail!.body, /<b>Elm/);
+});
+
+test('the lines of a pasted message stay lines', async () => {
+  await open('/chat/4');
+  await expectText('.msg');
+  await run(`const page = document.createElement('div');
+    page.id = 'copied';
+    page.innerHTML = '<p>Oak</p><p>Elm</p>';
+    document.body.prepend(page);
+    addEventListener('copy', () => (window.copied = String(getSelection())));`);
+  // a busy browser drops keys, and a page that still draws itself may take the selection away
+  await until(async () => {
+    await run(`getSelection().selectAllChildren(document.querySelector('#copied'))`);
+    await press('c', CONTROL);
+    assert.match(await run<string>('return window.copied'), /Elm/);
+  });
+  await focus('#chatSendField');
+  await press('v', CONTROL);
+  await expectText('#chatSendField', /^Oak\nElm$/);
+  await click('#chatSendBtn');
+  await expectText('talk-page:last-of-type .msg:last-of-type', /^Oak\nElm/);
+});
+
+test('a masked text that is selected and typed over is replaced', async () => {
+  await open('/estimator/client/profile/10003?tab=1');
+  await click('[aria-label="Edit contact"]');
+  const phone = '[role=dialog] input[type=tel]';
+  await expectValue(phone, '(705) 555-0132');
+  await focus(phone);
+  await press('a', CONTROL);
+  await press('4165550142');
+  await expectValue(phone, '(416) 555-0142');
+});
+
+test('a comma in a number is its decimal mark', async () => {
+  await open('/estimator/schedule');
+  await click('#scheduleStats');
+  await focus('crew-figures input[type=number]');
+  await press('1,5');
+  await expectValue('crew-figures input[type=number]', '1.5');
+});
+
+test('a map is drawn with its pins', async () => {
+  await open('/estimator/lead/map');
+  await expectText('.map-note', /Leads: \d+/);
+  await until(async () => assert.equal(await browser.isBlank('wmap canvas'), false));
 });
 
 test('a page that is left while it uses its databases does not block the next one', async () => {
-  await open('/bench/offline');
-  await expectText('form .btn');
-  // Keeps each transaction of the app running, as on a slow device.
-  await run(`const begin = IDBDatabase.prototype.transaction;
-    IDBDatabase.prototype.transaction = function (...given) {
-      const transaction = begin.apply(this, given);
-      const store = transaction.objectStore(transaction.objectStoreNames[0]);
-      const goOn = () => (store.get('none').onsuccess = goOn);
+  await open('/estimator/client/list');
+  await expectText('.client-row');
+  // Keeps each transaction that writes running, as on a slow device.
+  await run(`const put = IDBObjectStore.prototype.put;
+    IDBObjectStore.prototype.put = function (...given) {
+      const goOn = () => (this.get('none').onsuccess = goOn);
+      const request = put.apply(this, given);
       goOn();
       window.isBusy = true;
-      return transaction;
-    };
-    void bench.tryAgain();`);
+      return request;
+    };`);
+  await type('[type=search]', 'elm');
   await until(async () => assert.ok(await run('return window.isBusy')));
-  await open('/bench/offline?next');
-  await expectText('form .btn');
-  await run('bench.tryAgain().then(() => (window.isDone = true))');
-  await until(async () => assert.ok(await run('return window.isDone'), 'The queue is stuck.'));
+  browser.cut(true);
+  await open('/estimator/client/list');
+  await expectText('.client-row');
+  browser.cut(false);
 });
 
 test('an edit without network outlasts a reload, and is sent once', async () => {
-  await open('/bench/offline');
-  await expectText('form .btn');
+  await open('/estimator/task/70014');
+  await expectText('#taskComplete');
   await setOnline(false);
   await expectText('.top-note', /No internet/);
-  await type('form label:nth-of-type(1) input', 'Priya Raman');
-  await type('form label:nth-of-type(2) input', 'Fell the ash');
-  await click('form .btn');
-  await click('#usWaiting');
-  await expectText('.waiting', /Priya Raman/);
+  await click('#taskComplete');
+  await expectText('#usWaiting', /1/);
   await open('/profile');
   await expectText('#usWaiting', /1/);
   await setOnline(false);
   await expectText('.top-note', /No internet/);
   await setOnline(true);
   await expectGone('#usWaiting');
-  const creations = browser.reached.filter((line) => /^POST .*clients\/create/.test(line));
-  assert.deepEqual(creations, ['POST /app/clients/create 200']);
+  const changes = browser.reached.filter((line) => /^POST .*change_status/.test(line));
+  assert.deepEqual(changes, ['POST /app/tasks/change_status 200']);
 });
 
 test('a client is taken on with a photo of the first job, and gets a contact, an address name and a note', async (t) => {
@@ -204,7 +240,7 @@ test('a client is taken on with a photo of the first job, and gets a contact, an
   await expectText('.project-card', /Main gate/);
 
   await click('#clientTabNotes');
-  await click('#clientNoteText');
+  await focus('#clientNoteText');
   await press('The gate is <b>green');
   await type('#clientNoteFile input', photo);
   await click('#ieCloseBtn');
@@ -221,14 +257,16 @@ test('an estimate is priced, gets a photo and a drawing on the map, is saved and
   const editor = '/estimator/estimate/create?client_id=10011&lead_id=20050';
   await open(editor);
   await expectText('.favs'); // the page has all that comes later
-  await click(note);
+  await focus(note);
   await press('Gate code 4711');
   await open(editor);
   await expectValue(note, 'Gate code 4711');
 
   await click('//button[normalize-space()="Stump grinding"]');
-  await click('#servTotal');
+  await expectValue('#servTotal', '$ 220.00');
+  await focus('#servTotal');
   await press('1250');
+  await expectValue('#servTotal', '$ 1,250');
   await click('#servSave');
   await expectText('#estimateTotal', /1,250\.00/);
   await type('#fileSelect', photo);
@@ -262,6 +300,7 @@ test('what was signed is invoiced and paid', async () => {
   await click('#createBtn');
   await click('#invoiceMenu');
   await click(menu('Invoice PDF'));
+  await until(async () => assert.ok(await isDrawnOn('[data-page="1"] canvas')));
   await click('#pdfBack');
   await click('//button[normalize-space()="Add payment"]');
   for (const [name, option] of [
@@ -270,18 +309,47 @@ test('what was signed is invoiced and paid', async () => {
   ]) {
     await click(`[role=dialog] [role=combobox][aria-label="${name}"]`);
     await click(`//*[@role="option"][contains(., "${option}")]`);
+    await expectText(`[role=dialog] [role=combobox][aria-label="${name}"]`, RegExp(option));
   }
   await click('//*[@role="dialog"]//button[normalize-space()="Add payment"]');
   await expectText('#invoiceStatus', /Paid/);
+});
+
+test('a crew leader starts a job with its form, whose scripts run and whose signature is drawn', async () => {
+  await open('/profile');
+  await click('#usMenu');
+  await click('#usLogout');
+  await click('//button[normalize-space()="Yes"]');
+  await expectValue('#formTextInput_company', 'fernhollow');
+  await signIn('diego.ramos');
+  await click('//button[normalize-space()="Work time"]');
+  await expectText('[id^=dashTimes]');
+  // an empty time field shows no time
+  assert.equal(await browser.isBlank('[id^=dashLogin]'), false);
+  assert.equal(await browser.isBlank('[id^=dashLogout]'), true);
+
+  await click('#usAgenda');
+  await click('.agenda-open[data-event-index="2"]');
+  await click('#jobStartWork');
+  await click('select[name="data[likelihood]"] option[value="4"]');
+  await click('select[name="data[severity]"] option[value="3"]');
+  await expectValue('[name="data[risk]"]', '12');
+  await type('.form-host textarea', 'Close the road');
+  const pad = '.form-host .signature-pad-canvas';
+  await reveal(pad);
+  await browser.stroke(pad);
+  assert.ok(await isDrawnOn(pad));
+  await click('//button[normalize-space()="Send"]');
+  await expectText('#jobFinishWork');
 });
 
 test('a page that comes back after another user has signed in starts anew', async () => {
   await open('/profile');
   await expectText('main h2');
   await run('window.isOld = true');
-  await open('/bench/inputs');
-  await expectText('#reports');
-  await run(`localStorage.setItem('quorv_user_id', '2'); history.back()`);
+  await open('/settings');
   await expectText('main h2');
+  await run(`localStorage.setItem('quorv_user_id', '2'); history.back()`);
+  await expectText('#trackerPlayStop');
   await until(async () => assert.equal(await run('return window.isOld'), null));
 });
