@@ -159,8 +159,6 @@ export async function startWebKit() {
       until(async () =>
         assert.equal(await run('return document.querySelector(arguments[0]).value', css), value),
       ),
-    /** The company's server can't be reached, and the page isn't told so. */
-    cut: (isCut: boolean) => void (proxy.state.isCut = isCut),
     /** WebDriver has no flight mode: the proxy cuts the connections, and the page is told so. */
     async setOnline(isOnline: boolean) {
       proxy.state.isCut = !isOnline;

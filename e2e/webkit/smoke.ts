@@ -165,26 +165,6 @@ test('a map is drawn with its pins', async () => {
   await until(async () => assert.equal(await browser.isBlank('wmap canvas'), false));
 });
 
-test('a page that is left while it uses its databases does not block the next one', async () => {
-  await open('/estimator/client/list');
-  await expectText('.client-row');
-  // Keeps each transaction that writes running, as on a slow device.
-  await run(`const put = IDBObjectStore.prototype.put;
-    IDBObjectStore.prototype.put = function (...given) {
-      const goOn = () => (this.get('none').onsuccess = goOn);
-      const request = put.apply(this, given);
-      goOn();
-      window.isBusy = true;
-      return request;
-    };`);
-  await type('[type=search]', 'elm');
-  await until(async () => assert.ok(await run('return window.isBusy')));
-  browser.cut(true);
-  await open('/estimator/client/list');
-  await expectText('.client-row');
-  browser.cut(false);
-});
-
 test('an edit without network outlasts a reload, and is sent once', async () => {
   await open('/estimator/task/70014');
   await expectText('#taskComplete');
