@@ -35,7 +35,7 @@ test('a client is found among hundreds by words, a filter and scrolling, and sho
   await page.getByRole('combobox', { name: 'Client type' }).click();
   await page.getByRole('option', { name: 'Municipal' }).click();
   await choose(page, 'Apply');
-  await expect(page.locator('#clientListFilter')).toHaveText('1');
+  await expect(page.locator('#clientListFilter .count')).toHaveText('1');
   await expect(total).not.toHaveText('348');
   await expect(rows(page).first()).toHaveText(/^\s*M/);
   await page.locator('#clientListFilter').click();

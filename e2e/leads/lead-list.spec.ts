@@ -34,7 +34,7 @@ test('a lead is found by its words, by filters and by scrolling, and again after
   await choose(page, 'Clear');
   await choose(page, 'Apply');
   await expect(total).toHaveText('372');
-  await expect(page.locator('#leadListFilter')).toHaveText('');
+  await expect(page.locator('#leadListFilter .count')).toHaveCount(0);
 
   const box = page.locator('#leadList .scroll-box');
   const fiftieth = page.locator('[aria-posinset="50"]');
@@ -150,7 +150,7 @@ test('an estimator with his own leads only sees no others, and names are plain t
   await page.locator('#leadListFilter').click();
   await choose(page, 'Clear');
   await choose(page, 'Apply');
-  await expect(page.locator('#leadListFilter')).toHaveText('');
+  await expect(page.locator('#leadListFilter .count')).toHaveCount(0);
   await expect(rows(page).first()).toBeVisible();
   for (const initials of await rows(page).locator('.ava').allInnerTexts()) {
     expect(initials).toBe('ML');
