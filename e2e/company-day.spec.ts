@@ -101,8 +101,12 @@ async function payByCard(page: Page): Promise<void> {
   await choose(page, 'Payment method', 'Credit card');
   await choose(page, 'Payment account', 'Tree services');
   await page.getByRole('button', { name: 'Add credit card' }).click();
-  await page.frameLocator('#addCreditIframe').getByRole('button', { name: 'Save card' }).click();
-  await expect(page.locator('#addCreditIframe')).toHaveCount(0);
+  const save = page.frameLocator('#addCreditIframe').getByRole('button', { name: 'Save card' });
+  // the dialog grows with its page, and the first click may miss
+  await expect(async () => {
+    await save.click({ timeout: 1000 });
+    await expect(page.locator('#addCreditIframe')).toHaveCount(0);
+  }).toPass();
   await page.getByRole('dialog').getByRole('button', { name: 'Add payment' }).dblclick();
   await expect(page.locator('#invoiceStatus')).toHaveText('Paid');
 }

@@ -22,6 +22,7 @@ vi.waitUntil = (check, options = 15_000) => waitUntil(check, options);
 beforeAll(() => {
   localStorage.clear();
   document.body.className = '';
+  document.body.replaceChildren();
 });
 
 // what a test's app has begun to write is written before the next test empties the storage

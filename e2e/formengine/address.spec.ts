@@ -53,6 +53,8 @@ test('what was guessed of a typed address can be checked, and goes on without th
   await signIn(page, 'olivia.hart');
   await page.goto('/estimator/task/create');
   const save = page.locator('#formButton_submit');
+  // the next full hour may be taken
+  await page.getByLabel('Start time').fill('15:00');
   await page.route('**/place/details/**', (route) => route.abort());
   await line(page).pressSequentially('61 lark');
   await page.getByRole('option', { name: /^61 Larkspur Crescent/ }).tap();

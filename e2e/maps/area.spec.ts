@@ -1,5 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 import { expect, signIn, test } from '../fixtures.ts';
+import { goOffline } from '../media/strip.ts';
 import { click, coloursOn, fingerOn, type Offset } from './map-page.ts';
 
 // The processor draws the map here, so fewer pixels save much time.
@@ -74,10 +75,11 @@ test('a plot is measured, opened again, changed and cleared @wide', async ({ pag
 test('an open line is refused, and without network a closed one is still measured', async ({
   page,
   context,
+  appUrl,
 }) => {
   await addArea(page);
   const map = await openDialog(page);
-  await context.setOffline(true);
+  await goOffline(context, appUrl);
   await setCorners(map, [-50, -30], [50, -30]);
   await page.locator('#closeSetArea').click();
   await expect(page.getByText('Lines must be closed')).toBeVisible();

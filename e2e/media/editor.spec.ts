@@ -218,9 +218,10 @@ test('what was drawn is changed later on another screen, by keyboard alone', asy
   await edit(tile);
   await page.getByRole('application').focus();
   await press('Space', 'ArrowDown', 'Space', 'Delete', 'Escape');
-  await page.getByRole('button', { name: 'No', exact: true }).press('Enter');
+  await page.getByRole('button', { name: 'No', exact: true }).last().press('Enter');
   await stepBack(page);
-  await page.getByRole('button', { name: 'No', exact: true }).press('Enter');
+  // the question before may still be fading out
+  await page.getByRole('button', { name: 'No', exact: true }).last().press('Enter');
   const second = await saveEdit(page);
   const [before, [badge, ...others]] = [first.objects.objects[0], second.objects.objects];
   const ratio = second.width / first.width;

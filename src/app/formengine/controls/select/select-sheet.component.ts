@@ -119,7 +119,8 @@ export class SelectSheetComponent {
 
   protected readonly sheet = signal<HTMLElement | null>(null);
 
-  private askedAt = 0;
+  /** When more lines were last asked for, and how many there were. */
+  private asked = { length: 0, at: 0 };
   private typed = { text: '', at: 0 };
 
   constructor() {
@@ -164,8 +165,10 @@ export class SelectSheetComponent {
   protected scrolled(): void {
     const { scrollHeight, clientHeight, scrollTop } = this.list().nativeElement;
     if (!scrollTop || scrollHeight - clientHeight - scrollTop > NEAR_END) return;
-    if (Date.now() - this.askedAt < LOAD_MORE_PAUSE) return;
-    this.askedAt = Date.now();
+    const { length } = this.lines();
+    const isAsked = this.asked.length === length && Date.now() - this.asked.at < LOAD_MORE_PAUSE;
+    if (isAsked) return;
+    this.asked = { length, at: Date.now() };
     this.nearEnd.emit();
   }
 
