@@ -1,5 +1,6 @@
 import type { BrowserContext, Page, Route } from '@playwright/test';
 import type { Company } from '../company.ts';
+import { changeConfiguration } from '../configuration.ts';
 import { keptOnDevice } from '../device.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
@@ -11,13 +12,8 @@ const [IN_PROGRESS, NEXT, CERTIFIED] = [1, 2, 3];
 const LEADER = 'diego.ramos';
 
 /** The company asks for no forms. */
-const withoutForms = (context: BrowserContext, { port }: Company) =>
-  context.route('**/app/configurations*', async (route) => {
-    const { pathname } = new URL(route.request().url());
-    const response = await route.fetch({ url: `http://127.0.0.1:${port}${pathname}?app=plus` });
-    const json = { ...(await response.json()), formio_enabled: false };
-    await route.fulfill({ response, json });
-  });
+const withoutForms = (context: BrowserContext, company: Company) =>
+  changeConfiguration(context, company, { formio_enabled: false });
 
 const state = (page: Page) => page.locator('#jobStatus');
 

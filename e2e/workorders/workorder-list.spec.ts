@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { changeConfiguration } from '../configuration.ts';
 import { keptOnDevice } from '../device.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
@@ -7,6 +8,11 @@ const rows = (page: Page) => page.locator('#workorderList .wo');
 const row = (page: Page, text: string) => rows(page).filter({ hasText: text });
 const choose = (page: Page, name: string) =>
   page.getByRole('button', { name, exact: true }).click();
+
+// a work order of a closed period can't be deleted, and the seed's grow older than that on the first days of a month
+test.beforeEach(({ context, company }) =>
+  changeConfiguration(context, company, { lock_financial_period_date: '' }),
+);
 
 async function open(page: Page): Promise<void> {
   await signIn(page, 'olivia.hart');
