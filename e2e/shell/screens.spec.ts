@@ -5,8 +5,6 @@ import { expect, signIn } from '../fixtures.ts';
 import { barriers, errorsIn, open, read, settled, test } from './whole.ts';
 
 const EDITOR = '/estimator/estimate/create?type=estimate&';
-test.use({ actionTimeout: 20_000 });
-
 const NEW = `${EDITOR}client_id=10036&lead_id=20068`;
 const SAVED = `${EDITOR}client_id=10045&lead_id=20045&estimate_id=30044`;
 /** The address of each area, by its route file. */
@@ -34,6 +32,8 @@ function waysInto(area: keyof typeof ROOTS, ways: Ways): Way[] {
   expect(forgotten, 'have no record to show').toEqual([]);
   return paths.flatMap((path) => ways[path] ?? [ROOTS[area] + path]);
 }
+
+test.use({ actionTimeout: 20_000 });
 
 /** Opens one screen after the other, and expects each to be whole. */
 async function visit(page: Page, ways: Way[], errors: () => string[]): Promise<void> {

@@ -123,8 +123,8 @@ function where(parts: TaskFormParts): FormComponentSpec[] {
       hidden: () => variant() === 'busy',
       disabled: isClientGiven,
       fields: settings(
-        { onChange: parts.chooseClient },
-        { Placeholder: () => text('c.client'), createClient: () => true },
+        { createClient: true, onChange: parts.chooseClient },
+        { Placeholder: () => text('c.client') },
       ),
     },
     {
