@@ -4,12 +4,24 @@ import { fetchFlags } from '../../formengine/controls/country/flag';
 /** A browser shows a picture again without network as long as something on the page still holds it. */
 const pictures = new Map<string, HTMLImageElement>();
 
+/** The drawings that the style sheets of the page name. */
+const sheetPictures = (): string[] =>
+  [...document.styleSheets].flatMap(({ cssRules, href }) =>
+    [...cssRules].flatMap(({ cssText }) =>
+      Array.from(
+        cssText.matchAll(/url\("([^"]+\.svg)"\)/g),
+        ([, path]) => new URL(path, href ?? document.baseURI).href,
+      ),
+    ),
+  );
+
 /**
  * Fetches what screens load on first use, beside the routes and dialogs: without network it must be there, and a browser
  * never tries an import again that has failed.
  */
 export async function fetchLazyParts(): Promise<void> {
-  for (const path of ['assets/img/loading.svg', 'assets/img/logo.svg', ...cardPictures]) {
+  const icons = ['assets/img/loading.svg', 'assets/img/logo.svg'];
+  for (const path of [...icons, ...cardPictures, ...sheetPictures()]) {
     const picture = pictures.get(path) ?? new Image();
     if (!picture.naturalWidth) picture.src = path;
     pictures.set(path, picture);
