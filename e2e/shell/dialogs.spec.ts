@@ -153,6 +153,9 @@ test('a field worker finds every dialog whole, with nothing left to fetch for it
   expect([...known, ...LEFT_OUT].sort()).toEqual(Array.from(registry, ([, key]) => key).sort());
 
   await signIn(page, 'diego.ramos');
+  // refused with each try, of which some come later
+  const refusal = { status: false, message: 'Nobody lives there' };
+  await page.route('**/clients/nowhere', (route) => route.fulfill({ json: refusal }));
   const refused = [{ url: '/clients/nowhere', doc: {} }];
   await page.evaluate(
     (list) => localStorage.setItem('quorvin_post_requests', list),
