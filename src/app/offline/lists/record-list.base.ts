@@ -131,7 +131,10 @@ export abstract class RecordListService<
     if (!(await this.alert.confirm(this.translate.instant(question), { class: '_danger' })))
       return false;
     const sent = this.changes.send(path, { id }).finally(this.configuration.addSpinner());
-    if ((await sent) !== 'taken') return false;
+    const outcome = await sent;
+    // the server knows more of the record than the list, maybe that it is gone
+    if (outcome === 'failed') void this.list.refresh();
+    if (outcome !== 'taken') return false;
 
     const stays = ({ _id }: T) => !areIdsEqual(_id, id);
     if (!this.list.rows().every(stays)) {
