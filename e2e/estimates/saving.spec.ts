@@ -138,7 +138,8 @@ for (const [which, address] of [
     await expect(page.locator('#usWaiting')).toContainText('Not saved');
     await page.goto('/estimator/estimate/list'); // its rows are kept on the device
     await expect(page.getByText('20046-E')).toBeVisible();
-    await page.goto(address);
+    await page.locator('#usWaiting').click();
+    await page.getByRole('dialog').getByRole('button', { name: 'Edit' }).click();
     await expect(notes).toHaveValue('Too long');
     await notes.fill('Short');
     await save(page);

@@ -1,3 +1,4 @@
+import { isProjectSave, savePath } from '../offline-request';
 import type { Entry } from '../waiting-work';
 
 /** The first that fits a path gives the key of its text, and its icon. */
@@ -56,4 +57,19 @@ export function labelOf({ list, item, path, body }: Entry) {
       .replace(/<[^>]*>/g, ' ')
       .replace(/^(.{80}).+/su, '$1…'),
   };
+}
+
+/** Of the screen that shows what a refused form or estimate holds, to be corrected. */
+export function addressOf({ list, item, path, body }: Entry): string | undefined {
+  if (list === 'formSubmitted') return item.address;
+  if (!isProjectSave(path)) return undefined;
+  const type = (['workorder', 'invoice'] as const).find((type) => savePath(type) === path);
+  const { client_id, lead_id, tmp_lead_id, estimate_id } = body;
+  const query = new URLSearchParams({
+    type: type ?? 'estimate',
+    client_id: `${client_id}`,
+    lead_id: `${lead_id || tmp_lead_id}`,
+    ...(!!estimate_id && { estimate_id: `${estimate_id}` }),
+  });
+  return `/estimator/estimate/create?${query}`;
 }

@@ -1,6 +1,7 @@
 import {
   Component,
   computed,
+  DestroyRef,
   effect,
   inject,
   input,
@@ -17,7 +18,7 @@ import { ConfigService } from '../../signin/config.service';
 import { DateFormatPipe } from '../../signin/format/date-format.pipe';
 import { ReplayService } from '../replay/replay.service';
 import { Entry, madeAt } from '../waiting-work';
-import { labelOf } from './entry-label';
+import { addressOf, labelOf } from './entry-label';
 
 /** Milliseconds for which the button is busy: long enough to be seen, and free again for a try that hangs too. */
 const SHORTEST_TRY = 500;
@@ -52,6 +53,10 @@ export class WaitingWorkModalComponent {
   );
 
   constructor() {
+    // the dialog's buttons are where alerts usually come
+    this.alert.destroy();
+    this.replay.noteAt = 'topCenter';
+    inject(DestroyRef).onDestroy(() => (this.replay.noteAt = undefined));
     effect(() => this.rows().length || this.close()());
   }
 
@@ -66,10 +71,7 @@ export class WaitingWorkModalComponent {
     this.isTrying.set(false);
   }
 
-  /** Of the screen on which a refused form is corrected. */
-  protected addressOf({ list, item }: Entry): string | undefined {
-    return list === 'formSubmitted' ? item.address : undefined;
-  }
+  protected readonly addressOf = addressOf;
 
   protected async correct(address: string): Promise<void> {
     this.close()();
