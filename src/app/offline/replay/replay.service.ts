@@ -76,6 +76,8 @@ export class ReplayService {
   /** How many entries the server doesn't have yet, with those that are on their first try. */
   readonly unsent = computed(() => this.left().length + this.onFirstTry());
   readonly isSending = this.sending.asReadonly();
+  /** The place of the alert that something was refused, when it isn't the usual one. */
+  noteAt?: string;
   private readonly ids = signal<ServerIds>({});
   /** The names of all records that the waiting work speaks of, by the server's ids where these are known. */
   readonly records = computed(() => {
@@ -222,7 +224,8 @@ export class ReplayService {
     if (tally.isUnfinished) this.later();
     if (tally.refused) {
       const text = `${this.refused().length} ${this.translate.instant('a.itemsNotSavedTryAgain')}`;
-      if (this.refused().length) this.alert.error({ text, unique: 'sync' });
+      const position = this.noteAt;
+      if (this.refused().length) this.alert.error({ text, unique: 'sync', position });
     } else if (tally.sent && !this.left().length) {
       this.alert.success(this.translate.instant('a.allDelayedRequestsSaved'));
     }
