@@ -1,5 +1,5 @@
 import type { FormComponent } from '../../server/fieldwork/records.ts';
-import { expect, signIn, test } from '../fixtures.ts';
+import { signIn, test } from '../fixtures.ts';
 import { otherScreensLoaded, phoneClock, record } from './benchmark.ts';
 
 /** Of each kind that forms mostly have; every fifth field has a condition, and every fifth a calculated value. */
@@ -26,10 +26,18 @@ test('a stored form of 50 fields', async ({ page }) => {
   await signIn(page, 'diego.ramos');
   await page.goto('/forms');
   await otherScreensLoaded(page);
+  const row = page.getByText('Equipment handover');
+  await row.waitFor();
   const busy = await phoneClock(page);
   const start = await busy();
-  await page.getByText('Equipment handover').click();
-  await expect(page.getByLabel('Question 42')).toHaveValue('42');
+  // The page itself watches for the last value: a search for the field by the test would count as the form's own time.
+  await row.evaluate(async (row: HTMLElement) => {
+    const nextFrame = () => new Promise(requestAnimationFrame);
+    const field = () => document.querySelector<HTMLInputElement>('[name="data[field42]"]');
+    row.click();
+    while (field()?.value !== '42') await nextFrame();
+    await nextFrame(); // the one before has drawn it
+  });
   const end = await busy();
   record('A stored form of 50 fields, ready', end - start, { atMost: 1000, unit: 'ms' });
 });

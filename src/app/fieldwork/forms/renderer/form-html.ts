@@ -36,13 +36,16 @@ purifier.addHook('afterSanitizeAttributes', (element) => {
   element.setAttribute('rel', 'noopener noreferrer');
 });
 
+/** The choice of a list, of which a form can have hundreds. The purifier would make a document for each one. */
+const PLAIN_OPTION = /^<option\s+(selected="selected"\s+)?value="[^"]*"\s*>[^<]*<\/option>\s*$/;
+
 /**
  * The markup of a form before it goes into the page: the renderer's own and what the form's author has written. No
  * scripts, no handlers, and nothing that loads from another server, except players of videos.
  */
 export function cleanFormHtml(html: unknown): string {
   const text = String(html ?? '');
-  return text.includes('<') ? clean(text) : text; // most are plain words
+  return text.includes('<') && !PLAIN_OPTION.test(text) ? clean(text) : text; // most are plain words
 }
 
 /** What the form's author has written: without the names by which the renderer and the app's styles find elements. */
