@@ -165,6 +165,30 @@ test('a map is drawn with its pins', async () => {
   await until(async () => assert.equal(await browser.isBlank('wmap canvas'), false));
 });
 
+test('a page that is left while it writes a copy does not block the next one', async () => {
+  await open('/estimator/client/list');
+  await expectText('.client-row');
+  // Keeps the transaction running that writes the list's copy anew, as on a slow device.
+  await run(`const put = IDBObjectStore.prototype.put;
+    IDBObjectStore.prototype.put = function (value, key) {
+      const former = this.getKey(key);
+      const goOn = () => (this.getKey(key).onsuccess = goOn);
+      former.onsuccess = () => {
+        if (key !== 'quorvin_clientDocuments' || !former.result) return;
+        window.isBusy = true;
+        goOn();
+      };
+      return put.call(this, value, key);
+    };`);
+  await type('[type=search]', 'elm');
+  await until(async () => assert.ok(await run('return window.isBusy')));
+  await setOnline(false);
+  // WebKit freezes a page only when another address follows
+  await open('/estimator/client/list?next');
+  await expectText('.client-row');
+  await setOnline(true);
+});
+
 test('an edit without network outlasts a reload, and is sent once', async () => {
   await open('/estimator/task/70014');
   await expectText('#taskComplete');
