@@ -63,9 +63,10 @@ export async function openPdf(
   signal: AbortSignal,
 ): Promise<PDFDocumentProxy> {
   let closeDocument = () => Promise.resolve();
-  const starting = loadRenderer().then(({ getDocument, PDFWorker }) => {
+  const starting = loadRenderer().then(({ getDocument, PDFWorker, VerbosityLevel }) => {
     signal.throwIfAborted();
-    const worker = new PDFWorker();
+    // it would warn of what it can't finish when the user leaves
+    const worker = new PDFWorker({ verbosity: VerbosityLevel.ERRORS });
     worker.promise.catch(() => undefined); // the user may leave before it has started
     // the document needs its worker to give its fonts back
     signal.addEventListener('abort', () => void closeDocument().finally(() => worker.destroy()));
