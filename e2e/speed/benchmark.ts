@@ -18,13 +18,15 @@ export async function slowDown(page: Page, rate = PHONE): Promise<void> {
   await session.send('Emulation.setCPUThrottlingRate', { rate });
 }
 
-/** The app loads its other screens in idle time after a start, which costs frames. Ends when nothing more comes. */
+/**
+ * The app loads its other screens in idle time, three seconds after a start, which costs frames. Ends when nothing more comes.
+ */
 export async function otherScreensLoaded(page: Page): Promise<void> {
   await page.evaluate(async () => {
     const count = () => performance.getEntriesByType('resource').length;
     for (let before = -1; before !== count();) {
       before = count();
-      await new Promise((resolve) => setTimeout(resolve, 2000));
+      await new Promise((resolve) => setTimeout(resolve, 4000));
     }
   });
 }

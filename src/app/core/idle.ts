@@ -3,6 +3,24 @@ import { isNative } from './platform/platform';
 /** How long the first screen has the device to itself. */
 const HEAD_START = 3000;
 
+/** How long the user has left the device alone when it may do something else. */
+const PAUSE = 1000;
+
+let lastTouch = 0;
+for (const kind of ['keydown', 'pointerdown', 'touchmove', 'wheel']) {
+  addEventListener(kind, () => (lastTouch = Date.now()), { capture: true, passive: true });
+}
+
+/** Over when the user pauses. What keeps the device busy between two keys would hold up the second one. */
+export async function whenUserPauses(): Promise<void> {
+  // a clock that is set back must not make it wait for long
+  while (Math.abs(Date.now() - lastTouch) < PAUSE) {
+    await new Promise((resolve) => setTimeout(resolve, PAUSE));
+  }
+  // iOS has no idle callback
+  await new Promise((resolve) => (globalThis.requestIdleCallback ?? setTimeout)(resolve));
+}
+
 /** Over when the device has nothing better to do than to fetch what may be needed later. */
 export async function whenIdle(): Promise<void> {
   await new Promise((resolve) => setTimeout(resolve, HEAD_START));
@@ -10,6 +28,5 @@ export async function whenIdle(): Promise<void> {
   if (!isNative && !navigator.onLine) {
     await new Promise((resolve) => addEventListener('online', resolve, { once: true }));
   }
-  // iOS has no idle callback
-  await new Promise((resolve) => (globalThis.requestIdleCallback ?? setTimeout)(resolve));
+  await whenUserPauses();
 }

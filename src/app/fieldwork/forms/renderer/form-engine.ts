@@ -9,6 +9,7 @@ import flatpickr from 'flatpickr';
 import { Arabic } from 'flatpickr/dist/l10n/ar.js';
 import { French } from 'flatpickr/dist/l10n/fr.js';
 import { Spanish } from 'flatpickr/dist/l10n/es.js';
+import { whenUserPauses } from '../../../core/idle';
 import { cleanFormHtml } from './form-html';
 import { type ScriptSandbox, type Visible, VISIBLE } from './script-sandbox';
 
@@ -16,7 +17,7 @@ export interface FormSettings {
   definition: object;
   /** The first values. */
   data: Loose;
-  sandbox: ScriptSandbox;
+  sandbox: Pick<ScriptSandbox, 'run' | 'dispose'>;
   texts: Record<string, string>;
   language: string;
   /** Answers the form's requests, of which there are only those that read. */
@@ -31,6 +32,17 @@ export interface ShownForm {
   submitDone(isTaken: boolean): void;
   destroy(): void;
 }
+
+/** Kinds of fields that most forms have. */
+const WARMED_UP = [
+  'textfield',
+  'number',
+  'select',
+  'radio',
+  'selectboxes',
+  'datetime',
+  'signature',
+];
 
 /** The form on show. The renderer has one evaluator for all forms, so there is one at a time. */
 let current: FormSettings | undefined;
@@ -204,22 +216,26 @@ function prepare(): void {
   Utils.translateHTMLTemplate = (html) => html;
 }
 
-/** Draws a small form that nobody sees, so that the browser has compiled the renderer before the first real one. */
-export async function warmUp(sandbox: () => ScriptSandbox): Promise<void> {
-  if (current) return;
-  const types = ['textfield', 'number', 'select', 'radio', 'selectboxes', 'datetime', 'signature'];
+/**
+ * Draws small forms that nobody sees, so that the browser has compiled the renderer before the first real one. They come
+ * one by one, because all at once would keep a phone from answering its user for a second.
+ */
+export async function warmUp(): Promise<void> {
   const values = [{ label: '1', value: '1' }];
-  const components = types.map((type) => ({
-    ...{ type, key: type, label: type, input: true, values, data: { values } },
-    ...(type === 'select' && { widget: 'html5' }),
-  }));
   const nothing = () => undefined;
-  const form = showForm(document.createElement('div'), {
-    ...{ definition: { display: 'form', components }, data: {}, sandbox: sandbox() },
-    ...{ texts: {}, language: 'en', submitted: nothing, changed: nothing },
-    request: () => Promise.resolve(),
-  });
-  await form.ready.finally(() => form.destroy());
+  const sandbox = { run: () => null, dispose: nothing };
+  for (const type of WARMED_UP) {
+    await whenUserPauses();
+    if (current) return;
+    const field = { type, key: type, label: type, input: true, values, data: { values } };
+    const components = [{ ...field, ...(type === 'select' && { widget: 'html5' }) }];
+    const form = showForm(document.createElement('div'), {
+      ...{ definition: { display: 'form', components }, data: {}, sandbox },
+      ...{ texts: {}, language: 'en', submitted: nothing, changed: nothing },
+      request: () => Promise.resolve(),
+    });
+    await form.ready.finally(() => form.destroy());
+  }
 }
 
 /** Draws a form into an element. */

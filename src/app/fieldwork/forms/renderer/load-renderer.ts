@@ -21,8 +21,8 @@ export const loadRenderer = (): Promise<Renderer> =>
 /** For idle time, so that a first form opens without network too. */
 export async function preload(): Promise<void> {
   try {
-    const { engine, sandbox } = await loadRenderer();
-    await engine.warmUp(sandbox);
+    const { engine } = await loadRenderer();
+    await engine.warmUp();
   } catch {
     // without network: when the first form opens
   }
