@@ -53,8 +53,10 @@ purifier.addHook('afterSanitizeAttributes', (element) => {
  * wider than the place that shows them.
  */
 export function cleanHtml(html: unknown, kept: KeptHtml = {}): string {
+  const text = String(html ?? '');
+  if (!text.includes('<')) return text; // most are plain words
   const { elements = ELEMENTS, attributes = ATTRIBUTES } = kept;
-  return purifier.sanitize(String(html ?? ''), {
+  return purifier.sanitize(text, {
     ALLOWED_TAGS: elements.filter((name) => ELEMENTS.includes(name)),
     ALLOWED_ATTR: [...attributes],
     ADD_URI_SAFE_ATTR: attributes.filter((name) => !ADDRESSES.includes(name)),

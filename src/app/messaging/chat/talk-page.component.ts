@@ -12,7 +12,7 @@ import { rowsOf } from './talk-rows';
   imports: [ChatMessageComponent, DateFormatPipe, TranslatePipe],
   host: { class: 'chat-page' },
   template: `
-    @for (row of rows(); track row.message.id; let i = $index) {
+    @for (row of rows(); track row.message.id) {
       @if (row.newDay) {
         <p class="chat-day">
           @if (row.newDay === today()) {
@@ -23,13 +23,12 @@ import { rowsOf } from './talk-rows';
         </p>
       }
       <chat-message
-        [id]="'chatMsg' + (first() + i)"
         [class._own]="row.isOwn"
         [class._last]="row.isLast"
         [message]="row.message"
         (opened)="opened.emit(row.message)"
       >
-        <time class="num" [id]="'chatMsgTime' + (first() + i)">
+        <time class="num">
           <bdi>{{ row.message.sent | dateFormat: 'time' }}</bdi>
         </time>
       </chat-message>
@@ -38,8 +37,6 @@ import { rowsOf } from './talk-rows';
 })
 export class TalkPageComponent {
   readonly messages = input.required<ChatMessage[]>();
-  /** Place of its first message in the talk. */
-  readonly first = input.required<number>();
   readonly before = input<ChatMessage>();
   readonly after = input<ChatMessage>();
   /** "2026-03-18" */

@@ -128,6 +128,7 @@ export class TalkComponent {
       if (last === this.drawn.last) this.hold.restore();
       else this.hold.toEnd(this.drawn.isLive ? 'smooth' : 'instant');
       this.drawn = { last, isLive };
+      requestAnimationFrame(() => setTimeout(() => this.numberMessages()));
     });
   }
 
@@ -153,6 +154,15 @@ export class TalkComponent {
       void this.files.downloadFile(address, fileNameOf(address));
     } else {
       this.alert.error(this.translate.instant('a.alertDownloadInOffline'));
+    }
+  }
+
+  /** Older messages change the places of all others. In a long talk that takes time, so it waits until they are shown. */
+  private numberMessages(): void {
+    const messages = this.box().nativeElement.querySelectorAll('.msg');
+    for (const [place, message] of messages.entries()) {
+      message.id = `chatMsg${place}`;
+      message.lastElementChild!.id = `chatMsgTime${place}`;
     }
   }
 
