@@ -4,6 +4,7 @@ describe('isEmail', () => {
   it.each([
     ['Olivia.Hart+trees@Fern-Hollow.example.CA', true],
     ["o'neill@oak.example", true],
+    ['zoé@élagage-forêt.example', true],
     ['"olivia hart"@oak.example', true],
     ['olivia@[10.0.0.1]', true],
     ['olivia hart@oak.example', false],

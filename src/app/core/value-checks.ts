@@ -13,8 +13,8 @@ export const isNumeric = (text: string) => /^-?\d+$/.test(text);
 export const isArrayIsEmpty = (value: unknown) => Array.isArray(value) && !value.length;
 
 const localPart = /[^\s<>()[\]\\.,;:@"]+(?:\.[^\s<>()[\]\\.,;:@"]+)*|".+"/;
-const domain = /\[\d{1,3}(?:\.\d{1,3}){3}\]|(?:[a-z\d-]+\.)+[a-z]+/;
-const email = new RegExp(`^(?:${localPart.source})@(?:${domain.source})$`, 'i');
+const domain = /\[\d{1,3}(?:\.\d{1,3}){3}\]|(?:[\p{L}\p{M}\d-]+\.)+[\p{L}\p{M}]+/u;
+const email = new RegExp(`^(?:${localPart.source})@(?:${domain.source})$`, 'u');
 
 export const isEmail = (value: unknown) => email.test(String(value));
 
