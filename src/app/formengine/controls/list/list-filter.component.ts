@@ -9,11 +9,14 @@ import { FilterButtonComponent } from './filter-button.component';
   selector: 'list-filter',
   imports: [FilterButtonComponent, FilterKeysPipe],
   template: `
-    <filter-button
-      [buttonId]="name() + 'Filter'"
-      [count]="filters() | filterKeys"
-      (tapped)="open()"
-    />
+    <!-- not there before its inputs: the second tap of a double tap that has led to the screen might hit it -->
+    @if (filters(); as filters) {
+      <filter-button
+        [buttonId]="name() + 'Filter'"
+        [count]="filters | filterKeys"
+        (tapped)="open()"
+      />
+    }
   `,
 })
 export class ListFilterComponent {
