@@ -105,9 +105,9 @@ test('a worker clocks in, looks at last week, and clocks out without network @wi
   await expect(page.getByRole('timer')).toHaveText(/00:00:0[2-9]|00:00:[1-5]\d/);
 
   const monday = page.getByRole('button', { name: /^Mon / });
-  const thisMonday = (await monday.getAttribute('aria-label'))!;
+  const thisMonday = (await monday.textContent())!;
   await page.getByRole('button', { name: 'Previous week' }).click();
-  await expect(monday).not.toHaveAccessibleName(thisMonday);
+  await expect(monday).not.toHaveText(thisMonday);
   await monday.click();
   await expect(page.locator('#trackerLunchInfo')).toHaveText('0h 30min');
 

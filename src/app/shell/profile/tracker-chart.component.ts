@@ -18,21 +18,20 @@ import { TrackerService } from '../../fieldwork/tracker/tracker.service';
         class="hours-day"
         [class._active]="day.isToday || isSelected"
         [style.grid-column]="$index + 2"
-        [attr.aria-label]="day.name + ' ' + day.date + ', ' + day.workTime"
         [attr.aria-pressed]="isSelected"
         [attr.aria-current]="day.isToday ? 'date' : null"
         (click)="markAsSelected(day)"
       >
+        <span class="hours-name">
+          <span>{{ day.name }}</span>
+          <span class="num">{{ day.date }}</span>
+        </span>
         <span
           class="hours-bar"
           [class._short]="day.percentage < 15"
           [style.--part.%]="day.percentage"
         >
           <span class="num">{{ day.workTime }}</span>
-        </span>
-        <span class="hours-name">
-          <span>{{ day.name }}</span>
-          <span class="num">{{ day.date }}</span>
         </span>
       </button>
     }`,
