@@ -22,6 +22,7 @@ import { NetworkService } from '../../../core/network.service';
 import { isNative } from '../../../core/platform/platform';
 import { injectSteppedBack } from '../../../core/stepped-back';
 import { IconComponent } from '../../../core/ui/icon.component';
+import { LoadFailureComponent } from '../../../core/ui/load-failure.component';
 import { ItemDirective } from './item.directive';
 
 /** Pixels: what a row is taken for until one has been drawn. */
@@ -40,7 +41,7 @@ const heightOf = (row: HTMLElement, entry?: ResizeObserverEntry) =>
 /** A list of any length that draws the rows in view, and asks for more near its end. The caller loads them. */
 @Component({
   selector: 'wlist',
-  imports: [IconComponent, NgTemplateOutlet, TranslatePipe],
+  imports: [IconComponent, LoadFailureComponent, NgTemplateOutlet, TranslatePipe],
   templateUrl: './list.component.html',
 })
 export class ListComponent<T> {
