@@ -136,7 +136,7 @@ export class EstimateCreateComponent {
       const estimate = await this.estimates.getDraft(clientId, leadId, id);
       if (!isWanted()) return false;
       if (!estimate) {
-        this.alert.error(this.translate.instant('a.somethingWrong'));
+        this.tellFailure();
         this.ux.historyBack();
       } else if (estimate.leadId !== leadId || estimate._id !== id) this.correctAddress(estimate);
       if (estimate) this.begin(estimate);
@@ -147,10 +147,15 @@ export class EstimateCreateComponent {
       // it was made on this device, which no longer has it: the server does
       const isSent = this.config.online() && isTemporaryId(estimateId);
       if (isSent) this.alert.warning(this.translate.instant('a.chooseEstimateFromList'));
-      else this.alert.error(this.translate.instant('a.somethingWrong'));
+      else this.tellFailure();
       this.leave();
       return false;
     }
+  }
+
+  private tellFailure(): void {
+    const text = this.config.online() ? 'a.somethingWrong' : 'a.youOffline';
+    this.alert.error(this.translate.instant(text));
   }
 
   /** The server has the lead by now, under an id of its own; or the lead has an estimate already, and that has opened. */
