@@ -115,7 +115,10 @@ export class ProjectReader {
     id: number,
     changed: (project: Project) => Project,
   ): Promise<Project | undefined> {
-    const alone = (await this.readRecord(stage, id)) ?? (await this.copyWith(stage, id));
+    const ways = [() => this.readRecord(stage, id), () => this.copyWith(stage, id)];
+    // the project's copy has the files that a record lacks
+    const [first, second] = this.config.online() ? ways : ways.reverse();
+    const alone = (await first()) ?? (await second());
     if (!alone || !this.config.online()) return alone;
     const recordOf = (project?: Project) =>
       stage === 'invoice' ? project?.invoices.at(0) : project?.[stage];

@@ -125,6 +125,8 @@ it('without network shows the copy, or else what the device knows of the lead', 
   online.set(false);
   expect(await projects.load(20001)).toBe(true);
   expect(projects.invoices()).toHaveLength(2);
+  expect(await projects.loadRecord('lead', 20001)).toBe(true);
+  expect(projects.invoices()).toHaveLength(2);
   // for the editor of its estimate
   expect(await TestBed.inject(LeadService).fetch(20001)).toMatchObject({ client: { name: 'Ada' } });
 
