@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import type { AgendaEntry, FormServiceConfig } from '../../server/fieldwork/records.ts';
 import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
 import { expect, signIn } from '../fixtures.ts';
-import { barriers, errorsIn, open, read, settled, test } from './whole.ts';
+import { barriers, errorsIn, go, open, read, settled, test } from './whole.ts';
 
 const EDITOR = '/estimator/estimate/create?type=estimate&';
 const NEW = `${EDITOR}client_id=10036&lead_id=20068`;
@@ -51,6 +51,29 @@ async function visit(page: Page, ways: Way[], errors: () => string[]): Promise<v
   expect(found).toEqual({});
 }
 
+/** What the app and the browser write into the console when the company's server can't be reached. */
+const UNREACHED =
+  /^(Failed to load resource|Backend returned code 0|WebSocket|Error while loading a PDF)/;
+
+/** Opens the screens once more, in flight mode: each has a copy, or says that it can't load. */
+async function visitOffline(page: Page, ways: Way[], errors: () => string[]): Promise<void> {
+  await page.context().setOffline(true);
+  await expect(page.getByText('No internet connection').first()).toBeVisible();
+  const found: Record<string, string[]> = {};
+  for (const way of ways) {
+    if (typeof way !== 'string') continue;
+    await go(page, way);
+    await page.waitForTimeout(200);
+    await expect(page.locator('main .loading'), `${way} goes on loading`).toHaveCount(0);
+    await expect(page.locator('main'), `${way} is empty`).toHaveText(/\w/);
+    const isThere = addressOfPage(page) === way;
+    const faults = [...(isThere ? [] : [`is not ${way}`]), ...errors()];
+    const own = faults.filter((fault) => !UNREACHED.test(fault));
+    if (own.length) found[way] = own;
+  }
+  expect(found).toEqual({});
+}
+
 const addressOfPage = (page: Page) => {
   const { pathname, search } = new URL(page.url());
   return decodeURIComponent(pathname + search);
@@ -76,9 +99,8 @@ const estimator: Record<string, Way[]> = {
   'fill/:type/:client_id': [],
   'lead/create/:leadId': [],
   'workorder/select/:team_id/:date/:start_time': [`/estimator/workorder/select/1/${today}/08:00`],
-  'workorder/appointment': [
-    `/estimator/workorder/appointment?team_id=1&date=${today}&workorder_id=60013&start_time=15:00`,
-  ],
+  // from the schedule, which comes before
+  'workorder/appointment': [(page) => page.locator('.event-time').first().click()],
   'client/profile/:id': [1, 2, 3, 4].map((tab) => `/estimator/client/profile/10017?tab=${tab}`),
   'client/project': [
     ...['lead/20017', 'estimate/20017', 'workorder/20017'].map(project),
@@ -119,7 +141,9 @@ test('an estimator finds every screen whole, with nothing left to fetch for it',
   const errors = errorsIn(page);
   await signIn(page, 'olivia.hart');
   await leaveWithFiles(page);
-  await visit(page, waysInto('estimator', estimator), errors);
+  const ways = waysInto('estimator', estimator);
+  await visit(page, ways, errors);
+  await visitOffline(page, ways, errors);
 });
 
 test('a field worker finds every screen whole, with nothing left to fetch for it', async ({
@@ -143,15 +167,13 @@ test('a field worker finds every screen whole, with nothing left to fetch for it
   };
   const pdf = [`/pdf?url=http://fernhollow.localhost:3000/app/workorders/showpdf/${event_wo_id}`];
   await leaveWithFiles(page);
-  await visit(
-    page,
-    [
-      ...waysInto('fieldworker', fieldworker(jobs)),
-      ...waysInto('form', form),
-      ...waysInto('app', { 'chat/:user_id': ['/chat/1'], pdf }),
-    ],
-    errors,
-  );
+  const ways = [
+    ...waysInto('fieldworker', fieldworker(jobs)),
+    ...waysInto('form', form),
+    ...waysInto('app', { 'chat/:user_id': ['/chat/1'], pdf }),
+  ];
+  await visit(page, ways, errors);
+  await visitOffline(page, ways, errors);
 });
 
 test('a guest finds every screen whole', async ({ page }) => {

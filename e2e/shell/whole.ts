@@ -32,12 +32,16 @@ export const test = base.extend<Fixtures>({
   },
 });
 
-/** Goes to an address of the running app, and ends when the screen has all it asks for. */
-export async function open(page: Page, address: string): Promise<void> {
-  await page.evaluate((address) => {
+/** Goes to an address of the running app. */
+export const go = (page: Page, address: string) =>
+  page.evaluate((address) => {
     history.pushState({}, '', address);
     dispatchEvent(new PopStateEvent('popstate', { state: {} }));
   }, address);
+
+/** Ends when the screen has all it asks for. */
+export async function open(page: Page, address: string): Promise<void> {
+  await go(page, address);
   await settled(page);
 }
 
