@@ -1,5 +1,5 @@
 import { expect, signIn, test } from '../fixtures.ts';
-import { otherScreensLoaded, phoneClock, record } from './benchmark.ts';
+import { otherScreensLoaded, phoneClock, record, slowDown } from './benchmark.ts';
 
 const [CREWS, EVENTS] = [12, 10];
 /** Next month. */
@@ -20,18 +20,34 @@ test('a large day of the crew schedule', async ({ page, company }) => {
   const frame = () =>
     page.evaluate(() => new Promise((done) => requestAnimationFrame(() => setTimeout(done))));
 
-  const answered = { day: 0 };
-  await page.exposeFunction('noteAnswer', async () => (answered.day = await clock()));
-  await page.evaluate(() => {
-    const ask = window.fetch;
-    window.fetch = async (...request) => {
-      const answer = await ask(...request);
-      if (!answer.url.includes('/schedule/teams/get/')) return answer;
-      const body = await answer.arrayBuffer();
-      await (window as unknown as { noteAnswer(): Promise<void> }).noteAnswer();
-      return new Response(body, answer);
-    };
-  });
+  // from the answer to the frame that shows all events of the crews in sight
+  const times = await page.evaluateHandle(
+    ({ day, events }) => {
+      const times: number[] = [];
+      const isShown = () => {
+        const columns = [...document.querySelectorAll('crew-column')];
+        const inSight = columns.filter((one) => one.getBoundingClientRect().left < innerWidth);
+        const isFull = (one: Element) => one.querySelectorAll('.event').length === events;
+        return inSight.length > 0 && inSight.every(isFull);
+      };
+      const watch = async () => {
+        const start = performance.now();
+        do await new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
+        while (!isShown());
+        times.push(performance.now() - start);
+      };
+      const ask = window.fetch;
+      window.fetch = async (...request) => {
+        const answer = await ask(...request);
+        if (!answer.url.endsWith(`/schedule/teams/get/${day}`)) return answer;
+        const body = await answer.arrayBuffer();
+        void watch();
+        return new Response(body, answer);
+      };
+      return times;
+    },
+    { day: FULL, events: EVENTS },
+  );
   const choose = async (day: string) => {
     await page.locator('.sub .date-picker button').click();
     const [year, month, date] = day.split('-');
@@ -40,23 +56,16 @@ test('a large day of the crew schedule', async ({ page, company }) => {
     if (!(await cell.count())) await page.getByRole('button', { name: 'Next month' }).click();
     await cell.click();
   };
-  let stands = 0;
+  await slowDown(page);
   // the first rounds compile the code
   for (let round = 0; round < 3; round++) {
     await choose(EMPTY);
     await expect(page.locator('.event')).toHaveCount(0);
     await choose(FULL);
-    await page.evaluate(async (count) => {
-      const stands = () => document.querySelectorAll('.event').length === count;
-      await new Promise<void>((done) => {
-        const watch = new MutationObserver(() => stands() && done());
-        watch.observe(document.body, { childList: true, subtree: true });
-        if (stands()) done();
-      });
-    }, CREWS * EVENTS);
-    await frame();
-    stands = (await clock()) - answered.day;
+    await expect(page.locator('.event')).toHaveCount(CREWS * EVENTS);
   }
+  const stands = (await times.jsonValue())[2]!;
+  await slowDown(page, 1);
 
   const { x, y } = (await page.locator('.event').nth(2).boundingBox())!;
   const longest = { frame: 0 };

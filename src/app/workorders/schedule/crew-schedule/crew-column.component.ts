@@ -11,6 +11,7 @@ import {
 } from '@angular/core';
 import { Router } from '@angular/router';
 import { TranslatePipe } from '@ngx-translate/core';
+import { firstFrameShown } from '../../../core/first-frame';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { ConfigService } from '../../../signin/config.service';
 import { MoneyPipe } from '../../../signin/format/money.pipe';
@@ -52,10 +53,13 @@ export class CrewColumnComponent {
   readonly hours = input.required<Span>();
   /** A time of day as the company writes it. */
   readonly label = input.required<(clock: string) => string>();
+  /** Whether the first frame of the day shows it. */
+  readonly isInSight = input(true);
   /** The event that can be moved and pulled. */
   readonly selected = model<number>();
   readonly opened = output<Opened>();
 
+  private readonly isDayShown = firstFrameShown();
   private readonly pulled = signal<{ id: number; part: Part; steps: number } | undefined>(
     undefined,
   );
@@ -79,6 +83,7 @@ export class CrewColumnComponent {
   });
 
   protected readonly boxes = computed(() => {
+    if (!this.isInSight() && !this.isDayShown()) return [];
     const from = this.hours().start;
     const events = this.events();
     const placed = sideBySide(events);
@@ -109,8 +114,9 @@ export class CrewColumnComponent {
   });
 
   private readonly isClosed = computed(() => !!this.team().isClosed);
+  /** Nobody sees them, so they come last. */
   protected readonly slots = computed(() => {
-    if (this.isClosed()) return [];
+    if (this.isClosed() || !this.isDayShown()) return [];
     const from = this.hours().start;
     return fillFakeEvents(this.booked(), this.config.timeSteps(), this.schedule.date()).flatMap(
       (slot) => {

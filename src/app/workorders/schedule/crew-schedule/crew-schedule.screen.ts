@@ -33,6 +33,8 @@ import { CrewFiguresComponent } from './crew-figures.component';
 const SCHEDULE = '/estimator/schedule';
 const APPOINTMENT = '/estimator/workorder/appointment';
 const HOUR = 60;
+/** Pixels. The style sheet makes none narrower. */
+const COLUMN = 184;
 
 /** The office's plan of a day: a column for each crew. With `id` and `no` in the address, for that work order. */
 @Component({
@@ -74,6 +76,9 @@ export class CrewScheduleComponent {
   protected readonly selectedEvent = signal<number | undefined>(undefined);
   /** The days on which a crew is to be copied, by its id. */
   protected readonly selectedDates = signal<Record<number, string[]>>({});
+
+  /** At most so many at once: a day opens at its first crew. */
+  protected readonly columnsInSight = Math.ceil(innerWidth / COLUMN);
 
   protected readonly heads = computed(() =>
     this.teams().map((team) => {
