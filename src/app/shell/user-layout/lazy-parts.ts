@@ -4,6 +4,9 @@ import { fetchFlags } from '../../formengine/controls/country/flag';
 /** A browser shows a picture again without network as long as something on the page still holds it. */
 const pictures = new Map<string, HTMLImageElement>();
 
+/** The guest screens come back after a sign-out. */
+const drawings = ['loading', 'logo', 'logo-wide', 'heart'].map((name) => `assets/img/${name}.svg`);
+
 /** The drawings that the style sheets of the page name. */
 const sheetPictures = (): string[] =>
   [...document.styleSheets].flatMap(({ cssRules, href }) =>
@@ -20,8 +23,7 @@ const sheetPictures = (): string[] =>
  * never tries an import again that has failed.
  */
 export async function fetchLazyParts(): Promise<void> {
-  const icons = ['assets/img/loading.svg', 'assets/img/logo.svg'];
-  for (const path of [...icons, ...cardPictures, ...sheetPictures()]) {
+  for (const path of [...drawings, ...cardPictures, ...sheetPictures()]) {
     const picture = pictures.get(path) ?? new Image();
     if (!picture.naturalWidth) picture.src = path;
     pictures.set(path, picture);
