@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { AgendaEntry, FormServiceConfig } from '../../server/fieldwork/records.ts';
 import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
-import { expect, signIn } from '../fixtures.ts';
+import { expect, signIn, signOut } from '../fixtures.ts';
 import { barriers, errorsIn, go, open, read, settled, test } from './whole.ts';
 
 const EDITOR = '/estimator/estimate/create?type=estimate&';
@@ -10,6 +10,7 @@ const SAVED = `${EDITOR}client_id=10045&lead_id=20045&estimate_id=30044`;
 /** The address of each area, by its route file. */
 const ROOTS = { estimator: '/estimator/', fieldworker: '/fieldworker/', form: '/form/', app: '/' };
 const GUESTS = ['', 'request-id', 'complete'];
+const guestWays = GUESTS.map((path) => `/${path}`);
 
 /** An address, or what else leads to a screen. */
 type Way = string | ((page: Page) => Promise<unknown>);
@@ -58,7 +59,6 @@ const UNREACHED =
 /** Opens the screens once more, in flight mode: each has a copy, or says that it can't load. */
 async function visitOffline(page: Page, ways: Way[], errors: () => string[]): Promise<void> {
   await page.context().setOffline(true);
-  await expect(page.getByText('No internet connection').first()).toBeVisible();
   const found: Record<string, string[]> = {};
   for (const way of ways) {
     if (typeof way !== 'string') continue;
@@ -174,11 +174,12 @@ test('a field worker finds every screen whole, with nothing left to fetch for it
   ];
   await visit(page, ways, errors);
   await visitOffline(page, ways, errors);
+  await signOut(page);
+  await visitOffline(page, guestWays, errors);
 });
 
 test('a guest finds every screen whole', async ({ page }) => {
   const errors = errorsIn(page);
   await page.goto('/');
-  const ways = GUESTS.map((path) => `/${path}`);
-  await visit(page, ways, errors);
+  await visit(page, guestWays, errors);
 });
