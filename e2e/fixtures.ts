@@ -59,6 +59,9 @@ export const test = base.extend<{ company: Company }, WorkerFixtures>({
     // the app fetches more files in idle time than a page lists by default
     await context.addInitScript(() => performance.setResourceTimingBufferSize(2000));
     await use(context);
+    // a route that still fetches its answer when the test ends is no fault
+    for (const routed of [context, ...context.pages()])
+      await routed.unrouteAll({ behavior: 'ignoreErrors' });
   },
   company: [
     async ({ server }, use) => {

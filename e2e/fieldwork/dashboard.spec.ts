@@ -103,6 +103,7 @@ test('working times that cannot be right are refused, and stay as they were type
   expect(sent).toHaveLength(1);
 
   await block.getByRole('button', { name: 'Add time' }).click();
+  await expect(login).toHaveCount(2); // the last one is the new one
   await type('00:01', '00:03');
   await expect(page.getByText('This overlaps another entry')).toBeVisible();
   await expect(logout.last()).toHaveValue('00:03');
@@ -117,6 +118,7 @@ test('working times that cannot be right are refused, and stay as they were type
   await expect(own.getByText('Already paid')).toBeVisible();
   await expect(own.getByLabel('Clock in')).toHaveAttribute('readonly');
   await own.getByRole('button', { name: 'Add time' }).click();
+  await expect(own.getByLabel('Clock in')).toHaveCount(2);
   await own.getByLabel('Clock in').last().fill('00:01');
   await own.getByLabel('Clock out').last().fill('00:02');
   await own.getByRole('button', { name: 'Save' }).click();
