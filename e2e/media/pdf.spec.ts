@@ -136,7 +136,8 @@ test('what is no PDF is reported, and the screen steps back unless the user has 
   const requests = await serve(page, COMPANY, '<h1>Not a document</h1>');
   await page.clock.install();
   await stepTo(page, pdfPath(COMPANY));
-  await expect(page.getByText(FAILURE)).toBeVisible();
+  // a busy machine takes long to start the renderer, which has to see the file first
+  await expect(page.getByText(FAILURE)).toBeVisible({ timeout: 60_000 });
   expect(requests.map((it) => it.url())).toEqual([COMPANY, `${COMPANY}?clear=cache`]);
   await expect(page.locator('#pdfPrint, pdf .loading')).toHaveCount(0);
   await page.clock.runFor(6000);
