@@ -62,6 +62,7 @@ test('a client made in flight mode outlasts its tab, and a refusal is shown unti
   const sheet = tab.getByRole('dialog');
   await expect(sheet.getByRole('listitem')).toHaveText(/Priya Raman.*The office is closed/);
 
+  await tab.waitForLoadState('networkidle'); // the app may try more than once as it starts
   await context.unrouteAll();
   const made = tab.waitForResponse('**/clients/create');
   await sheet.getByRole('button', { name: 'Try again' }).click();
