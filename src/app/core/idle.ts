@@ -3,7 +3,7 @@ import { isNative } from './platform/platform';
 /** How long the first screen has the device to itself. */
 const HEAD_START = 3000;
 
-/** How long the user has left the device alone when it may do something else. */
+/** How long the user must have left the device alone before it does something else. */
 const PAUSE = 1000;
 
 let lastTouch = 0;

@@ -115,10 +115,10 @@ export class ProjectReader {
     id: number,
     changed: (project: Project) => Project,
   ): Promise<Project | undefined> {
-    const ways = [() => this.readRecord(stage, id), () => this.copyWith(stage, id)];
-    // the project's copy has the files that a record lacks
-    const [first, second] = this.config.online() ? ways : ways.reverse();
-    const alone = (await first()) ?? (await second());
+    const record = await this.readRecord(stage, id);
+    // without network, the project's copy has the files that a record lacks
+    const copy = record && this.config.online() ? undefined : await this.copyWith(stage, id);
+    const alone = copy ?? record;
     if (!alone || !this.config.online()) return alone;
     const recordOf = (project?: Project) =>
       stage === 'invoice' ? project?.invoices.at(0) : project?.[stage];

@@ -130,8 +130,7 @@ export abstract class RecordListService<
     this.alert.destroy();
     if (!(await this.alert.confirm(this.translate.instant(question), { class: '_danger' })))
       return false;
-    const sent = this.changes.send(path, { id }).finally(this.configuration.addSpinner());
-    const outcome = await sent;
+    const outcome = await this.changes.send(path, { id }).finally(this.configuration.addSpinner());
     // the server knows more of the record than the list, maybe that it is gone
     if (outcome === 'failed') void this.list.refresh();
     if (outcome !== 'taken') return false;

@@ -36,7 +36,10 @@ purifier.addHook('afterSanitizeAttributes', (element) => {
   element.setAttribute('rel', 'noopener noreferrer');
 });
 
-/** The choice of a list, of which a form can have hundreds. The purifier would make a document for each one. */
+/**
+ * A choice of a list with nothing but its value and its text, which can do no harm. A form can have hundreds of them, and
+ * the purifier would make a document for each one.
+ */
 const PLAIN_OPTION = /^<option\s+(selected="selected"\s+)?value="[^"]*"\s*>[^<]*<\/option>\s*$/;
 
 /**
