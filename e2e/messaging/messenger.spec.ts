@@ -71,6 +71,7 @@ test('finds by name and by message, and marks all as read', async ({ page }) => 
   );
   await page.getByRole('button', { name: 'Mark all as read' }).click();
   await expect(badge(page)).toHaveText('3');
+  await expect(page.locator('.qix-alert._error')).toBeVisible();
   await expect(page.locator('.messenger-row')).toHaveCount(1);
   await page.unroute('**/chat/getHistoryRoom');
   await page.getByRole('button', { name: 'Mark all as read' }).click();

@@ -20,7 +20,7 @@ import { UiService } from '../../core/ui/ui.service';
 import { ItemDirective } from '../../formengine/controls/list/item.directive';
 import { ListComponent } from '../../formengine/controls/list/list.component';
 import { fileIcon } from '../../media/file-icon';
-import { AskService } from '../../signin/ask.service';
+import { type Answer, AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import { DateFormatPipe } from '../../signin/format/date-format.pipe';
 import { UserService } from '../../signin/user.service';
@@ -147,16 +147,19 @@ export class MessengerComponent {
     await this.chat.getUnreadMessagesCount();
     const colleagues = this.users._susers();
     const senders = [...this.chat.unreadCounts().keys()].filter((id) => colleagues.has(id));
-    await Promise.all(senders.map((id) => this.markAsRead(id)));
+    const answers = await Promise.all(senders.map((id) => this.markAsRead(id)));
+    const refusal = answers.find(({ failure }) => failure && failure !== 'left');
+    if (refusal) this.server.tell(refusal);
     await this.chat.getUnreadMessagesCount();
     this.isMarking.set(false);
   }
 
   /** The server counts a talk as read once it has handed out its messages. */
-  private async markAsRead(to: number): Promise<void> {
+  private async markAsRead(to: number): Promise<Answer<unknown>> {
     const message_id = (await this.copies.read(to)).at(-1)?.id;
-    const { reply } = await this.server.post('/chat/getHistoryRoom', { to, message_id });
-    const { history } = (reply ?? {}) as { history?: ChatMessage[] };
+    const answer = await this.server.post('/chat/getHistoryRoom', { to, message_id });
+    const { history } = (answer.reply ?? {}) as { history?: ChatMessage[] };
     if (history?.length) void this.copies.add(to, history);
+    return answer;
   }
 }
