@@ -72,7 +72,7 @@ export class InputMaskDirective {
 
   /** For whoever puts back the text that `text` already holds. */
   show(text: string): void {
-    if (text !== this.shown) this.write(text);
+    if (text !== this.shown && !this.isBeingTyped(text)) this.write(text);
   }
 
   /** Whether a text would leave nothing of the mask open. */
@@ -135,6 +135,12 @@ export class InputMaskDirective {
     if (latinDigits(typed) === typed) return;
     this.box.setRangeText(latinDigits(typed), 0, typed.length);
     this.box.setSelectionRange(caret, caret);
+  }
+
+  /** An owner that keeps a number hands back 1.5 for "1.50", and the next digit would go to the wrong place. */
+  private isBeingTyped(text: string): boolean {
+    if (this.box.type !== 'number' || document.activeElement !== this.box) return false;
+    return !!text && !!this.shown && Number(text) === Number(this.shown);
   }
 
   private placeCaretAfter(head: string): void {

@@ -43,6 +43,16 @@ it('is empty for the very next key after its clear button', async () => {
   expect([boxes[0].value, reports]).toEqual(['', ['']]);
 });
 
+it('a number that comes back while it is typed keeps the zeros of its text', async () => {
+  const { boxes, give, type } = await show({ type: 'number', set: 1 });
+  boxes[0].focus();
+  await type('2.0');
+  await give({ set: 2 });
+  expect(boxes[0].value).toBe('2.0');
+  await give({ set: 3 });
+  expect(boxes[0].value).toBe('3');
+});
+
 it('shows what it is given, by `set` or by its form control, and reports none of it', async () => {
   const formControl = new FormControl('oak');
   const { boxes, reports, give, type } = await show({ formControl });
