@@ -22,6 +22,7 @@ test('an estimator starts on the sales figures, and has them without network too
 
 test('one text finds all that belongs to a client, and is there again on the way back', async ({
   page,
+  context,
 }) => {
   await signIn(page, 'olivia.hart');
   await page.locator('#usSearch').click();
@@ -61,4 +62,12 @@ test('one text finds all that belongs to a client, and is there again on the way
   await page.getByRole('button', { name: 'Marinescu' }).click();
   await expect(field).toHaveValue('Marinescu');
   await expect(results).toContainText('Sofia Marinescu');
+
+  // without network a search waits for it
+  await context.setOffline(true);
+  await expect(page.getByText('No internet connection')).toBeVisible();
+  await field.fill('Nyberg');
+  await expect(page.getByRole('button', { name: 'Try again' })).toBeVisible();
+  await context.setOffline(false);
+  await expect(results).toContainText('Astrid Nyberg');
 });

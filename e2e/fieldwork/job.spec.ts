@@ -62,6 +62,21 @@ test('the leader rides to a job; what the server refuses goes back', async ({
   await expect.poll(async () => (await todaysJobs(company))[NEXT].event_state).toBe(2);
   await page.reload();
   await expect(state(page)).toHaveText('In progress');
+
+  // who goes back before the summary has arrived sees the job finished once it has
+  const held = Promise.withResolvers<void>();
+  await context.route('**/jobs/stop_summary/*', async (route) => {
+    await held.promise;
+    await route.continue();
+  });
+  await page.locator('#jobFinishWork').click();
+  const sent = page.waitForRequest('**/jobs/stop_summary/*');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await sent;
+  await page.goBack();
+  await expect(state(page)).toHaveText('In progress');
+  held.resolve();
+  await expect(state(page)).toHaveText('Finished');
 });
 
 test('a job that was opened the evening before can be started in the morning', async ({

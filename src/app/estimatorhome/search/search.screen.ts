@@ -1,4 +1,13 @@
-import { Component, computed, DestroyRef, inject, signal, ViewEncapsulation } from '@angular/core';
+import {
+  Component,
+  computed,
+  DestroyRef,
+  effect,
+  inject,
+  signal,
+  untracked,
+  ViewEncapsulation,
+} from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { RouterLink } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
@@ -6,6 +15,7 @@ import type { SearchResult } from '../../../../server/estimatorhome/records';
 import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { ModalService } from '../../core/modal/modal.service';
+import { NetworkService } from '../../core/network.service';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
 import { ItemDirective } from '../../formengine/controls/list/item.directive';
@@ -100,6 +110,11 @@ export class GlobalSearchComponent {
     void this.restore();
     this.store.writtenElsewhere$.pipe(takeUntilDestroyed()).subscribe((key) => {
       if (key === HISTORY) void this.loadHistory();
+    });
+    // a search that had no network runs once it is there
+    const { isOnline } = inject(NetworkService);
+    effect(() => {
+      if (isOnline()) untracked(() => this.hasFailed() && void this.load(this.query()));
     });
     this.destroyRef.onDestroy(() => {
       this.core.afterWhile(this, () => undefined, 0);

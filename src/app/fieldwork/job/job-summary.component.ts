@@ -13,6 +13,7 @@ import { Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { ProjectDialogsService } from '../../clients/projects/project-dialogs.service';
 import { AlertService } from '../../core/alert/alert.service';
+import { CoreService } from '../../core/core.service';
 import { DateTz } from '../../core/dates';
 import { areIdsEqual } from '../../core/records';
 import { CleanHtmlPipe } from '../../core/ui/clean-html.pipe';
@@ -52,6 +53,7 @@ type Entry = SummaryValues & {
 export class JobSummaryComponent {
   private readonly alert = inject(AlertService);
   private readonly ask = inject(AskService);
+  private readonly core = inject(CoreService);
   private readonly destroyRef = inject(DestroyRef);
   private readonly dialogs = inject(ProjectDialogsService);
   private readonly events = inject(EventsService);
@@ -194,8 +196,10 @@ export class JobSummaryComponent {
     this.isSending.set(false);
     if (!isKept) return config.clearSubmition();
     this.workIsDone.set(true);
+    // who went back meanwhile sees the job as it was before
+    if (this.destroyRef.destroyed) return this.core.emit('sync', true);
     void this.findNextJob(id);
-    if (this.config.online() && !this.destroyRef.destroyed) this.reload.emit();
+    if (this.config.online()) this.reload.emit();
   }
 
   private async findNextJob(id: number): Promise<void> {
