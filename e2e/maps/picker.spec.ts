@@ -121,6 +121,7 @@ test('a slow lookup neither undoes a newer choice nor outlives the dialog', asyn
   await page.route(GEOCODING, (route) => held.promise.then(() => route.continue()));
   await map.click({ position: { x: 120, y: 320 } });
   await expect(wait).toBeVisible();
+  await expect(submit).toBeDisabled();
   await line.fill('61 lark');
   await page.getByRole('option', { name: /^61 Larkspur Crescent/ }).click();
   await expect(submit).toBeEnabled();

@@ -78,6 +78,7 @@ export class MapPickerModalComponent {
   /** What the search box holds. The user may have typed over the chosen address. */
   protected readonly line = linkedSignal({ source: this.chosen, computation: lineOf });
   protected readonly canSubmit = computed(() => {
+    if (this.search()) return false; // the old address would be set in place of the one being looked up
     const chosen = this.chosen();
     const isShown = [lineOf(chosen), chosen.fullAddress].includes(this.line());
     return isShown && !!placeOf(chosen) && !!chosen.fullAddress;
