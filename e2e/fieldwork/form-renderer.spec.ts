@@ -51,6 +51,10 @@ const hostile = [
       headers: [{ key: 'x-token', value: '{{ form.properties.authToken }}' }],
     },
   }),
+  field('choice', {
+    ...{ type: 'select', widget: 'html5' },
+    data: { values: [{ label: image('choice'), value: `1">${image('choice value')}` }] },
+  }),
   field('items', { type: 'select', dataSrc: 'custom', data: { custom: `values = [fetch('/')]` } }),
   field('editor', { type: 'textarea', editor: 'ckeditor' }),
   field('robot', { type: 'recaptcha' }),
