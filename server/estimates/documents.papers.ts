@@ -206,7 +206,7 @@ export function partsOf(store: Store, paper: Paper): { title: string; blocks: Bl
       ),
       ...paper.lines.flatMap((line) => lineBlocks(line, money)),
       ...(sums ? rows(...sumRows(sums, paper.taxLabel, money)) : []),
-      ...(paper.notes ? [plainText(paper.notes)] : []),
+      ...(paper.notes ? [withoutMarkers(paper.notes)] : []),
       ...(pictures.length ? [{ pictures }] : []),
     ],
   };
@@ -236,6 +236,10 @@ function termsOf(brand: Brand, clientType: number): { title: string; blocks: Blo
   });
 }
 
+/** Notes and descriptions mark *bold*, ~italic~ and _underlined_ words, which paper prints like the others. */
+const withoutMarkers = (text: string) =>
+  plainText(text).replace(/(?<!\w)([*~_])(\S|\S.*?\S)\1(?!\w)/g, '$2');
+
 /** A bundle shows its own lines only if it is set so. What the client doesn't take is left out. */
 function lineBlocks(line: Line, money: (amount: number) => string): Block[] {
   if (line.service_status === lineStatus.declined) return [];
@@ -244,7 +248,7 @@ function lineBlocks(line: Line, money: (amount: number) => string): Block[] {
   const block: Block = [
     count + name,
     money(line.items ? priceOf(line.items) : line.service_price),
-    plainText(line.service_description),
+    withoutMarkers(line.service_description),
   ];
   const contents = line.is_view_in_pdf ? (line.items ?? []) : [];
   return [block, ...contents.flatMap((one) => lineBlocks(one, money))];

@@ -52,7 +52,12 @@ test('an estimate and a draft can be read as PDF, with a token only', async () =
   const query = `client_id=${client.id}&lead_id=20068&brand_id=2&authorization=${authorization}`;
   const preview = `${server.url}app/estimates/get_preview_draft_estimate?${query}&clear=cache`;
   assert.equal(await wordsOf(preview), '404');
-  const line = { service_name: 'Shape the yew', service_price: 200, quantity: 2 };
+  const line = {
+    service_name: 'Shape the yew',
+    service_description: 'By *hand*, 2*3*4 ft',
+    service_price: 200,
+    quantity: 2,
+  };
   const chips = { service_name: 'Chips', service_price: 50, service_status: 0 };
   const unwanted = { service_name: 'Mulch', service_status: 1, is_bundle: true, items: [chips] };
   for (const estimates_service of [line, unwanted]) {
@@ -60,7 +65,10 @@ test('an estimate and a draft can be read as PDF, with a token only', async () =
   }
   await diego.data('/estimates/setEstimateDraftField', { ...own, estimate_tax_value: 5 });
   const draft = await wordsOf(preview);
-  assert.match(draft, /^Millrace Plant Health.*2 × Shape the yew.*Total\|\$ 210.00/);
+  assert.match(
+    draft,
+    /^Millrace Plant Health.*2 × Shape the yew.*By hand, 2\*3\*4 ft.*Total\|\$ 210.00/,
+  );
   assert.doesNotMatch(draft, /Mulch|Chips/);
 });
 
