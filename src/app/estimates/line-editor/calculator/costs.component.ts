@@ -50,7 +50,7 @@ import { FoldComponent } from './fold.component';
           </label>
           <label class="form-label">
             <span>{{ 'e.mh' | translate }}</span>
-            <input id="servMh" readonly [currencyMask]="plainFormat" [amount]="line.manHrs" />
+            <input id="servMh" disabled [currencyMask]="plainFormat" [amount]="line.manHrs" />
           </label>
           <div class="form-label">
             <span>{{ 'f.expenses' | translate }}</span>
