@@ -64,12 +64,14 @@ describe('AlertService', () => {
     expect(texts()).toEqual([]);
   });
 
-  it('lets a new alert take the place of the one with the same key', async () => {
+  it('lets a new alert take the place of the one with the same key, and a question that of the same one', async () => {
+    alert.question('Leave?');
+    alert.question('Leave?');
     alert.warning({ text: 'First', unique: 'network' });
     alert.warning({ text: 'Other' });
     alert.warning({ text: 'Second', unique: 'network' });
     await vi.advanceTimersByTimeAsync(50);
-    expect(texts()).toEqual(['Other', 'Second']);
+    expect(texts()).toEqual(['Leave?', 'Other', 'Second']);
   });
 
   it('answers a question at once and says that it closed once', async () => {

@@ -93,10 +93,14 @@ export class AlertService {
     this.brief(alert, 'error');
   }
 
-  /** The answer comes through the callback of the button that is pressed, if one is. */
+  /**
+   * The answer comes through the callback of the button that is pressed, if one is. The same question takes the place of
+   * the one before: a double tap asks once.
+   */
   question(alert: AlertOptions | string, timeout = 4000): void {
     const options = record(alert);
     options.timeout = timeout;
+    options.unique ||= options.text;
     this.brief(options, 'question');
   }
 
