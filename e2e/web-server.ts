@@ -20,6 +20,8 @@ export interface AppServer {
   url: string;
   /** Leaves every request without an answer. */
   isAway: boolean;
+  /** Lets the browser cache the scripts, whose names change with their content. */
+  isCached: boolean;
   close(): void;
 }
 
@@ -35,6 +37,9 @@ export async function serveApp(folder: string): Promise<AppServer> {
     const file = isFile ? asked : join(folder, 'index.html');
     const type = extname(file);
     response.setHeader('Content-Type', types[type] ?? 'application/octet-stream');
+    if (app.isCached && type === '.js') {
+      response.setHeader('Cache-Control', 'max-age=31536000, immutable');
+    }
     if (!packed.has(type)) return void response.end(readFileSync(file));
     if (!zipped.has(file)) zipped.set(file, gzipSync(readFileSync(file)));
     response.setHeader('Content-Encoding', 'gzip').end(zipped.get(file));
@@ -43,6 +48,7 @@ export async function serveApp(folder: string): Promise<AppServer> {
   const app: AppServer = {
     url: `http://localhost:${(server.address() as AddressInfo).port}`,
     isAway: false,
+    isCached: false,
     close() {
       server.close();
       server.closeAllConnections();

@@ -3,6 +3,7 @@ import { afterNextRender, Component, inject, Injector, Signal, Type } from '@ang
 import { toSignal } from '@angular/core/rxjs-interop';
 import { NavigationEnd, NavigationError, Router, RouterOutlet } from '@angular/router';
 import { DataStoreService } from '../core/data-store.service';
+import { firstScreenShown } from '../core/first-screen';
 import { HttpService } from '../core/http.service';
 import { whenIdle } from '../core/idle';
 import { LocalStorageService } from '../core/local-storage.service';
@@ -73,7 +74,8 @@ export class AppRootComponent {
     const appLife = inject(APP_LIFE);
     const platform = inject(PLATFORM);
 
-    inject(BuildInfoService).loadInfo();
+    const build = inject(BuildInfoService);
+    void firstScreenShown().then(() => build.loadInfo());
     restartAfterLongPause(appLife.onActive, this.storage);
     if (platform === 'ios') {
       const { onChange } = inject(KEYBOARD);

@@ -1,3 +1,5 @@
+import { endFirstScreen } from '../core/first-screen';
+
 /** What index.html shows until the first screen is there. */
 const loader = () => document.getElementById('initialPageLoader');
 
@@ -9,6 +11,7 @@ export async function endStart(): Promise<void> {
   }
   if (!loader()) console.error('Loader not found');
   loader()?.remove();
+  endFirstScreen();
 }
 
 /** Tells the user that the app couldn't start, with a button that tries again. */

@@ -6,6 +6,7 @@ import type { Configuration } from '../../../server/signin/company/records';
 import { CoreService } from '../core/core.service';
 import { DataStoreService } from '../core/data-store.service';
 import type { Coordinate } from '../core/directions.service';
+import { firstScreenShown } from '../core/first-screen';
 import { HttpService } from '../core/http.service';
 import { LocalStorageService } from '../core/local-storage.service';
 import { NetworkService } from '../core/network.service';
@@ -163,6 +164,8 @@ export class ConfigService extends ConfigurationLookups {
   private async load(): Promise<boolean> {
     await this.restored;
     if (!this.http.header('authorization')) await firstValueFrom(this.core.on('login'));
+    // what the last run left will do until then
+    if (this.done()) await firstScreenShown();
     void this.loadUsers();
     const configuration = await this.reader.get<Configuration>('/configurations?app=plus');
     if (!configuration) return false;

@@ -8,6 +8,7 @@ import type { Day } from '../../../../server/core/records';
 import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { DateTz } from '../../core/dates';
+import { firstScreenShown } from '../../core/first-screen';
 import { whenIdle } from '../../core/idle';
 import { FormServerService } from '../../offline/forms/form-server.service';
 import { roomFor } from '../../offline/lists/room';
@@ -212,6 +213,7 @@ export class FormsService {
   }
 
   private async fetch(): Promise<void> {
+    await firstScreenShown();
     const { reply } = await this.ask.get('/formio_config');
     const config = reply as FormServiceConfig | undefined;
     if (config?.projectUrl) this.server.use(config);

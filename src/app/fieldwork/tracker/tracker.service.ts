@@ -7,6 +7,7 @@ import type { TimerReply, TrackerData } from '../../../../server/fieldwork/recor
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
+import { firstScreenShown } from '../../core/first-screen';
 import { HttpService } from '../../core/http.service';
 import { PlatformService } from '../../core/platform.service';
 import { GpsService } from '../../maps/gps.service';
@@ -191,7 +192,7 @@ export class TrackerService {
     this.showToday();
     if (this.loading()) return;
     this.loading.set(true);
-    await Promise.all([this.restore(), this.refresh()]);
+    await Promise.all([this.restore(), firstScreenShown().then(() => this.refresh())]);
     this.loading.set(false);
   }
 

@@ -11,6 +11,7 @@ import {
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { filter, map } from 'rxjs';
 import { AlertService } from '../../core/alert/alert.service';
+import { firstScreenShown } from '../../core/first-screen';
 import { whenIdle } from '../../core/idle';
 import { ModalService } from '../../core/modal/modal.service';
 import { isNative } from '../../core/platform/platform';
@@ -99,7 +100,7 @@ export class UserLayoutComponent {
     inject(ChatDraftsService); // notes the addresses of attachments that the replay uploads
     inject(ReplayService); // sends what waits for the network
     inject(AppFormsService); // opens the forms that are owed when the app starts
-    void this.chat.getUnreadMessagesCount();
+    void firstScreenShown().then(() => this.chat.getUnreadMessagesCount());
     const companyData = injectAsync(
       async () => (await import('../company-data.service')).CompanyDataService,
     );

@@ -1,0 +1,17 @@
+/** Milliseconds after which nothing waits any longer for a first screen that doesn't come. */
+const LIMIT = 2000;
+
+let end: () => void = () => undefined;
+
+const shown = new Promise<void>((resolve) => {
+  // index.html has a loader until the first screen takes its place
+  if (!globalThis.document?.getElementById('initialPageLoader')) return resolve();
+  end = resolve;
+  setTimeout(resolve, LIMIT);
+});
+
+/** Over when the user sees the first screen. Requests that only refresh a stored copy wait for it: they would hold it up. */
+export const firstScreenShown = (): Promise<void> => shown;
+
+/** Tells that the next frame shows the first screen. */
+export const endFirstScreen = (): void => void requestAnimationFrame(() => setTimeout(end));
