@@ -88,6 +88,8 @@ describe('the sums of an estimate', () => {
       { tax: 11.7, totalDue: 101.7, companyProfit: 90 },
     ],
     [[line({ price: 50 })], { amount: 80 }, hst, { discount: 50, tax: 0, totalDue: 0 }],
+    // half a cent of tax goes up, as on the server, or the rows wouldn't add up
+    [[line({ price: 1250.5 })], {}, hst, { tax: 162.57, totalDue: 1413.07 }],
     [[], percent, hst, { discount: 0, tax: 0, totalDue: 0, companyProfit: 0 }],
   ])('%#', (items, discount, tax, result) => {
     const estimate = {

@@ -1,6 +1,7 @@
+import { cents } from '../../core/money';
 import type { ServiceModel } from '../../signin/models/service.model';
 import type { WorkingEstimate } from '../working-estimate.model';
-import { round, sum } from './line-price';
+import { sum } from './line-price';
 
 type Priced = Pick<WorkingEstimate, 'items' | 'discount' | 'tax' | 'calculation'>;
 
@@ -25,12 +26,12 @@ export function sumEstimate(estimate: Priced): void {
   const amount = Number(discount.amount) || 0;
   const asked = discount.isPercent ? (totalServices * amount) / 100 : amount;
   // lines may have gone since the discount was given
-  discount.total = Math.min(asked, totalServices);
-  const share = (part: number) => round((part * discount.total) / totalServices) || 0;
+  discount.total = cents(Math.min(asked, totalServices));
+  const share = (part: number) => cents((part * discount.total) / totalServices) || 0;
   const taxed = taxable - share(taxable);
 
   const value = Number(tax?.value) || 0;
-  const taxTotal = tax?.isInclude ? round((value * taxed) / (100 + value)) : (taxed / 100) * value;
+  const taxTotal = cents((taxed * value) / (tax?.isInclude ? 100 + value : 100));
   if (tax) tax.total = taxTotal;
 
   const companyCost =
