@@ -47,15 +47,17 @@ it('sends what is filled in, and bank fields only of a bank payment', () => {
   const dates = {
     dateFormat: () => 'MM/DD/YYYY',
     timeFormat: () => 'HH:mm',
-    timezone: () => 'UTC',
+    timezone: () => 'Pacific/Kiritimati',
   };
+  vi.setSystemTime('2026-03-05T12:00Z');
+  onTestFinished(() => void vi.useRealTimers());
   const fieldsOf = (values: Partial<PaymentEntry>) =>
     Object.fromEntries(paymentFields(entry(values), shares, dates));
-  const { projects, payment_date, ...fields } = fieldsOf({ ...bank, paymentMethod: 1, tips: 0 });
+  const { projects, ...fields } = fieldsOf({ ...bank, paymentMethod: 1, tips: 0 });
   expect(fields).toEqual({
     ...{ amount: '150', payment_account: '4', payment_method_int: '1', client_id: '10002' },
+    payment_date: '03/06/2026 02:00',
   });
-  expect(payment_date).toMatch(/^\d\d\/\d\d\/\d{4} \d\d:\d\d$/);
   expect(JSON.parse(projects)).toEqual([
     { estimate_id: 30002, invoice_id: 50002, amount: 100.1, type: 'invoice' },
     { estimate_id: 30010, amount: 49.9, type: 'estimate' },

@@ -1,4 +1,4 @@
-import { type DateSettings, formatDate } from '../../core/dates';
+import { type DateSettings, formatDate, parseDate } from '../../core/dates';
 import type { MediaFile } from '../../core/media-file';
 import { cents } from '../../core/money';
 import { PaymentMethod } from '../../signin/configuration.model';
@@ -117,7 +117,8 @@ export function paymentFields(
     amount: cents(entry.amount ?? 0),
     payment_account: entry.paymentAccountId,
     payment_method_int: entry.paymentMethod,
-    payment_date: formatDate(dates, new Date(), 'all'),
+    // it names no zone, so the server reads it by the company's clock
+    payment_date: formatDate(dates, parseDate(null, dates.timezone()), 'all'),
     payment_notes: entry.note.trim(),
     client_id: entry.clientId,
     aba_routing_number: bank?.routingNumber.trim(),
