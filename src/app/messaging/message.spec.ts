@@ -11,7 +11,7 @@ it.each([
     '<strong>a</strong> <em>b</em> <s>c</s> ** <u>d</u>',
   ],
   ['*a\nb *c&nbsp;d*', '*a\nb <strong>c d</strong>'],
-  ['5 * 3 * 2 *a*b *c *', '5 * 3 * 2 <strong>a</strong>b <strong>c </strong>'],
+  ['5 * 3 * 2 5*3*2 *a*b *c *', '5 * 3 * 2 5*3*2 <strong>a</strong>b <strong>c </strong>'],
   ['a &lt;b&gt;x&lt;/b&gt; &amp; \uE0000\uE001', 'a &lt;b&gt;x&lt;/b&gt; &amp; 0'],
   ['<p>a</p><p>b<br>c</p>', 'a\nb\nc'],
   ['see https://a.b/x_1_y*2*z.', `see ${link('https://a.b/x_1_y*2*z')}.`],

@@ -160,7 +160,9 @@ export function messageHtml(
   text = escapeText(text);
   if (type === 'text') {
     for (const [mark, element] of Object.entries(marks)) {
-      const [sign, content] = [`[${mark}]`, `[^${mark}\n]`];
+      // between digits it belongs to the numbers, as in "2*3*4 m"
+      const sign = `(?:(?<!\\d)[${mark}]|[${mark}](?!\\d))`;
+      const content = `[^${mark}\n]`;
       const pair = new RegExp(`${sign}(?! (?:${content}* )?${sign})(${content}+)${sign}`, 'g');
       text = text.replace(pair, `<${element}>$1</${element}>`);
     }

@@ -22,6 +22,7 @@ it.each([
   [0, ''],
   ['*a* ~b~ _c_ **', '<strong>a</strong> <i>b</i> <u>c</u> <strong></strong>'],
   ['*a* *b\r\nc*', '<strong>a</strong> *b<br>c*'],
+  ['2*3*4 m, 3~4 or 5~6, *2*3*', '2*3*4 m, 3~4 or 5~6, <strong>2*3</strong>'],
   ['<img src=x onerror=alert(1)> <0>', '&lt;img src=x onerror=alert(1)&gt; &lt;0&gt;'],
   ['javascript:alert(1)', 'javascript:alert(1)'],
   ['http://a.b/"onclick="x', `${link('http://a.b/')}"onclick="x`],

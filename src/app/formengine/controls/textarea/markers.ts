@@ -59,7 +59,9 @@ export function toMarkup(value: unknown): string {
     )
     .join('');
   for (const [marker, element] of Object.entries(elements)) {
-    const pair = new RegExp(`[${marker}](.*?)[${marker}]`, 'g');
+    // between digits it belongs to the numbers, as in "2*3*4 m" or "3~4"
+    const sign = `(?:(?<!\\d)[${marker}]|[${marker}](?!\\d))`;
+    const pair = new RegExp(`${sign}(.*?)${sign}`, 'g');
     markup = markup.replace(pair, `<${element}>$1</${element}>`);
   }
   return markup.replace(/\r\n?|\n/g, '<br>').replace(/<(\d+)>/g, (_, at) => links[at]);
