@@ -6,17 +6,12 @@ const PAUSE = JSON.stringify({ event: 'command', func: 'pauseVideo', args: '' })
 
 /** Of the embedded videos, starting one pauses the others. The returned function ends that. */
 export function playOneAtATime(host: HTMLElement): () => void {
-  const players = [...host.querySelectorAll('iframe')].filter(({ src }) => PLAYER.test(src));
-  const say = ({ contentWindow, src }: HTMLIFrameElement, message: string) =>
-    contentWindow?.postMessage(message, new URL(src).origin);
-
+  const players = [...host.querySelectorAll('iframe')]
+    .filter(({ src }) => PLAYER.test(src))
+    .map(listening);
   for (const player of players) {
     player.title ||= 'YouTube';
     player.addEventListener('load', () => say(player, LISTEN));
-    const address = new URL(player.src);
-    if (address.searchParams.get('enablejsapi') === '1') say(player, LISTEN);
-    address.searchParams.set('enablejsapi', '1');
-    if (player.src !== address.href) player.src = address.href;
   }
   const hear = ({ source, data }: MessageEvent) => {
     const player = players.find(({ contentWindow }) => contentWindow === source);
@@ -25,6 +20,23 @@ export function playOneAtATime(host: HTMLElement): () => void {
   };
   addEventListener('message', hear);
   return () => removeEventListener('message', hear);
+}
+
+const say = ({ contentWindow, src }: HTMLIFrameElement, message: string) =>
+  contentWindow?.postMessage(message, new URL(src).origin);
+
+/** A player that takes commands. It is a new one: another address in the same frame would be a step for "back". */
+function listening(player: HTMLIFrameElement): HTMLIFrameElement {
+  const address = new URL(player.src);
+  if (address.searchParams.get('enablejsapi') === '1') {
+    say(player, LISTEN); // it may have loaded
+    return player;
+  }
+  address.searchParams.set('enablejsapi', '1');
+  const fresh = player.cloneNode() as HTMLIFrameElement;
+  fresh.src = address.href;
+  player.replaceWith(fresh);
+  return fresh;
 }
 
 function stateOf(message: unknown): unknown {
