@@ -51,10 +51,13 @@ const isAddress = (address: string) => /^[^\s@,;<>]+@[^\s@,;<>]+\.[^\s@,;<>]+$/.
 export const plainText = (html: Html): string =>
   html
     .replace(/<(style|script|head)\b.*?<\/\1>/gis, '')
+    // an editor leaves its first line without an element
+    .replace(/(?<=[^\s>])<(p|div|ul|ol|table|h\d)\b[^>]*>/gi, '\n')
     .replace(/<br\b[^>]*>|<\/(p|div|li|tr|h\d)>/gi, '\n')
     .replace(/<[^>]*>/g, '')
     .replaceAll('&nbsp;', ' ')
     .replaceAll('&lt;', '<')
+    .replaceAll('&gt;', '>')
     .replaceAll('&quot;', '"')
     .replaceAll('&amp;', '&')
     .trim();
