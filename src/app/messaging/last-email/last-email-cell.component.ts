@@ -15,7 +15,7 @@ import { lastEmailOf } from '../email-states';
             {{ mark.name[0] }}
           </span>
         }
-        <time class="num">{{ email.date | dateFormat: 'date' }}</time>
+        <time class="num cut">{{ email.date | dateFormat: 'date' }}</time>
       </button>
     }
   `,
