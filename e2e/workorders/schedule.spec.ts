@@ -143,6 +143,7 @@ test('notes, man-hours, copies and the lock of a crew', async ({ page }) => {
     ['1,500', 'End', '', '1500'],
     ['1,25', 'Home', '3', '31.25'],
     ['1,25', 'ControlOrMeta+a', '3', '3'],
+    ['-4', 'End', '', '4'],
   ]) {
     await hours.clear();
     await page.keyboard.type(typed);

@@ -30,8 +30,14 @@ export class DecimalCommaDirective {
     if (/[,٫]/.test(typed)) {
       return this.insert(event, (/^\s*-/.test(typed) ? '-' : '') + (parseAmount(typed) ?? ''));
     }
-    const text = latinDigits(typed);
-    if (text !== typed) this.insert(event, text);
+    const text = this.isPositive() ? latinDigits(typed).replace('-', '') : latinDigits(typed);
+    if (!text) event.preventDefault();
+    else if (text !== typed) this.insert(event, text);
+  }
+
+  /** The browser lets a number below `min` stand in the box, as if it counted. */
+  private isPositive(): boolean {
+    return !!this.box.min && Number(this.box.min) >= 0;
   }
 
   /** Runs after the edit, because only then is it known where a digit went and what it replaced. */
