@@ -22,8 +22,8 @@ import { blankEstimate } from './opened-estimate';
 const [client, lead] = [{ _id: 5 }, { _id: 7, clientId: 5, tags: [], files: [] }] as never[];
 const company = { brandId: 1, tax: null, hasTax: () => true };
 
-/** The server's answer for the lead comes when `answer` is called. */
-function start() {
+/** The server's answer for the lead comes when `answer` is called. `copy`: the device's, of the lead's estimate. */
+function start(copy?: object, answerToEstimate?: object) {
   localStorage.clear();
   const calls: string[] = [];
   const bodies: { client_id?: number }[] = [];
@@ -44,10 +44,13 @@ function start() {
   TestBed.configureTestingModule({
     providers: [
       { provide: AlertService, useValue: {} },
-      { provide: AskService, useValue: { post } },
+      { provide: AskService, useValue: { post, get: async () => answerToEstimate } },
       { provide: ClientService, useValue: { fetch: async (_id: number) => ({ _id }) } },
       { provide: ConfigService, useValue: config },
-      { provide: EstimateCopies, useValue: { get: none } },
+      {
+        provide: EstimateCopies,
+        useValue: { get: async () => copy, ofLead: async () => copy, newerThanServer: none },
+      },
       {
         provide: EstimatePricing,
         useValue: { calculateEstimate: none, getTravelTime: none, priceLine: none },
@@ -94,3 +97,16 @@ it('opens a lead’s estimate for its own client, whomever the address names', a
   expect(estimate).toMatchObject({ clientId: 5, officeNotes: 'Gate' });
   expect(bodies.at(-1)).toMatchObject({ client_id: 5 });
 });
+
+it.each([
+  ['the server says nothing', 'silence', 'Old gate'],
+  ['the server says that it is gone', 'refused', 'Gate'],
+])(
+  'opens the device’s copy of a lead’s estimate unless it is gone: %s',
+  async (_, failure, notes) => {
+    const copy = { _id: 30, officeNotes: 'Old gate', items: [], files: [], tax: {} };
+    start(copy, { failure }).answer();
+    const estimate = await TestBed.inject(EstimateOpening).getDraft(5, 7);
+    expect(estimate?.officeNotes).toBe(notes);
+  },
+);

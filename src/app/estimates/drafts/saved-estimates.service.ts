@@ -25,8 +25,12 @@ export class SavedEstimates {
   async idFor(clientId: number, lead: LeadModel): Promise<number | undefined> {
     const leadId = lead._id || lead.tmp_lead_id!;
     const known = (await this.waiting(clientId, leadId))?._id ?? lead.estimate?._id;
-    if (known || this.config.online()) return known;
-    return (await this.copies.ofLead(lead._id))?._id;
+    if (known) return known;
+    const copy = (await this.copies.ofLead(lead._id))?._id;
+    if (!copy || !this.config.online() || isTemporaryId(copy)) return copy;
+    // The lead is the server's, and its estimate is gone; or the server hasn't answered, and the lead is an old copy.
+    const answer = await this.ask.get(`/estimates/fetch/${copy}`);
+    return answer.data || isUnanswered(answer) ? copy : undefined;
   }
 
   /** As the editor takes it. Fails when neither the server nor the device gives it. */
