@@ -139,13 +139,25 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
 
   /** `after`: how many requests had reached the server by then. */
   const edits: { after: number; edit: Edit; shown?: Shown }[] = [];
+  // for whoever has to find out why it failed
+  const keepRecord = async () => {
+    const device = await page.evaluate(() => ({ ...localStorage }));
+    const record = JSON.stringify({ seed, edits, passages: road.passages, device }, null, 1);
+    writeFileSync(test.info().outputPath('record.json'), record);
+  };
   const play = async (edit: Edit) => {
     if (edit.do === 'drawOn') {
       const upload = uploadsIn(road.passages).findLast(({ uuid }) => uuid === edit.file.uuid);
       edit.path = upload && JSON.parse(upload.reply).data[0].filepath;
     }
     const after = road.passages.length;
-    const shown = await page.evaluate((next) => chaos.play(next), edit);
+    const shown = await page
+      .evaluate((next) => chaos.play(next), edit)
+      .catch(async (error) => {
+        edits.push({ after, edit });
+        await keepRecord();
+        throw error;
+      });
     edits.push({ after, edit, shown });
     story.take(edit, shown);
   };
@@ -208,13 +220,6 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
     road.line = 'alive';
     road.isEditing = false;
   }
-
-  // for whoever has to find out why it failed
-  const keepRecord = async () => {
-    const device = await page.evaluate(() => ({ ...localStorage }));
-    const record = JSON.stringify({ seed, edits, passages: road.passages, device }, null, 1);
-    writeFileSync(test.info().outputPath('record.json'), record);
-  };
 
   // calm at last: the app has to finish by itself, and to say what no server will ever take
   road.dice = undefined;
