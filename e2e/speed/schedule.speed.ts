@@ -30,19 +30,18 @@ test('a large day of the crew schedule', async ({ page, company }) => {
         const isFull = (one: Element) => one.querySelectorAll('.event').length === events;
         return inSight.length > 0 && inSight.every(isFull);
       };
-      const watch = async () => {
-        const start = performance.now();
+      const watch = async (url: string) => {
         do await new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
         while (!isShown());
-        times.push(performance.now() - start);
+        const now = performance.now();
+        const reply = performance.getEntriesByName(url).at(-1) as PerformanceResourceTiming;
+        times.push(now - reply.responseEnd);
       };
       const ask = window.fetch;
       window.fetch = async (...request) => {
         const answer = await ask(...request);
-        if (!answer.url.endsWith(`/schedule/teams/get/${day}`)) return answer;
-        const body = await answer.arrayBuffer();
-        void watch();
-        return new Response(body, answer);
+        if (answer.url.endsWith(`/schedule/teams/get/${day}`)) void watch(answer.url);
+        return answer;
       };
       return times;
     },
