@@ -89,13 +89,6 @@ const elements: Record<string, string> = {
 
 // finished markup stands in the text as its number between these two, which no text needs
 const [OPEN, CLOSE] = ['\uE000', '\uE001'];
-// signs that are written as references are no marks; these stand for them until the marks are drawn
-const LITERALS: Record<string, string> = {
-  '&#42;': '\uE002',
-  '&#126;': '\uE003',
-  '&#95;': '\uE004',
-};
-const SIGNS: Record<string, string> = { '\uE002': '*', '\uE003': '~', '\uE004': '_' };
 const ADDRESS = new RegExp(`(https?://[^\\s<>"${OPEN}${CLOSE}]+)`, 'i');
 
 /** The address without the punctuation, and the closing marks, that follow it. */
@@ -147,8 +140,7 @@ export function messageHtml(
 
   // most messages are plain text, and a talk has thousands
   const isPlain = !/[<&]/.test(message ?? '');
-  const source = isPlain ? message! : message!.replace(/&#(42|126|95);/g, (sign) => LITERALS[sign]);
-  let text = isPlain ? source : read(new DOMParser().parseFromString(source, 'text/html').body);
+  let text = isPlain ? message! : read(new DOMParser().parseFromString(message!, 'text/html').body);
   text = text.trim().replaceAll('\u00A0', ' ');
   if (type !== 'file') {
     text = text.split(ADDRESS).reduce((done, part, index) => {
@@ -167,7 +159,5 @@ export function messageHtml(
       text = text.replace(pair, `<${element}>$1</${element}>`);
     }
   }
-  return text
-    .replace(/\uE000(\d+)\uE001/g, (_, index) => finished[index])
-    .replace(/[\uE002-\uE004]/g, (sign) => SIGNS[sign]);
+  return text.replace(/\uE000(\d+)\uE001/g, (_, index) => finished[index]);
 }

@@ -15,8 +15,7 @@ it.each([
 });
 
 it('arrives as it was written', () => {
-  const html =
-    '<strong>a <em>b</em></strong>\n<u>c</u> &lt;i&gt; &amp;nbsp; tree_1, tree_2 <s>2*3*4</s> a__b_';
+  const html = '<strong>a <em>b</em></strong>\n<u>c</u> &lt;i&gt; &amp;nbsp;';
   const message = toMessageText(html.replace('\n', '<br>'));
   expect(messageHtml({ message, type: 'text' }, { label: '', domain: '' })).toBe(html);
 });

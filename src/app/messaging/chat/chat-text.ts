@@ -31,9 +31,7 @@ export function toMessageText(html: string): string {
       for (const part of node.nodeValue!.replaceAll('\u00A0', ' ').split(/(\s+)/)) {
         if (part.trim()) {
           mark(marks);
-          text += part
-            .replace(/[&<>]/g, (sign) => SIGNS[sign])
-            .replace(TYPED_IN_WORD, (sign) => `&#${sign.charCodeAt(0)};`);
+          text += part.replace(/[&<>]/g, (sign) => SIGNS[sign]);
         } else blanks += part;
       }
     }
@@ -46,8 +44,6 @@ export function toMessageText(html: string): string {
 }
 
 const SIGNS: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;' };
-/** A sign between letters or digits is no mark, as in "tree_1 and tree_2" or "2*3*4". */
-const TYPED_IN_WORD = /(?<=[\p{L}\p{N}][*~_]*)[*~_](?=[*~_]*[\p{L}\p{N}])/gu;
 
 /** What is copied of a message: the text of its first link, or all that can be read. */
 export function toPlainText(message: string): string {

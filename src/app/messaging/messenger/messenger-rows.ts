@@ -34,14 +34,10 @@ export function messengerRows(
     .filter(
       ({ name, message, type, unreadCount }) =>
         (unreadCount || !isUnreadOnly) &&
-        hasAllWords([name, type === 'text' ? asTyped(message) : ''], search),
+        hasAllWords([name, type === 'text' ? message : ''], search),
     )
     .map((row, index) => ({ ...row, index }));
 }
-
-/** With the signs that travel as references, since they are no marks. */
-const asTyped = (message?: string) =>
-  message?.replace(/&#(\d+);/g, (_, code) => String.fromCharCode(code));
 
 /** The list with the latest message of one user. The server gives its text, or the address of its file. */
 export function withMessage(
