@@ -11,8 +11,12 @@ it("keeps an estimate that was made without network until the device has the ser
   const { answer } = startLists();
   const [made, id] = [Date.now(), estimate.estimate_id];
   const estimates = TestBed.inject(EstimateService);
-  await estimates.storeEstimates([{ _id: made, lead: { _id: lead.lead_id } } as EstimateModel]);
-  localStorage['quorvin_temporary_ids'] = JSON.stringify([{ name: `estimate_${made}`, id }]);
+  const madeLead = made - 1;
+  await estimates.storeEstimates([{ _id: made, lead: { _id: madeLead } } as EstimateModel]);
+  localStorage['quorvin_temporary_ids'] = JSON.stringify([
+    { name: `lead_${madeLead}`, id: lead.lead_id },
+    { name: `estimate_${made}`, id },
+  ]);
   const copy = async () => (await TestBed.inject(EstimateCopies).ofLead(lead.lead_id))?._id;
 
   TestBed.inject(CoreService).emit('sync', true);

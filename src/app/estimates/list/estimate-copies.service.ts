@@ -4,19 +4,29 @@ import { isProjectSave, pathOf } from '../../offline/offline-request';
 import { RecordCopies } from '../../offline/lists/record-copies.store';
 import { roomFor } from '../../offline/lists/room';
 import { RequestQueueService } from '../../offline/request-queue.service';
+import { idOf, kindOf } from '../../offline/temporary-ids';
+import { IDS_LIST } from '../../offline/waiting-lists';
+import { WaitingWorkService } from '../../offline/waiting-work.service';
 import type { EstimateModel } from '../../signin/models/estimate.model';
 
 /** The estimates that the device keeps: those that were listed or opened last, and all that were made without network. */
 @Service()
 export class EstimateCopies extends RecordCopies<EstimateModel> {
   private readonly queue = inject(RequestQueueService);
+  private readonly work = inject(WaitingWorkService);
 
   constructor() {
     super('estimate', roomFor(60));
   }
 
+  /** A copy that was made without network may still name its lead by the temporary id that the lead had then. */
   async ofLead(leadId: number): Promise<EstimateModel | undefined> {
-    return (await this.all()).find(({ lead }) => areIdsEqual(lead?._id, leadId));
+    const known = (await this.work.read(IDS_LIST).catch(() => [])).map(({ item }) => item);
+    const former = known.filter(({ name, id }) => kindOf(name) === 'lead' && id === leadId);
+    const ids = [leadId, ...former.map(({ name }) => idOf(name))];
+    return (await this.all()).find(({ lead }) =>
+      ids.some((id) => areIdsEqual(lead?._id || lead?.tmp_lead_id, id)),
+    );
   }
 
   /** The copy of an estimate that the server has, but not yet as it was saved last. */
