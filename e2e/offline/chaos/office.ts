@@ -42,6 +42,11 @@ export class Office {
       .data;
   }
 
+  /** Gives the whole reply. */
+  get<T>(path: string): Promise<T> {
+    return this.#reply(path, {});
+  }
+
   async #reply<T>(path: string, request: RequestInit): Promise<T> {
     const headers = { authorization: this.token };
     const answer = await fetch(`${this.#web}app${path}`, { ...request, headers });

@@ -2,11 +2,18 @@ import { inject, Service } from '@angular/core';
 import { CoreService } from '../core/core.service';
 import { Answer, AskService } from '../signin/ask.service';
 import { HeldCallsService } from './held-calls.service';
-import { isPayment } from './offline-request';
-import { refusalMessage } from './replay/outcome';
+import { MergeService } from './merge/merge.service';
+import { isPayment, Payload, snapshot } from './offline-request';
+import { refusalMessage, Refused, Unanswered } from './replay/outcome';
+import { payloadOf } from './temporary-ids';
 
 /** The server has it; it waits on the device; or the screen is to show no change: it was refused, or its user has left. */
 export type ChangeOutcome = 'taken' | 'waiting' | 'failed';
+
+/** `sent`: the body after the merge, for a change that colleagues' were merged with. */
+type OnTaken = (reply: unknown, sent?: Payload) => void;
+type Sent = Answer<unknown> & { sent?: Payload };
+type OnRefused = (reply: unknown) => boolean | void;
 
 /**
  * Small changes that count without network too, and whose screen waits to hear how they ended. When the server takes one
@@ -17,6 +24,7 @@ export class ChangesService {
   private readonly ask = inject(AskService);
   private readonly calls = inject(HeldCallsService);
   private readonly core = inject(CoreService);
+  private readonly merge = inject(MergeService);
 
   /**
    * Always ends. A change that gets no answer waits, like one that is made offline. The user has been told of a change
@@ -25,23 +33,70 @@ export class ChangesService {
   async send(
     path: string,
     body: unknown,
-    onTaken?: (reply: unknown) => void,
-    onRefused?: (reply: unknown) => boolean | void,
+    onTaken?: OnTaken,
+    onRefused?: OnRefused,
   ): Promise<ChangeOutcome> {
     const answer = isPayment(path)
       ? await this.ask.post(path, body)
       : await this.calls.tryOrHold({ url: path, doc: body }, (url, doc) => this.attempt(url, doc));
+    return this.end(answer, onTaken, onRefused);
+  }
+
+  /**
+   * As `send`, for a record that colleagues may change too (see `SharedRecord`). `seen` has the members of `body` as they
+   * were when the user began. What only one side has changed counts; where both have changed the same, the user is asked.
+   * Nothing is sent when the user has changed nothing: that is "taken" too.
+   */
+  async update(
+    path: string,
+    body: Payload | Payload[],
+    seen: Payload | Payload[],
+    onTaken?: OnTaken,
+    onRefused?: OnRefused,
+  ): Promise<ChangeOutcome> {
+    const [own, before] = [payloadOf(body), snapshot(payloadOf(seen))];
+    // without its code, which the network has kept from coming, the change is held whole
+    const change = await this.merge.changeIn({ path, body: own }, before).catch(() => own);
+    if (!change) return 'taken';
+    const isList = Array.isArray(body);
+    const answer = await this.calls.tryOrHold(
+      { url: path, doc: isList ? change.list : change },
+      (url, doc, versions) => this.merged(url, doc, versions),
+      { note: { seen: [before] } },
+    );
+    return this.end(answer, onTaken, onRefused);
+  }
+
+  private end(
+    answer: Sent | 'waiting' | 'failed',
+    onTaken?: OnTaken,
+    onRefused?: OnRefused,
+  ): ChangeOutcome {
     if (typeof answer === 'string') return answer;
 
-    const { failure, reply } = answer;
+    const { failure, reply, sent } = answer;
     if (!failure) {
-      onTaken?.(reply);
+      onTaken?.(reply, sent);
       this.core.emit('serverChanged');
       return 'taken';
     }
     const isTold = failure === 'left' || (failure === 'refused' && onRefused?.(reply));
     if (!isTold) this.ask.tell({ failure, message: refusalMessage(reply) });
     return 'failed';
+  }
+
+  private async merged(path: string, doc: unknown, seen: Payload[]): Promise<Sent | undefined> {
+    try {
+      const body = await this.merge.bodyForNow({ path, body: payloadOf(doc) }, seen);
+      // the user has given the change up, and needn't be told
+      if (!body) return { failure: 'left' };
+      const answer = await this.attempt(path, Array.isArray(doc) ? body.list : body);
+      return answer && { ...answer, sent: body };
+    } catch (failure) {
+      if (failure instanceof Refused) return { failure: 'refused', reply: failure.reply };
+      if (!(failure instanceof Unanswered)) console.error(failure);
+      return undefined;
+    }
   }
 
   private async attempt(path: string, body: unknown): Promise<Answer<unknown> | undefined> {

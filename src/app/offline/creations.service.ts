@@ -4,12 +4,13 @@ import { CoreService } from '../core/core.service';
 import { HttpService } from '../core/http.service';
 import { NetworkService } from '../core/network.service';
 import { deepEqual } from '../core/records';
-import { AskService, isUnanswered } from '../signin/ask.service';
+import { Answer, AskService, isUnanswered } from '../signin/ask.service';
 import { digest } from './digest';
 import { HeldCallsService } from './held-calls.service';
+import { MergeService } from './merge/merge.service';
 import { isProjectSave, Payload, snapshot } from './offline-request';
 import { currentOwner } from './own-records';
-import { MARK } from './replay/outcome';
+import { MARK, Refused, Unanswered } from './replay/outcome';
 import { ServerIdsService } from './replay/server-ids.service';
 import { RequestQueueService } from './request-queue.service';
 import { withoutLocalFiles } from './save-body';
@@ -22,6 +23,11 @@ export interface CreationOptions {
   isQueued?: boolean;
   /** Queues what has to wait, in place of `storeRequestOffline`. Gives whether it was queued. */
   queue?: () => Promise<unknown>;
+  /**
+   * Of a save that changes a record: its payload as the record was when the user began. It is merged with what colleagues
+   * have saved meanwhile (see `SharedRecord`).
+   */
+  seen?: Payload;
   /** Gets the body of a refusal. The user isn't told again when it returns true. */
   onRefused?: (reply: unknown) => boolean | void;
 }
@@ -46,6 +52,7 @@ export class CreationsService {
   private readonly work = inject(WaitingWorkService);
   private readonly queue = inject(RequestQueueService);
   private readonly calls = inject(HeldCallsService);
+  private readonly merge = inject(MergeService);
   private readonly serverIds = inject(ServerIdsService);
 
   /**
@@ -59,7 +66,7 @@ export class CreationsService {
   async create(
     path: string,
     payload: Payload,
-    { isQueued = true, queue, onRefused }: CreationOptions = {},
+    { isQueued = true, queue, seen, onRefused }: CreationOptions = {},
   ): Promise<ChainReply | 'waiting' | 'failed'> {
     const [body, owner] = [snapshot(payload), currentOwner(this.http)];
     const names = namesMadeBy({ url: `/app${path}`, obj: body });
@@ -71,12 +78,13 @@ export class CreationsService {
       !isProjectSave(path) && (await this.serverIds.isTriedOtherwise(owner, names, version));
     if (owner !== currentOwner(this.http)) return 'failed';
     if (call && !isChanged) {
-      const now = { ...call, owner, names, version, isQueued, onRefused };
+      const now = { ...call, owner, names, version, isQueued, seen, onRefused };
       const end = await this.tryNow(path, body, now);
       if (end) return end;
     }
     if (!isQueued) return 'waiting';
-    const isStored = await (queue?.() ?? this.queue.storeRequestOffline(path, 'post', body));
+    const isStored = await (queue?.() ??
+      this.queue.storeRequestOffline(path, 'post', body, undefined, seen));
     return isStored ? 'waiting' : 'failed';
   }
 
@@ -84,27 +92,30 @@ export class CreationsService {
   private async tryNow(
     path: string,
     payload: Payload,
-    { owner, names, version, isQueued, onRefused, ...now }: Try,
+    { owner, names, version, isQueued, seen, onRefused, ...now }: Try,
   ): Promise<ChainReply | 'waiting' | 'failed' | undefined> {
     const mark = this.core.UUID();
     // a full device can still send
-    const store = () => this.queue.storeForTry(path, payload, mark).catch(console.error);
+    const note = { mark, ...(seen && { seen: [snapshot(seen)] }) };
+    const store = () => this.queue.storeForTry(path, payload, note).catch(console.error);
     const end = isQueued ? await store() : undefined;
     try {
       // whatever ends this try, the server may have made the record: then only the replay can add what is changed later
       await this.serverIds.noteTry(owner, names, version);
       if (owner !== currentOwner(this.http)) return 'failed';
       // sent again by the replay, a save must not be carried out twice; a creation is known by its temporary id
-      const sent = isProjectSave(path) ? { ...(now.body as Payload), [MARK]: mark } : now.body;
-      const answer = await this.ask.post<ChainReply>(now.path, sent);
-      if (answer.failure === 'left') return 'failed';
+      const whole = isProjectSave(path) ? { ...(now.body as Payload), [MARK]: mark } : now.body;
+      const isIt = ({ note }: Noted<unknown>) => note.mark === mark;
+      const answer = await this.merged(now.path, whole, seen);
+      // it was given up at the question what counts, or its user has left
+      if (answer === 'given up') await this.work.remove('requests', isIt, owner);
+      if (answer === 'given up' || answer.failure === 'left') return 'failed';
       if (isUnanswered(answer)) {
         if (!end) return undefined;
         this.calls.tellWaiting();
         return 'waiting';
       }
       await this.serverIds.endTry(owner, names, version, { ...answer.data });
-      const isIt = ({ note }: Noted<unknown>) => note.mark === mark;
       // one that stays is sent again, and the server knows it
       await this.work.remove('requests', isIt, owner).catch(console.error);
       if (answer.data) {
@@ -116,6 +127,24 @@ export class CreationsService {
     } finally {
       await end?.();
       this.work.changed$.next(true); // the replay has left it alone, with all that waits behind it
+    }
+  }
+
+  /** Sends it, with what colleagues have made of the record since the user began. */
+  private async merged(
+    path: string,
+    body: unknown,
+    seen?: Payload,
+  ): Promise<Answer<ChainReply> | 'given up'> {
+    if (!seen) return this.ask.post(path, body);
+    try {
+      const merged = await this.merge.bodyForNow({ path, body: body as Payload }, [seen]);
+      return merged ? await this.ask.post(path, merged) : 'given up';
+    } catch (failure) {
+      if (failure instanceof Refused)
+        return { failure: 'refused', reply: failure.reply, message: failure.message };
+      if (!(failure instanceof Unanswered)) console.error(failure);
+      return { failure: 'silence' };
     }
   }
 }

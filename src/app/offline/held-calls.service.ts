@@ -7,17 +7,20 @@ import { HttpService } from '../core/http.service';
 import { NetworkService } from '../core/network.service';
 import { isRecord } from '../core/records';
 import { withHeldPost } from './held-changes';
-import { snapshot } from './offline-request';
+import { Payload, snapshot } from './offline-request';
 import { currentOwner } from './own-records';
 import { awaitedBy } from './replay/order';
 import { MARK } from './replay/outcome';
 import { notKeptText } from './stored-work';
-import { type Call, payloadOf, withServerIds } from './temporary-ids';
+import { type Call, payloadOf, seenWithServerIds, withServerIds } from './temporary-ids';
 import type { Draft, HeldCall, Items, Note, Noted, ServerIds } from './waiting-work';
 import { WaitingWorkService } from './waiting-work.service';
 
-/** Sends a call once. Gives the server's yes or no, and nothing when neither has come. */
-type Attempt<T> = (path: string, body: unknown) => Promise<T | undefined>;
+/**
+ * Sends a call once. Gives the server's yes or no, and nothing when neither has come. `seen`: what was noted of it, with
+ * the server's ids.
+ */
+type Attempt<T> = (path: string, body: unknown, seen: Payload[]) => Promise<T | undefined>;
 
 type TriedList = 'post_requests' | 'formSubmitted';
 
@@ -90,8 +93,9 @@ export class HeldCallsService {
       mayOvertake,
       attempt: (ids) => {
         const { path, body } = withServerIds(call, ids);
+        const seen = seenWithServerIds({ path: url, note: note ?? {} }, ids);
         // a bare list has no place for a mark
-        return attempt(path, isRecord(doc ?? {}) ? { ...body, [MARK]: mark } : doc);
+        return attempt(path, isRecord(doc ?? {}) ? { ...body, [MARK]: mark } : doc, seen);
       },
     });
   }

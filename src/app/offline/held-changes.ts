@@ -1,7 +1,7 @@
 import { coversChange } from './offline-request';
 import { SyncEndpoints } from './sync-endpoints';
 import { payloadOf } from './temporary-ids';
-import { Draft, HeldCall, Noted, revised } from './waiting-work';
+import { Draft, HeldCall, Noted, revised, seenSince } from './waiting-work';
 
 const { clients, contacts, lead } = SyncEndpoints;
 
@@ -17,8 +17,14 @@ export function withHeldPost(own: Noted<HeldCall>[], added: Draft<HeldCall>): Dr
   // one that has left the device stays: it may still arrive, and must not undo the later one then
   const isNeedless = ({ item, note }: Noted<HeldCall>) =>
     item.url === url && !note.isTried && isWhole(url) && coversChange(item.doc, doc);
-  return [...own.filter((held) => !isNeedless(held)), added];
+  return [...own.filter((held) => !isNeedless(held)), inPlaceOf(own.filter(isNeedless), added)];
 }
+
+/** The change remembers what the user saw before those that it makes needless. */
+const inPlaceOf = (former: Noted<HeldCall>[], added: Draft<HeldCall>): Draft<HeldCall> => ({
+  ...added,
+  note: former.reduce((note, held) => ({ ...note, ...seenSince(held, note) }), added.note),
+});
 
 /** The id of the contact that a call makes, changes or deletes. */
 function contactOf(call: HeldCall): string | undefined {
@@ -43,9 +49,10 @@ function withContactChange(own: Noted<HeldCall>[], added: Draft<HeldCall>): Draf
     return isUnknown ? others.filter((held) => held !== making) : [...others, added];
   }
   if (!making) {
-    const former = own.filter((held) => !stays(held)).map(({ item }) => payloadOf(item.doc));
-    const doc = Object.assign({}, ...former, payloadOf(added.item.doc));
-    return [...others, { ...added, item: { ...added.item, doc } }];
+    const former = own.filter((held) => !stays(held));
+    const docs = former.map(({ item }) => payloadOf(item.doc));
+    const doc = Object.assign({}, ...docs, payloadOf(added.item.doc));
+    return [...others, { ...inPlaceOf(former, added), item: { ...added.item, doc } }];
   }
   const doc = { ...payloadOf(making.item.doc), ...payloadOf(added.item.doc) };
   const changed = others.map((held) =>

@@ -192,8 +192,9 @@ export abstract class OfflineCrudService<T extends object = Record<string, unkno
     method: 'post',
     payload?: Payload,
     change?: Call,
+    seen?: Payload,
   ): Promise<boolean> {
-    return this.queue.storeRequestOffline(path, method, payload, change);
+    return this.queue.storeRequestOffline(path, method, payload, change, seen);
   }
 
   getStoredUnitById(id: number | string): Promise<OfflineRequest | undefined> {

@@ -6,7 +6,7 @@ import {
   provideHttpClient,
   withInterceptors,
 } from '@angular/common/http';
-import { signal } from '@angular/core';
+import { Provider, signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { TranslateService } from '@ngx-translate/core';
 import { BehaviorSubject, from, Observable, of, switchMap, throwError } from 'rxjs';
@@ -92,7 +92,7 @@ export class Device {
   private readonly isOnline = signal(true);
   private readonly isOnline$ = new BehaviorSubject(true);
 
-  constructor() {
+  constructor(private readonly providers: Provider[] = []) {
     localStorage.clear();
     this.start();
     this.signIn('ann');
@@ -118,6 +118,7 @@ export class Device {
     const [isOnline$, nothing] = [this.isOnline$, () => undefined];
     TestBed.resetTestingModule().configureTestingModule({
       providers: [
+        ...this.providers,
         provideHttpClient(withInterceptors([timeLimitInterceptor])),
         { provide: PROBE, useValue: () => of(true) },
         playedUploads,

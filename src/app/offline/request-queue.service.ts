@@ -28,7 +28,7 @@ import { changeBetween } from './replay/later-changes';
 import { isChange, isFollowed } from './replay/order';
 import { notKeptText } from './stored-work';
 import { Call, namesIn, namesMadeBy } from './temporary-ids';
-import { Draft, Note, Noted, revised } from './waiting-work';
+import { Draft, Note, Noted, revised, seenSince } from './waiting-work';
 import { WaitingWorkService } from './waiting-work.service';
 
 interface AddOptions {
@@ -61,18 +61,23 @@ export class RequestQueueService {
    * Puts a request in front of the others, and tells the user that it waits. An older one for the same record goes.
    * False when it wasn't queued. `change` is what the user has now changed in a creation, for the case that other changes
    * of its record wait already: these may have changed the same. Without it, that is what the older version said otherwise.
+   * `seen`: the payload of a change as the record was when the user began, so that it is merged (see `SharedRecord`).
    */
   async storeRequestOffline(
     path: string,
     method: 'post',
     payload?: Payload,
     change?: Call,
+    seen?: Payload,
   ): Promise<boolean> {
     if (/draft/i.test(path) || isSecret(path) || isPayment(path)) return false;
     try {
       // that change alone is enough, whatever becomes of the new version
       const isKept = !!change && (await this.keepLast(change));
-      await this.add(path, method, snapshot(payload), { hasChange: !!change }).catch((error) => {
+      await this.add(path, method, snapshot(payload), {
+        hasChange: !!change,
+        note: seen && { seen: [snapshot(seen)] },
+      }).catch((error) => {
         if (!isKept) throw error;
         console.error(error);
       });
@@ -87,14 +92,18 @@ export class RequestQueueService {
   }
 
   /**
-   * Stores a creation for its first try, under this mark: so it outlasts a sign-out and the end of the app. The replay
+   * Stores a creation for its first try, under the note's mark: so it outlasts a sign-out and the end of the app. The replay
    * leaves it alone until the returned function is called. Fails when the device can't keep it.
    */
-  async storeForTry(path: string, payload: Payload, mark: string): Promise<() => Promise<unknown>> {
+  async storeForTry(
+    path: string,
+    payload: Payload,
+    note: Pick<Note, 'mark' | 'seen'>,
+  ): Promise<() => Promise<unknown>> {
     let end: (() => Promise<unknown>) | undefined;
-    const begin = async () => (end ??= await this.work.firstTries.begin(mark));
+    const begin = async () => (end ??= await this.work.firstTries.begin(note.mark));
     try {
-      await this.add(path, 'post', payload, { note: { mark, isTried: true }, begin });
+      await this.add(path, 'post', payload, { note: { ...note, isTried: true }, begin });
       return end!;
     } catch (error) {
       await end?.();
@@ -209,7 +218,7 @@ export class RequestQueueService {
       const kept = own.filter((queued) => queued !== older);
       // what was done with a record after its making stays behind it
       const draft = older && isChainable(path) ? revised(older, request) : { item: request };
-      draft.note = { ...draft.note, ...note };
+      draft.note = { ...draft.note, ...note, ...(older && seenSince(older, note)) };
       return [draft, ...kept.map((queued) => linked(queued, request.nextToSync))];
     });
 

@@ -59,7 +59,7 @@ export class SyncService extends OfflineCrudService {
 
   /**
    * Queues the save of an estimate, work order or invoice in the place of an earlier one, behind its client when he is
-   * new too. Nothing when it wasn't queued.
+   * new too. Nothing when it wasn't queued. `seen`: the payload as the estimate was when the user opened it.
    */
   async processEstimateDraftSAveToSync(
     payload: Payload,
@@ -67,6 +67,7 @@ export class SyncService extends OfflineCrudService {
     type: SaveType,
     path = savePath(type),
     leadId = estimate.lead?.tmp_lead_id,
+    seen?: Payload,
   ): Promise<{ backupImagesKey?: string; tmpEstId: number } | undefined> {
     const id = Number(estimate._id);
     const isNew = isTemporaryId(id);
@@ -84,7 +85,8 @@ export class SyncService extends OfflineCrudService {
       isNew || backupImagesKey
         ? { type, backupImagesKey, prevId: client?.id, clearOptions: { holds: isNew ? holds : [] } }
         : null;
-    if (!(await this.storeRequestOffline(path, 'post', body))) return undefined;
+    const isStored = await this.storeRequestOffline(path, 'post', body, undefined, seen);
+    if (!isStored) return undefined;
 
     if (isNew) await this.keepStep(id, await this.findSave(body.client_id, leadOf(body)));
     this.backupKeysDelayedToNext.clear();

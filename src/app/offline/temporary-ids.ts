@@ -2,7 +2,7 @@ import { isRecord } from '../core/records';
 import { isProjectSave, OfflineRequest, pathOf, Payload } from './offline-request';
 import { listIn } from './save-body';
 import { SyncEndpoints } from './sync-endpoints';
-import type { Entry, ServerIds } from './waiting-work';
+import type { Entry, Note, ServerIds } from './waiting-work';
 
 // A record is named by its kind and its id, "lead_20001". A temporary id is the time of the record's making, so a
 // client and his first lead may have the same: only the names differ.
@@ -122,6 +122,12 @@ export function withServerIds(call: Call, ids: ServerIds): Call {
   const own = call.path === SyncEndpoints.clients.create && `client_${call.body.client_id}`;
   return mapIds(call, (name) => (name === own ? undefined : ids[name]));
 }
+
+/** What the user had seen of the record that a waiting call changes, as the server names things. */
+export const seenWithServerIds = (
+  { path, note }: Pick<Entry, 'path'> & { note: Pick<Note, 'seen'> },
+  ids: ServerIds,
+): Payload[] => (note.seen ?? []).map((body) => withServerIds({ path, body }, ids).body);
 
 /** Of the contacts in a client's creation, row by row. */
 export const contactNames = ({ contacts }: Payload): string[] =>

@@ -1,4 +1,5 @@
 import type { QueuedFormSubmission } from './forms/form-submission';
+import { isRecord } from '../core/records';
 import type { OfflineRequest, Payload } from './offline-request';
 import type { UploadRequest } from './sync-endpoints';
 import type { WORK_LISTS } from './waiting-lists';
@@ -85,6 +86,13 @@ export interface Note {
   mark: string;
   /** Why it wasn't taken, in the server's words; "" when the server has said nothing. */
   refusal?: string;
+  /** The refusal is the device's own: a colleague has changed the same, and the user has to say what counts. */
+  isClash?: boolean;
+  /**
+   * Of a change that is merged: the members of its body as the user has seen them, and as earlier versions have left
+   * the device without an answer.
+   */
+  seen?: Payload[];
   /** It has failed without any answer, although the server was there. */
   unanswered?: boolean;
   /** Of a post or a file: it was stored for its first try, so the server may have it. */
@@ -126,7 +134,29 @@ export interface Draft<T> {
 
 /** Another version of an entry, at the same place. Whether the server takes this one is still open. */
 export function revised<T>({ note }: Noted<T>, item: T): Draft<T> {
-  return { item, note: { ...note, mark: undefined, refusal: undefined, unanswered: undefined } };
+  const isNew = { mark: undefined, refusal: undefined, isClash: undefined, unanswered: undefined };
+  return { item, note: { ...note, ...isNew } };
+}
+
+/** How many versions of a record a change remembers: each is as large as the change. */
+const VERSIONS = 4;
+
+/**
+ * What is noted of a change that takes the place of one that waits: what the user saw before that one, and what the
+ * server may have of it.
+ */
+export function seenSince(
+  { item, note }: Noted<OfflineRequest | HeldCall>,
+  next: Pick<Note, 'seen'> = {},
+): Pick<Note, 'seen'> {
+  if (!note.seen || !next.seen) return {};
+  const body = 'url' in item && 'obj' in item ? item.obj : (item as HeldCall).doc;
+  const sent = note.isTried && isRecord(body) ? [body] : [];
+  const latest = next.seen.at(-1)!;
+  const [first, ...others] = [...note.seen, ...sent, ...next.seen];
+  return {
+    seen: [first, ...others.slice(1 - VERSIONS)].map((version) => ({ ...latest, ...version })),
+  };
 }
 
 /** An entry of any list, with the call that it stands for. */

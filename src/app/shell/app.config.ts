@@ -11,9 +11,11 @@ import { MODAL_CONFIG } from '../core/modal/modal-config';
 import { timeLimitInterceptor } from '../core/time-limit.interceptor';
 import { authRefreshInterceptor } from '../signin/auth-refresh.interceptor';
 import { appInitializer } from './app.initializer';
+import { SHARED_RECORDS } from '../offline/merge/shared-record';
 import { dialogRegistry } from './dialog-registry';
 import { appRoutes } from './routes/app.routes';
 import { IdlePreloadingService } from './routes/idle-preloading.service';
+import { sharedRecords } from './shared-records';
 
 export const appConfig: ApplicationConfig = {
   providers: [
@@ -30,6 +32,7 @@ export const appConfig: ApplicationConfig = {
     provideTranslateService({ fallbackLang: 'en' }),
     provideHttpClient(withInterceptors([authRefreshInterceptor, timeLimitInterceptor])),
     { provide: MODAL_CONFIG, useValue: { modals: dialogRegistry } },
+    { provide: SHARED_RECORDS, useValue: sharedRecords },
     provideRouter(
       appRoutes,
       withInMemoryScrolling({ scrollPositionRestoration: 'enabled' }),

@@ -20,6 +20,7 @@ export const dialogRegistry: ModalConfig['modals'] = {
       .ChangeServiceStatusModalComponent,
   changeStatus: async () =>
     (await import('../clients/projects/status/change-status.dialog')).ChangeStatusModalComponent,
+  clashes: async () => (await import('../offline/merge/clashes.dialog')).ClashesModalComponent,
   clientContact: async () =>
     (await import('../clients/contacts/client-contact.dialog')).ClientContactModalComponent,
   clientProjectFilters: async () =>

@@ -30,10 +30,11 @@ export class EditNotesComponent {
     this.isSaving.set(true);
     const [crewNotes, officeNotes] = [this.crew(), this.office()];
     const notes = this.showOfficeNotes() ? { crewNotes, officeNotes } : { crewNotes };
-    const outcome = await this.workorders.updateNote(this.workorderId(), notes);
+    const before = { crewNotes: this.crewNotes(), officeNotes: this.officeNotes() };
+    const saved = await this.workorders.updateNote(this.workorderId(), notes, before);
     this.isSaving.set(false);
-    if (outcome === 'failed') return;
+    if (!saved) return;
     this.close()();
-    this.onChange()?.(crewNotes, officeNotes);
+    this.onChange()?.(saved.crewNotes ?? crewNotes, saved.officeNotes ?? officeNotes);
   }
 }

@@ -62,12 +62,12 @@ it('has saved notes on the device too, and says so when they are not saved', asy
   const workorders = TestBed.inject(WorkorderService);
   await workorders.storeWorkorders([{ _id: 7, officeNotes: 'Call first' } as WorkorderModel]);
   for (const [crewNotes, message, outcome] of [
-    ['Mind the dog', 'Saved successfully', 'taken'],
-    ['No dog', 'Nothing was saved', 'failed'],
-  ]) {
-    const saved = workorders.updateNote(7, { crewNotes });
+    ['Mind the dog', 'Saved successfully', { crewNotes: 'Mind the dog' }],
+    ['No dog', 'Nothing was saved', undefined],
+  ] as const) {
+    const saved = workorders.updateNote(7, { crewNotes }, { crewNotes: '' });
     await answer('/workorders/update_notes', { status: true, message });
-    expect(await saved).toBe(outcome);
+    expect(await saved).toEqual(outcome);
   }
   online.set(false);
   const notes = { crewNotes: 'Mind the dog', officeNotes: 'Call first' };

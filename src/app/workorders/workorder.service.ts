@@ -14,6 +14,7 @@ import type { RawWorkorder, WorkorderModel } from '../signin/models/workorder.mo
 import { UserService } from '../signin/user.service';
 import { UxService } from '../signin/ux.service';
 import { OfflineConfirmation } from './offline-confirmation.service';
+import { NOTES_PATH, notesBody, notesIn, WorkorderNotes } from './shared-notes';
 import { workorderListBody, workorderPasses } from './workorder-filters';
 
 /** Whether an appointment may be saved without the work of a new event; the schedule tells its screen. */
@@ -71,25 +72,34 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
     );
   }
 
-  /** A note that is left out stays as it is. */
+  /**
+   * A note that is left out stays as it is. `before`: the notes that the user began with. Gives them as they are now, with
+   * what colleagues have added; nothing when they weren't saved, as the user has been told.
+   */
   async updateNote(
     id: number,
-    notes: { crewNotes?: string; officeNotes?: string },
-  ): Promise<ChangeOutcome> {
-    const { crewNotes, officeNotes } = notes;
-    const body = { id, estimate_crew_notes: crewNotes, estimate_office_notes: officeNotes };
+    notes: WorkorderNotes,
+    before: WorkorderNotes,
+  ): Promise<WorkorderNotes | undefined> {
+    let saved = notes;
     // the reply has no other word for a failure than a missing "Saved successfully"
     let isSaved = true;
-    const outcome = await this.changes.send('/workorders/update_notes', body, (reply) => {
-      isSaved = (reply as { message?: string }).message === 'Saved successfully';
-    });
+    const outcome = await this.changes.update(
+      NOTES_PATH,
+      notesBody(id, notes),
+      notesBody(id, before),
+      (reply, sent) => {
+        isSaved = (reply as { message?: string }).message === 'Saved successfully';
+        saved = { ...notes, ...notesIn(sent ?? {}) };
+      },
+    );
     if (!isSaved) this.ask.tell({});
-    if (!isSaved || outcome === 'failed') return 'failed';
+    if (!isSaved || outcome === 'failed') return undefined;
     void this.kept.change(id, ({ estimate, ...copy }) => ({
-      ...{ ...copy, ...notes },
-      estimate: estimate && { ...estimate, ...notes },
+      ...{ ...copy, ...saved },
+      estimate: estimate && { ...estimate, ...saved },
     }));
-    return outcome;
+    return saved;
   }
 
   /** Whether the crew fills a form before it starts, or when it is done. */

@@ -206,7 +206,8 @@ export function isLoose(step: Step, steps: Step[]): boolean {
 
 /** `/sync` gives no ids back: a request whose answer is needed goes to its own path. */
 export function isPlain({ entry, files }: Step): boolean {
-  if (entry.list !== 'requests') return false;
+  // what is merged is read first
+  if (entry.list !== 'requests' || entry.note.seen) return false;
   return !isChained(entry.item) && !madeBy(entry).length && !files.length;
 }
 

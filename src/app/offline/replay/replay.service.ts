@@ -11,18 +11,28 @@ import { TimeLimitInterceptor } from '../../core/time-limit.interceptor';
 import { isStorageFull } from '../../core/storage-full';
 import { photosIn } from '../files/held-file';
 import { HeldFilesService } from '../files/held-files.service';
+import { Clashing, MergeService } from '../merge/merge.service';
 import { createMutex } from '../mutex';
 import { isProjectSave } from '../offline-request';
 import { currentOwner } from '../own-records';
 import { notesKey, RECEIPTS_KEY, WORK_LISTS } from '../waiting-lists';
-import { namesIn, serverName } from '../temporary-ids';
-import { Entry, isUsersWork, KEEP_TIME, madeAt, ServerIds } from '../waiting-work';
+import { namesIn, seenWithServerIds, serverName, withServerIds } from '../temporary-ids';
+import {
+  Entry,
+  isUsersWork,
+  KEEP_TIME,
+  madeAt,
+  Note,
+  Noted,
+  revised,
+  ServerIds,
+} from '../waiting-work';
 import { WaitingWorkService } from '../waiting-work.service';
 import { CourierService } from './courier.service';
 import { LocalCopiesService } from './local-copies.service';
 import { isLoose, isPlain, linesOf, plan, signaturesOf, Step } from './order';
 import { FormServerSilent, Interrupted, Refused, Unanswered } from './outcome';
-import { RequestSenderService } from './request-sender.service';
+import { Refusals, RequestSenderService } from './request-sender.service';
 import { Round } from './round';
 import { ServerIdsService } from './server-ids.service';
 
@@ -61,6 +71,7 @@ export class ReplayService {
   private readonly files = inject(HeldFilesService);
   private readonly courier = inject(CourierService);
   private readonly sender = inject(RequestSenderService);
+  private readonly merge = inject(MergeService);
   private readonly copies = inject(LocalCopiesService);
   private readonly serverIds = inject(ServerIdsService);
   private readonly probe = inject(ServerProbeService);
@@ -181,6 +192,38 @@ export class ReplayService {
     await this.start(false); // what has waited for it
   }
 
+  /** Asks the user what counts where a colleague has changed the same, and sends the entry then. */
+  async settleClash(entry: Entry): Promise<void> {
+    const ids = this.ids();
+    const settled = await this.merge.settle(
+      withServerIds(entry, ids),
+      seenWithServerIds(entry, ids),
+    );
+    if (!settled) return;
+    const { body, seen } = settled;
+    const { owner, mark } = entry.note;
+    const edited = <T>(noted: Noted<T>, item: T) => {
+      const { note } = revised(noted, item);
+      return { item, note: { ...note, seen } };
+    };
+    if (entry.list === 'requests')
+      await this.work.edit(
+        'requests',
+        (own) =>
+          own.map((it) => (it.note.mark === mark ? edited(it, { ...it.item, obj: body }) : it)),
+        owner,
+      );
+    else if (entry.list === 'post_requests') {
+      const doc = Array.isArray(entry.item.doc) ? body.list : body;
+      await this.work.edit(
+        'post_requests',
+        (own) => own.map((it) => (it.note.mark === mark ? edited(it, { ...it.item, doc }) : it)),
+        owner,
+      );
+    } else await this.work.addNote(entry, { seen, refusal: undefined, isClash: false });
+    await this.start(true);
+  }
+
   /** They stay, as not saved for the same reason, until he gives them up too. */
   private async voidSignatures(save: Entry): Promise<void> {
     const { owner, mark, refusal = '' } = save.note;
@@ -286,7 +329,7 @@ export class ReplayService {
     const entries = steps.map(({ entry }) => entry);
     if (entries.some(isUsersWork)) this.sending.set(true);
     const refusals = await this.send(steps, round);
-    for (const [entry, refusal] of refusals) await this.refuse(entry, refusal, false);
+    for (const [entry, refusal] of refusals) await this.refuse(entry, refusal);
     tally.refused += refusals.size;
     tally.sent += entries.filter((entry) => isUsersWork(entry) && !refusals.has(entry)).length;
   }
@@ -304,12 +347,12 @@ export class ReplayService {
     if (verdict !== 'failed') return verdict === 'waits';
     // The user hears of it once, not at each new try.
     tally.refused += entries.filter(({ note }) => withRefused || !note.unanswered).length;
-    for (const entry of entries) await this.refuse(entry, '', true);
+    for (const entry of entries) await this.refuse(entry, { refusal: '', unanswered: true });
     return true;
   }
 
   /** Gives what was refused, and why. */
-  private async send(steps: Step[], round: Round): Promise<Map<Entry, string>> {
+  private async send(steps: Step[], round: Round): Promise<Refusals> {
     const entries = steps.map(({ entry }) => entry);
     try {
       if (isPlain(steps[0]))
@@ -317,8 +360,9 @@ export class ReplayService {
       await this.sender.send(steps[0], round);
       return new Map();
     } catch (failure) {
-      if (failure instanceof Refused) return new Map(entries.map((one) => [one, failure.message]));
-      throw failure;
+      if (!(failure instanceof Refused)) throw failure;
+      const refusal = { refusal: failure.message, isClash: failure instanceof Clashing };
+      return new Map(entries.map((entry) => [entry, refusal]));
     }
   }
 
@@ -339,11 +383,14 @@ export class ReplayService {
   }
 
   /** Unless it has been changed on the way. */
-  private async refuse(entry: Entry, refusal: string, unanswered: boolean): Promise<void> {
+  private async refuse(
+    entry: Entry,
+    { refusal, isClash = false, unanswered = false }: Partial<Note>,
+  ): Promise<void> {
     const { note } = entry;
     if (note.refusal === refusal && !!note.unanswered === unanswered) return;
     // a full device gets room only when the others go on
-    await this.work.addNote(entry, { refusal, unanswered }, 'mark').catch((error) => {
+    await this.work.addNote(entry, { refusal, isClash, unanswered }, 'mark').catch((error) => {
       console.error(error);
       this.tellIfFull(error);
     });

@@ -8,11 +8,18 @@ import { HeldFilesService } from '../files/held-files.service';
 import { ImageUploadSyncService } from '../files/image-upload-sync.service';
 import { FormSenderService } from '../forms/form-sender.service';
 import { HeldCallsService } from '../held-calls.service';
+import { MergeService } from '../merge/merge.service';
 import { gmt, isLibraryCopy, isProjectSave, OfflineRequest, Payload } from '../offline-request';
 import { withoutLocalFiles } from '../save-body';
 import { SyncEndpoints } from '../sync-endpoints';
-import { contactNames, isTemporaryName, madeBy, withServerIds } from '../temporary-ids';
-import { Entry, isUsersWork, ServerIds } from '../waiting-work';
+import {
+  contactNames,
+  isTemporaryName,
+  madeBy,
+  seenWithServerIds,
+  withServerIds,
+} from '../temporary-ids';
+import { Entry, isUsersWork, Note, ServerIds } from '../waiting-work';
 import { WaitingWorkService } from '../waiting-work.service';
 import { CourierService } from './courier.service';
 import { clientChange, contactChanges, leadChange } from './later-changes';
@@ -23,6 +30,9 @@ import type { Round } from './round';
 import { ServerIdsService } from './server-ids.service';
 
 type Request = Entry<'requests'>;
+
+/** What is noted of the entries that weren't taken. */
+export type Refusals = Map<Entry, Pick<Note, 'refusal' | 'isClash' | 'unanswered'>>;
 
 const isOfContact = (path: string) => path.startsWith('/contacts/');
 
@@ -38,6 +48,7 @@ export class RequestSenderService {
   private readonly courier = inject(CourierService);
   private readonly work = inject(WaitingWorkService);
   private readonly calls = inject(HeldCallsService);
+  private readonly merge = inject(MergeService);
   private readonly serverIds = inject(ServerIdsService);
   private readonly copies = inject(LocalCopiesService);
   private readonly uploads = inject(ImageUploadSyncService);
@@ -48,14 +59,17 @@ export class RequestSenderService {
   async send({ entry, files }: Step, round: Round): Promise<void> {
     const { ids } = round;
     const { owner, mark } = entry.note;
-    const { path, body } = withServerIds(entry, ids);
+    const { path, body: said } = withServerIds(entry, ids);
+    // a project's save is merged with the paths of its files
+    const body = entry.list === 'requests' ? said : await this.merged(entry, path, said, ids);
     switch (entry.list) {
       case 'uploadRequests':
         return this.uploads.send(entry, ids);
       case 'requests':
         return this.handleSingleSyncRequest(entry, files, round);
       case 'post_requests': {
-        const { doc = {} } = entry.item;
+        const { doc: held = {} } = entry.item;
+        const doc = Array.isArray(held) && entry.note.seen ? body.list : held;
         if (isLibraryCopy(path)) await this.sendLibraryCopy(entry, path);
         else if (isOfContact(path)) await this.sendContact(entry, path, { [MARK]: mark, ...body });
         else {
@@ -91,7 +105,7 @@ export class RequestSenderService {
   }
 
   /** Plain requests, oldest first, in one call. Gives the refused ones with their reasons. */
-  async sendRequests(entries: Request[], ids: ServerIds): Promise<Map<Entry, string>> {
+  async sendRequests(entries: Request[], ids: ServerIds): Promise<Refusals> {
     const { owner } = entries[0].note;
     const requests = entries.map((entry): OfflineRequest => {
       const { path, body } = withServerIds(entry, ids);
@@ -112,7 +126,7 @@ export class RequestSenderService {
     return new Map(
       entries
         .filter(isRefused)
-        .map((entry) => [entry, refusalMessage({ error: refusals[entry.item.id] })]),
+        .map((entry) => [entry, { refusal: refusalMessage({ error: refusals[entry.item.id] }) }]),
     );
   }
 
@@ -151,7 +165,8 @@ export class RequestSenderService {
     const { owner } = entry.note;
     const names = madeBy(entry);
     const { path, body: save } = withServerIds(entry, ids);
-    const body = withoutLocalFiles(await this.uploads.syncPreUpload(save, files, ids));
+    const whole = withoutLocalFiles(await this.uploads.syncPreUpload(save, files, ids));
+    const body = await this.merged(entry, path, whole, ids);
     const isCreation = !!names.length && !isProjectSave(path);
     const version = digest(JSON.stringify(body));
     const sentAs = round.sentAs(names[0]);
@@ -204,6 +219,21 @@ export class RequestSenderService {
       await this.copies.afterStatus(entry, lead);
     }
     await this.work.removeSent(entry);
+  }
+
+  /** With what colleagues have made of the record since the user saw it. */
+  private async merged(
+    entry: Entry,
+    path: string,
+    body: Payload,
+    ids: ServerIds,
+  ): Promise<Payload> {
+    const seen = seenWithServerIds(entry, ids);
+    if (!seen.length) return body;
+    const { owner } = entry.note;
+    return this.merge.bodyAfterWait({ path, body }, seen, (asked) =>
+      this.courier.get(owner, asked),
+    );
   }
 
   private letGo(entries: Entry[], owner: string): Promise<void> {

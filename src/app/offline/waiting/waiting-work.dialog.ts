@@ -78,6 +78,11 @@ export class WaitingWorkModalComponent {
     await this.router.navigateByUrl(address);
   }
 
+  protected async settle(entry: Entry): Promise<void> {
+    const failed = () => this.alert.error(this.translate.instant('a.somethingWrong'));
+    await this.replay.settleClash(entry).catch(failed);
+  }
+
   protected async discard(entry: Entry): Promise<void> {
     const text = (key: string): string => this.translate.instant(key);
     const yes = { text: text('c.delete'), class: '_danger' };

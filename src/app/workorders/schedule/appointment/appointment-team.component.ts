@@ -170,6 +170,8 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
   });
 
   private readonly typed = new Map<string, () => void>();
+  /** The notes as they were before the user typed, by the same keys. */
+  private readonly notesBefore = new Map<string, string>();
 
   constructor() {
     // who leaves right after typing, or puts the phone away, has typed it all the same
@@ -332,7 +334,10 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
 
   /** Sent when the user pauses. The notes are the work order's, whichever of its events shows them. */
   protected onChangeNote(text: string, field: 'crewNotes' | 'officeNotes'): void {
-    const id = this.workorder()!._id;
+    const { _id: id, [field]: shown } = this.workorder()!;
+    const key = `${field} ${id}`;
+    const before = this.notesBefore.get(key) ?? shown ?? '';
+    this.notesBefore.set(key, before);
     this.loaded.update((all) =>
       Object.fromEntries(
         Object.entries(all).map(([event, one]) => [
@@ -341,10 +346,10 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
         ]),
       ),
     );
-    const key = `${field} ${id}`;
     this.typed.set(key, () => {
       this.typed.delete(key);
-      void this.workorders.updateNote(id, { [field]: text });
+      this.notesBefore.set(key, text);
+      void this.workorders.updateNote(id, { [field]: text }, { [field]: before });
     });
     this.core.afterWhile(`appointment ${key}`, () => this.typed.get(key)?.());
   }

@@ -1,0 +1,45 @@
+import { expect, signIn, test } from '../fixtures.ts';
+import { Office } from '../offline/chaos/office.ts';
+
+const [lead, workorder] = [20018, 60014];
+
+test('two people who write the notes of a work order keep the words of both', async ({
+  page,
+  company,
+}) => {
+  const marcus = await new Office(company.port, 'marcus.lind').signIn();
+  const write = (notes: object) =>
+    marcus.ask('/workorders/update_notes', { id: workorder, ...notes });
+  const saved = () => marcus.get<{ data: { estimate: object } }>(`/workorders/fetch/${workorder}`);
+  const edit = async (crew: string) => {
+    await page.locator('textarea#crewNotes').fill(crew);
+    await page.getByRole('button', { name: 'Apply' }).click();
+    await expect(page.locator('textarea#crewNotes')).toBeHidden();
+  };
+  await write({ estimate_crew_notes: 'Cut the birch' });
+  await signIn(page, 'olivia.hart');
+  await page.goto(`/estimator/client/project/workorder/${lead}`);
+  const open = async () => {
+    await page.locator('#woMenu').click();
+    await page.getByText('Edit notes').click();
+    await expect(page.locator('textarea#crewNotes')).toBeVisible();
+  };
+
+  await open();
+  await write({ estimate_crew_notes: 'Do NOT cut the birch', estimate_office_notes: 'Paid' });
+  await edit('Cut the birch\nLong ladder');
+  const notes = { estimate_crew_notes: 'Do NOT cut the birch\nLong ladder' };
+  expect((await saved()).data.estimate).toMatchObject({ ...notes, estimate_office_notes: 'Paid' });
+
+  await open();
+  await expect(page.locator('textarea#crewNotes')).toHaveValue(notes.estimate_crew_notes);
+  await page.context().setOffline(true);
+  await edit(`${notes.estimate_crew_notes}\nTwo people`);
+  await write({ estimate_crew_notes: `Gate code 4711\n${notes.estimate_crew_notes}` });
+  await page.context().setOffline(false);
+  await expect
+    .poll(async () => (await saved()).data.estimate)
+    .toMatchObject({
+      estimate_crew_notes: `Gate code 4711\n${notes.estimate_crew_notes}\nTwo people`,
+    });
+});

@@ -1,0 +1,31 @@
+import { Component, input, signal } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import type { ClashText } from './shared-record';
+import type { Choices } from './three-way';
+
+/** Asks whose value counts where two people have changed the same, or whether a decision still holds. */
+@Component({
+  selector: 'app-clashes',
+  imports: [TranslatePipe],
+  templateUrl: './clashes.dialog.html',
+})
+export class ClashesModalComponent {
+  readonly rows = input.required<(ClashText & { key: string })[]>();
+  readonly isDecision = input(false);
+  readonly decide = input.required<(choices: Choices) => void>();
+  readonly close = input.required<() => void>();
+
+  /** The user's own value counts until they choose the other one. */
+  protected readonly choices = signal<Choices>({});
+  protected readonly sides = ['mine', 'theirs'] as const;
+  protected readonly names = { mine: 'x.yours', theirs: 'x.savedMeanwhile' };
+
+  protected choose(key: string, side: 'mine' | 'theirs'): void {
+    this.choices.update((choices) => ({ ...choices, [key]: side }));
+  }
+
+  protected save(): void {
+    this.decide()(this.choices());
+    this.close()();
+  }
+}

@@ -1,0 +1,163 @@
+import { Service } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import { ModalService } from '../../core/modal/modal.service';
+import { ChangesService } from '../changes.service';
+import { CreationsService } from '../creations.service';
+import type { Payload } from '../offline-request';
+import { Device, stored } from '../offline.testing';
+import type { Call } from '../temporary-ids';
+import { Read, SHARED_RECORDS, SharedRecord } from './shared-record';
+import type { Choices, Clash } from './three-way';
+
+/** The record stands under its call's path. */
+abstract class Tree implements SharedRecord {
+  abstract readonly kind: SharedRecord['kind'];
+  readonly shape = { fixed: ['id'], texts: ['note'] };
+  async read({ path }: Call, read: Read): Promise<Payload> {
+    return (await read<{ data: Payload }>(`${path}/now`)).data;
+  }
+  describe({ members, mine, theirs }: Clash) {
+    const [name] = members;
+    return { name, mine: String(mine?.[name]), theirs: String(theirs?.[name]) };
+  }
+}
+@Service()
+class Changed extends Tree {
+  readonly kind = 'changes';
+}
+@Service()
+class Whole extends Tree {
+  readonly kind = 'whole';
+}
+@Service()
+class Decision extends Tree {
+  readonly kind = 'decision';
+}
+
+describe('a change of a record that a colleague changes too', () => {
+  const [CHANGED, WHOLE, DECISION] = ['/trees/update', '/estimates/save', '/trees/fell'];
+  const seen = { name: 'Elm', price: 5, note: 'Mind the dog' };
+  let device: Device;
+  let now: Payload;
+  /** How the user answers the question what counts. */
+  let answer: Choices | undefined;
+  const asked: unknown[] = [];
+  const update = (path: string, change: Payload) =>
+    TestBed.inject(ChangesService).update(path, { id: 1, ...seen, ...change }, seen);
+  const sent = (path: string) =>
+    device.server.bodiesOf(path).map(({ request_mark: _, ...body }) => body);
+
+  beforeEach(() => {
+    vi.spyOn(console, 'error').mockReturnValue();
+    const records = [
+      [CHANGED, Changed],
+      [WHOLE, Whole],
+      [DECISION, Decision],
+    ].map(([path, record]) => [new RegExp(`^${path}$`), async () => record]);
+    const show = (dialog: {
+      rows: unknown[];
+      decide: (it: Choices) => void;
+      onClose: () => void;
+    }) => {
+      asked.push(...dialog.rows);
+      if (answer) dialog.decide(answer);
+      dialog.onClose();
+    };
+    device = new Device([
+      { provide: SHARED_RECORDS, useValue: records },
+      { provide: ModalService, useValue: { show } },
+    ]);
+    now = seen;
+    answer = undefined;
+    asked.length = 0;
+    device.server.answer = (path) =>
+      path.endsWith('/now') ? { status: true, data: now } : { status: true, data: { lead_id: 3 } };
+  });
+  afterEach(() => vi.restoreAllMocks());
+
+  it('names only what the user has changed, and keeps the words of both', async () => {
+    now = { ...seen, price: 7, note: 'Mind the dog\nand the cat' };
+    expect(await update(CHANGED, { name: 'Oak', note: 'Mind the dog\nLong ladder' })).toBe('taken');
+    const note = 'Mind the dog\nLong ladder\nand the cat';
+    expect(sent(CHANGED)).toEqual([{ id: 1, name: 'Oak', note }]);
+  });
+
+  it('sends a whole record with what the colleague has made of it', async () => {
+    now = { ...seen, price: 7 };
+    expect(await update(WHOLE, { name: 'Oak' })).toBe('taken');
+    expect(sent(WHOLE)).toEqual([{ ...now, id: 1, name: 'Oak' }]);
+  });
+
+  it('asks nobody, and sends nothing, when the user has changed nothing', async () => {
+    expect(await update(CHANGED, {})).toBe('taken');
+    expect(device.server.log).toEqual([]);
+  });
+
+  it('lets the user decide where both have changed the same', async () => {
+    now = { ...seen, price: 7 };
+    expect(await update(CHANGED, { price: 6 })).toBe('failed');
+    expect([sent(CHANGED), device.told, stored('post_requests')]).toEqual([[], [], null]);
+    expect(asked).toEqual([{ key: 'price', name: 'price', mine: '6', theirs: '7' }]);
+    answer = { price: 'theirs' };
+    await update(WHOLE, { price: 6, name: 'Oak' });
+    answer = {};
+    await update(WHOLE, { price: 6, name: 'Oak' });
+    expect(sent(WHOLE).map(({ price }) => price)).toEqual([7, 6]);
+  });
+
+  it('that has waited is merged when it is sent', async () => {
+    await device.online(false);
+    expect(await update(CHANGED, { name: 'Oak' })).toBe('waiting');
+    expect(await update(CHANGED, { price: 6 })).toBe('waiting');
+    now = { ...seen, note: 'Gone' };
+    await device.online(true);
+    expect(sent(CHANGED)).toEqual([
+      { id: 1, name: 'Oak' },
+      { id: 1, price: 6 },
+    ]);
+  });
+
+  it('that has waited too long is refused, until the user says what counts', async () => {
+    await device.online(false);
+    await update(CHANGED, { price: 6, name: 'Oak' });
+    now = { ...seen, price: 7 };
+    await device.online(true);
+    const [entry] = device.replay.refused();
+    expect([sent(CHANGED), entry.note.isClash]).toEqual([[], true]);
+    expect(entry.note.refusal).toContain('price: x.yours 6, x.savedMeanwhile 7');
+    await device.replay.settleClash(entry); // the user closes the question
+    expect(device.replay.refused()).toHaveLength(1);
+    answer = {};
+    await device.replay.settleClash(entry);
+    expect(sent(CHANGED)).toEqual([{ id: 1, price: 6, name: 'Oak' }]);
+  });
+
+  it("knows its own earlier try, whose answer was lost, from a colleague's change", async () => {
+    const save = (change: Payload) =>
+      TestBed.inject(CreationsService).create(
+        WHOLE,
+        { client_id: 1, lead_id: 3, ...seen, ...change },
+        { seen },
+      );
+    const { answer } = device.server;
+    device.server.answer = (path, body) => (path === WHOLE ? 0 : answer(path, body));
+    expect(await save({ price: 6 })).toBe('waiting');
+    await device.online(false);
+    expect(await save({ price: 8 })).toBe('waiting');
+    now = { ...seen, price: 6, name: 'Oak' };
+    device.server.answer = answer;
+    await device.online(true);
+    expect(device.replay.refused()).toEqual([]);
+    expect(sent(WHOLE).at(-1)).toMatchObject({ price: 8, name: 'Oak' });
+  });
+
+  it('holds a decision back when the record is not what the user saw', async () => {
+    expect(await update(DECISION, {})).toBe('taken');
+    now = { ...seen, price: 7 };
+    expect(await update(DECISION, {})).toBe('failed');
+    expect(asked).toEqual([{ key: 'price', name: 'price', mine: '5', theirs: '7' }]);
+    answer = {};
+    expect(await update(DECISION, {})).toBe('taken');
+    expect(sent(DECISION)).toHaveLength(2);
+  });
+});

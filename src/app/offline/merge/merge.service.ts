@@ -1,0 +1,169 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { whenIdle } from '../../core/idle';
+import { ModalService } from '../../core/modal/modal.service';
+import { AskService, isUnanswered } from '../../signin/ask.service';
+import type { Payload } from '../offline-request';
+import { Refused, Unanswered } from '../replay/outcome';
+import type { Call } from '../temporary-ids';
+import {
+  ClashText,
+  injectSharedRecords,
+  Read,
+  SHARED_RECORDS,
+  SharedRecord,
+} from './shared-record';
+import { changedMembers, Choices, Clash, mergeThree } from './three-way';
+
+/** A colleague has changed the same, and the user has to say what counts. */
+export class Clashing extends Refused {}
+
+/** Says whose value counts where both have changed the same. Nothing when the user gives the change up. */
+type Decide = (clashes: Clash[], call: Call, record: SharedRecord) => Promise<Choices | undefined>;
+
+/** Merges the user's change of a record with what colleagues have made of it meanwhile. */
+@Service()
+export class MergeService {
+  private readonly ask = inject(AskService);
+  private readonly modal = inject(ModalService);
+  private readonly translate = inject(TranslateService);
+  private readonly recordOf = injectSharedRecords();
+
+  constructor() {
+    // a change that is made without network needs them too
+    const loaders = inject(SHARED_RECORDS);
+    void whenIdle().then(() => Promise.allSettled(loaders.map(([, load]) => load())));
+  }
+
+  /** What the user has changed, in the form in which it is kept and sent. Nothing when that is nothing. */
+  async changeIn({ path, body }: Call, seen: Payload): Promise<Payload | undefined> {
+    const record = await this.recordOf(path);
+    if (!record || record.kind === 'decision') return body;
+    const changed = changedMembers(seen, body, record.shape);
+    if (!changed.length) return undefined;
+    return record.kind === 'changes' ? only(body, changed, record) : body;
+  }
+
+  /**
+   * The body of a call as it may go out now. The user is asked about clashes; nothing when they then give the change up.
+   * Fails as `Refused` or `Unanswered` when the record can't be read.
+   */
+  bodyForNow(call: Call, seen: Payload[]): Promise<Payload | undefined> {
+    return this.merged(call, seen, this.readNow, (...clashing) => this.decide(...clashing));
+  }
+
+  /** The same for a call that has waited: a clash fails as `Clashing`, with its values in the message. */
+  async bodyAfterWait(call: Call, seen: Payload[], read: Read): Promise<Payload> {
+    const body = await this.merged(call, seen, read, async (clashes, _, record) => {
+      const texts = clashes.map((clash) => this.textOf(record.describe(clash, call)));
+      throw new Clashing([this.text('x.changedMeanwhile'), ...texts].join(' '));
+    });
+    return body!;
+  }
+
+  /**
+   * Lets the user decide the clashes of a call that waits. Gives the call's new body, and the record that this has taken
+   * into account. Nothing when the user gives up, or the record can't be read; they have been told of that.
+   */
+  async settle(
+    call: Call,
+    seen: Payload[],
+  ): Promise<{ body: Payload; seen: Payload[] } | undefined> {
+    let theirs: Payload | undefined;
+    const read: Read = (path) => this.readNow(path);
+    try {
+      const body = await this.merged(
+        call,
+        seen,
+        read,
+        (...it) => this.decide(...it),
+        (record) => {
+          theirs = record;
+        },
+      );
+      return body && { body, seen: theirs ? [theirs] : seen };
+    } catch (failure) {
+      const isRefused = failure instanceof Refused;
+      this.ask.tell({ failure: isRefused ? 'refused' : 'silence', message: messageOf(failure) });
+      return undefined;
+    }
+  }
+
+  private async merged(
+    call: Call,
+    seen: Payload[],
+    read: Read,
+    decide: Decide,
+    onRead?: (theirs: Payload) => void,
+  ): Promise<Payload | undefined> {
+    const { body } = call;
+    const record = seen.length ? await this.recordOf(call.path) : undefined;
+    const now = await record?.read(call, read);
+    // of a record that is gone the server says so itself
+    if (!record || !now) return body;
+    const { shape, kind } = record;
+    // what such a body doesn't name stays as it is
+    const theirs = kind === 'changes' ? only(now, Object.keys(body), record) : now;
+    onRead?.(theirs);
+    const isDecision = kind === 'decision';
+    const versions =
+      kind === 'changes' ? seen.map((it) => only(it, Object.keys(body), record)) : seen;
+    const join = (choices?: Choices) =>
+      isDecision
+        ? { merged: body, clashes: differences(seen, theirs, record) }
+        : mergeThree(versions, body, theirs, shape, choices);
+
+    const joined = join();
+    const choices = joined.clashes.length ? await decide(joined.clashes, call, record) : {};
+    if (!choices) return undefined;
+    const { merged } = joined.clashes.length ? join(choices) : joined;
+    if (isDecision) return body;
+    const whole = record.complete?.(merged, theirs) ?? merged;
+    return kind === 'whole' ? whole : only(whole, changedMembers(theirs, merged, shape), record);
+  }
+
+  private readonly readNow: Read = async <T>(path: string) => {
+    const answer = await this.ask.get(path);
+    if (isUnanswered(answer) || answer.failure === 'left') throw new Unanswered();
+    if (answer.failure) throw new Refused(answer.message, answer.reply);
+    return answer.reply as T;
+  };
+
+  private decide(clashes: Clash[], call: Call, record: SharedRecord): Promise<Choices | undefined> {
+    const rows = clashes.map((clash) => ({ key: clash.key, ...record.describe(clash, call) }));
+    return new Promise((resolve) => {
+      this.modal.show({
+        component: 'clashes',
+        rows,
+        isDecision: record.kind === 'decision',
+        decide: resolve,
+        onClose: () => resolve(undefined),
+      });
+    });
+  }
+
+  private textOf({ name, mine, theirs }: ClashText): string {
+    const [yours, saved] = ['x.yours', 'x.savedMeanwhile'].map((key) => this.text(key));
+    return `${name}: ${yours} ${mine || '–'}, ${saved} ${theirs || '–'}.`;
+  }
+
+  private text(key: string): string {
+    return this.translate.instant(key);
+  }
+}
+
+const messageOf = (failure: unknown) =>
+  failure instanceof Refused && failure.message ? failure.message : undefined;
+
+/** These members, and those that say which record is meant. */
+function only(body: Payload, members: string[], { shape }: SharedRecord): Payload {
+  const kept = new Set([...members, ...(shape.fixed ?? [])]);
+  return Object.fromEntries(Object.entries(body).filter(([name]) => kept.has(name)));
+}
+
+/** What isn't any more as the user saw it when they decided. */
+function differences(seen: Payload[], theirs: Payload, { shape }: SharedRecord): Clash[] {
+  const changed = seen.map((version) => changedMembers(theirs, version, shape));
+  if (changed.some((members) => !members.length)) return [];
+  return changed.at(-1)!.map((name) => ({ key: name, members: [name], mine: seen.at(-1), theirs }));
+}

@@ -1,0 +1,50 @@
+import { inject, InjectionToken, Injector, Type } from '@angular/core';
+import type { Payload } from '../offline-request';
+import type { Call } from '../temporary-ids';
+import type { Clash, MergeShape } from './three-way';
+
+/** Gets a reply of the company's server. Fails as `Refused` or `Unanswered`. */
+export type Read = <T>(path: string) => Promise<T>;
+
+/** A clash as the user reads it; all texts come translated. */
+export interface ClashText {
+  /** What both have changed, such as "Stump grinding: Price". */
+  name: string;
+  mine: string;
+  theirs: string;
+}
+
+/**
+ * A kind of call that changes a record which a colleague may change at the same time. Implement it as a service, and
+ * name that in `shell/shared-records.ts`.
+ */
+export interface SharedRecord {
+  /**
+   * - "changes": the server keeps what isn't sent, so only what the user has changed goes out.
+   * - "whole": the server takes the whole record.
+   * - "decision": nothing is merged. The call is right only while the record is what the user has seen.
+   */
+  readonly kind: 'changes' | 'whole' | 'decision';
+  readonly shape: MergeShape;
+  /** The record as the server has it now, in the form of the call's body. Nothing when it is gone. */
+  read(call: Call, read: Read): Promise<Payload | undefined>;
+  /** Works out anew what follows from other members, such as sums. */
+  complete?(merged: Payload, theirs: Payload): Payload;
+  describe(clash: Clash, call: Call): ClashText;
+}
+
+export type SharedRecordLoaders = [path: RegExp, load: () => Promise<Type<SharedRecord>>][];
+
+/** By the paths of their calls. */
+export const SHARED_RECORDS = new InjectionToken<SharedRecordLoaders>('sharedRecords', {
+  factory: () => [],
+});
+
+/** Gives what is known of a path's record; nothing for a call that needs no merge. */
+export function injectSharedRecords(): (path: string) => Promise<SharedRecord | undefined> {
+  const [loaders, injector] = [inject(SHARED_RECORDS), inject(Injector)];
+  return async (path) => {
+    const load = loaders.find(([isIt]) => isIt.test(path))?.[1];
+    return load && injector.get(await load());
+  };
+}

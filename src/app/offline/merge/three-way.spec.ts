@@ -1,0 +1,119 @@
+import { changedMembers, mergeThree, type MergeShape } from './three-way';
+
+const shape: MergeShape = {
+  fixed: ['id'],
+  groups: [['city', 'lat']],
+  texts: ['note'],
+  sets: ['tags'],
+  rows: { lines: { id: 'id', newId: 'key', texts: ['note'] } },
+};
+const seen = {
+  ...{ id: 1, name: 'Elm', price: 5, city: 'York', lat: 1, note: 'a\nb', tags: ['x', 'y'] },
+  lines: [
+    { id: 1, price: 10 },
+    { id: 2, price: 20 },
+    { id: 3, price: 30 },
+  ],
+};
+const merge = (mine: object, theirs: object, versions: object[] = []) =>
+  mergeThree([seen, ...versions] as never, { ...seen, ...mine }, { ...seen, ...theirs }, shape);
+
+describe('two people who change one record', () => {
+  it.each<[string, object, object, object]>([
+    ['nobody else', { name: 'Oak' }, {}, { name: 'Oak' }],
+    ['other members', { name: 'Oak' }, { price: 7 }, { name: 'Oak', price: 7 }],
+    ['a number that comes as its text', { name: 'Oak' }, { price: '5.00' }, { name: 'Oak' }],
+    ['the same to the same', { name: 'Oak' }, { name: 'Oak' }, { name: 'Oak' }],
+    ['members that belong together', { name: 'Oak' }, { city: 'Bath' }, { city: 'Bath', lat: 1 }],
+    ['one text', { note: 'a\nc\nb' }, { note: 'a\nb\nd' }, { note: 'a\nc\nb\nd' }],
+    ['one paragraph', { note: 'a1\nb' }, { note: 'a2\nb' }, { note: 'a2\nb\na1' }],
+    ['tags', { tags: ['x', 'z'] }, { tags: ['x', 'y', 'w'] }, { tags: ['x', 'w', 'z'] }],
+  ])('%s', (_, mine, theirs, merged) => {
+    expect(merge(mine, theirs)).toMatchObject({ merged, clashes: [] });
+  });
+
+  it('are asked only about what both have changed', () => {
+    const { merged, clashes } = merge({ city: 'Bath', price: 6 }, { city: 'Hull', lat: 3 });
+    expect(merged).toMatchObject({ city: 'Bath', lat: 1, price: 6 });
+    expect(clashes).toMatchObject([{ key: 'city,lat', members: ['city', 'lat'] }]);
+    const theirs = { ...seen, city: 'Hull', lat: 3 };
+    const choices = { 'city,lat': 'theirs' } as const;
+    expect(mergeThree([seen], { ...seen, city: 'Bath' }, theirs, shape, choices).merged).toEqual(
+      theirs,
+    );
+  });
+
+  it('keep the lines that either has added, and lose those that either has deleted', () => {
+    const [one, two, three] = seen.lines;
+    const { merged, clashes } = merge(
+      { lines: [one, { key: 7, price: 70 }, two] },
+      { lines: [two, { ...three }, { id: 4, price: 40 }] },
+    );
+    expect(merged.lines).toEqual([{ key: 7, price: 70 }, two, { id: 4, price: 40 }]);
+    expect(clashes).toEqual([]);
+  });
+
+  it('keep the order of who has changed it', () => {
+    const [one, two, three] = seen.lines;
+    const four = { id: 4, price: 40 };
+    const moved = { lines: [three, one, two] };
+    expect(merge(moved, { lines: [one, four, two, three] }).merged.lines).toEqual([
+      ...[three, one, four, two],
+    ]);
+    expect(merge({ name: 'Oak' }, moved).merged.lines).toEqual(moved.lines);
+  });
+
+  it('are asked about a line that one has changed and the other has deleted', () => {
+    const [one, two, three] = seen.lines;
+    const mine = { ...seen, lines: [{ ...one, price: 11 }, two] };
+    const theirs = { ...seen, lines: [two, { ...three, price: 31 }] };
+    const { merged, clashes } = mergeThree([seen], mine, theirs, shape);
+    expect(clashes.map(({ key, mine, theirs }) => [key, !!mine, !!theirs])).toEqual([
+      ['lines 3', false, true],
+      ['lines 1', true, false],
+    ]);
+    // the server doesn't know its id any more
+    expect(merged.lines).toEqual([{ price: 11 }, two]);
+    const choices = { 'lines 3': 'theirs', 'lines 1': 'theirs' } as const;
+    expect(mergeThree([seen], mine, theirs, shape, choices).merged).toEqual(theirs);
+  });
+
+  it('clash in a line by its own members', () => {
+    const [one, ...others] = seen.lines;
+    const mine = { ...seen, lines: [{ ...one, price: 11 }, ...others] };
+    const theirs = { ...seen, lines: [{ ...one, price: 12, note: 'c' }, ...others] };
+    const { merged, clashes } = mergeThree([seen], mine, theirs, shape);
+    expect(clashes).toMatchObject([{ key: 'lines 1 price', list: 'lines', members: ['price'] }]);
+    expect((merged.lines as object[])[0]).toEqual({ id: 1, price: 11, note: 'c' });
+    const choices = { 'lines 1 price': 'theirs' } as const;
+    expect(mergeThree([seen], mine, theirs, shape, choices).merged).toEqual(theirs);
+  });
+});
+
+describe('what the server has of an earlier try without an answer', () => {
+  const tried = { ...seen, name: 'Oak', lines: [...seen.lines, { key: 7, price: 70 }] };
+  const saved = { name: 'Oak', lines: [...seen.lines, { id: 4, price: 70 }] };
+
+  it("is no colleague's change", () => {
+    const { merged, clashes } = merge({ name: 'Ash' }, { name: 'Oak' }, [tried]);
+    expect([merged.name, clashes]).toEqual(['Ash', []]);
+    // changed back
+    expect(merge({}, { name: 'Oak' }, [tried]).merged.name).toBe('Elm');
+  });
+
+  it('holds a new line already, which is not added twice', () => {
+    expect(merge(tried, saved).merged.lines).toMatchObject([...seen.lines, { id: 4, price: 70 }]);
+    const edited = { lines: [...seen.lines, { key: 7, price: 71 }] };
+    expect(merge(edited, saved, [tried]).merged.lines).toMatchObject([
+      ...seen.lines,
+      { id: 4, price: 71 },
+    ]);
+  });
+});
+
+it('finds what a user has changed, with what belongs to it', () => {
+  expect(changedMembers(seen, { ...seen, lat: 2, tags: ['y', 'x', 'z'] }, shape)).toEqual([
+    ...['city', 'lat', 'tags'],
+  ]);
+  expect(changedMembers(seen, { ...seen, id: 9 }, shape)).toEqual([]);
+});

@@ -1,0 +1,248 @@
+import { isRecord } from '../../core/records';
+import type { Payload } from '../offline-request';
+
+/** How the members of a kind of record are merged when two people have changed it. Any other member is one value. */
+export interface MergeShape {
+  /** Members that say one thing, such as an address with its position: a change of one is a change of all. */
+  groups?: string[][];
+  /** Texts to which several people add. The paragraphs of both are kept. */
+  texts?: string[];
+  /** Lists without an order, such as tags. What either user has added or removed counts. */
+  sets?: string[];
+  /** Lists of records. */
+  rows?: Record<string, RowShape>;
+  /** Members that say which record is meant, or nothing that a user could have changed. The caller's count. */
+  fixed?: string[];
+}
+
+export interface RowShape extends MergeShape {
+  /** The member by which a row is found in the other versions. */
+  id: string;
+  /** Where the server gives out the ids: the member by which the device knows a row that has none yet. */
+  newId?: string;
+}
+
+/** The same thing, changed by two people in different ways. */
+export interface Clash {
+  /** Tells it from the others of the same merge. */
+  key: string;
+  /** Names of the members that differ, in the row when there is one. Empty for a row that one of them has deleted. */
+  members: string[];
+  /** The list, for a clash in one of its rows. */
+  list?: string;
+  /** The record, or its row, in both versions. A deleted row is missing. */
+  mine?: Payload;
+  theirs?: Payload;
+}
+
+/** Whose value counts, by the keys of the clashes. */
+export type Choices = Record<string, 'mine' | 'theirs'>;
+
+const isNothing = (value: unknown) =>
+  value === undefined || value === null || value === '' || (Array.isArray(value) && !value.length);
+
+const isNumeric = (value: unknown) =>
+  typeof value === 'number' || (typeof value === 'string' && /^-?\d+(\.\d+)?$/.test(value));
+
+/** Whether two values say the same to the server, which takes numbers as texts and an empty text for nothing. */
+export function saysSame(a: unknown, b: unknown): boolean {
+  if (a === b || (isNothing(a) && isNothing(b))) return true;
+  if (typeof a === 'boolean' || typeof b === 'boolean') return Number(a) === Number(b);
+  if (isNumeric(a) && isNumeric(b)) return Number(a) === Number(b);
+  if (Array.isArray(a) && Array.isArray(b))
+    return a.length === b.length && a.every((item, place) => saysSame(item, b[place]));
+  if (!isRecord(a) || !isRecord(b)) return false;
+  return [...new Set([...Object.keys(a), ...Object.keys(b)])].every((key) =>
+    saysSame(a[key], b[key]),
+  );
+}
+
+/** The members of `body` that say something else than the user has seen, with those that belong to them. */
+export function changedMembers(seen: Payload, body: Payload, { groups, fixed }: MergeShape) {
+  return groupsOf(body, groups, fixed)
+    .filter((members) => members.some((name) => !saysSame(seen[name], body[name])))
+    .flat();
+}
+
+/**
+ * Joins what the user has made of a record (`mine`) with what the server has now (`theirs`). `seen`: what the record was
+ * when the user began, and what they have sent since without an answer: where the server has one of these, nobody else
+ * has changed anything. A member that a version lacks is empty there. What both have changed is a clash. The user's value counts there unless `choices` says otherwise.
+ */
+export function mergeThree(
+  seen: Payload[],
+  mine: Payload,
+  theirs: Payload,
+  shape: MergeShape,
+  choices: Choices = {},
+): { merged: Payload; clashes: Clash[] } {
+  const merged: Payload = { ...mine };
+  const clashes: Clash[] = [];
+  if (!seen.length) return { merged, clashes };
+  for (const members of groupsOf({ ...theirs, ...mine }, shape.groups, shape.fixed)) {
+    const isSame = (one: Payload, other: Payload) =>
+      members.every((name) => saysSame(one[name], other[name]));
+    const [name] = members;
+    const row = shape.rows?.[name];
+    if (isSame(mine, theirs)) continue;
+    if (row) {
+      const lists = [...seen, mine, theirs].map((version) => rowsOf(version[name]));
+      const [own, saved] = lists.splice(-2);
+      const joined = mergeRows(lists, own, saved, row, { list: name, choices });
+      merged[name] = joined.rows;
+      clashes.push(...joined.clashes);
+      continue;
+    }
+    const takeTheirs = () => members.forEach((it) => (merged[it] = theirs[it]));
+    if (seen.every((version) => isSame(version, mine))) takeTheirs();
+    else if (seen.some((version) => isSame(version, theirs))) continue;
+    else if (shape.texts?.includes(name))
+      merged[name] = joinTexts(seen[0][name], mine[name], theirs[name]);
+    else if (shape.sets?.includes(name))
+      merged[name] = joinSets(seen[0][name], mine[name], theirs[name]);
+    else {
+      const key = members.join();
+      clashes.push({
+        ...{ key, mine, theirs },
+        members: members.filter((it) => !saysSame(mine[it], theirs[it])),
+      });
+      if (choices[key] === 'theirs') takeTheirs();
+    }
+  }
+  return { merged, clashes };
+}
+
+function groupsOf(body: Payload, groups: string[][] = [], fixed: string[] = []): string[][] {
+  const names = Object.keys(body).filter((name) => !fixed.includes(name));
+  const grouped = groups.map((group) => group.filter((name) => names.includes(name)));
+  const alone = names.filter((name) => !groups.some((group) => group.includes(name)));
+  return [...grouped.filter(({ length }) => length), ...alone.map((name) => [name])];
+}
+
+const rowsOf = (value: unknown) => (Array.isArray(value) ? (value as Payload[]) : []);
+
+function mergeRows(
+  seen: Payload[][],
+  mine: Payload[],
+  theirs: Payload[],
+  shape: RowShape,
+  { list, choices }: { list: string; choices: Choices },
+): { rows: Payload[]; clashes: Clash[] } {
+  const { id, newId = id, fixed = [] } = shape;
+  const members = { ...shape, fixed: [...fixed, id, newId] };
+  const clashes: Clash[] = [];
+  const find = (rows: Payload[], one: Payload) =>
+    one[id] ? rows.find((row) => saysSame(row[id], one[id])) : undefined;
+  const versionsOf = (row: Payload): Payload[] =>
+    seen.flatMap((rows): Payload[] => [find(rows, row) ?? []].flat());
+  const isSame = (one: Payload, other: Payload) =>
+    !changedMembers(one, { ...one, ...other }, members).length &&
+    !changedMembers(other, { ...other, ...one }, members).length;
+  const isAmong = (versions: Payload[], row: Payload) =>
+    versions.some((version) => isSame(version, row));
+
+  /** What the user has sent of a new row of theirs, and what it is now. */
+  const triesOf = (own: Payload) => {
+    if (newId === id || own[id]) return [];
+    const isIt = (row: Payload) => !row[id] && saysSame(row[newId], own[newId]);
+    return [own, ...seen.flatMap((rows) => rows.filter(isIt))];
+  };
+  const mineOf = (saved: Payload) => {
+    const isNew = !versionsOf(saved).length;
+    const isIt = (own: Payload) =>
+      !joined.some((it) => it.own === own) && isAmong(triesOf(own), saved);
+    return find(mine, saved) ?? (isNew ? mine.find(isIt) : undefined);
+  };
+
+  const keyOf = (row: Payload) => `${list} ${row[id]}`;
+  const clash = (own: Payload | undefined, saved: Payload | undefined) => {
+    const key = keyOf((own ?? saved)!);
+    clashes.push({ key, list, members: [], mine: own, theirs: saved });
+    return choices[key] ?? 'mine';
+  };
+
+  const joined: Joined[] = [];
+  for (const saved of theirs) {
+    const own = mineOf(saved);
+    if (own) {
+      const prefix = `${keyOf(saved)} `;
+      const result = mergeThree(versionsOf(saved), own, saved, members, within(choices, prefix));
+      clashes.push(...result.clashes.map((it) => ({ ...it, list, key: prefix + it.key })));
+      joined.push({ own, saved, row: { ...result.merged, [id]: saved[id] } });
+    } else if (
+      !versionsOf(saved).length ||
+      // the user has deleted it: somebody may have worked on it since
+      (!isAmong(versionsOf(saved), saved) && clash(undefined, saved) === 'theirs')
+    )
+      joined.push({ saved, row: saved });
+  }
+  for (const own of mine) {
+    if (joined.some((it) => it.own === own)) continue;
+    const versions = versionsOf(own);
+    // somebody has deleted it
+    if (versions.length && (isAmong(versions, own) || clash(own, undefined) === 'theirs')) continue;
+    // the server has forgotten the id of a row of its own
+    joined.push({ own, row: versions.length && newId !== id ? { ...own, [id]: undefined } : own });
+  }
+
+  // the order is that of who has changed it
+  const idsIn = (rows: Payload[], others: Payload[]) =>
+    rows.flatMap((row) => (find(others, row) ? String(row[id]) : []));
+  const isMoved = seen.every((rows) => !saysSame(idsIn(rows, theirs), idsIn(theirs, rows)));
+  const rows = isMoved ? inOrder(joined, theirs, mine) : inOrder(joined, mine, theirs);
+  return { rows, clashes };
+}
+
+interface Joined {
+  row: Payload;
+  own?: Payload;
+  saved?: Payload;
+}
+
+/** As in the first list. What only the second has stands behind the row that it follows there. */
+function inOrder(joined: Joined[], first: Payload[], second: Payload[]): Payload[] {
+  const joinedOf = (row: Payload) => joined.find(({ own, saved }) => own === row || saved === row);
+  const sorted = first.flatMap((row) => joinedOf(row) ?? []);
+  let place = 0;
+  for (const row of second) {
+    const it = joinedOf(row);
+    if (!it) continue;
+    if (!sorted.includes(it)) sorted.splice(place, 0, it);
+    place = sorted.indexOf(it) + 1;
+  }
+  return sorted.map(({ row }) => row);
+}
+
+const within = (choices: Choices, prefix: string): Choices =>
+  Object.fromEntries(
+    Object.entries(choices).flatMap(([key, choice]) =>
+      key.startsWith(prefix) ? [[key.slice(prefix.length), choice]] : [],
+    ),
+  );
+
+/** What is there now, without the paragraphs that the user has removed and with those that they have added. */
+function joinTexts(seen: unknown, mine: unknown, theirs: unknown): string {
+  const [before, own, saved] = [seen, mine, theirs].map((text) =>
+    String(text ?? '')
+      .split(/\r?\n/)
+      .map((paragraph) => paragraph.trimEnd()),
+  );
+  const joined = saved.filter((it) => !it || !before.includes(it) || own.includes(it));
+  for (const [place, paragraph] of own.entries()) {
+    if (before.includes(paragraph) || joined.includes(paragraph)) continue;
+    const previous = place ? joined.lastIndexOf(own[place - 1]) : -1;
+    joined.splice(previous < 0 ? joined.length : previous + 1, 0, paragraph);
+  }
+  return joined.join('\n').trim();
+}
+
+function joinSets(seen: unknown, mine: unknown, theirs: unknown): unknown[] {
+  const [before, own, saved] = [seen, mine, theirs].map((list) =>
+    Array.isArray(list) ? (list as unknown[]) : [],
+  );
+  const has = (list: unknown[], item: unknown) => list.some((it) => saysSame(it, item));
+  return [
+    ...saved.filter((item) => has(own, item) || !has(before, item)),
+    ...own.filter((item) => !has(saved, item) && !has(before, item)),
+  ];
+}

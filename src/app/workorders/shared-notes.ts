@@ -1,0 +1,48 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import type { Read, SharedRecord } from '../offline/merge/shared-record';
+import type { Clash } from '../offline/merge/three-way';
+import type { Payload } from '../offline/offline-request';
+import type { Call } from '../offline/temporary-ids';
+import type { RawWorkorder } from '../signin/models/workorder.model';
+import { clearUndefined } from '../signin/models/raw';
+
+export const NOTES_PATH = '/workorders/update_notes';
+
+export interface WorkorderNotes {
+  crewNotes?: string | null;
+  officeNotes?: string | null;
+}
+
+const MEMBERS = { crewNotes: 'estimate_crew_notes', officeNotes: 'estimate_office_notes' } as const;
+
+/** A note that is missing isn't sent. */
+export const notesBody = (id: number, { crewNotes, officeNotes }: WorkorderNotes): Payload =>
+  clearUndefined({ id, [MEMBERS.crewNotes]: crewNotes, [MEMBERS.officeNotes]: officeNotes });
+
+export const notesIn = (body: Payload): WorkorderNotes =>
+  clearUndefined({
+    crewNotes: body[MEMBERS.crewNotes] as string | undefined,
+    officeNotes: body[MEMBERS.officeNotes] as string | undefined,
+  });
+
+/** The notes of a work order: the words of all who write them are kept. */
+@Service()
+export class SharedNotes implements SharedRecord {
+  private readonly translate = inject(TranslateService);
+
+  readonly kind = 'changes';
+  readonly shape = { fixed: ['id'], texts: Object.values(MEMBERS) };
+
+  async read({ body }: Call, read: Read): Promise<Payload | undefined> {
+    const { data } = await read<{ data?: RawWorkorder }>(`/workorders/fetch/${body.id}`);
+    const { estimate_crew_notes, estimate_office_notes } = data?.estimate ?? {};
+    return data && { estimate_crew_notes, estimate_office_notes };
+  }
+
+  describe({ members: [name], mine, theirs }: Clash) {
+    const key = name === MEMBERS.crewNotes ? 'c.crewNotes' : 'c.officeNotes';
+    const textOf = (body?: Payload) => String(body?.[name] ?? '');
+    return { name: this.translate.instant(key), mine: textOf(mine), theirs: textOf(theirs) };
+  }
+}
