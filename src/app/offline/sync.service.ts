@@ -126,8 +126,12 @@ export class SyncService extends OfflineCrudService {
   }
 
   // ── confirmations: both fail when the device can't keep them ──
+  // `seen`: what the user saw of the estimate, in the form of its `SharedRecord`. They go only while that is still true.
 
-  async storeConfirmedEstPayloads(confirmation: EstimateConfirmation): Promise<void> {
+  async storeConfirmedEstPayloads(
+    confirmation: EstimateConfirmation,
+    seen?: Payload,
+  ): Promise<void> {
     const item = snapshot(confirmation);
     await this.work.edit('estimatesConfirmed', async (own, _, readAll) => {
       // a new lead has no id to give: the queued save that bears this signature knows it
@@ -137,15 +141,16 @@ export class SyncService extends OfflineCrudService {
             ({ path, body }) => isProjectSave(path) && body.data === item.data,
           );
       if (signed) item.lead_id = Number(leadOf(signed.body));
-      return [...own, { item }];
+      return [...own, { item, note: seen && { seen: [snapshot(seen)] } }];
     });
   }
 
-  async storeOfflineStatusPayload(hold: StatusChangeHold): Promise<void> {
+  async storeOfflineStatusPayload(hold: StatusChangeHold, seen?: Payload): Promise<void> {
     const key = `wo_update_status_payload_${hold.updateStatusPayload.estimate_id}`;
+    const note = { hold, ...(seen && { seen: [snapshot(seen)] }) };
     await this.work.edit('wo_update_status_payload_holds', async (own) => {
       await writeStored(this.store, key, hold);
-      return [...own.filter(({ item }) => item !== key), { item: key, note: { hold } }];
+      return [...own.filter(({ item }) => item !== key), { item: key, note }];
     });
   }
 

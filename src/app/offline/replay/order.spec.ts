@@ -223,6 +223,17 @@ describe('the order of a replay', () => {
       [[0], [2], [4]],
     ],
     [
+      "a contact's deletion waits for those who may take their place",
+      [
+        held('/contacts/create', { cc_client_id: 1, tmp_contact_id: C }),
+        primary(15001),
+        held('/contacts/delete/15002', { cc_client_id: 1 }),
+        held('/contacts/delete/15009', { cc_client_id: 2 }),
+      ],
+      [0],
+      [[0], [1], [3]],
+    ],
+    [
       "a job's long id is no temporary one",
       [queued(`/jobs/stop_summary/${C}`, {}), client],
       [],

@@ -91,6 +91,21 @@ export function plan({ entries, ids }: Waiting): Step[] {
   );
   const uploaded = new Set<Entry>([...photos.values()].flat().filter(({ note }) => note.path));
 
+  /** With a contact's deletion the server gives their projects to whoever is there then, and the primary one first. */
+  const successorsOf = ({ path, body, note }: Entry): Entry[] => {
+    if (!path.startsWith('/contacts/delete/')) return [];
+    const clientOf = (call: Entry) => serverName(`client_${call.body.cc_client_id}`, ids);
+    const isSuccessor = (call: Entry) =>
+      call.path === SyncEndpoints.contacts.create || Number(call.body.cc_primary) > 0;
+    return posts.filter(
+      (call) =>
+        call.note.at < note.at &&
+        call.path.startsWith('/contacts/') &&
+        isSuccessor(call) &&
+        clientOf(call) === serverName(`client_${body.cc_client_id}`, ids),
+    );
+  };
+
   const chainable = requests.filter(({ path }) => isChainable(path)).reverse();
   const byId = new Map<unknown, Entry>(chainable.map((request) => [request.item.id, request]));
 
@@ -111,6 +126,7 @@ export function plan({ entries, ids }: Waiting): Step[] {
         newClients.get(serverName(`client_${entry.body.cc_client_id}`, ids)),
       save,
       ...ownPhotos,
+      ...successorsOf(entry),
     ].filter((other) => !!other);
     needed.forEach(place);
     if (save) steps.get(save)?.files.push(entry as Entry<'uploadRequests'>);
