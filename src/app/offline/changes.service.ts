@@ -10,9 +10,9 @@ import { payloadOf } from './temporary-ids';
 /** The server has it; it waits on the device; or the screen is to show no change: it was refused, or its user has left. */
 export type ChangeOutcome = 'taken' | 'waiting' | 'failed';
 
-/** `sent`: the body after the merge, for a change that colleagues' were merged with. */
-type OnTaken = (reply: unknown, sent?: Payload) => void;
-type Sent = Answer<unknown> & { sent?: Payload };
+/** `saved`: the record with the change and those of colleagues, in the form of its call's body, when it was merged. */
+type OnTaken = (reply: unknown, saved?: Payload) => void;
+type Sent = Answer<unknown> & { saved?: Payload };
 type OnRefused = (reply: unknown) => boolean | void;
 
 /**
@@ -74,9 +74,9 @@ export class ChangesService {
   ): ChangeOutcome {
     if (typeof answer === 'string') return answer;
 
-    const { failure, reply, sent } = answer;
+    const { failure, reply, saved } = answer;
     if (!failure) {
-      onTaken?.(reply, sent);
+      onTaken?.(reply, saved);
       this.core.emit('serverChanged');
       return 'taken';
     }
@@ -87,11 +87,13 @@ export class ChangesService {
 
   private async merged(path: string, doc: unknown, seen: Payload[]): Promise<Sent | undefined> {
     try {
-      const body = await this.merge.bodyForNow({ path, body: payloadOf(doc) }, seen);
+      let record: Payload = {};
+      const call = { path, body: payloadOf(doc) };
+      const body = await this.merge.bodyForNow(call, seen, (read) => (record = read));
       // the user has given the change up, and needn't be told
       if (!body) return { failure: 'left' };
       const answer = await this.attempt(path, Array.isArray(doc) ? body.list : body);
-      return answer && { ...answer, sent: body };
+      return answer && { ...answer, saved: { ...record, ...body } };
     } catch (failure) {
       if (failure instanceof Refused) return { failure: 'refused', reply: failure.reply };
       if (!(failure instanceof Unanswered)) console.error(failure);

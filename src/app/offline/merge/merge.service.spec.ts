@@ -42,8 +42,11 @@ describe('a change of a record that a colleague changes too', () => {
   /** How the user answers the question what counts. */
   let answer: Choices | undefined;
   const asked: unknown[] = [];
-  const update = (path: string, change: Payload) =>
-    TestBed.inject(ChangesService).update(path, { id: 1, ...seen, ...change }, seen);
+  const update = (
+    path: string,
+    change: Payload,
+    onTaken?: (reply: unknown, saved?: Payload) => void,
+  ) => TestBed.inject(ChangesService).update(path, { id: 1, ...seen, ...change }, seen, onTaken);
   const sent = (path: string) =>
     device.server.bodiesOf(path).map(({ request_mark: _, ...body }) => body);
 
@@ -77,9 +80,13 @@ describe('a change of a record that a colleague changes too', () => {
 
   it('names only what the user has changed, and keeps the words of both', async () => {
     now = { ...seen, price: 7, note: 'Mind the dog\nand the cat' };
-    expect(await update(CHANGED, { name: 'Oak', note: 'Mind the dog\nLong ladder' })).toBe('taken');
+    const saved = vi.fn();
+    const change = { name: 'Oak', note: 'Mind the dog\nLong ladder' };
+    expect(await update(CHANGED, change, saved)).toBe('taken');
     const note = 'Mind the dog\nLong ladder\nand the cat';
     expect(sent(CHANGED)).toEqual([{ id: 1, name: 'Oak', note }]);
+    // for the screen
+    expect(saved.mock.calls[0][1]).toMatchObject({ name: 'Oak', note, price: 7 });
   });
 
   it('sends a whole record with what the colleague has made of it', async () => {

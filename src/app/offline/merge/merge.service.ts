@@ -46,10 +46,14 @@ export class MergeService {
 
   /**
    * The body of a call as it may go out now. The user is asked about clashes; nothing when they then give the change up.
-   * Fails as `Refused` or `Unanswered` when the record can't be read.
+   * Fails as `Refused` or `Unanswered` when the record can't be read. `onRead` gets it as it was before the call.
    */
-  bodyForNow(call: Call, seen: Payload[]): Promise<Payload | undefined> {
-    return this.merged(call, seen, this.readNow, (...clashing) => this.decide(...clashing));
+  bodyForNow(
+    call: Call,
+    seen: Payload[],
+    onRead?: (record: Payload) => void,
+  ): Promise<Payload | undefined> {
+    return this.merged(call, seen, this.readNow, (...clashing) => this.decide(...clashing), onRead);
   }
 
   /** The same for a call that has waited: a clash fails as `Clashing`, with its values in the message. */
@@ -94,17 +98,17 @@ export class MergeService {
     seen: Payload[],
     read: Read,
     decide: Decide,
-    onRead?: (theirs: Payload) => void,
+    onRead?: (record: Payload) => void,
   ): Promise<Payload | undefined> {
     const { body } = call;
     const record = seen.length ? await this.recordOf(call.path) : undefined;
     const now = await record?.read(call, read);
     // of a record that is gone the server says so itself
     if (!record || !now) return body;
+    onRead?.(now);
     const { shape, kind } = record;
     // what such a body doesn't name stays as it is
     const theirs = kind === 'changes' ? only(now, Object.keys(body), record) : now;
-    onRead?.(theirs);
     const isDecision = kind === 'decision';
     const versions =
       kind === 'changes' ? seen.map((it) => only(it, Object.keys(body), record)) : seen;

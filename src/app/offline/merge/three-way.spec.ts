@@ -4,11 +4,13 @@ const shape: MergeShape = {
   fixed: ['id'],
   groups: [['city', 'lat']],
   texts: ['note'],
-  sets: ['tags'],
+  sets: ['tags', 'items'],
+  derived: ['lat'],
   rows: { lines: { id: 'id', newId: 'key', texts: ['note'] } },
 };
 const seen = {
   ...{ id: 1, name: 'Elm', price: 5, city: 'York', lat: 1, note: 'a\nb', tags: ['x', 'y'] },
+  items: '7,8',
   lines: [
     { id: 1, price: 10 },
     { id: 2, price: 20 },
@@ -28,6 +30,8 @@ describe('two people who change one record', () => {
     ['one text', { note: 'a\nc\nb' }, { note: 'a\nb\nd' }, { note: 'a\nc\nb\nd' }],
     ['one paragraph', { note: 'a1\nb' }, { note: 'a2\nb' }, { note: 'a2\nb\na1' }],
     ['tags', { tags: ['x', 'z'] }, { tags: ['x', 'y', 'w'] }, { tags: ['x', 'w', 'z'] }],
+    ['a list in a text', { items: '8,9' }, { items: '6,7,8' }, { items: '6,8,9' }],
+    ['a place of which only the position was found', { city: 'Bath' }, { lat: 5 }, { lat: 1 }],
   ])('%s', (_, mine, theirs, merged) => {
     expect(merge(mine, theirs)).toMatchObject({ merged, clashes: [] });
   });
@@ -115,5 +119,6 @@ it('finds what a user has changed, with what belongs to it', () => {
   expect(changedMembers(seen, { ...seen, lat: 2, tags: ['y', 'x', 'z'] }, shape)).toEqual([
     ...['city', 'lat', 'tags'],
   ]);
-  expect(changedMembers(seen, { ...seen, id: 9 }, shape)).toEqual([]);
+  const same = { ...seen, id: 9, tags: ['y', 'x'], items: '8,7' };
+  expect(changedMembers(seen, same, shape)).toEqual([]);
 });

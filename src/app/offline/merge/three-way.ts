@@ -7,8 +7,13 @@ export interface MergeShape {
   groups?: string[][];
   /** Texts to which several people add. The paragraphs of both are kept. */
   texts?: string[];
-  /** Lists without an order, such as tags. What either user has added or removed counts. */
+  /** Lists without an order, such as tags, or texts that join one by ",". What either user has added or removed counts. */
   sets?: string[];
+  /**
+   * Members that the app may work out from their group, such as the position of an address. A colleague's version in which
+   * nothing else differs is no change.
+   */
+  derived?: string[];
   /** Lists of records. */
   rows?: Record<string, RowShape>;
   /** Members that say which record is meant, or nothing that a user could have changed. The caller's count. */
@@ -57,10 +62,23 @@ export function saysSame(a: unknown, b: unknown): boolean {
   );
 }
 
+const itemsOf = (set: unknown): unknown[] =>
+  typeof set === 'string' ? set.split(',').filter(Boolean) : Array.isArray(set) ? set : [];
+
+const hasItem = (set: unknown[], item: unknown) => set.some((it) => saysSame(it, item));
+
+function saysSameSet(a: unknown, b: unknown): boolean {
+  const [one, other] = [itemsOf(a), itemsOf(b)];
+  return one.every((item) => hasItem(other, item)) && other.every((item) => hasItem(one, item));
+}
+
+const areSame = (members: string[], one: Payload, other: Payload, { sets }: MergeShape) =>
+  members.every((name) => (sets?.includes(name) ? saysSameSet : saysSame)(one[name], other[name]));
+
 /** The members of `body` that say something else than the user has seen, with those that belong to them. */
-export function changedMembers(seen: Payload, body: Payload, { groups, fixed }: MergeShape) {
-  return groupsOf(body, groups, fixed)
-    .filter((members) => members.some((name) => !saysSame(seen[name], body[name])))
+export function changedMembers(seen: Payload, body: Payload, shape: MergeShape) {
+  return groupsOf(body, shape.groups, shape.fixed)
+    .filter((members) => !areSame(members, seen, body, shape))
     .flat();
 }
 
@@ -80,8 +98,9 @@ export function mergeThree(
   const clashes: Clash[] = [];
   if (!seen.length) return { merged, clashes };
   for (const members of groupsOf({ ...theirs, ...mine }, shape.groups, shape.fixed)) {
-    const isSame = (one: Payload, other: Payload) =>
-      members.every((name) => saysSame(one[name], other[name]));
+    const isSame = (one: Payload, other: Payload) => areSame(members, one, other, shape);
+    const told = members.filter((name) => !shape.derived?.includes(name));
+    const isUnchanged = (version: Payload) => areSame(told, version, theirs, shape);
     const [name] = members;
     const row = shape.rows?.[name];
     if (isSame(mine, theirs)) continue;
@@ -95,7 +114,7 @@ export function mergeThree(
     }
     const takeTheirs = () => members.forEach((it) => (merged[it] = theirs[it]));
     if (seen.every((version) => isSame(version, mine))) takeTheirs();
-    else if (seen.some((version) => isSame(version, theirs))) continue;
+    else if (seen.some(isUnchanged)) continue;
     else if (shape.texts?.includes(name))
       merged[name] = joinTexts(seen[0][name], mine[name], theirs[name]);
     else if (shape.sets?.includes(name))
@@ -236,13 +255,12 @@ function joinTexts(seen: unknown, mine: unknown, theirs: unknown): string {
   return joined.join('\n').trim();
 }
 
-function joinSets(seen: unknown, mine: unknown, theirs: unknown): unknown[] {
-  const [before, own, saved] = [seen, mine, theirs].map((list) =>
-    Array.isArray(list) ? (list as unknown[]) : [],
-  );
-  const has = (list: unknown[], item: unknown) => list.some((it) => saysSame(it, item));
-  return [
-    ...saved.filter((item) => has(own, item) || !has(before, item)),
-    ...own.filter((item) => !has(saved, item) && !has(before, item)),
+/** In the form of the user's own. */
+function joinSets(seen: unknown, mine: unknown, theirs: unknown): unknown {
+  const [before, own, saved] = [seen, mine, theirs].map(itemsOf);
+  const joined = [
+    ...saved.filter((item) => hasItem(own, item) || !hasItem(before, item)),
+    ...own.filter((item) => !hasItem(saved, item) && !hasItem(before, item)),
   ];
+  return typeof mine === 'string' ? joined.join(',') : joined;
 }
