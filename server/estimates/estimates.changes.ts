@@ -10,7 +10,6 @@ import { noteOnProject } from '../messaging/notes.ts';
 import { company } from '../signin/company/company.ts';
 import { estimateStatuses } from '../signin/company/statuses.ts';
 import { workorderFor } from '../workorders/workorders.changes.ts';
-import { invoices } from './invoices/tables.ts';
 import { estimates, type StoredEstimate } from './tables.ts';
 
 export function noteOnEstimate(actor: Actor, { id, lead }: StoredEstimate, words: string): void {
@@ -30,7 +29,7 @@ export function setCertifiedJob(actor: Actor, estimate: StoredEstimate, sent: un
   noteOnEstimate(actor, estimate, `is classified as "${job?.name ?? 'not certified'}"`);
 }
 
-/** A confirmed estimate has a work order, and no other has. */
+/** A confirmed estimate has a work order, and no other has: one that is no longer confirmed loses it with its invoices. */
 export function setEstimateStatus(
   actor: Actor,
   estimate: StoredEstimate,
@@ -40,14 +39,10 @@ export function setEstimateStatus(
   const { store } = actor;
   const statuses = estimateStatuses(store);
   if (!statuses.has(status)) throw new Refusal(200, 'There is no such status');
-  const isConfirmed = statuses.is(status, 'confirmed');
-  if (!isConfirmed && store.find(invoices, { estimate: estimate.id })) {
-    throw new Refusal(200, 'An estimate with invoices stays confirmed');
-  }
   if (status !== estimate.status) {
     noteOnEstimate(actor, estimate, `is now "${statuses.nameOf(status)}"`);
   }
-  if (isConfirmed) workorderFor(actor, estimate);
+  if (statuses.is(status, 'confirmed')) workorderFor(actor, estimate);
   else removeWorkorderOf(actor, store.need(leads, estimate.lead));
   return store.change(estimates, estimate.id, {
     status,

@@ -297,9 +297,19 @@ test('what is invoiced stays; what is added later gets an invoice of its own', a
 
   const reopen = { estimates_services_id: b.id, estimates_services_status_id: '0' };
   assert.equal((await olivia.post('/estimatesservices/update_status', reopen)).body.status, false);
-  const back = await olivia.post('/estimates/update_status', { estimate_id, status_id: 1 });
-  assert.deepEqual([back.status, back.body.status], [200, false]);
-  assert.deepEqual(await fetch(estimate_id), after);
+
+  // no longer confirmed, it has neither work order nor invoices; what is done stays done
+  await olivia.post('/estimates/update_status', { estimate_id, status_id: 1 });
+  const { workorder, invoices, estimates_service } = await fetch(estimate_id);
+  assert.deepEqual([workorder, invoices], [undefined, []]);
+  assert.deepEqual(
+    estimates_service.map((one) => [one.service_status, one.invoice_id]),
+    [
+      [2, null],
+      [2, null],
+      [2, null],
+    ],
+  );
 });
 
 test("statuses carry through the project and into the client's totals", async () => {
@@ -340,12 +350,16 @@ test("statuses carry through the project and into the client's totals", async ()
   assert.deepEqual(await setLine(set, 1), [false, 1, 1, 1]);
   assert.deepEqual(await setLine(set.items![0]!, 0), [true, 0, 0, 1]);
 
-  const finish = async () =>
-    (await olivia.post('/workorders/update_status', { workorder_id, workorder_status_id: '0' }))
-      .body;
+  const setWork = async (workorder_status_id: string) =>
+    (await olivia.post('/workorders/update_status', { workorder_id, workorder_status_id })).body;
+  const finish = () => setWork('0');
   assert.ok((await finish()).invoice_id);
   assert.deepEqual(await finish(), { status: true });
   assert.deepEqual(await totals(), [0, 60, 0, 1, 67.8]);
+  assert.deepEqual(await setWork('2'), { status: true });
+  assert.deepEqual(await totals(), [0, 60, 0, 1, 0]);
+  assert.equal((await fetch(estimate_id)).estimates_service[0]!.items![0]!.service_status, 2);
+  assert.ok((await finish()).invoice_id);
 
   await olivia.data('/leads/update_status', { lead_id, status_id: 2 });
   assert.deepEqual(await totals(), [0, 0, 0, 0, 0]);

@@ -12,7 +12,7 @@ import { tasks } from '../estimatorhome/tables.ts';
 import { removeFilesOf } from '../media/files.ts';
 import { noteOnProject } from '../messaging/notes.ts';
 import { events, eventState, workorders } from '../workorders/tables.ts';
-import { estimateNo, leadNo, workorderNo } from './project.ts';
+import { estimateNo, invoiceNo, leadNo, workorderNo } from './project.ts';
 import { leads, type StoredLead } from './tables.ts';
 
 export function removeLine(store: Store, id: number): void {
@@ -22,11 +22,19 @@ export function removeLine(store: Store, id: number): void {
 
 /** What money was paid on stays, and all above it. */
 function checkUnpaid(store: Store, on: Partial<StoredShare>): void {
-  if (store.find(shares, on)) throw new Refusal(200, 'This has payments, so it cannot be deleted');
+  const paid = store.find(shares, on);
+  if (!paid) return;
+  const { lead } = store.need(estimates, paid.estimate);
+  const invoice = store.get(invoices, paid.invoice ?? 0);
+  const name = invoice
+    ? `Invoice ${invoiceNo(lead, invoice.part)}`
+    : `Estimate ${estimateNo(lead)}`;
+  throw new Refusal(200, `${name} has payments, so it cannot be deleted`);
 }
 
 /** Its lines are free again, still completed. */
-export function removeInvoice(store: Store, { id, estimate }: StoredInvoice): void {
+export function removeInvoice(actor: Actor, { id, estimate, part }: StoredInvoice): void {
+  const { store } = actor;
   checkUnpaid(store, { estimate, invoice: id });
   for (const line of store.list(lines, { estimate, invoice: id })) {
     store.change(lines, line.id, { invoice: null });
@@ -35,6 +43,11 @@ export function removeInvoice(store: Store, { id, estimate }: StoredInvoice): vo
   }
   removeFilesOf(store, { kind: 'invoice', id });
   store.remove(invoices, id);
+  const lead = store.need(leads, store.need(estimates, estimate).lead);
+  noteOnProject(actor, lead, `Invoice ${invoiceNo(lead.id, part)} was deleted`, {
+    type: 'Invoice',
+    id,
+  });
 }
 
 export function removeEvent(store: Store, id: number): void {
@@ -48,7 +61,7 @@ export function removeWorkorderOf(actor: Actor, lead: StoredLead): void {
   const estimate = store.find(estimates, { lead: lead.id })?.id ?? 0;
   const workorder = store.find(workorders, { estimate });
   if (!workorder) return;
-  for (const invoice of store.list(invoices, { estimate })) removeInvoice(store, invoice);
+  for (const invoice of store.list(invoices, { estimate })) removeInvoice(actor, invoice);
   for (const { id, state } of store.list(events, { workorder: workorder.id })) {
     if (state < eventState.inProgress) removeEvent(store, id);
     else store.change(events, id, { workorder: null, lines: [] });
@@ -63,8 +76,9 @@ export function removeEstimateOf(actor: Actor, lead: StoredLead): void {
   const { store } = actor;
   const estimate = store.find(estimates, { lead: lead.id });
   if (!estimate) return;
-  checkUnpaid(store, { estimate: estimate.id });
   removeWorkorderOf(actor, lead);
+  // what was paid ahead
+  checkUnpaid(store, { estimate: estimate.id });
   for (const { id } of store.list(lines, { estimate: estimate.id })) removeLine(store, id);
   removeFilesOf(store, { kind: 'estimate', id: estimate.id });
   store.remove(estimates, estimate.id);

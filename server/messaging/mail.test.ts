@@ -131,20 +131,30 @@ test('a mail that waited for its record finds it by the temporary ids', async ()
   });
 });
 
-test('the callback makes the work order pending, also for a field worker', async () => {
+test('the callback makes an open work order pending, also for a field worker', async () => {
   const { server, estimate } = await company();
   const diego = await server.as('diego.ramos');
   const { workorder } = await estimate(30018);
   assert.notEqual(workorder?.status.wo_status_name, 'Pending');
   const about = { entityType: 'job', entityId: 1766750000000, jobId: 1766750000000 };
-  await diego.data('/templates/sendEmail', {
-    ...mail,
-    id: about.entityId,
-    app_data: { mail: about },
-    callback: 'set_wo_pending',
-    callback_args: { wo_id: workorder?.id },
-  });
+  const write = () =>
+    diego.data('/templates/sendEmail', {
+      ...mail,
+      id: about.entityId,
+      app_data: { mail: about },
+      callback: 'set_wo_pending',
+      callback_args: { wo_id: workorder?.id },
+    });
+  await write();
   assert.equal((await estimate(30018)).workorder?.status.wo_status_name, 'Pending');
+
+  // a finished one keeps its invoice
+  await diego.post('/workorders/update_status', {
+    workorder_id: workorder?.id,
+    workorder_status_id: 0,
+  });
+  await write();
+  assert.equal((await estimate(30018)).invoices.length, 1);
 });
 
 test('each number is told whether its text message went out', async () => {

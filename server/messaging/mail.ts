@@ -18,7 +18,11 @@ import { setEstimateStatus } from '../estimates/estimates.changes.ts';
 import { setInvoiceStatus } from '../estimates/invoices/invoices.changes.ts';
 import { isTemporary, realId, recall } from '../offline/temporary-ids.ts';
 import { company } from '../signin/company/company.ts';
-import { estimateStatuses, invoiceStatuses } from '../signin/company/statuses.ts';
+import {
+  estimateStatuses,
+  invoiceStatuses,
+  workorderStatuses,
+} from '../signin/company/statuses.ts';
 import { workorders } from '../workorders/tables.ts';
 import { setWorkorderStatus } from '../workorders/workorders.changes.ts';
 import { emails } from './emails.ts';
@@ -204,7 +208,10 @@ function setPending(request: CallRequest): void {
   const pending = company(store).workorder_statuses.find(
     ({ wo_status_name }) => wo_status_name === 'Pending',
   );
-  if (workorder && pending) setWorkorderStatus(request, workorder, pending.wo_status_id);
+  // a letter must not take a finished one back, which would delete its invoices
+  const isFinished = workorderStatuses(store).is(workorder?.status ?? 0, 'finished');
+  if (workorder && pending && !isFinished)
+    setWorkorderStatus(request, workorder, pending.wo_status_id);
 }
 
 function sendSms({ store, user, body }: CallRequest): Reply {

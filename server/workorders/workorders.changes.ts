@@ -2,10 +2,11 @@
 import { now } from '../core/clock.ts';
 import { type Actor, Refusal } from '../core/domain.ts';
 import { addInvoice, billableLines } from '../estimates/invoices/invoices.changes.ts';
-import type { StoredInvoice } from '../estimates/invoices/tables.ts';
+import { invoices, type StoredInvoice } from '../estimates/invoices/tables.ts';
 import { freeDiscount } from '../estimates/sums.ts';
 import { estimates, type StoredEstimate } from '../estimates/tables.ts';
 import { workorderNo } from '../leads/project.ts';
+import { removeInvoice } from '../leads/removal.ts';
 import { leads } from '../leads/tables.ts';
 import { noteOnProject } from '../messaging/notes.ts';
 import { workorderStatuses } from '../signin/company/statuses.ts';
@@ -39,7 +40,10 @@ export function noteOnWorkorder(
   });
 }
 
-/** A finished one invoices whatever is left, each time that it is set; that invoice is given. */
+/**
+ * A finished one invoices whatever is left, each time that it is set; that invoice is given. One that is no longer finished
+ * loses its invoices, and its lines stay completed.
+ */
 export function setWorkorderStatus(
   actor: Actor,
   workorder: StoredWorkorder,
@@ -48,6 +52,11 @@ export function setWorkorderStatus(
   const { store } = actor;
   const statuses = workorderStatuses(store);
   if (!statuses.has(status)) throw new Refusal(200, 'There is no such status');
+  const isFinished = statuses.is(status, 'finished');
+  if (statuses.is(workorder.status, 'finished') && !isFinished) {
+    const { estimate } = workorder;
+    for (const invoice of store.list(invoices, { estimate })) removeInvoice(actor, invoice);
+  }
   if (status !== workorder.status) {
     store.change(workorders, workorder.id, { status });
     noteOnWorkorder(actor, workorder, `is now "${statuses.nameOf(status)}"`);
@@ -55,6 +64,6 @@ export function setWorkorderStatus(
 
   const estimate = store.need(estimates, workorder.estimate);
   const left = billableLines(store, estimate.id);
-  if (!statuses.is(status, 'finished') || !left.length) return undefined;
+  if (!isFinished || !left.length) return undefined;
   return addInvoice(actor, estimate, left, freeDiscount(store, estimate));
 }

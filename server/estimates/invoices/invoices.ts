@@ -152,10 +152,7 @@ export const invoicesDomain: Domain = {
     'POST /invoices/delete': (request) => {
       const { store, body } = request;
       const invoice = store.get(invoices, realId(request, 'invoice', body.id));
-      if (invoice) {
-        noteOnInvoice(request, invoice, 'was deleted');
-        removeInvoice(store, invoice);
-      }
+      if (invoice) removeInvoice(request, invoice);
       return new Reply({ status: 'ok' });
     },
   },

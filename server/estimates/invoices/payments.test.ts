@@ -202,11 +202,12 @@ test('a repeat pays nothing: by its mark, or without one within seconds', async 
   assert.equal(await paid(), 40);
 });
 
-test('what money was paid on cannot be deleted, nor what is above it', async () => {
+test('what money was paid on cannot be deleted, nor what is above it, by a status either', async () => {
   const { server, olivia, fetch, confirmed, bill, pay } = await company();
   const made = await confirmed([100, 200]);
-  const { estimate_id, lead_id } = made;
+  const { estimate_id, lead_id, workorder_id } = made;
   const [one, other] = [await bill(made, [0]), await bill(made, [1])];
+  await olivia.post('/workorders/update_status', { workorder_id, workorder_status_id: 0 });
   const receipt = Buffer.from(png(1, 1, () => [0, 0, 0]));
   const projects = JSON.stringify([
     { estimate_id, invoice_id: one.id, amount: 5, type: 'invoice' },
@@ -225,10 +226,12 @@ test('what money was paid on cannot be deleted, nor what is above it', async () 
     ['/leads/delete', { id: lead_id }],
     ['/leads/update_status', { lead_id, status_id: 2 }],
     ['/estimates/update_status', { estimate_id, status_id: 1 }],
+    ['/workorders/update_status', { workorder_id, workorder_status_id: 2 }],
   ];
   for (const [path, body] of calls) {
-    const reply = await olivia.post(path, body);
-    assert.deepEqual([reply.status, reply.body.status], [200, false], path);
+    const { status, message } = (await olivia.post(path, body)).body;
+    assert.equal(status, false, path);
+    assert.ok(message.startsWith(`Invoice ${one.invoice_no} has payments`), path);
   }
   assert.deepEqual(await fetch(estimate_id), before);
 

@@ -36,7 +36,6 @@ it('invoices a finished work order by finishing it again, once for a double tap'
   const store = TestBed.inject(DataStoreService);
   await store.setJson(NAVIGATION_INFO, { workorder_id: 7 });
   const taps = [stages.createInvoice(lead), stages.createInvoice(lead)];
-  expect(await answer(STATUS, { status: true })).toMatchObject({ workorder_status_id: 2 });
   expect(await answer(STATUS, { status: true, invoice_id: 50001 })).toMatchObject({
     ...{ workorder_id: 7, workorder_status_id: 5, force: true },
   });

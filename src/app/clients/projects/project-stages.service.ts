@@ -13,7 +13,6 @@ import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { ConfigService } from '../../signin/config.service';
 import type { EstimateModel } from '../../signin/models/estimate.model';
 import type { LeadModel, RawLead } from '../../signin/models/lead.model';
-import type { WorkorderModel } from '../../signin/models/workorder.model';
 import { UxService } from '../../signin/ux.service';
 import { WorkorderService } from '../../workorders/workorder.service';
 import { ClientService } from '../client.service';
@@ -133,8 +132,8 @@ export class ProjectStagesService {
     const { workorder } = lead.estimate!;
     const made = workorder ? undefined : await this.estimateToConfirmed(lead);
     const workorderId = workorder?._id ?? made?.id;
-    const isReady = !!workorderId && (await this.reopen(workorder));
-    const { outcome, id }: Made = isReady
+    // one that is finished already is finished once more: any other status would delete its invoices
+    const { outcome, id }: Made = workorderId
       ? await this.workorderToFinished(workorderId, true)
       : { outcome: 'failed' };
     if (workorderId && id) await this.noteInvoice(workorderId, id);
@@ -147,14 +146,6 @@ export class ProjectStagesService {
     if (outcome === 'taken' && !id)
       this.alert.warning(this.text('a.invoiceCanNotCreatedForDeclined'));
     return outcome !== 'failed' || !!made?.id;
-  }
-
-  /** The server invoices when a work order becomes finished, so one that is finished already gets its first status again. */
-  private async reopen(workorder?: WorkorderModel): Promise<boolean> {
-    const first = this.config.workorderStatuses().find((status) => status.default);
-    const isFinished = this.config.workorderStatus(workorder?.statusId).finished;
-    if (!workorder || !isFinished || !first) return true;
-    return this.workorders.changeStatus(workorder._id, first.id);
   }
 
   /** Whether the user has asked for it already, and the server hasn't heard of that yet. */
