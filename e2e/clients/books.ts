@@ -39,6 +39,19 @@ export class Books {
     await this.office.ask('/workorder/create_invoice', { items, workorder_id, discount: 0 });
   }
 
+  /** In cash, as a colleague takes it. */
+  async pay(invoice_id: number, amount: number): Promise<void> {
+    const { client_id, estimate_id } = await this.estimate();
+    const projects = [{ estimate_id, invoice_id, amount, type: 'invoice' }];
+    const payment = {
+      client_id,
+      amount,
+      payment_method_int: 1,
+      projects: JSON.stringify(projects),
+    };
+    await this.office.ask('/projects/process-payment', payment);
+  }
+
   addCard(client: number, card: 'credit' | 'debit' | 'declining'): Promise<unknown> {
     const address = `/creditcards/get_card_form/${client}?authorization=${this.office.token}`;
     return this.office.ask(address, { card });

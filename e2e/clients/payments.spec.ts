@@ -149,6 +149,48 @@ test('whoever is shown old dues, as the server fails, pays no second time', asyn
   expect((await books.read()).paid).toEqual([[50024, 250]]);
 });
 
+test('two people who take the same payment take it once, each by a dialog of their own', async ({
+  page,
+  companyPort,
+}) => {
+  const books = await Books.open(companyPort, 20014);
+  const before = (await books.read()).paid.length;
+  await signIn(page, 'olivia.hart');
+  await openPayment(page, SMALL_REST);
+  await fill(dialog(page).getByLabel('Note'), 'From the counter');
+  await books.pay(50022, 100);
+  await add(page).click();
+  await expect(page.getByText(/Nothing was paid/)).toBeVisible();
+  await expect(dialog(page)).toContainText('Total due: $ 103.40');
+  await expect(amount(page)).toHaveValue('$ 103.40');
+  await books.pay(50022, 103.4);
+  await add(page).click();
+  await expect(dialog(page)).toContainText('Total due: $ 0.00');
+  await expect(add(page)).toBeDisabled();
+  await expect(dialog(page).getByLabel('Note')).toHaveValue('From the counter');
+
+  const others = await Books.open(companyPort, 20017);
+  await page.goto(`/estimator/client/project/invoice/${PARTLY_BILLED}`);
+  await page.locator('#invoiceStatus').click();
+  await dialog(page).getByRole('radio', { name: 'Paid', exact: true }).check();
+  await choose(page, 'Payment method', 'Cash');
+  await choose(page, 'Payment account', 'Tree services');
+  await expect(amount(page)).toHaveValue('$ 1,728.90');
+  await others.pay(50024, 1000);
+  const apply = page.getByRole('button', { name: 'Apply' });
+  await apply.click();
+  await expect(amount(page)).toHaveValue('$ 728.90');
+  await apply.click();
+  await expect(page.locator('#invoiceStatus')).toHaveText('Paid');
+  expect([(await books.read()).paid.length - before, (await others.read()).paid]).toEqual([
+    2,
+    [
+      [50024, 1000],
+      [50024, 728.9],
+    ],
+  ]);
+});
+
 test('a card that declines is replaced by another, and too much is paid', async ({
   page,
   companyPort,

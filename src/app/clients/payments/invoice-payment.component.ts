@@ -65,21 +65,32 @@ export class InvoicePaymentComponent implements OnInit {
       return false;
     }
     const [invoiceId, estimateId] = [this.invoiceId(), this.estimateId()];
-    const shares = [{ type: 'invoice' as const, estimateId, invoiceId, amount }];
+    const shares = [{ type: 'invoice' as const, estimateId, invoiceId, amount, due }];
     this.last = undefined;
-    const outcome = await this.payments.send({ ...entry }, shares, this.dueFrom);
+    const outcome = await this.payments.send({ ...entry }, shares, {
+      from: this.dueFrom,
+      now: async () => {
+        const now = await this.ask();
+        return now === undefined ? undefined : [now];
+      },
+    });
     if (outcome === 'taken') this.due.set(0);
-    if (outcome === 'unanswered') await this.loadDue();
+    if (outcome === 'unanswered' || outcome === 'outdated') await this.loadDue();
     return outcome === 'taken';
   }
 
   private async loadDue(): Promise<void> {
     const [load, time, { entry }] = [(this.last = {}), Date.now(), this.draft];
-    const invoice = await this.invoices.fetch(this.invoiceId());
-    // a copy may be older than the opener's
-    if (load !== this.last || !invoice || !this.invoices.isFromServer(invoice)) return;
-    if (entry.amount === this.due()) entry.amount = invoice.totalDue;
-    this.due.set(invoice.totalDue);
+    const due = await this.ask();
+    if (load !== this.last || due === undefined) return;
+    if (entry.amount === this.due()) entry.amount = due;
+    this.due.set(due);
     this.dueFrom = time;
+  }
+
+  /** Nothing when the server doesn't tell: a copy may be older than the opener's. */
+  private async ask(): Promise<number | undefined> {
+    const invoice = await this.invoices.fetch(this.invoiceId());
+    return invoice && this.invoices.isFromServer(invoice) ? invoice.totalDue : undefined;
   }
 }

@@ -63,6 +63,15 @@ export function tick(project: Payable, selected: boolean): void {
   project.amount = selected ? project.calculation.totalDue : 0;
 }
 
+/** Whoever was about to pay all that was due on a project still is, whatever is due now. */
+export function followDues(projects: Payable[], before: Payable[]): void {
+  for (const project of projects) {
+    const former = before.find(({ _id }) => _id === project._id);
+    const wasWhole = former?.selected && former.amount === former.calculation.totalDue;
+    if (wasWhole) tick(project, project.calculation.totalDue > 0);
+  }
+}
+
 /** From the first on, as far as the amount goes. What is above all dues stays without a project. */
 export function spread(projects: Payable[], amount: number): void {
   let rest = amount;
@@ -79,7 +88,7 @@ export const totalOf = (projects: Payable[]) =>
 export const sharesOf = (projects: Payable[]): PaymentShare[] =>
   projects
     .filter(({ selected }) => selected)
-    .map(({ _id, estimateId, type, amount }) => ({
-      ...{ type, estimateId, amount: amount ?? 0 },
+    .map(({ _id, estimateId, type, amount, calculation }) => ({
+      ...{ type, estimateId, amount: amount ?? 0, due: calculation.totalDue },
       ...(type === 'invoice' && { invoiceId: _id }),
     }));

@@ -10,6 +10,7 @@ import { ConfigService } from '../../signin/config.service';
 import { ClientService } from '../client.service';
 import type { PaymentOptions } from '../projects/project-dialogs.service';
 import {
+  followDues,
   type Payable,
   payablesOf,
   preselect,
@@ -98,12 +99,27 @@ export class PaymentModalComponent implements OnInit {
     const [{ entry }, { from, projects }] = [this.draft, this.dues()!];
     this.isSending.set(true);
     const cardId = isByCard(entry, this.config) ? entry.cardId : null;
-    const outcome = await this.payments.send({ ...entry, cardId }, sharesOf(projects), from);
+    let latest: Dues | undefined;
+    const outcome = await this.payments.send({ ...entry, cardId }, sharesOf(projects), {
+      from,
+      now: async () => {
+        latest = await this.ask(projects);
+        if (!latest?.from) return undefined;
+        const dueOn = ({ _id }: Payable) =>
+          latest!.projects.find((project) => project._id === _id)?.calculation.totalDue ?? 0;
+        return projects.filter(({ selected }) => selected).map(dueOn);
+      },
+    });
     this.isSending.set(false);
     // also when the user has closed the dialog meanwhile: the payment has been made
     if (outcome === 'taken') this.onPaymentAdded()?.(entry.amount ?? 0);
     if (outcome === 'taken') this.close()();
     else if (outcome === 'unanswered') await this.loadDues(projects);
+    else if (outcome === 'outdated' && latest) {
+      followDues(latest.projects, projects);
+      entry.amount = totalOf(latest.projects);
+      this.dues.set(latest);
+    }
   }
 
   private async choose(clientId?: number): Promise<void> {
@@ -114,21 +130,28 @@ export class PaymentModalComponent implements OnInit {
 
   /** With what the user has entered for the projects of `before`. */
   private async loadDues(before?: Payable[]): Promise<void> {
-    const [load, time, { entry }] = [(this.last = {}), Date.now(), this.draft];
+    const [load, { entry }] = [(this.last = {}), this.draft];
     this.isLoading.set(!before && !!entry.clientId);
     if (!entry.clientId) return;
-    this.clients.forgetDetails();
-    const client = await this.clients.fetch(entry.clientId);
+    const dues = await this.ask(before);
     if (load !== this.last) return;
     this.isLoading.set(false);
-    if (!client) return this.alert.error(this.translate.instant('a.clientInfoNotAvailable'));
+    if (!dues) return this.alert.error(this.translate.instant('a.clientInfoNotAvailable'));
 
-    const projects = payablesOf(client.leads, before);
     if (!before) {
-      preselect(projects, this.entityId());
-      entry.amount = totalOf(projects);
+      preselect(dues.projects, this.entityId());
+      entry.amount = totalOf(dues.projects);
     }
-    this.dues.set({ from: this.clients.isFromServer(client) ? time : 0, projects });
+    this.dues.set(dues);
+  }
+
+  private async ask(before?: Payable[]): Promise<Dues | undefined> {
+    const time = Date.now();
+    this.clients.forgetDetails();
+    const client = await this.clients.fetch(this.draft.entry.clientId!);
+    if (!client) return undefined;
+    const from = this.clients.isFromServer(client) ? time : 0;
+    return { from, projects: payablesOf(client.leads, before) };
   }
 
   private components(): FormComponentSpec[] {

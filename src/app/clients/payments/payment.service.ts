@@ -5,6 +5,7 @@ import { asyncUrlToBlob } from '../../core/bytes';
 import { CoreService } from '../../core/core.service';
 import { HttpService } from '../../core/http.service';
 import { LocalStorageService } from '../../core/local-storage.service';
+import { NetworkService } from '../../core/network.service';
 import { digest } from '../../offline/digest';
 import { createMutex } from '../../offline/mutex';
 import { currentOwner } from '../../offline/own-records';
@@ -15,12 +16,30 @@ import { ClientService } from '../client.service';
 import { InvoiceService } from '../invoices/invoice.service';
 import { ProjectService } from '../projects/project.service';
 import { hasReceipt, type PaymentEntry, paymentFields, type PaymentShare } from './payment';
-import { identityOf, isRepeated, mayHavePaid, type SentPayment, stillKnown } from './sent-payments';
+import {
+  identityOf,
+  isRepeated,
+  isStillDue,
+  mayHavePaid,
+  type SentPayment,
+  stillKnown,
+} from './sent-payments';
 
-/** "unanswered": the server may have taken the payment all the same. The user has been told of each. */
-export type PaymentOutcome = 'taken' | 'unanswered' | 'failed';
+/**
+ * "unanswered": the server may have taken the payment all the same. "outdated": nothing was sent, as something else is due
+ * by now. The user has been told of each.
+ */
+export type PaymentOutcome = 'taken' | 'unanswered' | 'outdated' | 'failed';
 
-type MarkedAnswer = Answer<unknown> & { isRepeat?: boolean };
+/** The dues that a payment is for. */
+export interface SeenDues {
+  /** When the user's were asked for, in milliseconds; 0 for unknown. */
+  from: number;
+  /** Asks for those of now, in the order of the shares. Nothing when the server doesn't give them. */
+  now(): Promise<number[] | undefined>;
+}
+
+type MarkedAnswer = Answer<unknown> & { isRepeat?: boolean; isOutdated?: boolean };
 
 const SENT = 'sent_payments';
 
@@ -40,6 +59,7 @@ export class PaymentService {
   private readonly core = inject(CoreService);
   private readonly http = inject(HttpService);
   private readonly invoices = inject(InvoiceService);
+  private readonly network = inject(NetworkService);
   private readonly projects = inject(ProjectService);
   private readonly storage = inject(LocalStorageService);
   private readonly translate = inject(TranslateService);
@@ -49,14 +69,11 @@ export class PaymentService {
   private sent: SentPayment[] = [];
 
   /**
-   * Sends a payment once and never by itself again. `duesFrom` is the time of the dues that the user has seen, 0 for
-   * unknown: the same payment as one that was taken later is that one, and isn't charged a second time.
+   * Sends a payment once and never by itself again, and only while the dues are those that the user has seen: somebody else
+   * may have taken the money. The same payment as one that was taken after `dues.from` is that one, and isn't charged a
+   * second time.
    */
-  async send(
-    entry: PaymentEntry,
-    shares: PaymentShare[],
-    duesFrom: number,
-  ): Promise<PaymentOutcome> {
+  async send(entry: PaymentEntry, shares: PaymentShare[], dues: SeenDues): Promise<PaymentOutcome> {
     const text = (key: string): string => this.translate.instant(key);
     const [owner, timeout] = [currentOwner(this.http), READING_TIME];
     const payment = digest(owner + identityOf(entry, shares));
@@ -69,15 +86,20 @@ export class PaymentService {
     }
     this.alert.loading({ text: text('a.paymentSending'), timeout: 0 });
     const answer = await this.inTurn('payment', () =>
-      this.sendMarked(entry, shares, { payment, client }, duesFrom),
+      this.sendMarked(entry, shares, { payment, client }, dues),
     ).catch((error): MarkedAnswer => {
       console.error(error); // the receipt can't be read
       return { failure: 'refused' };
     });
     this.alert.destroyLoading();
 
-    const { failure, message, isRepeat } = answer;
+    const { failure, message, isRepeat, isOutdated } = answer;
     if (failure === 'left') return 'failed';
+    if (isOutdated) {
+      this.alert.warning({ text: text('a.dueHasChanged'), timeout, position });
+      this.loadDues();
+      return 'outdated';
+    }
     if (failure === 'refused')
       this.alert.error({ text: message || text('a.paymentNotAdded'), position });
     else if (failure === 'offline') this.ask.tell(answer);
@@ -94,13 +116,21 @@ export class PaymentService {
     entry: PaymentEntry,
     shares: PaymentShare[],
     ids: Pick<SentPayment, 'payment' | 'client'>,
-    duesFrom: number,
+    dues: SeenDues,
   ): Promise<MarkedAnswer> {
     const form = await this.formOf(entry, shares);
     const { payment } = ids;
     const former = this.remembered().find((one) => one.payment === payment);
-    const repeated = former && isRepeated(former, duesFrom) ? former : undefined;
-    const sent = repeated ?? { ...ids, mark: this.core.UUID(), sentAt: Date.now() };
+    const repeated = former && isRepeated(former, dues.from) ? former : undefined;
+    // one that the server is known to have changes nothing any more
+    if (!repeated?.takenAt) {
+      const now = await dues.now();
+      if (!now) return this.unread();
+      const mayBeTaken = !!repeated && repeated.sentAt >= dues.from;
+      if (!isStillDue(shares, now, mayBeTaken ? (entry.amount ?? 0) : undefined))
+        return { isOutdated: true };
+    }
+    const sent = { mark: this.core.UUID(), ...ids, ...repeated, sentAt: Date.now() };
     this.note(payment, sent);
     form.set(MARK, sent.mark);
     const answer = await this.ask.post('/projects/process-payment', form);
@@ -109,6 +139,15 @@ export class PaymentService {
     // this time it wasn't taken
     if (failure === 'refused' || failure === 'offline') this.note(payment, former);
     return { ...answer, isRepeat: !!repeated };
+  }
+
+  /** Without the dues of now nothing is sent. */
+  private unread(): MarkedAnswer {
+    if (!this.http.header('authorization')) return { failure: 'left' };
+    if (!this.network.isOnline()) return { failure: 'offline' };
+    const texts = ['a.paymentNotAdded', 'a.somethingWrongNoInternet'];
+    const message = texts.map((key) => this.translate.instant(key)).join('. ');
+    return { failure: 'refused', message };
   }
 
   /** Whatever shows dues gets those of now. */

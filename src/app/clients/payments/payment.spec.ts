@@ -1,5 +1,5 @@
 import { hasCardFee, isComplete, newPayment, type PaymentEntry, paymentFields } from './payment';
-import { identityOf, isRepeated, mayHavePaid, type SentPayment } from './sent-payments';
+import { identityOf, isRepeated, isStillDue, mayHavePaid, type SentPayment } from './sent-payments';
 
 const company = {
   accounts: () => [{}],
@@ -16,8 +16,8 @@ const bank = {
 };
 const entry = (values: Partial<PaymentEntry>): PaymentEntry => ({ ...newPayment(), ...values });
 const shares = [
-  { type: 'invoice' as const, estimateId: 30002, invoiceId: 50002, amount: 100.1 },
-  { type: 'estimate' as const, estimateId: 30010, amount: 49.9 },
+  { type: 'invoice' as const, estimateId: 30002, invoiceId: 50002, amount: 100.1, due: 300.3 },
+  { type: 'estimate' as const, estimateId: 30010, amount: 49.9, due: 60 },
 ];
 
 it.each<[boolean, Partial<PaymentEntry>]>([
@@ -90,4 +90,16 @@ it('knows the same payment again until the user has seen that it was taken', () 
   expect(mayHavePaid([sent()], 'ann', 'a')).toBe(false);
   expect(mayHavePaid([sent()], 'bob', 'b')).toBe(false);
   expect(mayHavePaid([sent(200)], 'ann', 'b')).toBe(false);
+});
+
+it.each<[boolean, now: number[], ownAmount?: number]>([
+  [true, [300.3, 60]],
+  [false, [200.2, 10.1]], // somebody has paid as much
+  [false, [300.3, 80]],
+  [true, [200.2, 10.1], 150], // this payment, whose answer was lost
+  [true, [200.2, -89.9], 250], // the last one gets what is above
+  [true, [300.3, 60], 150], // it hasn't arrived
+  [false, [100.1, 10.1], 150],
+])('is still what the user saw to be due: %s, for %j after %s', (is, now, amount) => {
+  expect(isStillDue(shares, now, amount)).toBe(is);
 });

@@ -28,6 +28,8 @@ export interface PaymentShare {
   estimateId: number;
   invoiceId?: number;
   amount: number;
+  /** What the user saw to be due on it. */
+  due: number;
 }
 
 /** What the company sets for payments; its configuration has it. */

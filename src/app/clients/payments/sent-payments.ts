@@ -1,3 +1,4 @@
+import { cents } from '../../core/money';
 import { PaymentMethod } from '../../signin/configuration.model';
 import type { PaymentEntry, PaymentShare } from './payment';
 
@@ -9,7 +10,7 @@ export interface SentPayment {
   client: string;
   /** The server carries out a payment once for each mark. */
   mark: string;
-  /** Times in milliseconds. */
+  /** Times in milliseconds. That of the last try. */
   sentAt: number;
   /** Nothing while no answer has said so. */
   takenAt?: number;
@@ -46,3 +47,17 @@ export const isRepeated = ({ takenAt }: SentPayment, duesFrom: number) =>
 /** Whether the client may have paid already in another way, such as by another card, as that answer was lost. */
 export const mayHavePaid = (sent: SentPayment[], client: string, payment: string) =>
   sent.some((one) => one.client === client && one.payment !== payment && !one.takenAt);
+
+/**
+ * Whether the dues of now, in the order of the shares, are those that the user has seen. `amount`: of the same payment,
+ * when the server may have taken it since they were seen; what no share names goes to the last one.
+ */
+export function isStillDue(shares: PaymentShare[], now: number[], amount?: number): boolean {
+  const isDue = (paid: number[]) =>
+    shares.every(({ due }, place) => cents(due - paid[place]) === cents(now[place]));
+  if (isDue(shares.map(() => 0))) return true;
+  if (amount === undefined) return false;
+  const paid = shares.map((share) => share.amount);
+  paid[paid.length - 1] += amount - paid.reduce((sum, part) => sum + part, 0);
+  return isDue(paid);
+}
