@@ -6,7 +6,12 @@ const shape: MergeShape = {
   texts: ['note'],
   sets: ['tags', 'items'],
   derived: ['lat'],
-  rows: { lines: { id: 'id', newId: 'key', texts: ['note'] } },
+  rows: {
+    lines: {
+      ...{ id: 'id', newId: 'key', closedBy: 'invoice', texts: ['note'] },
+      ...{ groups: [['price', 'cost']], computed: ['cost'] },
+    },
+  },
 };
 const seen = {
   ...{ id: 1, name: 'Elm', price: 5, city: 'York', lat: 1, note: 'a\nb', tags: ['x', 'y'] },
@@ -92,6 +97,28 @@ describe('two people who change one record', () => {
     const choices = { 'lines 1 price': 'theirs' } as const;
     expect(mergeThree([seen], mine, theirs, shape, choices).merged).toEqual(theirs);
   });
+
+  it('leave costs that the app has worked out anew as they are on the server', () => {
+    const lines = (...costs: number[]) => ({
+      lines: seen.lines.map((line, place) => ({ ...line, cost: costs[place] })),
+    });
+    const mine = lines(5, 6, 7);
+    mine.lines[2].price = 31;
+    const { merged, clashes } = merge(mine, lines(1, 2, 3), [lines(5, 6, 4)]);
+    expect(merged.lines).toMatchObject([{ cost: 1 }, { cost: 2 }, { price: 31, cost: 7 }]);
+    expect(clashes).toEqual([]);
+  });
+
+  it('hear that a line is closed which one of them has changed', () => {
+    const [one, two, three] = seen.lines;
+    const closed = { lines: [one, two, three].map((line) => ({ ...line, invoice: 4 })) };
+    const { merged, clashes } = merge({ lines: [{ ...one, price: 11 }, three] }, closed);
+    expect(merged.lines).toEqual(closed.lines);
+    expect(clashes).toMatchObject([
+      { key: 'lines 1', members: ['price'], isClosed: true },
+      { key: 'lines 2', isClosed: true },
+    ]);
+  });
 });
 
 describe('what the server has of an earlier try without an answer', () => {
@@ -112,6 +139,32 @@ describe('what the server has of an earlier try without an answer', () => {
       ...seen.lines,
       { id: 4, price: 71 },
     ]);
+  });
+
+  it.each<[string, object[], object[], object[], object[]]>([
+    [
+      'changed by a colleague',
+      [],
+      [{ key: 7, price: 70 }],
+      [{ price: 75 }],
+      [{ id: 4, price: 75 }],
+    ],
+    [
+      'changed by both',
+      [{ key: 7, price: 70 }],
+      [{ key: 7, price: 70, note: 'b' }],
+      [{ price: 75 }],
+      [{ id: 4, price: 75, note: 'b' }],
+    ],
+    ['deleted since', [{ key: 7, price: 70 }], [], [{ price: 70 }], []],
+    ['lost on the way', [{ key: 7, price: 70 }], [{ key: 7, price: 70 }], [], [{ price: 70 }]],
+  ])('tells a new line by the id of the device: %s', (_, tried, mine, theirs, merged) => {
+    const saved = theirs.map((line) => ({ ...line, id: 4, key: 7 }));
+    const versions = tried.length ? [{ ...seen, lines: tried }] : [];
+    const joined = merge({ lines: mine }, { lines: saved }, [...versions]);
+    const ofSeen = ({ id }: { id?: number }) => id && id < 4;
+    const lines = (joined.merged.lines as object[]).filter((line) => !ofSeen(line));
+    expect([lines.length, lines, joined.clashes]).toMatchObject([merged.length, merged, []]);
   });
 });
 

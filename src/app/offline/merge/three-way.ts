@@ -14,6 +14,8 @@ export interface MergeShape {
    * nothing else differs is no change.
    */
   derived?: string[];
+  /** Members that the app always works out from their group, such as the costs of a line. They go with it, uncompared. */
+  computed?: string[];
   /** Lists of records. */
   rows?: Record<string, RowShape>;
   /** Members that say which record is meant, or nothing that a user could have changed. The caller's count. */
@@ -25,6 +27,8 @@ export interface RowShape extends MergeShape {
   id: string;
   /** Where the server gives out the ids: the member by which the device knows a row that has none yet. */
   newId?: string;
+  /** A row that has this member on the server stays as it is there, such as a line that was invoiced. */
+  closedBy?: string;
 }
 
 /** The same thing, changed by two people in different ways. */
@@ -38,6 +42,8 @@ export interface Clash {
   /** The record, or its row, in both versions. A deleted row is missing. */
   mine?: Payload;
   theirs?: Payload;
+  /** The row is closed: the user gets to know that their change doesn't count. */
+  isClosed?: boolean;
 }
 
 /** Whose value counts, by the keys of the clashes. */
@@ -72,8 +78,12 @@ function saysSameSet(a: unknown, b: unknown): boolean {
   return one.every((item) => hasItem(other, item)) && other.every((item) => hasItem(one, item));
 }
 
-const areSame = (members: string[], one: Payload, other: Payload, { sets }: MergeShape) =>
-  members.every((name) => (sets?.includes(name) ? saysSameSet : saysSame)(one[name], other[name]));
+const areSame = (members: string[], one: Payload, other: Payload, { sets, computed }: MergeShape) =>
+  members.every(
+    (name) =>
+      computed?.includes(name) ||
+      (sets?.includes(name) ? saysSameSet : saysSame)(one[name], other[name]),
+  );
 
 /** The members of `body` that say something else than the user has seen, with those that belong to them. */
 export function changedMembers(seen: Payload, body: Payload, shape: MergeShape) {
@@ -103,8 +113,8 @@ export function mergeThree(
     const isUnchanged = (version: Payload) => areSame(told, version, theirs, shape);
     const [name] = members;
     const row = shape.rows?.[name];
-    if (isSame(mine, theirs)) continue;
     if (row) {
+      if (isSame(mine, theirs)) continue;
       const lists = [...seen, mine, theirs].map((version) => rowsOf(version[name]));
       const [own, saved] = lists.splice(-2);
       const joined = mergeRows(lists, own, saved, row, { list: name, choices });
@@ -114,7 +124,7 @@ export function mergeThree(
     }
     const takeTheirs = () => members.forEach((it) => (merged[it] = theirs[it]));
     if (seen.every((version) => isSame(version, mine))) takeTheirs();
-    else if (seen.some(isUnchanged)) continue;
+    else if (isSame(mine, theirs) || seen.some(isUnchanged)) continue;
     else if (shape.texts?.includes(name))
       merged[name] = joinTexts(seen[0][name], mine[name], theirs[name]);
     else if (shape.sets?.includes(name))
@@ -147,11 +157,15 @@ function mergeRows(
   shape: RowShape,
   { list, choices }: { list: string; choices: Choices },
 ): { rows: Payload[]; clashes: Clash[] } {
-  const { id, newId = id, fixed = [] } = shape;
-  const members = { ...shape, fixed: [...fixed, id, newId] };
+  const { id, newId = id, closedBy = id, fixed = [] } = shape;
+  const members = { ...shape, fixed: [...fixed, id, newId, closedBy] };
   const clashes: Clash[] = [];
-  const find = (rows: Payload[], one: Payload) =>
-    one[id] ? rows.find((row) => saysSame(row[id], one[id])) : undefined;
+  /** By its id or, while one of the two has none, by the device's. */
+  const isSameRow = (one: Payload, other: Payload) => {
+    const name = one[id] && other[id] ? id : newId;
+    return !!one[name] && saysSame(one[name], other[name]);
+  };
+  const find = (rows: Payload[], one: Payload) => rows.find((row) => isSameRow(row, one));
   const versionsOf = (row: Payload): Payload[] =>
     seen.flatMap((rows): Payload[] => [find(rows, row) ?? []].flat());
   const isSame = (one: Payload, other: Payload) =>
@@ -160,7 +174,7 @@ function mergeRows(
   const isAmong = (versions: Payload[], row: Payload) =>
     versions.some((version) => isSame(version, row));
 
-  /** What the user has sent of a new row of theirs, and what it is now. */
+  /** What the user has sent of a new row of theirs, and what it is now: a server may forget the device's id. */
   const triesOf = (own: Payload) => {
     if (newId === id || own[id]) return [];
     const isIt = (row: Payload) => !row[id] && saysSame(row[newId], own[newId]);
@@ -183,31 +197,42 @@ function mergeRows(
   const joined: Joined[] = [];
   for (const saved of theirs) {
     const own = mineOf(saved);
-    if (own) {
+    const versions = versionsOf(saved);
+    if (closedBy !== id && saved[closedBy]) {
+      const isLost = own ? !isAmong([...versions, saved], own) : !!versions.length;
+      const changed = own ? changedMembers(saved, own, members) : [];
+      const lost = { key: keyOf(saved), list, members: changed, mine: own, theirs: saved };
+      if (isLost) clashes.push({ ...lost, isClosed: true });
+      joined.push({ own, saved, row: saved });
+    } else if (own) {
       const prefix = `${keyOf(saved)} `;
-      const result = mergeThree(versionsOf(saved), own, saved, members, within(choices, prefix));
+      // a new row that is there already is one that the user has sent
+      const [latest, ...tries] = triesOf(own);
+      const before = [versions, tries].find(({ length }) => length) ?? [latest ?? []].flat();
+      const result = mergeThree(before, own, saved, members, within(choices, prefix));
       clashes.push(...result.clashes.map((it) => ({ ...it, list, key: prefix + it.key })));
       joined.push({ own, saved, row: { ...result.merged, [id]: saved[id] } });
     } else if (
-      !versionsOf(saved).length ||
+      !versions.length ||
       // the user has deleted it: somebody may have worked on it since
-      (!isAmong(versionsOf(saved), saved) && clash(undefined, saved) === 'theirs')
+      (!isAmong(versions, saved) && clash(undefined, saved) === 'theirs')
     )
       joined.push({ saved, row: saved });
   }
   for (const own of mine) {
     if (joined.some((it) => it.own === own)) continue;
-    const versions = versionsOf(own);
-    // somebody has deleted it
+    // somebody has deleted it, unless it has never got there
+    const versions = versionsOf(own).filter((version) => version[id]);
     if (versions.length && (isAmong(versions, own) || clash(own, undefined) === 'theirs')) continue;
     // the server has forgotten the id of a row of its own
     joined.push({ own, row: versions.length && newId !== id ? { ...own, [id]: undefined } : own });
   }
 
   // the order is that of who has changed it
-  const idsIn = (rows: Payload[], others: Payload[]) =>
-    rows.flatMap((row) => (find(others, row) ? String(row[id]) : []));
-  const isMoved = seen.every((rows) => !saysSame(idsIn(rows, theirs), idsIn(theirs, rows)));
+  const isMoved = seen.every((rows) => {
+    const places = rows.map((row) => theirs.findIndex((saved) => isSameRow(saved, row)));
+    return places.some((place, index) => place >= 0 && place < Math.max(...places.slice(0, index)));
+  });
   const rows = isMoved ? inOrder(joined, theirs, mine) : inOrder(joined, mine, theirs);
   return { rows, clashes };
 }
