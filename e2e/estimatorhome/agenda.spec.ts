@@ -20,8 +20,11 @@ test('tasks that are completed in quick succession are all done, and a refused o
   await page.locator('#usAgenda').click();
   await expect(toDo(page)).toHaveText('Todo (5)');
   const clients = ['Margaret Whitlock', 'Orchard Street Dental', 'Town of Fernhollow'];
+  let taken = 0;
+  page.on('response', (response) => void (taken += Number(/change_status$/.test(response.url()))));
   for (const client of clients) await complete(page, client);
   await expect(toDo(page)).toHaveText('Todo (2)');
+  await expect.poll(() => taken).toBe(3);
   await page.reload();
   await expect(done(page)).toHaveText('Done (4)');
 

@@ -228,8 +228,11 @@ export class EditsService {
     const { task: id, text } = edit;
     const task = await this.tasks.fetch(id);
     if (!task) return MISSING;
-    if (edit.do === 'completeTask')
-      return kept(await this.tasks.changeState(id, { task_status: 'done', task_desc: text }));
+    if (edit.do === 'completeTask') {
+      const seen = { task_status: task.task_status ?? 'new', task_desc: task.task_desc ?? '' };
+      const done = { task_status: 'done', task_desc: text } as const;
+      return kept(await this.tasks.changeState(id, done, seen));
+    }
     const timeOf = (time?: string | null) => time?.slice(11, 16) ?? '';
     const { outcome } = await this.tasks.save(
       {

@@ -9,7 +9,8 @@ import { currentOwner } from '../../offline/own-records';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { AskService } from '../../signin/ask.service';
 import type { Raw } from '../../signin/models/raw';
-import { CHANGE_STATUS, TaskService } from '../task/task.service';
+import { CHANGE_STATUS } from '../task/shared-task.service';
+import { TaskService } from '../task/task.service';
 import { TaskCopies } from '../task-copies.service';
 import { type AgendaTask, listed } from './agenda-tasks';
 
@@ -62,8 +63,9 @@ export class AgendaTasksService implements AgendaSource<AgendaTask> {
   /** False when it was refused, as the user has been told. */
   async complete(task: AgendaTask): Promise<boolean> {
     await this.keepForOpening(task); // its copy gets the new status
-    const state = { task_status: 'done', task_desc: task.task_desc ?? '' } as const;
-    return (await this.tasks.changeState(task.id, state)) !== 'failed';
+    const seen = { task_status: task.task_status ?? 'new', task_desc: task.task_desc ?? '' };
+    const done = { ...seen, task_status: 'done' } as const;
+    return (await this.tasks.changeState(task.id, done, seen)) !== 'failed';
   }
 
   /** What the server has yet to hear. */
@@ -74,7 +76,8 @@ export class AgendaTasksService implements AgendaSource<AgendaTask> {
       const { task_id, status } = item.doc as Pick<Task, 'task_id'> & {
         status: Task['task_status'];
       };
-      return [[Number(task_id), status]];
+      // a new description says nothing of the status
+      return note.seen?.[0].status === status ? [] : [[Number(task_id), status]];
     });
     return new Map(statuses);
   }

@@ -16,6 +16,7 @@ import { ClientInfoComponent } from '../../clients/client-card/client-info.compo
 import { ProjectService } from '../../clients/projects/project.service';
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
+import { onReturn } from '../../core/on-return';
 import { areIdsEqual, deepEqual } from '../../core/records';
 import { CleanHtmlPipe } from '../../core/ui/clean-html.pipe';
 import { IconComponent } from '../../core/ui/icon.component';
@@ -33,9 +34,9 @@ import type { Raw } from '../../signin/models/raw';
 import { UxService } from '../../signin/ux.service';
 import { TaskMenuEntries, type TaskSubject } from '../task-menu-entries.service';
 import { TaskDetailsMenu } from './task-details-menu.service';
-import { TaskService, type TaskState } from './task.service';
-
-const STATUSES: Record<string, string> = { new: 'e.new', cancelled: 'c.canceled', done: 'c.done' };
+import type { TaskState } from './shared-task.service';
+import { STATUS_NAMES } from './task-rules';
+import { TaskService } from './task.service';
 
 /** One task, and the ways on from it to its client and project. */
 @Component({
@@ -111,7 +112,7 @@ export class TaskDetailsComponent {
   protected readonly statuses = computed(() =>
     this.config
       .taskStatuses()
-      .map(({ id, name }) => ({ id, name: this.translate.instant(STATUSES[id] ?? name) })),
+      .map(({ id, name }) => ({ id, name: this.translate.instant(STATUS_NAMES[id] ?? name) })),
   );
 
   protected readonly canComplete = computed(
@@ -124,7 +125,7 @@ export class TaskDetailsComponent {
     () => !!this.client() && Number(this.task()?.lead_status_estimated) !== 1,
   );
 
-  /** What the server has, or gets next. */
+  /** What the server has, or gets next. Of a description that is being typed: what it was when the user began. */
   private saved?: TaskState;
   /** The last load: an answer to an earlier one is dropped, and one that is older than a change. */
   private last = {};
@@ -137,11 +138,10 @@ export class TaskDetailsComponent {
       untracked(() => void this.load());
       onCleanup(() => untracked(() => this.leave()));
     });
+    const refresh = () => void (this.isTextEdited() || this.load());
     // what has waited for the network is there now
-    inject(CoreService)
-      .on('sync')
-      .pipe(takeUntilDestroyed())
-      .subscribe(() => void (this.isTextEdited() || this.load()));
+    inject(CoreService).on('sync').pipe(takeUntilDestroyed()).subscribe(refresh);
+    onReturn(refresh);
   }
 
   /** A description that was typed and not sent goes first, and the task is loaded after that. */
@@ -164,16 +164,16 @@ export class TaskDetailsComponent {
     const task = this.task();
     const change = { task_status: status, task_desc: this.text() };
     if (!task || deepEqual(change, this.saved)) return;
-    const before = this.saved;
+    const before = this.saved!;
     this.saved = change;
     this.status.set(status);
     const last = (this.last = {});
-    const outcome = await this.tasks.changeState(this.model()._id, change);
+    const outcome = await this.tasks.changeState(this.model()._id, change, before);
     // the user has changed more since, or has gone on
     if (last !== this.last) return;
     if (outcome === 'failed') {
       this.saved = before;
-      this.status.set(before!.task_status);
+      this.status.set(before.task_status);
     } else if (outcome === 'taken') await this.load();
   }
 
@@ -199,11 +199,12 @@ export class TaskDetailsComponent {
   }
 
   private show(task: Raw<Task>): void {
-    const isTyping = this.isTextEdited();
-    this.saved = { task_status: task.task_status ?? 'new', task_desc: task.task_desc ?? '' };
+    const { task_status, task_desc } = task;
+    const typedOver = this.isTextEdited() ? this.saved?.task_desc : undefined;
+    this.saved = { task_status: task_status ?? 'new', task_desc: typedOver ?? task_desc ?? '' };
     this.task.set(task);
     this.status.set(this.saved.task_status);
-    if (!isTyping) this.text.set(this.saved.task_desc);
+    if (typedOver === undefined) this.text.set(this.saved.task_desc);
     // each load of the task tries again
     if (this.projects.isMissing()) this.projectLoad = undefined;
     this.projectLoad ??= this.entries.projectOf(this.model());

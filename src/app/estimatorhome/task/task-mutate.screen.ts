@@ -36,6 +36,7 @@ import type { Raw } from '../../signin/models/raw';
 import { UserService } from '../../signin/user.service';
 import { UxService } from '../../signin/ux.service';
 import { taskForm } from './task-form-fields';
+import { taskValues } from './task-payload';
 import {
   defaultCategory,
   detailsFor,
@@ -60,6 +61,8 @@ interface Asked {
 interface Draft {
   taskId: number;
   values: TaskValues;
+  /** As it was when the form opened. */
+  task?: Raw<Task>;
 }
 
 const CLIENT_FORM = '/estimator/client/create';
@@ -159,9 +162,11 @@ export class TaskMutateComponent {
 
     this.destroyRef.onDestroy(() => {
       this.visit = {};
-      const values = untracked(this.form)?.values;
-      if (!values || !this.router.url.startsWith(CLIENT_FORM)) return;
-      this.drafts.keep('task', { taskId: untracked(this.asked).taskId, values } satisfies Draft);
+      const form = untracked(this.form);
+      if (!form || !this.router.url.startsWith(CLIENT_FORM)) return;
+      const { values, task } = form;
+      const draft: Draft = { taskId: untracked(this.asked).taskId, values, task };
+      this.drafts.keep('task', draft);
     });
   }
 
@@ -200,7 +205,7 @@ export class TaskMutateComponent {
     const isBack = asked.isMade || navigation?.trigger === 'popstate';
     const end = this.config.addSpinner();
     try {
-      const [draft, task, client, lead] = await Promise.all([
+      const [draft, found, client, lead] = await Promise.all([
         isBack ? this.drafts.read<Draft>('task') : undefined,
         asked.taskId ? this.tasks.fetch(asked.taskId) : undefined,
         asked.clientId ? this.clients.fetch(asked.clientId) : undefined,
@@ -209,12 +214,13 @@ export class TaskMutateComponent {
       ]);
       if (visit !== this.visit) return;
       this.drafts.remove('task');
+      const typed = draft?.taskId === asked.taskId ? draft : undefined;
+      const task = typed?.task ?? found;
       if (asked.taskId && !task) {
         this.alert.error(this.translate.instant('a.taskNotStored'));
         return this.ux.historyBack();
       }
-      const typed = draft?.taskId === asked.taskId ? draft.values : undefined;
-      const values = { ...(task ? this.valuesOf(task) : this.newValues()), ...typed };
+      const values = { ...(task ? this.valuesOf(task) : this.newValues()), ...typed?.values };
       if (asked.clientId)
         Object.assign(values, { client: client ?? { _id: asked.clientId }, lead });
       this.leadId.set(values.lead?._id);
@@ -246,28 +252,7 @@ export class TaskMutateComponent {
   }
 
   private valuesOf(task: Raw<Task>): TaskValues {
-    const clock = (time?: string | null) => time?.split(' ')[1]?.slice(0, 5) ?? '';
-    const address = addressOf({
-      address: task.task_address,
-      city: task.task_city ?? '',
-      state: task.task_state ?? '',
-      zip: task.task_zip ?? '',
-      latitude: task.task_latitude ?? 0,
-      longitude: task.task_longitude ?? 0,
-    });
-    const office = this.config.office().address;
-    return {
-      type: Number(task.task_category),
-      assigned_id: Number(task.ass_id) || null,
-      details: task.task_desc ?? '',
-      start_date: [task.task_date_clear ?? ''],
-      start_time: clock(task.task_start_date),
-      end_time: clock(task.task_end_date),
-      client: task.client_id ? { _id: Number(task.client_id), name: task.client_name } : null,
-      lead: task.lead ? this.ux.getFormattedLead(task.lead) : null,
-      office_task: !task.client_id && !!office && task.task_address === office,
-      address,
-    };
+    return taskValues(task, this.config.office().address, (lead) => this.ux.getFormattedLead(lead));
   }
 
   private build(given: TaskValues, { clientId, leadId, isMade }: Asked, task?: Raw<Task>) {

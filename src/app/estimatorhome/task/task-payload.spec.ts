@@ -1,5 +1,5 @@
 import type { ClientModel } from '../../signin/models/client.model';
-import { editedTask, taskPayload } from './task-payload';
+import { editedTask, taskPayload, withPlaceOf } from './task-payload';
 import type { TaskValues } from './task-rules';
 
 const typed = { address: '1 Elm', city: 'Ayr', fullAddress: '1 Elm, Ayr', latitude: 43 };
@@ -24,6 +24,13 @@ it.each<[string, Partial<TaskValues>, object]>([
   ['a lead without an address', { client, lead: { _id: 20001 } }, { address: '2 Oak' }],
 ])('a task has its place from %s', (_, given, expected) => {
   expect(taskPayload({ ...values, ...given })).toMatchObject(expected);
+});
+
+it("a client's new address is no change of their task, but another client is", () => {
+  const before = taskPayload({ ...values, client });
+  const moved = taskPayload({ ...values, client: { ...client, address: '9 Fir' } });
+  expect(withPlaceOf(moved, before)).toEqual(moved);
+  expect(withPlaceOf(taskPayload({ ...values, client: { _id: 10002 } }), before)).toEqual(before);
 });
 
 it('a busy time keeps nothing of what was chosen before', () => {

@@ -1,8 +1,11 @@
 import type { Task } from '../../../../server/estimatorhome/records';
 import { areIdsEqual } from '../../core/records';
 import { convertAddress } from '../../core/text';
+import { addressOf } from '../../leads/lead-form/lead-form-rules';
+import { saysSame } from '../../offline/merge/three-way';
+import type { Payload } from '../../offline/offline-request';
 import { type ClientModel, tagsOfClient } from '../../signin/models/client.model';
-import type { LeadModel } from '../../signin/models/lead.model';
+import type { LeadModel, RawLead } from '../../signin/models/lead.model';
 import { clearUndefined, type Raw } from '../../signin/models/raw';
 import { type TaskValues, variantOf } from './task-rules';
 
@@ -10,6 +13,40 @@ type Client = Partial<ClientModel>;
 type Lead = Partial<LeadModel>;
 type Place = Partial<Record<'address' | 'city' | 'state' | 'zip' | 'country', string | null>> &
   Partial<Record<'latitude' | 'longitude', string | number | null>>;
+
+/** What the form shows of a task. */
+export function taskValues(
+  task: Raw<Task>,
+  office: string,
+  leadOf: (lead: RawLead) => LeadModel,
+): TaskValues {
+  const clock = (time?: string | null) => time?.split(' ')[1]?.slice(0, 5) ?? '';
+  const place = {
+    address: task.task_address ?? '',
+    city: task.task_city ?? '',
+    state: task.task_state ?? '',
+    zip: task.task_zip ?? '',
+    latitude: task.task_latitude ?? 0,
+    longitude: task.task_longitude ?? 0,
+  };
+  const client = {
+    ...{ _id: Number(task.client_id), name: task.client_name, type: Number(task.client_type) },
+    primaryContact: { name: task.cc_name, email: task.cc_email, phone: task.cc_phone },
+    ...place,
+  } as Partial<ClientModel>;
+  return {
+    type: Number(task.task_category),
+    assigned_id: Number(task.ass_id) || null,
+    details: task.task_desc ?? '',
+    start_date: [task.task_date_clear ?? ''],
+    start_time: clock(task.task_start_date),
+    end_time: clock(task.task_end_date),
+    client: task.client_id ? client : null,
+    lead: task.lead ? leadOf(task.lead) : null,
+    office_task: !task.client_id && !!office && task.task_address === office,
+    address: addressOf(place),
+  };
+}
 
 /** The body of "/tasks/create_task", and with `task_id` and `status` of "/leads/update_task". */
 export type TaskSavePayload = ReturnType<typeof taskPayload>;
@@ -37,6 +74,19 @@ export function taskPayload(values: TaskValues, edited?: Raw<Task>) {
     task_id: edited?.task_id ?? undefined,
     status: edited?.task_status ?? undefined,
   });
+}
+
+/** Whom a task is for, and where. */
+export const WHERE = [
+  ...['client_id', 'lead_id', 'task_client', 'task_lead', 'office_task', 'full_address'],
+  ...['address', 'city', 'state', 'zip', 'country', 'lat', 'lng'],
+];
+
+/** The place follows from client and lead: while these are the same, that of `other` is no change. */
+export function withPlaceOf(other: Payload, body: Payload): Payload {
+  const isSame = ['client_id', 'lead_id'].every((id) => saysSame(body[id], other[id]));
+  if (!body.client_id || !isSame) return body;
+  return { ...body, ...Object.fromEntries(WHERE.map((name) => [name, other[name]])) };
 }
 
 /** All of it, so that nothing of an edited task's former place stays. */

@@ -28,6 +28,13 @@ export function variantOf({ type, client }: Pick<TaskValues, 'type' | 'client'>)
   return client?._id ? 'client' : 'default';
 }
 
+/** The texts of the statuses. */
+export const STATUS_NAMES: Record<string, string> = {
+  new: 'e.new',
+  cancelled: 'c.canceled',
+  done: 'c.done',
+};
+
 /** The first category stands in for a default one. */
 export const defaultCategory = (categories: TaskCategory[]): TaskCategory | undefined =>
   categories.find((category) => category.default) ?? categories[0];

@@ -9,6 +9,7 @@ import { TaskDocuments } from '../../leads/lead-map/task-documents';
 import { LeadService } from '../../leads/lead.service';
 import { ChangeOutcome, ChangesService } from '../../offline/changes.service';
 import { appendPage } from '../../offline/lists/pager';
+import type { Payload } from '../../offline/offline-request';
 import { RequestQueueService } from '../../offline/request-queue.service';
 import { AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
@@ -17,17 +18,15 @@ import type { Raw } from '../../signin/models/raw';
 import { UserService } from '../../signin/user.service';
 import { UxService } from '../../signin/ux.service';
 import { TaskCopies } from '../task-copies.service';
-import { editedTask, taskPayload, type TaskSavePayload } from './task-payload';
+import {
+  CHANGE_STATUS,
+  SharedTask,
+  stateBody,
+  type TaskState,
+  UPDATE_TASK,
+} from './shared-task.service';
+import { editedTask, taskPayload, type TaskSavePayload, withPlaceOf } from './task-payload';
 import type { TaskValues } from './task-rules';
-
-/** Takes a task's status and its description. */
-export const CHANGE_STATUS = '/tasks/change_status';
-
-/** What changes without the form, each time both. */
-export interface TaskState {
-  task_status: Task['task_status'];
-  task_desc: string;
-}
 
 interface SaveEnd {
   outcome: ChangeOutcome;
@@ -47,6 +46,7 @@ export class TaskService {
   private readonly map = inject(LeadMapService);
   private readonly places = inject(LeadDocuments);
   private readonly queue = inject(RequestQueueService);
+  private readonly shared = inject(SharedTask);
   private readonly times = inject(TaskDocuments);
   private readonly users = inject(UserService);
   private readonly ux = inject(UxService);
@@ -97,15 +97,19 @@ export class TaskService {
     return appendPage(appendPage(drafts, known), others);
   }
 
-  /** Saves a new task, or the edited one. The user has been told unless the server has taken it; then there is its id. */
+  /**
+   * Saves a new task, or the edited one, given as it was when the form opened. The user has been told unless the server has
+   * taken it; then there is its id.
+   */
   save(values: TaskValues, edited?: Raw<Task>): Promise<SaveEnd> {
-    const save = async () => this.sendForm(taskPayload(await this.refreshed(values), edited));
+    const save = async () =>
+      this.sendForm(taskPayload(await this.refreshed(values), edited), edited);
     return edited?.task_id ? this.track(edited.task_id, save()) : save();
   }
 
-  /** The user has been told unless the server has taken it. */
-  changeState(task_id: number, state: TaskState): Promise<ChangeOutcome> {
-    return this.track(task_id, this.sendState(task_id, state));
+  /** `seen`: what the screen showed when the user began. The user has been told unless the server has taken it. */
+  changeState(task_id: number, state: TaskState, seen: TaskState): Promise<ChangeOutcome> {
+    return this.track(task_id, this.sendState(task_id, state, seen));
   }
 
   async delete(id: number): Promise<ChangeOutcome> {
@@ -133,42 +137,54 @@ export class TaskService {
     return { ...values, client: client ?? values.client, lead: lead ?? values.lead };
   }
 
-  private async sendForm(payload: TaskSavePayload): Promise<SaveEnd> {
-    const path = payload.task_id ? '/leads/update_task' : '/tasks/create_task';
+  private async sendForm(payload: TaskSavePayload, edited?: Raw<Task>): Promise<SaveEnd> {
+    const form = { ...payload };
     let id = payload.task_id;
+    const take = (reply: unknown, sent?: Payload) => {
+      id ??= (reply as { data?: { task_id?: number } }).data?.task_id;
+      Object.assign(form, sent);
+    };
+    const tell = (reply: unknown) => this.tellErrors(reply);
     let outcome: ChangeOutcome;
-    if (this.config.online()) {
-      const take = (reply: unknown) => {
-        const { data } = reply as { data?: { task_id?: number } };
-        id ??= data?.task_id;
-      };
-      outcome = await this.changes.send(path, payload, take, (reply) => this.tellErrors(reply));
+    if (edited) {
+      const seen = withPlaceOf(payload, this.shared.bodyOf(edited));
+      outcome = await this.changes.update(UPDATE_TASK, payload, seen, take, tell);
+    } else if (this.config.online()) {
+      outcome = await this.changes.send('/tasks/create_task', payload, take, tell);
     } else {
-      outcome = (await this.queue.storeRequestOffline(path, 'post', payload))
-        ? 'waiting'
-        : 'failed';
+      const isQueued = await this.queue.storeRequestOffline('/tasks/create_task', 'post', payload);
+      outcome = isQueued ? 'waiting' : 'failed';
     }
     if (outcome === 'failed') return { outcome };
     await this.times.mutate({
       id: id ?? newTemporaryId(),
-      category_id: payload.category,
-      user_id: Number(payload.assigned_id),
-      date: payload.start_date,
-      start: payload.start_time,
-      end: payload.end_time,
+      category_id: form.category,
+      user_id: Number(form.assigned_id),
+      date: form.start_date,
+      start: form.start_time,
+      end: form.end_time,
     });
-    if (payload.task_id && outcome === 'waiting') await this.changeCopy(payload);
+    if (edited && outcome === 'waiting') await this.changeCopy(payload);
     // also when an edited task has left the map, or moved on it
     if (outcome === 'taken') void this.map.loadLeadsTasks(true);
     return { outcome, id };
   }
 
-  private async sendState(task_id: number, state: TaskState): Promise<ChangeOutcome> {
-    const { task_status: status, task_desc } = state;
-    const body = { status, task_desc, task_id };
-    const outcome = await this.changes.send(CHANGE_STATUS, body);
+  private async sendState(
+    task_id: number,
+    state: TaskState,
+    seen: TaskState,
+  ): Promise<ChangeOutcome> {
+    const [body, before] = [state, seen].map((it) => stateBody(task_id, it));
+    let saved = body;
+    const outcome = await this.changes.update(CHANGE_STATUS, body, before, (_, sent = body) => {
+      saved = sent;
+    });
     if (outcome === 'failed') return outcome;
-    await this.copies.change(task_id, (task) => ({ ...task, ...state }));
+    const { status: task_status, task_desc } = saved as Pick<TaskState, 'task_desc'> & {
+      status: TaskState['task_status'];
+    };
+    await this.copies.change(task_id, (task) => ({ ...task, task_status, task_desc }));
     if (outcome === 'taken') void this.map.loadLeadsTasks(true);
     return outcome;
   }

@@ -52,6 +52,21 @@ describe('two people who change one record', () => {
     );
   });
 
+  it('are asked when the start of one lies behind the end of the other', () => {
+    const [before, mine, theirs] = [
+      { from: '09:00', to: '10:00' },
+      { from: '09:00', to: '09:30' },
+      { from: '09:45', to: '10:00' },
+    ];
+    const join = (choices = {}, saved = theirs) =>
+      mergeThree([before], mine, saved, { ranges: [['from', 'to']] }, choices);
+    expect(join()).toMatchObject({ merged: mine, clashes: [{ members: ['from', 'to'] }] });
+    expect(join({ 'from,to': 'theirs' }).merged).toEqual(theirs);
+    // both ends were changed: one question is enough
+    expect(join({}, { from: '13:00', to: '14:00' }).clashes).toHaveLength(1);
+    expect(join({}, { ...before, from: '08:00' }).merged).toEqual({ from: '08:00', to: '09:30' });
+  });
+
   it('keep the lines that either has added, and lose those that either has deleted', () => {
     const [one, two, three] = seen.lines;
     const { merged, clashes } = merge(

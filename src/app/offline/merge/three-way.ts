@@ -18,6 +18,8 @@ export interface MergeShape {
   computed?: string[];
   /** Lists of records. */
   rows?: Record<string, RowShape>;
+  /** Two members of which the first can't be above the second, such as the start and the end of a task. */
+  ranges?: [from: string, to: string][];
   /** Members that say which record is meant, or nothing that a user could have changed. The caller's count. */
   fixed?: string[];
 }
@@ -137,6 +139,17 @@ export function mergeThree(
       });
       if (choices[key] === 'theirs') takeTheirs();
     }
+  }
+
+  // the start of one and the end of the other may not go together
+  for (const members of shape.ranges ?? []) {
+    const isTurned = (body: Payload) => body[members[0]]! > body[members[1]]!;
+    if (!isTurned(merged) || isTurned(mine) || isTurned(theirs)) continue;
+    const key = members.join();
+    const version = choices[key] === 'theirs' ? theirs : mine;
+    members.forEach((it) => (merged[it] = version[it]));
+    const others = clashes.filter((clash) => clash.list || !members.includes(clash.key));
+    clashes.splice(0, clashes.length, ...others, { key, members, mine, theirs });
   }
   return { merged, clashes };
 }

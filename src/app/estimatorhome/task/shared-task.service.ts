@@ -1,0 +1,126 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import type { Task } from '../../../../server/estimatorhome/records';
+import { formatDate } from '../../core/dates';
+import type { Read, SharedRecord } from '../../offline/merge/shared-record';
+import type { Clash, MergeShape } from '../../offline/merge/three-way';
+import type { Payload } from '../../offline/offline-request';
+import type { Call } from '../../offline/temporary-ids';
+import { ConfigService } from '../../signin/config.service';
+import type { Raw } from '../../signin/models/raw';
+import { UserService } from '../../signin/user.service';
+import { UxService } from '../../signin/ux.service';
+import { taskPayload, taskValues, WHERE, withPlaceOf } from './task-payload';
+import { STATUS_NAMES } from './task-rules';
+
+export const UPDATE_TASK = '/leads/update_task';
+/** Takes a task's status and its description. */
+export const CHANGE_STATUS = '/tasks/change_status';
+
+/** What changes without the form, each time both. */
+export interface TaskState {
+  task_status: Task['task_status'];
+  task_desc: string;
+}
+
+export const stateBody = (task_id: number, { task_status, task_desc }: TaskState): Payload => ({
+  ...{ status: task_status, task_desc, task_id },
+});
+
+const FIELDS: Record<string, string> = {
+  category: 'c.taskCategory',
+  assigned_id: 'c.assignedTo',
+  start_date: 'c.date',
+  start_time: 't.startTime',
+  end_time: 't.finishTime',
+  status: 'c.status',
+};
+
+const fetchTask = async ({ body }: Call, read: Read) =>
+  (await read<{ task?: Raw<Task> }>(`/tasks/fetch/${body.task_id}`)).task;
+
+/** The form of a task. */
+@Service()
+export class SharedTask implements SharedRecord {
+  private readonly config = inject(ConfigService);
+  private readonly translate = inject(TranslateService);
+  private readonly users = inject(UserService);
+  private readonly ux = inject(UxService);
+
+  readonly kind = 'whole';
+  readonly shape: MergeShape = {
+    fixed: ['task_id', 'anytime'],
+    groups: [WHERE],
+    texts: ['description'],
+    ranges: [['start_time', 'end_time']],
+  };
+
+  /** What the form sends of a task in which nothing was changed. */
+  bodyOf(task: Raw<Task>): Payload {
+    const office = this.config.office().address;
+    return taskPayload(
+      taskValues(task, office, (lead) => this.ux.getFormattedLead(lead)),
+      task,
+    );
+  }
+
+  async read(call: Call, read: Read): Promise<Payload | undefined> {
+    const task = await fetchTask(call, read);
+    return task && withPlaceOf(call.body, this.bodyOf(task));
+  }
+
+  describe({ members, mine = {}, theirs = {} }: Clash) {
+    const text = (key: string): string => this.translate.instant(key);
+    const fields = members.filter((name) => name in FIELDS);
+    const isOfClient = [mine, theirs].some(({ client_id }) => !!client_id);
+    const textOf = (body: Payload) =>
+      fields.length
+        ? fields.map((name) => this.textOf(name, String(body[name] ?? ''))).join(' – ')
+        : whereOf(body);
+    return {
+      name:
+        fields.map((name) => text(FIELDS[name])).join(', ') ||
+        text(isOfClient ? 'c.client' : 'c.address'),
+      mine: textOf(mine),
+      theirs: textOf(theirs),
+    };
+  }
+
+  private textOf(name: string, value: string): string {
+    const { config } = this;
+    switch (name) {
+      case 'category':
+        return config.taskCategories().find(({ id }) => id === Number(value))?.name ?? '';
+      case 'assigned_id':
+        return this.users.getUser(Number(value)).name;
+      case 'status':
+        return this.translate.instant(STATUS_NAMES[value] ?? value);
+      default:
+        return formatDate(config, value, name === 'start_date' ? 'date' : 'time');
+    }
+  }
+}
+
+/** What is changed of a task without its form. */
+@Service()
+export class SharedTaskState implements SharedRecord {
+  private readonly task = inject(SharedTask);
+
+  readonly kind = 'whole';
+  readonly shape = { fixed: ['task_id'], texts: ['task_desc'] };
+
+  async read(call: Call, read: Read): Promise<Payload | undefined> {
+    const { task_id, task_status: status, task_desc } = (await fetchTask(call, read)) ?? {};
+    return task_id ? { status, task_desc } : undefined;
+  }
+
+  describe(clash: Clash) {
+    return this.task.describe(clash);
+  }
+}
+
+function whereOf({ task_client, task_lead, address, city }: Payload): string {
+  const { client_name } = (task_client ?? {}) as { client_name?: string };
+  const { lead_no } = (task_lead ?? {}) as { lead_no?: string };
+  return [client_name, lead_no, address, city].filter(Boolean).join(', ');
+}
