@@ -45,7 +45,8 @@ export class ChangesService {
   /**
    * As `send`, for a record that colleagues may change too (see `SharedRecord`). `seen` has the members of `body` as they
    * were when the user began. What only one side has changed counts; where both have changed the same, the user is asked.
-   * Nothing is sent when the user has changed nothing: that is "taken" too.
+   * Nothing is sent when the user has changed nothing: that is "taken" too. `earlier`: the same as it was before changes of
+   * the user's that the server hasn't answered yet, the oldest first; it may have them or not.
    */
   async update(
     path: string,
@@ -53,6 +54,7 @@ export class ChangesService {
     seen: Payload | Payload[],
     onTaken?: OnTaken,
     onRefused?: OnRefused,
+    earlier: (Payload | Payload[])[] = [],
   ): Promise<ChangeOutcome> {
     const [own, before] = [payloadOf(body), snapshot(payloadOf(seen))];
     // without its code, which the network has kept from coming, the change is held whole
@@ -62,7 +64,7 @@ export class ChangesService {
     const answer = await this.calls.tryOrHold(
       { url: path, doc: isList ? change.list : change },
       (url, doc, versions) => this.merged(url, doc, versions),
-      { note: { seen: [before] } },
+      { note: { seen: [...snapshot(earlier.map(payloadOf)), before] } },
     );
     return this.end(answer, onTaken, onRefused);
   }

@@ -57,3 +57,30 @@ it.each<[string, Call[], Call[]]>([
 ])('holds of %s', (_, calls, expected) => {
   expect(held(calls)).toEqual(expected.map(([url, doc = {}]) => [url, doc]));
 });
+
+it('holds of moved jobs: those that are moved again are one change, which knows where each was first', () => {
+  const job = (id: number, hour: number) => ({ id, hour });
+  const moves: [seen: Payload[], doc: Payload[], isTried?: boolean][] = [
+    [[job(1, 7)], [job(1, 8)], true],
+    [[job(1, 8)], [job(1, 9)]],
+    [[job(3, 7)], [job(3, 8)]],
+    [
+      [job(1, 9), job(2, 9)],
+      [job(1, 10), job(2, 10)],
+    ],
+    [[job(2, 10)], [job(2, 11)]],
+  ];
+  let own: Noted<HeldCall>[] = [];
+  for (const [at, [seen, doc, isTried]] of moves.entries()) {
+    const note = { owner: 'ann', at, mark: String(at), isTried, seen: [{ list: seen }] };
+    own = withHeldPost(own, { item: { url: '/moved', doc }, note }) as Noted<HeldCall>[];
+  }
+  expect(own.map(({ item, note }) => [item.doc, note.seen![0].list])).toEqual([
+    [[job(1, 8)], [job(1, 7)]],
+    [[job(3, 8)], [job(3, 7)]],
+    [
+      [job(1, 10), job(2, 11)],
+      [job(2, 9), job(1, 8)],
+    ],
+  ]);
+});

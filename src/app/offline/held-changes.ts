@@ -1,4 +1,5 @@
-import { coversChange } from './offline-request';
+import { isRecord } from '../core/records';
+import { coversChange, Payload } from './offline-request';
 import { SyncEndpoints } from './sync-endpoints';
 import { payloadOf } from './temporary-ids';
 import { Draft, HeldCall, Noted, revised, seenSince } from './waiting-work';
@@ -8,16 +9,48 @@ const { clients, contacts, lead } = SyncEndpoints;
 /** Paths whose later call says all that an earlier one has said, when it has the same members. */
 const isWhole = (path: string) =>
   path === lead.update ||
+  /^\/schedule\/(team\/update|save_team_note|change_team_man_hours)$/.test(path) ||
   [clients.update, '/jobs/save_expenses'].some((whole) => path.startsWith(`${whole}/`));
 
 /** The held posts with a new one at their end. What it makes needless goes. */
 export function withHeldPost(own: Noted<HeldCall>[], added: Draft<HeldCall>): Draft<HeldCall>[] {
   const { url, doc } = added.item;
   if (contactOf(added.item)) return withContactChange(own, added);
+  if (Array.isArray(doc)) return withRows(own, added);
   // one that has left the device stays: it may still arrive, and must not undo the later one then
   const isNeedless = ({ item, note }: Noted<HeldCall>) =>
     item.url === url && !note.isTried && isWhole(url) && coversChange(item.doc, doc);
   return [...own.filter((held) => !isNeedless(held)), inPlaceOf(own.filter(isNeedless), added)];
+}
+
+type Row = Payload & { id?: unknown };
+
+const rowsOf = (list: unknown): Row[] => (Array.isArray(list) ? list.filter(isRecord) : []);
+
+/** Rows with the same id as one, which says what they all have said. */
+function byId(rows: Row[]): Row[] {
+  const joined = new Map<unknown, Row>();
+  for (const row of rows) joined.set(row.id, { ...joined.get(row.id), ...row });
+  return [...joined.values()];
+}
+
+/** A change of several records that is also about one of an earlier change says that one too: both are one change. */
+function withRows(own: Noted<HeldCall>[], added: Draft<HeldCall>): Draft<HeldCall>[] {
+  const rows = rowsOf(added.item.doc);
+  const isJoined = ({ item, note }: Noted<HeldCall>) =>
+    item.url === added.item.url &&
+    !!note.seen &&
+    !note.isTried &&
+    rowsOf(item.doc).some(({ id }) => rows.some((row) => row.id === id));
+  const former = own.filter(isJoined);
+  const doc = byId([...former.flatMap(({ item }) => rowsOf(item.doc)), ...rows]);
+  // of each row, what the user saw before they changed it first
+  const [first, ...later] = [...former, added].map(({ note }) => note?.seen ?? []);
+  const seen = first.map((version) => ({
+    list: byId([...later.flat().reverse(), version].flatMap(({ list }) => rowsOf(list))),
+  }));
+  const note = { ...added.note, ...(former.length && { seen }) };
+  return [...own.filter((held) => !isJoined(held)), { item: { ...added.item, doc }, note }];
 }
 
 /** The change remembers what the user saw before those that it makes needless. */

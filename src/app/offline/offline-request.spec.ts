@@ -89,6 +89,8 @@ describe('offline requests', () => {
     [true, { client_id: 5, name: 'Oak' }, { client_id: 5, name: 'Elm', city: 'Paris' }],
     [false, { client_id: 5, name: 'Oak' }, { client_id: 5, city: 'Paris' }],
     [false, { client_id: 5, name: 'Oak' }, { client_id: 6, name: 'Oak' }],
+    [true, { team_id: 5, hours: 8 }, { team_id: 5, hours: 9 }],
+    [false, { team_id: 5, hours: 8 }, { team_id: 6, hours: 8 }],
     [false, { client_id: 5, lead_id: 1 }, { client_id: 5, lead_id: 2 }],
     [false, { name: 'Oak' }, { name: 'Oak' }],
   ])('covered: %s, %o by %o', (isCovered, earlier, next) => {

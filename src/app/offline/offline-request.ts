@@ -131,12 +131,12 @@ export function isReplacedBy(queued: OfflineRequest, path: string, next: Payload
   return !!savedRecordId(path, next) && haveSame(['id', 'lead_id', 'tmp_lead_id'], obj, next);
 }
 
-/** Whether a change of a client, a lead or a day's expenses says all that an earlier one says. */
+/** Whether a change of a client, a lead, a crew or a day's expenses says all that an earlier one says. */
 export function coversChange(earlier: unknown, next: unknown): boolean {
   return (
     isRecord(earlier) &&
     isRecord(next) &&
-    !!(next.client_id || next.lead_id || next.user_id) &&
+    !!(next.client_id || next.lead_id || next.user_id || next.team_id) &&
     haveSame(['client_id', 'lead_id', 'id', 'team_id', 'user_id', 'date'], earlier, next) &&
     Object.keys(earlier).every((key) => key in next)
   );

@@ -128,7 +128,10 @@ export class Device {
         { provide: NetworkService, useValue: { isOnline, isOnline$, isConnected: isOnline } },
         {
           provide: ConfigService,
-          useValue: { url: () => 'https://oak.example/', done: () => false },
+          useValue: {
+            ...{ url: () => 'https://oak.example/', done: () => false },
+            modalSpinner: signal(false),
+          },
         },
         { provide: UserService, useValue: { UserId: () => localStorage.getItem('quorv_user_id') } },
         { provide: TranslateService, useValue: { instant: (key: string) => key } },

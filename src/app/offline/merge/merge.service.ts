@@ -3,6 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { whenIdle } from '../../core/idle';
 import { ModalService } from '../../core/modal/modal.service';
 import { AskService, isUnanswered } from '../../signin/ask.service';
+import { ConfigService } from '../../signin/config.service';
 import type { Payload } from '../offline-request';
 import { Refused, Unanswered } from '../replay/outcome';
 import type { Call } from '../temporary-ids';
@@ -25,6 +26,7 @@ type Decide = (clashes: Clash[], call: Call, record: SharedRecord) => Promise<Ch
 @Service()
 export class MergeService {
   private readonly ask = inject(AskService);
+  private readonly config = inject(ConfigService);
   private readonly modal = inject(ModalService);
   private readonly translate = inject(TranslateService);
   private readonly recordOf = injectSharedRecords();
@@ -39,7 +41,8 @@ export class MergeService {
   async changeIn({ path, body }: Call, seen: Payload): Promise<Payload | undefined> {
     const record = await this.recordOf(path);
     if (!record || record.kind === 'decision') return body;
-    const changed = changedMembers(seen, body, record.shape);
+    const open = opened(record);
+    const changed = changedMembers(open(seen), open(body), record.shape);
     if (!changed.length) return undefined;
     return record.kind === 'changes' ? only(body, changed, record) : body;
   }
@@ -59,8 +62,10 @@ export class MergeService {
   /** The same for a call that has waited: a clash fails as `Clashing`, with its values in the message. */
   async bodyAfterWait(call: Call, seen: Payload[], read: Read): Promise<Payload> {
     const body = await this.merged(call, seen, read, async (clashes, _, record) => {
-      const texts = clashes.map((clash) => this.textOf(record.describe(clash, call)));
-      throw new Clashing([this.text('x.changedMeanwhile'), ...texts].join(' '));
+      const isDecision = record.kind === 'decision';
+      const texts = clashes.map((clash) => this.textOf(record.describe(clash, call), isDecision));
+      const what = isDecision ? 'x.changedSinceSeen' : 'x.changedMeanwhile';
+      throw new Clashing([this.text(what), ...texts].join(' '));
     });
     return body!;
   }
@@ -102,7 +107,7 @@ export class MergeService {
   ): Promise<Payload | undefined> {
     const { body } = call;
     const record = seen.length ? await this.recordOf(call.path) : undefined;
-    const now = await record?.read(call, read);
+    const now = await record?.read(call, read, seen);
     // of a record that is gone the server says so itself
     if (!record || !now) return body;
     onRead?.(now);
@@ -112,17 +117,18 @@ export class MergeService {
     const isDecision = kind === 'decision';
     const versions =
       kind === 'changes' ? seen.map((it) => only(it, Object.keys(body), record)) : seen;
+    const open = opened(record);
     const join = (choices?: Choices) =>
       isDecision
         ? { merged: body, clashes: differences(seen, theirs, record) }
-        : mergeThree(versions, body, theirs, shape, choices);
+        : mergeThree(versions.map(open), open(body), open(theirs), shape, choices);
 
     const joined = join();
     const choices = joined.clashes.length ? await decide(joined.clashes, call, record) : {};
     if (!choices) return undefined;
     const { merged } = joined.clashes.length ? join(choices) : joined;
     if (isDecision) return body;
-    const whole = record.complete?.(merged, theirs) ?? merged;
+    const whole = record.complete?.(merged, open(theirs)) ?? merged;
     return kind === 'whole' ? whole : only(whole, changedMembers(theirs, merged, shape), record);
   }
 
@@ -135,7 +141,11 @@ export class MergeService {
 
   private decide(clashes: Clash[], call: Call, record: SharedRecord): Promise<Choices | undefined> {
     const rows = clashes.map((clash) => ({ key: clash.key, ...record.describe(clash, call) }));
-    return new Promise((resolve) => {
+    // it covers dialogs too
+    const { modalSpinner } = this.config;
+    const isSpinning = modalSpinner();
+    modalSpinner.set(false);
+    const decided = new Promise<Choices | undefined>((resolve) => {
       this.modal.show({
         component: 'clashes',
         rows,
@@ -144,10 +154,12 @@ export class MergeService {
         onClose: () => resolve(undefined),
       });
     });
+    return decided.finally(() => modalSpinner.set(isSpinning));
   }
 
-  private textOf({ name, mine, theirs }: ClashText): string {
-    const [yours, saved] = ['x.yours', 'x.savedMeanwhile'].map((key) => this.text(key));
+  private textOf({ name, mine, theirs }: ClashText, isDecision: boolean): string {
+    const keys = isDecision ? ['x.youSaw', 'x.now'] : ['x.yours', 'x.savedMeanwhile'];
+    const [yours, saved] = keys.map((key) => this.text(key));
     return `${name}: ${yours} ${mine || '–'}, ${saved} ${theirs || '–'}.`;
   }
 
@@ -158,6 +170,8 @@ export class MergeService {
 
 const messageOf = (failure: unknown) =>
   failure instanceof Refused && failure.message ? failure.message : undefined;
+
+const opened = (record: SharedRecord) => (body: Payload) => record.open?.(body) ?? body;
 
 /** These members, and those that say which record is meant. */
 function only(body: Payload, members: string[], { shape }: SharedRecord): Payload {

@@ -26,8 +26,16 @@ export interface SharedRecord {
    */
   readonly kind: 'changes' | 'whole' | 'decision';
   readonly shape: MergeShape;
-  /** The record as the server has it now, in the form of the call's body. Nothing when it is gone. */
-  read(call: Call, read: Read): Promise<Payload | undefined>;
+  /**
+   * The record as the server has it now, in the form of the call's body. Nothing when it is gone. `seen`: what the user
+   * saw, which may also say where to look.
+   */
+  read(call: Call, read: Read, seen: Payload[]): Promise<Payload | undefined>;
+  /**
+   * Of a "whole" record: the body in another form, in which it can be merged; `shape` and `describe` mean that one.
+   * `complete` turns it back.
+   */
+  open?(body: Payload): Payload;
   /** Works out anew what follows from other members, such as sums. */
   complete?(merged: Payload, theirs: Payload): Payload;
   describe(clash: Clash, call: Call): ClashText;

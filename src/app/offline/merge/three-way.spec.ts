@@ -147,6 +147,12 @@ describe('what the server has of an earlier try without an answer', () => {
     expect(merge({}, { name: 'Oak' }, [tried]).merged.name).toBe('Elm');
   });
 
+  it('is no text that a colleague has written', () => {
+    const typed = [{ ...seen, note: 'a\nb\nlong' }];
+    const { merged } = merge({ note: 'a\nb\nlong ladder' }, { note: 'a\nb\nlong\nd' }, typed);
+    expect(merged.note).toBe('a\nb\nlong ladder\nd');
+  });
+
   it('holds a new line already, which is not added twice', () => {
     expect(merge(tried, saved).merged.lines).toMatchObject([...seen.lines, { id: 4, price: 70 }]);
     const edited = { lines: [...seen.lines, { key: 7, price: 71 }] };

@@ -128,7 +128,11 @@ export function mergeThree(
     if (seen.every((version) => isSame(version, mine))) takeTheirs();
     else if (isSame(mine, theirs) || seen.some(isUnchanged)) continue;
     else if (shape.texts?.includes(name))
-      merged[name] = joinTexts(seen[0][name], mine[name], theirs[name]);
+      merged[name] = joinTexts(
+        seen.map((version) => version[name]),
+        mine[name],
+        theirs[name],
+      );
     else if (shape.sets?.includes(name))
       merged[name] = joinSets(seen[0][name], mine[name], theirs[name]);
     else {
@@ -277,14 +281,18 @@ const within = (choices: Choices, prefix: string): Choices =>
     ),
   );
 
+const paragraphsOf = (text: unknown) =>
+  String(text ?? '')
+    .split(/\r?\n/)
+    .map((paragraph) => paragraph.trimEnd());
+
 /** What is there now, without the paragraphs that the user has removed and with those that they have added. */
-function joinTexts(seen: unknown, mine: unknown, theirs: unknown): string {
-  const [before, own, saved] = [seen, mine, theirs].map((text) =>
-    String(text ?? '')
-      .split(/\r?\n/)
-      .map((paragraph) => paragraph.trimEnd()),
-  );
-  const joined = saved.filter((it) => !it || !before.includes(it) || own.includes(it));
+function joinTexts(seen: unknown[], mine: unknown, theirs: unknown): string {
+  const [before, ...tries] = seen.map(paragraphsOf);
+  const [own, saved] = [mine, theirs].map(paragraphsOf);
+  // what they have sent meanwhile and then changed is theirs too
+  const known = [...before, ...tries.flat()];
+  const joined = saved.filter((it) => !it || !known.includes(it) || own.includes(it));
   for (const [place, paragraph] of own.entries()) {
     if (before.includes(paragraph) || joined.includes(paragraph)) continue;
     const previous = place ? joined.lastIndexOf(own[place - 1]) : -1;

@@ -195,25 +195,25 @@ export class ReplayService {
   /** Asks the user what counts where a colleague has changed the same, and sends the entry then. */
   async settleClash(entry: Entry): Promise<void> {
     const ids = this.ids();
-    const settled = await this.merge.settle(
-      withServerIds(entry, ids),
-      seenWithServerIds(entry, ids),
-    );
+    const call = withServerIds(entry, ids);
+    const settled = await this.merge.settle(call, seenWithServerIds(entry, ids));
     if (!settled) return;
     const { body, seen } = settled;
+    // a decision stays as it was, also for a server that may have it already
+    const isSame = body === call.body;
     const { owner, mark } = entry.note;
     const edited = <T>(noted: Noted<T>, item: T) => {
       const { note } = revised(noted, item);
       return { item, note: { ...note, seen } };
     };
-    if (entry.list === 'requests')
+    if (!isSame && entry.list === 'requests')
       await this.work.edit(
         'requests',
         (own) =>
           own.map((it) => (it.note.mark === mark ? edited(it, { ...it.item, obj: body }) : it)),
         owner,
       );
-    else if (entry.list === 'post_requests') {
+    else if (!isSame && entry.list === 'post_requests') {
       const doc = Array.isArray(entry.item.doc) ? body.list : body;
       await this.work.edit(
         'post_requests',
