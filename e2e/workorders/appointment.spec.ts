@@ -128,7 +128,8 @@ test('pins are moved by finger and by keys, and events that overlap are not save
   await page.mouse.up();
   await save(page);
   await expect(page.locator('crew-column').getByText('12:30 PM - 01:00 PM')).toBeVisible();
-  expect(sent).toMatchObject([[{ wo_id: 60014, services: [40046] }]]);
+  expect(sent).toMatchObject([[{ start_date: expect.stringContaining('12:30') }]]);
+  expect(sent).not.toMatchObject([[{ services: expect.anything() }]]);
 });
 
 test('a new event is made once, also when another one is refused after it', async ({ page }) => {

@@ -1,6 +1,7 @@
-import type { Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 import type { Team } from '../../server/workorders/records.ts';
 import { expect } from '../fixtures.ts';
+import type { At } from '../media/fingers.ts';
 
 export interface ShownDay {
   day: string;
@@ -21,4 +22,26 @@ export async function openSchedule(page: Page): Promise<ShownDay> {
   const shown = await dayAfter(page, () => page.goto('/estimator/schedule'));
   await expect(page.locator('crew-column')).toHaveCount(3);
   return shown;
+}
+
+/** The height of a quarter of an hour, in pixels. */
+const STEP = 17;
+const HOLD = 400;
+
+export const eventsOf = (page: Page, crew = 0) =>
+  page.locator('crew-column').nth(crew).locator('.event');
+const times = (events: Locator) => events.locator('.event-time').allInnerTexts();
+export const expectTimes = (events: Locator, expected: string[]) =>
+  expect
+    .poll(async () => (await times(events)).map((text) => text.replace(/ [AP]M/g, '')))
+    .toEqual(expected);
+
+export const down = ([x, y]: At, steps: number): At => [x, y + steps * STEP];
+
+export async function dragByMouse(page: Page, from: At, to: At): Promise<void> {
+  await page.mouse.move(...from);
+  await page.mouse.down();
+  await page.waitForTimeout(HOLD);
+  await page.mouse.move(...to, { steps: 5 });
+  await page.mouse.up();
 }

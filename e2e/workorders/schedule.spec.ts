@@ -1,31 +1,10 @@
-import type { Locator, Page } from '@playwright/test';
+import type { Page } from '@playwright/test';
 import { expect, signIn, test } from '../fixtures.ts';
 import { showNextMonth } from '../formengine/calendar.ts';
-import { type At, fingersOn, middleOf } from '../media/fingers.ts';
+import { fingersOn, middleOf } from '../media/fingers.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../offline/chaos/office.ts';
-import { openSchedule } from './schedule-page.ts';
-
-/** The height of a quarter of an hour, in pixels. */
-const STEP = 17;
-const HOLD = 400;
-
-const eventsOf = (page: Page, crew = 0) => page.locator('crew-column').nth(crew).locator('.event');
-const times = (events: Locator) => events.locator('.event-time').allInnerTexts();
-const expectTimes = (events: Locator, expected: string[]) =>
-  expect
-    .poll(async () => (await times(events)).map((text) => text.replace(/ [AP]M/g, '')))
-    .toEqual(expected);
-
-const down = ([x, y]: At, steps: number): At => [x, y + steps * STEP];
-
-async function dragByMouse(page: Page, from: At, to: At): Promise<void> {
-  await page.mouse.move(...from);
-  await page.mouse.down();
-  await page.waitForTimeout(HOLD);
-  await page.mouse.move(...to, { steps: 5 });
-  await page.mouse.up();
-}
+import { down, dragByMouse, eventsOf, expectTimes, openSchedule } from './schedule-page.ts';
 
 const saved = (page: Page) => page.waitForResponse('**/schedule/event/update');
 
@@ -79,8 +58,9 @@ test('a day is changed by touch: both ends of an event are pulled, and a finger 
   at = await middleOf(bottom);
   await fingers.drag([at, down(at, -3)]);
   await expectTimes(events.nth(1), ['09:15 - 11:15']);
-  // one request for both
-  expect(((await update).request().postDataJSON() as object[]).length).toBe(4);
+  // one request for both, which says nothing of the other jobs
+  const sent = (await update).request().postDataJSON() as { start_date: string }[];
+  expect(sent.map(({ start_date }) => start_date.slice(11))).toEqual(['09:15']);
   // a tap beside it only ends the selection
   await page.touchscreen.tap(...(await middleOf(events.first())));
   await expect(page.locator('.event._active')).toHaveCount(0);

@@ -38,8 +38,8 @@ export type Edit =
   | ({ do: 'sign' | 'confirm' } & Project)
   | ({ do: 'attach'; to: 'lead' | 'estimate'; file: Attachment } & Project)
   | ({ do: 'drawOn'; file: Attachment; path?: string } & Project)
-  | { do: 'noteCrew'; crew: number; text: string }
-  | { do: 'moveJob'; job: number; crew: number; hour: number }
+  | { do: 'noteCrew'; crew: number; text: string; was: string }
+  | { do: 'moveJob'; job: number; crew: number; hour: number; was: { crew: number; hour: number } }
   | { do: 'ride'; job: number }
   | { do: 'beginWork' | 'endWork' | 'summarize'; job: number; text: string }
   /** A form of the job is opened again. */

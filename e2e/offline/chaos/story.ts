@@ -334,13 +334,15 @@ export class Story {
       }
       case 'noteCrew': {
         const crew = dice.of(this.#crews);
+        const was = crew.note;
         crew.note = this.#stamp('crew', crew.id);
-        return { do: kind, crew: crew.id, text: crew.note };
+        return { do: kind, crew: crew.id, text: crew.note, was };
       }
       case 'moveJob': {
         const crew = dice.of(this.#crews).id;
-        this.#job = { id: this.#job.id, crew, hour: 10 + dice.below(10) };
-        return { do: kind, job: this.#job.id, crew, hour: this.#job.hour };
+        const was = this.#job;
+        this.#job = { id: was.id, crew, hour: 10 + dice.below(10) };
+        return { do: kind, job: was.id, crew, hour: this.#job.hour, was };
       }
       case 'site':
         return this.#goOnAtSite();

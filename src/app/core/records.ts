@@ -93,3 +93,26 @@ function parsed(value: unknown, around: object[]): unknown {
     ? value.map(within)
     : Object.fromEntries(Object.entries(value).map(([key, member]) => [key, within(member)]));
 }
+
+/**
+ * The new value, with those parts of the former one that hold the same: what depends on them needn't be worked out again.
+ * Records in a list are found by their `_id`.
+ */
+export function reuseParts<T>(former: T, value: T): T {
+  if (Array.isArray(former) && Array.isArray(value)) {
+    const twinOf = (item: unknown, place: number) =>
+      isRecord(item) && item['_id']
+        ? former.find((one) => one?._id === item['_id'])
+        : former[place];
+    const items = value.map((item, place) => reuseParts(twinOf(item, place), item));
+    const isSame =
+      items.length === former.length && items.every((it, place) => it === former[place]);
+    return isSame ? former : (items as T);
+  }
+  if (!isRecord(former) || !isRecord(value)) return value;
+  const parts = Object.entries(value).map(([key, part]) => [key, reuseParts(former[key], part)]);
+  const isSame =
+    parts.length === Object.keys(former).length &&
+    parts.every(([key, part]) => hasOwn(former, key as string) && part === former[key as string]);
+  return isSame ? former : (Object.fromEntries(parts) as T);
+}

@@ -1,7 +1,15 @@
 import type { SharedRecordLoaders } from '../offline/merge/shared-record';
 
+const events = () => import('../workorders/schedule/sharing/shared-events.service');
+const crews = () => import('../workorders/schedule/sharing/shared-crews.service');
+
 /** The records that several people change at the same time, by the paths of the calls that change them. */
 export const sharedRecords: SharedRecordLoaders = [
+  [/^\/schedule\/event\/update$/, async () => (await events()).SharedEvents],
+  [/^\/schedule\/event\/create$/, async () => (await events()).SharedBookings],
+  [/^\/schedule\/team\/update$/, async () => (await crews()).SharedCrews],
+  [/^\/schedule\/save_team_note$/, async () => (await crews()).SharedCrewNotes],
+  [/^\/schedule\/change_team_man_hours$/, async () => (await crews()).SharedCrewHours],
   [
     /^\/leads\/update_task$/,
     async () => (await import('../estimatorhome/task/shared-task.service')).SharedTask,

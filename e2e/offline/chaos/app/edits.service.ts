@@ -40,7 +40,10 @@ import { SyncService } from '../../../../src/app/offline/sync.service';
 import { ServiceCatalogService } from '../../../../src/app/signin/catalogue/service-catalog.service';
 import { ConfigService } from '../../../../src/app/signin/config.service';
 import type { ContactModel } from '../../../../src/app/signin/models/contact.model';
-import type { ScheduleEventModel } from '../../../../src/app/signin/models/schedule.model';
+import type {
+  ScheduleEventModel,
+  TeamModel,
+} from '../../../../src/app/signin/models/schedule.model';
 import { UserService } from '../../../../src/app/signin/user.service';
 import { ScheduleService } from '../../../../src/app/workorders/schedule/schedule.service';
 import { type Attachment, CREW_DAY, type Edit, type FormKind, type Shown } from '../edits';
@@ -135,13 +138,20 @@ export class EditsService {
       case 'drawOn':
         return this.drawOn(edit);
       case 'noteCrew': {
-        const crew = { _id: edit.crew, crewId: 1, note: edit.text };
-        return kept(await this.schedule.saveTeam(crew, CREW_DAY));
+        const [crew, before] = [edit.text, edit.was].map(
+          (note) => ({ _id: edit.crew, crewId: 1, note }) as TeamModel,
+        );
+        return kept(await this.schedule.saveTeam(crew, CREW_DAY, before));
       }
       case 'moveJob': {
-        const [startDate, endDate] = [0, 1].map((more) => `${CREW_DAY} ${edit.hour + more}:00`);
-        const job = { _id: edit.job, teamId: edit.crew, startDate, endDate } as ScheduleEventModel;
-        return kept(await this.schedule.updateEvents([job], CREW_DAY));
+        const [job, before] = [edit, edit.was].map(({ crew: teamId, hour }) => {
+          const times = [0, 1].map(
+            (more) => `${CREW_DAY} ${String(hour + more).padStart(2, '0')}:00`,
+          );
+          const [startDate, endDate] = times;
+          return { _id: edit.job, teamId, startDate, endDate } as ScheduleEventModel;
+        });
+        return kept(await this.schedule.updateEvents([job], [before], CREW_DAY));
       }
       case 'ride':
       case 'beginWork':

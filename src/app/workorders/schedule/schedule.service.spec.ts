@@ -2,7 +2,8 @@ import { TestBed } from '@angular/core/testing';
 import { CoreService } from '../../core/core.service';
 import { settled, startLists } from '../../offline/lists/lists.testing';
 import type { TeamModel } from '../../signin/models/schedule.model';
-import { eventPayload, teamPayload } from './schedule-payload';
+import { eventPayload } from './event-changes';
+import { teamPayload } from './schedule-payload';
 import { ScheduleService } from './schedule.service';
 import { calculateTeamStatistics, calculateTotalStatistics } from './team-statistics';
 
@@ -72,9 +73,12 @@ describe('the schedule', () => {
     const moved = schedule.updateEvents([event]);
     expect(team().events[0].startDate).toBe(`${DAY} 10:00`);
     const body = await app.answer('/schedule/event/update', refusal, 409);
-    expect(body).toMatchObject([{ id: event._id, team_id: 7, wo_id: 60001, services: [40001] }]);
+    // the server keeps its work
+    const times = { start_date: `${DAY} 10:00`, end_date: `${DAY} 11:00` };
+    expect(body).toEqual([{ id: event._id, date: DAY, team_id: 7, ...times }]);
     expect(team().events[0].startDate).toBe(`${DAY} 08:00`);
     await app.answer(`/schedule/teams/get/${DAY}`, dayWith({ team_closed: '1' }));
+    await figures({ teams: {} });
     expect([await moved, team().team_closed]).toEqual(['failed', 1]);
     expect(app.told).toEqual([refusal.message]);
   });
@@ -88,13 +92,13 @@ describe('the schedule', () => {
     expect(schedule.changeTeamHours(team(), -3)).toBe(0);
     schedule.changeTeamHours(team(), 6);
     const [event] = team().events;
-    schedule.updateEventsSoon(team(), [{ ...event, endDate: `${DAY} 09:30` }]);
+    schedule.updateEventsSoon([{ ...event, endDate: `${DAY} 09:30` }], [event]);
     await load(DAY);
     expect([team().manHours, team().events[0].endDate]).toEqual([6, `${DAY} 09:30`]);
 
     // the team works on both days
     await load(NEXT_DAY);
-    schedule.updateEventsSoon(team(), []);
+    schedule.changeTeamHours(team(), 7);
     const saveNextDay = afterWhile.pop()!;
     afterWhile.forEach((save) => save());
     const hours = app.answer('/schedule/change_team_man_hours', refusal, 409);
@@ -102,10 +106,47 @@ describe('the schedule', () => {
     expect(await hours).toMatchObject({ team_id: 7, team_man_hours: 6 });
     expect(await events).toMatchObject([{ date: DAY, end_date: `${DAY} 09:30` }]);
     saveNextDay();
-    expect(await app.answer('/schedule/event/update', { status: true })).toEqual([]);
+    const next = await app.answer('/schedule/change_team_man_hours', { status: true });
+    expect(next).toMatchObject({ team_man_hours: 7 });
     // the refused hours aren't shown again
     await load(DAY);
     expect(team().manHours).toBe(8);
+  });
+
+  it("shows a colleague's change without a word, and draws nothing else anew", async () => {
+    await figures({ teams: {} });
+    const other = { event_team_id: 7, event_date_time: `${DAY} 10:00:00` };
+    const events = [...dayWith().teams[0].events, { id: 1796567460001, ...other }];
+    const renew = async (reply: object, status?: number) => {
+      const renewed = schedule.refresh();
+      expect(schedule.loading()).toBe(false);
+      await app.answer(`/schedule/teams/get/${DAY}`, reply, status);
+      await figures({ teams: {} });
+      return renewed;
+    };
+    const [before] = schedule.teams();
+    await renew(dayWith());
+    expect(team()).toBe(before);
+    await renew(dayWith({ events }));
+    expect(team().events.map((event) => event === before.events[0])).toEqual([true, false]);
+    await renew(refusal, 500);
+    expect([team().events.length, app.told]).toEqual([2, []]);
+  });
+
+  it('asks again when a change was answered while the day was on its way', async () => {
+    await figures({ teams: {} });
+    const renewed = schedule.refresh();
+    const [event] = team().events;
+    const moved = { ...event, startDate: `${DAY} 07:00` };
+    const saved = schedule.updateEvents([moved], [event]);
+    await app.answer('/schedule/event/update', { status: true });
+    await saved;
+    await figures({ teams: {} });
+    await app.answer(`/schedule/teams/get/${DAY}`, dayWith());
+    expect(team().events[0].startDate).toBe(`${DAY} 07:00`);
+    await app.answer(`/schedule/teams/get/${DAY}`, dayWith({ events: [] }));
+    await renewed;
+    expect(team().events).toEqual([]);
   });
 
   it('tells why a team was not copied', async () => {

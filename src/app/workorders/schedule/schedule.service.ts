@@ -10,22 +10,20 @@ import type {
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { APP_LIFE } from '../../core/platform/app-life';
+import { reuseParts } from '../../core/records';
 import { ChangeOutcome, ChangesService } from '../../offline/changes.service';
-import { AskService } from '../../signin/ask.service';
+import { changedMembers } from '../../offline/merge/three-way';
+import type { Payload } from '../../offline/offline-request';
+import { payloadOf } from '../../offline/temporary-ids';
+import { Answer, AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import type { EquipmentModel } from '../../signin/models/equipment.model';
 import type { MemberModel } from '../../signin/models/member.model';
 import { toArray } from '../../signin/models/raw';
 import type { ScheduleEventModel, TeamItem, TeamModel } from '../../signin/models/schedule.model';
 import { UxService } from '../../signin/ux.service';
-import {
-  EditedTeam,
-  eventPayload,
-  NewEvent,
-  newEventPayload,
-  teamPayload,
-} from './schedule-payload';
-import { sortEventsByStartDate } from './schedule-times';
+import { changedEvents, eventChange, eventPayload, inTheWay, withEvents } from './event-changes';
+import { EditedTeam, NewEvent, newEventPayload, teamPayload } from './schedule-payload';
 import { calculateTotalStatistics } from './team-statistics';
 
 interface ScheduleDay {
@@ -51,16 +49,35 @@ interface TeamFigures {
   team_closed: Flag;
 }
 
-/** What was changed in a team and is sent once the user pauses. It stays until the server has answered. */
-interface Typed {
-  team: TeamModel['_id'];
+/** What the user has changed. It stands over the day as that was loaded, until the server has answered. */
+interface OwnChange {
   date: string;
-  change: EditedTeam;
-  /** The same members as the server has them. */
-  before: EditedTeam;
+  /** What it changes in a team. */
+  show: (team: TeamModel) => EditedTeam | undefined;
   path: string;
   body: unknown;
-  isSent?: boolean;
+  /** For a change that is merged with colleagues': the members of the body as the user saw them, and the record's name. */
+  seen?: Payload | Payload[];
+  record?: string;
+  /** The same, before changes of this record that were on their way when the user began this one. */
+  earlier?: (Payload | Payload[])[];
+}
+
+type MergedChange = OwnChange & Required<Pick<OwnChange, 'seen' | 'record'>>;
+
+/** What is sent once the user pauses. */
+interface Typed {
+  change: MergedChange;
+  /** Of events: as they are now, and as the user saw them before. */
+  events: ScheduleEventModel[];
+  seen: ScheduleEventModel[];
+}
+
+const noEvents = { events: [], seen: [] };
+
+export interface CrewNotes {
+  note: string;
+  hiddenNote: string;
 }
 
 const noDay: ScheduleDay = {
@@ -73,7 +90,8 @@ const noDay: ScheduleDay = {
 
 /**
  * The crews of one day and their work. Its records are replaced, never changed in place. A change shows at once; when it is
- * refused the user is told, the old state comes back, and the day is asked for again.
+ * refused the user is told, the old state comes back, and the day is asked for again. What colleagues have changed since the
+ * user looked stays.
  */
 @Service()
 export class ScheduleService {
@@ -93,7 +111,11 @@ export class ScheduleService {
   private readonly request = signal(0);
   private readonly answered = signal(0);
   private readonly asking = signal(0);
+  private readonly own = signal<OwnChange[]>([]);
+  /** By the names of their records. */
   private readonly typed = new Map<string, Typed>();
+  /** How many of the user's changes have been answered. */
+  private answers = 0;
 
   /** "YYYY-MM-DD"; "" before the first day is loaded. */
   readonly date = signal('');
@@ -101,7 +123,13 @@ export class ScheduleService {
     this.loaded().date === this.date() ? this.loaded() : noDay,
   );
 
-  readonly teams = computed(() => this.day().teams);
+  readonly teams = computed(() =>
+    this.own()
+      .filter(({ date }) => date === this.date())
+      .reduce((teams, { show }) => withChange(teams, show), this.day().teams),
+  );
+  /** Nothing is typed or on its way. */
+  readonly isSettled = computed(() => !this.own().length);
   readonly freeMembers = computed(() => this.inNoTeam('user', this.day().members));
   readonly freeEquipments = computed(() => this.inNoTeam('equipment', this.day().equipments));
   readonly freeTools = computed(() => this.day().freeTools);
@@ -120,6 +148,7 @@ export class ScheduleService {
   constructor() {
     this.core.on('logout').subscribe(() => {
       this.typed.clear();
+      this.own.set([]);
       this.request.update((last) => last + 1);
       this.answered.set(this.request());
       this.loaded.set(noDay);
@@ -140,7 +169,7 @@ export class ScheduleService {
     this.date.set(date);
     const request = this.request() + 1;
     this.request.set(request);
-    const answer = await this.ask.get(`/schedule/teams/get/${date}`);
+    const answer = await this.askDay(date);
     if (request !== this.request()) return false;
     this.answered.set(request);
     if (answer.failure) {
@@ -148,28 +177,46 @@ export class ScheduleService {
       if (!isKept && answer.failure !== 'left') this.ask.tell(answer);
       return isKept;
     }
+    this.loaded.set(this.dayIn(answer.reply as DayReply, date));
+    void this.loadStatistics();
+    return true;
+  }
 
-    const { teams, free_members, free_items, free_tools } = answer.reply as DayReply;
-    const formatted = teams.map((team) => ({
+  /** Shows what colleagues have changed, and nothing else: what is the same isn't drawn again, and nobody hears of a failure. */
+  async refresh(): Promise<void> {
+    const [date, request] = [this.date(), this.request()];
+    if (!date || this.answered() < request) return;
+    const [answer, figures] = await Promise.all([this.askDay(date), this.askFigures(date)]);
+    if (request !== this.request() || answer.failure) return;
+    const day = this.dayIn(answer.reply as DayReply, date);
+    const teams = figures ? withChange(day.teams, figures) : day.teams;
+    this.loaded.update((before) => reuseParts(before, { ...day, teams }));
+  }
+
+  /** Once more if a change of the user's was answered meanwhile: the reply may be from before it. */
+  private async askDay(date: string): Promise<Answer<unknown>> {
+    for (;;) {
+      const { answers } = this;
+      const answer = await this.ask.get(`/schedule/teams/get/${date}`);
+      if (answer.failure || answers === this.answers) return answer;
+    }
+  }
+
+  private dayIn(reply: DayReply, date: string): ScheduleDay {
+    const { free_members, free_items, free_tools } = reply;
+    const teams = reply.teams.map((team) => ({
       ...this.ux.getFormattedTeam({ ...team, events: [] }),
       events: toArray(team.events).map((event) => this.eventModel(event)),
     }));
     const members = free_members.map((member) => this.ux.getFormattedMember(member));
     const equipments = free_items.map((item) => this.ux.getFormattedEquipment(item));
-    const booked = itemsOf('user', formatted).map((one) => ({ ...one, fullName: one.name }));
-    this.loaded.set({
-      date,
-      teams: formatted,
+    const booked = itemsOf('user', teams).map((one) => ({ ...one, fullName: one.name }));
+    return {
+      ...{ date, teams },
       members: [...members, ...booked],
-      equipments: [...equipments, ...itemsOf('equipment', formatted)],
+      equipments: [...equipments, ...itemsOf('equipment', teams)],
       freeTools: free_tools.map((tool) => this.ux.getFormattedEquipment(tool)),
-    });
-    // what the user is typing stays
-    for (const { team, change, date: day } of this.typed.values()) {
-      this.patchTeams(day, ({ _id }) => (_id === team ? change : undefined));
-    }
-    void this.loadStatistics();
-    return true;
+    };
   }
 
   /**
@@ -195,24 +242,31 @@ export class ScheduleService {
   /** The figures of the day's teams. Without them the teams keep those that they came with. */
   async loadStatistics(): Promise<void> {
     const [date, before] = [this.date(), this.loaded()];
+    const figures = await this.askFigures(date);
+    // a change or another day has come meanwhile
+    if (figures && this.loaded() === before) this.patchTeams(date, figures);
+  }
+
+  private async askFigures(date: string): Promise<OwnChange['show'] | undefined> {
     const body = { date, from: date, to: date };
     const { data } = await this.ask.post<{ teams: Record<string, TeamFigures> }>(
       '/schedule/statistics',
       body,
     );
-    // a change or another day has come meanwhile
-    if (!data || this.loaded() !== before) return;
-    this.patchTeams(date, ({ _id }) => {
-      const figures = data.teams[Number(_id)];
-      return (
-        figures && {
-          amount: Number(figures.team_amount),
-          estimatedAmount: Number(figures.team_estimated_amount),
-          estimatedHours: Number(figures.team_estimated_hours),
-          ...lockOf(Number(figures.team_closed) === 1),
-        }
-      );
-    });
+    return (
+      data &&
+      (({ _id }) => {
+        const figures = data.teams[Number(_id)];
+        return (
+          figures && {
+            amount: Number(figures.team_amount),
+            estimatedAmount: Number(figures.team_estimated_amount),
+            estimatedHours: Number(figures.team_estimated_hours),
+            ...lockOf(Number(figures.team_closed) === 1),
+          }
+        );
+      })
+    );
   }
 
   /** Who and what may join a team: free on all of its days. Nothing when that can't be told; the user has heard so. */
@@ -232,42 +286,73 @@ export class ScheduleService {
 
   // ── events ──
 
-  /** `id` is the new event's, once the server has it. */
-  async createEvent(event: NewEvent): Promise<{ outcome: ChangeOutcome; id?: number }> {
+  /**
+   * `id` is the new event's, once the server has it. `seen`: the day's events when the user chose the time. If somebody has
+   * booked it since, or the same lines, the user is asked.
+   */
+  async createEvent(
+    event: NewEvent,
+    seen = this.teams().flatMap(({ events }) => events),
+  ): Promise<{ outcome: ChangeOutcome; id?: number }> {
     let id: number | undefined;
-    const body = newEventPayload(event, this.date());
-    const outcome = await this.changes.send('/schedule/event/create', body, (reply) => {
-      id = (reply as { data?: { id: number } }).data?.id;
-    });
+    const date = this.date();
+    const known = inTheWay(
+      event,
+      seen.map((one) => eventPayload(one, date)),
+    );
+    const outcome = await this.changes.update(
+      '/schedule/event/create',
+      newEventPayload(event, date),
+      { ...known },
+      (reply) => {
+        id = (reply as { data?: { id: number } }).data?.id;
+      },
+    );
     return { outcome, id };
   }
 
-  /** Events at their new times, or with other work. */
-  updateEvents(events: ScheduleEventModel[], date = this.date()): Promise<ChangeOutcome> {
-    const all = [...events];
-    const isNew = ({ _id }: ScheduleEventModel) => !all.some((event) => event._id === _id);
-    // those that wait for their pause go along
-    for (const [key, { change, isSent, date: day }] of this.typed) {
-      if (!change.events || isSent || day !== date) continue;
-      all.push(...change.events.filter(isNew));
-      this.typed.delete(key);
-    }
-    const changed = (team: TeamModel) => {
-      const [others, own] = [
-        team.events.filter(isNew),
-        all.filter(({ teamId }) => teamId === team._id),
-      ];
-      const isSame = others.length === team.events.length && !own.length;
-      return isSame ? undefined : { events: sortEventsByStartDate([...others, ...own]) };
-    };
-    const body = all.map((event) => eventPayload(event, date));
-    return this.change(date, changed, '/schedule/event/update', body);
+  /**
+   * Saves those of the events that have other times or other work than when the user saw them before. What they still pull at
+   * in the same crew goes along.
+   */
+  async updateEvents(
+    events: ScheduleEventModel[],
+    seen = this.teams().flatMap((team) => team.events),
+    date = this.date(),
+  ): Promise<ChangeOutcome> {
+    const record = this.changeEvents(events, seen, date);
+    return record ? this.sendTyped(record) : 'taken';
   }
 
-  /** All events of a team while the user still pulls at them: they are saved when he pauses. */
-  updateEventsSoon(team: TeamModel, events: ScheduleEventModel[]): void {
-    const body = events.map((event) => eventPayload(event, this.date()));
-    this.changeSoon('events', team, { events }, '/schedule/event/update', body);
+  /** Likewise, while the user still pulls at them: they are saved at the next pause. */
+  updateEventsSoon(events: ScheduleEventModel[], seen: ScheduleEventModel[]): void {
+    const record = this.changeEvents(events, seen, this.date());
+    if (record) this.sendSoon(record);
+  }
+
+  /** Gives the name of the record that is to be sent. */
+  private changeEvents(
+    events: ScheduleEventModel[],
+    before: ScheduleEventModel[],
+    date: string,
+  ): string | undefined {
+    const changed = changedEvents(events, before);
+    if (!changed.length) return undefined;
+    // a team of several days has events on each
+    const record = `events ${changed[0].teamId} ${date}`;
+    const typed = this.typed.get(record) ?? { events: [], seen: [] };
+    const all = joined(changed, typed.events);
+    const seen = joined(typed.seen, before).filter(({ _id }) => all.some((it) => it._id === _id));
+    this.type(
+      {
+        ...{ date, record, path: '/schedule/event/update' },
+        show: (team) => withEvents(team, all, seen),
+        body: all.map((event) => eventChange(event, seen, date)),
+        seen: seen.map((event) => ({ ...eventPayload(event, date) })),
+      },
+      { events: all, seen },
+    );
+    return record;
   }
 
   /** Asks the user first. True when the event is gone, or will be. */
@@ -277,7 +362,8 @@ export class ScheduleService {
       const others = events.filter(({ _id }) => _id !== id);
       return others.length < events.length ? { events: others } : undefined;
     };
-    const outcome = await this.change(this.date(), changed, '/schedule/event/delete', { id });
+    const path = '/schedule/event/delete';
+    const outcome = await this.send({ date: this.date(), show: changed, path, body: { id } });
     if (outcome === 'taken') void this.loadStatistics();
     if (outcome !== 'failed') void this.forgetJobs([id]);
     return outcome !== 'failed';
@@ -295,12 +381,18 @@ export class ScheduleService {
 
   // ── teams ──
 
-  /** A team without `_id` is a new one, for `date`. The day is loaded again. */
-  async saveTeam(team: EditedTeam, date = this.date()): Promise<ChangeOutcome> {
-    const body = teamPayload(team, date);
-    const path = `/schedule/team/${team._id ? 'update' : 'create'}`;
-    const changed = ({ _id }: TeamModel) => (_id === team._id ? team : undefined);
-    const outcome = await this.change(date, changed, path, body);
+  /** A team without `_id` is a new one, for `date`. `seen`: as it was when the user began. The day is loaded again. */
+  async saveTeam(
+    team: EditedTeam,
+    date = this.date(),
+    seen = this.teams().find(({ _id }) => _id === team._id),
+  ): Promise<ChangeOutcome> {
+    const outcome = await this.send({
+      ...{ date, path: `/schedule/team/${team._id ? 'update' : 'create'}` },
+      show: ({ _id }) => (_id === team._id ? team : undefined),
+      body: teamPayload(team, date),
+      ...(seen && { seen: teamPayload(seen, date), record: `team ${team._id}` }),
+    });
     if (outcome === 'taken') await this.reload(date);
     return outcome;
   }
@@ -341,90 +433,88 @@ export class ScheduleService {
   /** Saved when the user pauses. Gives the hours as they count: never below zero. */
   changeTeamHours(team: TeamModel, hours: number): number {
     const manHours = Math.max(0, Number(hours) || 0);
-    const body = { team_man_hours: manHours, team_id: team._id };
-    this.changeSoon('hours', team, { manHours }, '/schedule/change_team_man_hours', body);
+    const date = this.date();
+    const record = `hours ${team._id} ${date}`;
+    const bodyOf = (team_man_hours: number) => ({ team_man_hours, team_id: team._id });
+    this.type({
+      ...{ date, record, path: '/schedule/change_team_man_hours' },
+      show: ({ _id }) => (_id === team._id ? { manHours } : undefined),
+      body: bodyOf(manHours),
+      seen: { ...bodyOf(team.manHours ?? 0), date },
+    });
+    this.sendSoon(record);
     return manHours;
   }
 
-  /** Saved when the user pauses. */
-  changeTeamNotes(team: TeamModel, note: string, hiddenNote: string): void {
-    this.changeSoon('notes', team, { note, hiddenNote }, '/schedule/save_team_note', {
-      ...{ team_id: team._id, team_note: note, hidden_team_note: hiddenNote },
-      team_date: this.date(),
+  /** Saved when the user pauses. `seen`: what stood in the fields before. */
+  changeTeamNotes({ _id: id }: TeamModel, notes: CrewNotes, seen: CrewNotes): void {
+    const date = this.date();
+    const record = `notes ${id} ${date}`;
+    const bodyOf = ({ note, hiddenNote }: CrewNotes) => ({
+      ...{ team_id: id, team_note: note, hidden_team_note: hiddenNote },
+      team_date: date,
     });
+    this.type({
+      ...{ date, record, path: '/schedule/save_team_note' },
+      show: ({ _id }) => (_id === id ? notes : undefined),
+      ...{ body: bodyOf(notes), seen: bodyOf(seen) },
+    });
+    this.sendSoon(record);
   }
 
   /** Nobody changes a locked team, nor its events. */
   lock({ _id }: TeamModel, isLocked: boolean): Promise<ChangeOutcome> {
     const locked = lockOf(isLocked);
-    const changed = (team: TeamModel) => (team._id === _id ? locked : undefined);
-    const body = { team_closed: locked.team_closed, team_id: _id };
-    return this.change(this.date(), changed, '/schedule/close_team', body);
+    return this.send({
+      ...{ date: this.date(), path: '/schedule/close_team' },
+      show: (team) => (team._id === _id ? locked : undefined),
+      body: { team_closed: locked.team_closed, team_id: _id },
+    });
   }
 
   // ── changes ──
 
-  /** Shows what `changed` says of each team, and takes it back when the server refuses. */
-  private change(
-    date: string,
-    changed: (team: TeamModel) => EditedTeam | undefined,
-    path: string,
-    body: unknown,
-  ): Promise<ChangeOutcome> {
-    const before = new Map<unknown, EditedTeam>();
-    this.patchTeams(date, (team) => {
-      const change = changed(team);
-      if (change) before.set(team._id, membersOf(team, change));
-      return change;
-    });
-    return this.send(date, path, body, () => this.patchTeams(date, ({ _id }) => before.get(_id)));
+  /** Takes the place of what the user has typed for the same record since the last pause. */
+  private type(change: MergedChange, { events, seen }: Omit<Typed, 'change'> = noEvents): void {
+    const former = this.typed.get(change.record)?.change;
+    const isSame = ({ record }: OwnChange) => record === change.record;
+    const others = this.own().filter((one) => one !== former);
+    const whole = {
+      ...change,
+      seen: former && !events.length ? former.seen : change.seen,
+      earlier: former?.earlier ?? others.filter(isSame).map((one) => one.seen!),
+    };
+    this.own.set([...others, whole]);
+    this.typed.set(change.record, { change: whole, events, seen });
   }
 
-  private async send(
-    date: string,
-    path: string,
-    body: unknown,
-    takeBack: () => void,
-  ): Promise<ChangeOutcome> {
-    const [request, wasLoading] = [this.request(), this.answered() < this.request()];
-    const outcome = await this.changes.send(path, body);
-    if (outcome === 'failed') takeBack();
-    // a day that was loaded meanwhile may lack the change; after a refusal it may be another one than the user thinks
-    const isOld = outcome === 'taken' && (wasLoading || request !== this.request());
-    if (outcome === 'failed' || isOld) await this.reload(date);
+  private sendSoon(record: string): void {
+    this.core.afterWhile(`schedule ${record}`, () => void this.sendTyped(record));
+  }
+
+  private async sendTyped(record: string): Promise<ChangeOutcome> {
+    const typed = this.typed.get(record);
+    this.typed.delete(record);
+    return typed ? this.send(typed.change) : 'taken';
+  }
+
+  private async send(change: OwnChange): Promise<ChangeOutcome> {
+    const { date, show, path, body, seen, earlier } = change;
+    if (!this.own().includes(change)) this.own.update((all) => [...all, change]);
+    let isMerged = false;
+    const outcome = seen
+      ? await this.changes.update(
+          ...[path, body as Payload, seen],
+          (_, saved) => (isMerged = !!saved && !!changedMembers(saved, payloadOf(body), {}).length),
+          ...[undefined, earlier],
+        )
+      : await this.changes.send(path, body);
+    this.answers++;
+    if (outcome !== 'failed') this.patchTeams(date, show);
+    this.own.update((all) => all.filter((one) => one !== change));
+    // the day is another one than the user thinks
+    if ((outcome === 'failed' || isMerged) && date === this.date()) await this.refresh();
     return outcome;
-  }
-
-  private changeSoon(
-    what: 'events' | 'hours' | 'notes',
-    { _id }: TeamModel,
-    change: EditedTeam,
-    path: string,
-    body: unknown,
-  ): void {
-    const date = this.date();
-    // a team of several days has events on each
-    const key = `${what} ${_id} ${date}`;
-    const team = this.teams().find((one) => one._id === _id);
-    if (!team) return;
-    const before = this.typed.get(key)?.before ?? membersOf(team, change);
-    this.typed.set(key, { team: _id, date, change, before, path, body });
-    this.patchTeams(date, (one) => (one === team ? change : undefined));
-    this.core.afterWhile(`schedule ${key}`, () => void this.sendTyped(key));
-  }
-
-  private async sendTyped(key: string): Promise<void> {
-    const typed = this.typed.get(key);
-    if (!typed || typed.isSent) return;
-    typed.isSent = true;
-    const { team, date, before, path, body } = typed;
-    const isLast = () => this.typed.get(key) === typed; // nothing was typed since
-    await this.send(date, path, body, () => {
-      if (!isLast()) return;
-      this.typed.delete(key);
-      this.patchTeams(date, ({ _id }) => (_id === team ? before : undefined));
-    });
-    if (isLast()) this.typed.delete(key);
   }
 
   /** Free by what the teams show, so that nobody is booked twice while changes wait to be sent. */
@@ -433,15 +523,9 @@ export class ScheduleService {
     return all.filter(({ _id }) => !_id || !taken.has(_id));
   }
 
-  private patchTeams(date: string, changed: (team: TeamModel) => EditedTeam | undefined): void {
+  private patchTeams(date: string, show: OwnChange['show']): void {
     if (this.loaded().date !== date) return;
-    this.loaded.update((day) => ({
-      ...day,
-      teams: day.teams.map((team) => {
-        const change = changed(team);
-        return change ? { ...team, ...change } : team;
-      }),
-    }));
+    this.loaded.update((day) => ({ ...day, teams: withChange(day.teams, show) }));
   }
 
   /** Unless the user has gone on to another day, or there is no network. */
@@ -462,6 +546,14 @@ const itemsOf = (wanted: TeamItem['type'], teams: TeamModel[]) =>
 
 const lockOf = (isClosed: boolean) => ({ isClosed, team_closed: isClosed ? 1 : 0 }) as const;
 
-/** Those of the team's members that a change replaces, as they are now. */
-const membersOf = (team: TeamModel, change: EditedTeam): EditedTeam =>
-  Object.fromEntries(Object.keys(change).map((key) => [key, team[key as keyof TeamModel]]));
+const withChange = (teams: TeamModel[], show: OwnChange['show']): TeamModel[] =>
+  teams.map((team) => {
+    const change = show(team);
+    return change ? { ...team, ...change } : team;
+  });
+
+/** Each event once: as in the first list, if it is there. */
+const joined = (first: ScheduleEventModel[], others: ScheduleEventModel[]) => [
+  ...first,
+  ...others.filter(({ _id }) => !first.some((event) => event._id === _id)),
+];

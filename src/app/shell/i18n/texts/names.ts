@@ -72,6 +72,7 @@ export const namesDictionary = {
   insertImage: { en: 'Insert image', sp: 'Insertar imagen', fr: 'Insérer une image', ar: 'إدراج صورة' },
   insertLink: { en: 'Insert link', sp: 'Insertar enlace', fr: 'Insérer un lien', ar: 'إدراج رابط' },
   italic: { en: 'Italic', sp: 'Cursiva', fr: 'Italique', ar: 'مائل' },
+  job: { en: 'Job', sp: 'Trabajo', fr: 'Chantier', ar: 'عمل' },
   justify: { en: 'Justify', sp: 'Justificar', fr: 'Justifier', ar: 'ضبط' },
   leaveWithoutSaving: { en: 'Leave without saving your changes?', sp: '¿Salir sin guardar los cambios?', fr: 'Quitter sans enregistrer vos modifications?', ar: 'هل تريد المغادرة دون حفظ التعديلات؟' },
   logoutEndsUploads: { en: 'Files are still being uploaded. Logging out cancels that.', sp: 'Aún se están subiendo archivos. Al cerrar sesión se cancelará la subida.', fr: 'Des fichiers sont en cours de téléversement. La déconnexion l’annulera.', ar: 'ما زال رفع الملفات جاريًا. تسجيل الخروج يلغي ذلك.' },

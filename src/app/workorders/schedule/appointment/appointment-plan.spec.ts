@@ -1,14 +1,8 @@
 import { convertToParamMap } from '@angular/router';
 import type { ScheduleEventModel } from '../../../signin/models/schedule.model';
 import type { WorkorderModel } from '../../../signin/models/workorder.model';
-import {
-  changedEvents,
-  NEW_EVENT,
-  pullSide,
-  readRequest,
-  saveFault,
-  Side,
-} from './appointment-plan';
+import { changedEvents } from '../event-changes';
+import { NEW_EVENT, pullSide, readRequest, saveFault, Side } from './appointment-plan';
 
 const workorder = { _id: 60014 } as WorkorderModel;
 const event = (_id: number, times: string, servicesId = [1], more = {}): ScheduleEventModel => {

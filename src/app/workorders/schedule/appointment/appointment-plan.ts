@@ -1,5 +1,6 @@
 import type { ParamMap } from '@angular/router';
 import type { ScheduleEventModel } from '../../../signin/models/schedule.model';
+import { changedEvents, timesOf } from '../event-changes';
 import { at, minutesOf, overlapping, spanOf } from '../schedule-times';
 
 /** What the address asks for. */
@@ -57,23 +58,6 @@ export function pullSide(
   if (time === fixed) return { event, side };
   const moved = at(event, { start: Math.min(time, fixed), end: Math.max(time, fixed) });
   return { event: moved, side: time < fixed ? 'start' : 'end' };
-}
-
-const timesOf = ({ startDate, endDate }: ScheduleEventModel) => `${startDate} ${endDate}`;
-const servicesOf = ({ servicesId = [] }: ScheduleEventModel) =>
-  [...(servicesId ?? [])].sort((one, other) => one - other).join();
-
-/** Those of the events that the user has changed since they were saved. A new one isn't among them. */
-export function changedEvents(
-  events: ScheduleEventModel[],
-  saved: ScheduleEventModel[],
-): ScheduleEventModel[] {
-  return events.filter((event) => {
-    const before = saved.find(({ _id }) => _id === event._id);
-    return (
-      before && (timesOf(before) !== timesOf(event) || servicesOf(before) !== servicesOf(event))
-    );
-  });
 }
 
 /** The events at the same time as others, once the user has made one of them so. */

@@ -28,6 +28,7 @@ import { crewsNeeded, WorkorderModel } from '../../../signin/models/workorder.mo
 import { UserService } from '../../../signin/user.service';
 import { UxService } from '../../../signin/ux.service';
 import { WorkorderService } from '../../workorder.service';
+import { changedEvents } from '../event-changes';
 import { clockOf, newEventTimes, sortEventsByStartDate } from '../schedule-times';
 import { ScheduleService } from '../schedule.service';
 import { AppointmentDraftService } from './appointment-draft.service';
@@ -35,7 +36,6 @@ import { AppointmentMenuService } from './appointment-menu.service';
 import {
   AppointmentRequest,
   BookingStep,
-  changedEvents,
   clashes,
   isNew,
   lacksServices,
@@ -93,6 +93,8 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
 
   private date = '';
   private readonly saved = signal<ScheduleEventModel[]>([]);
+  /** Of the other crews, when the user came. */
+  private others: ScheduleEventModel[] = [];
   /** By their start. */
   protected readonly events = signal<ScheduleEventModel[]>([]);
   private readonly selectedId = signal<EventId>(undefined);
@@ -192,6 +194,9 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     this.date = this.schedule.date();
     this.places = events.map(({ _id }) => _id);
     this.saved.set(events);
+    this.others = this.schedule
+      .teams()
+      .flatMap((team) => (team._id === this.team()._id ? [] : team.events));
     const draft = this.drafts.take(this.team()._id!, this.date);
     const own = events.map((event) => draft.find(({ _id }) => _id === event._id) ?? event);
     this.events.set(sortEventsByStartDate(own));
@@ -374,10 +379,14 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     const event = this.events().find(isNew);
     const { teamId, startDate, endDate, servicesId, workorder } = event ?? {};
     if (!event || !workorder || !servicesId?.length) return true;
-    const { outcome, id } = await this.schedule.createEvent({
-      ...{ teamId: teamId!, startDate: startDate!, endDate: endDate!, servicesId, workorder },
-    });
-    if (outcome === 'failed') return false;
+    const { outcome, id } = await this.schedule.createEvent(
+      { teamId: teamId!, startDate: startDate!, endDate: endDate!, servicesId, workorder },
+      [...this.saved(), ...this.others],
+    );
+    if (outcome === 'failed') {
+      await this.showNews();
+      return false;
+    }
     const booked = id ? [{ ...event, _id: id }] : [];
     const others = this.events().filter((other) => !isNew(other));
     this.saved.update((events) => [...events, ...booked]);
@@ -398,7 +407,23 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
 
   private async _saveTeam(): Promise<boolean> {
     const changed = changedEvents(this.events(), this.saved());
-    return !changed.length || (await this.schedule.updateEvents(changed, this.date)) !== 'failed';
+    return (await this.schedule.updateEvents(changed, this.saved(), this.date)) !== 'failed';
+  }
+
+  /** What colleagues have made of the crew's day, but for the events that the user has changed too. */
+  private async showNews(): Promise<void> {
+    await this.schedule.refresh();
+    const { _id: id } = this.team();
+    const team = this.schedule.teams().find(({ _id }) => _id === id);
+    if (!team || this.schedule.date() !== this.date) return;
+    const own = changedEvents(this.events(), this.saved());
+    const isOwn = ({ _id }: ScheduleEventModel) => own.some((event) => event._id === _id);
+    const news = team.events.filter((event) => !isOwn(event));
+    this.places.push(...news.map(({ _id }) => _id).filter((one) => !this.places.includes(one)));
+    this.saved.update((events) => [...news, ...events.filter(isOwn)]);
+    this.events.update((events) =>
+      sortEventsByStartDate([...news, ...own, ...events.filter(isNew)]),
+    );
   }
 
   private keepDraft(): void {

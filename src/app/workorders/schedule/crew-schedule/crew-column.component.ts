@@ -36,6 +36,14 @@ import { EventGestures, Part } from './event-gestures';
 /** A free step or an event that was tapped. */
 export type Opened = Partial<Pick<ScheduleEventModel, '_id' | 'startDate' | 'workorderId'>>;
 
+interface Pulled {
+  id: number;
+  part: Part;
+  steps: number;
+  /** The crew's events when the user began. */
+  seen: ScheduleEventModel[];
+}
+
 /** A crew's day: its events, each at its own time, and the free steps between them. */
 @Component({
   selector: 'crew-column',
@@ -60,12 +68,10 @@ export class CrewColumnComponent {
   readonly opened = output<Opened>();
 
   private readonly isDayShown = firstFrameShown();
-  private readonly pulled = signal<{ id: number; part: Part; steps: number } | undefined>(
-    undefined,
-  );
+  private readonly pulled = signal<Pulled | undefined>(undefined);
 
-  /** New figures of the team leave them as they are. */
-  private readonly booked = computed(() => this.team().events);
+  /** New figures of the team leave them as they are, and so does a day that is loaded while the user pulls at an event. */
+  private readonly booked = computed(() => this.pulled()?.seen ?? this.team().events);
 
   /** The events as they would be if the user let go now. */
   private readonly events = computed(() => {
@@ -133,7 +139,7 @@ export class CrewColumnComponent {
       canChange: () => !this.team().isClosed,
       selected: () => this.selected(),
       select: (event) => this.selected.set(event),
-      pull: (id, part, steps) => this.pulled.set({ id, part, steps }),
+      pull: (id, part, steps) => this.pulled.set({ id, part, steps, seen: this.booked() }),
       release: (isDone) => this.release(isDone),
     });
     inject(DestroyRef).onDestroy(() => gestures.end());
@@ -147,16 +153,12 @@ export class CrewColumnComponent {
   }
 
   private release(isDone: boolean): void {
-    const [pulled, events, team] = [this.pulled(), this.events(), this.team()];
+    const [pulled, events] = [this.pulled(), this.events()];
     this.pulled.set(undefined);
     if (!pulled) return;
     if (pulled.part === 'all') this.selected.set(undefined);
-    const hasChanged = events.some((event, place) => {
-      const { startDate, endDate } = team.events[place];
-      return event.startDate !== startDate || event.endDate !== endDate;
-    });
-    if (!isDone || !hasChanged) return;
-    if (pulled.part === 'all') void this.schedule.updateEvents(events);
-    else this.schedule.updateEventsSoon(team, events);
+    if (!isDone) return;
+    if (pulled.part === 'all') void this.schedule.updateEvents(events, pulled.seen);
+    else this.schedule.updateEventsSoon(events, pulled.seen);
   }
 }

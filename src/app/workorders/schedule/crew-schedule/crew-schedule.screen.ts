@@ -13,12 +13,13 @@ import { ActivatedRoute, Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreService } from '../../../core/core.service';
 import { DateTz, formatDate } from '../../../core/dates';
+import { everyMinute } from '../../../core/every-minute';
 import { ModalService } from '../../../core/modal/modal.service';
+import { onReturn } from '../../../core/on-return';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { LoadFailureComponent } from '../../../core/ui/load-failure.component';
 import { UiService } from '../../../core/ui/ui.service';
 import { DatePickerComponent } from '../../../formengine/controls/date/date-picker.component';
-import { WTextareaComponent } from '../../../formengine/controls/textarea/textarea.component';
 import { ReplayService } from '../../../offline/replay/replay.service';
 import { ConfigService } from '../../../signin/config.service';
 import { MoneyPipe } from '../../../signin/format/money.pipe';
@@ -29,6 +30,7 @@ import { clockAt, minutesOf, Span, spanOf, STEP } from '../schedule-times';
 import { ScheduleService } from '../schedule.service';
 import { CrewColumnComponent, Opened } from './crew-column.component';
 import { CrewFiguresComponent } from './crew-figures.component';
+import { CrewNotesComponent } from './crew-notes.component';
 
 const SCHEDULE = '/estimator/schedule';
 const APPOINTMENT = '/estimator/workorder/appointment';
@@ -42,12 +44,12 @@ const COLUMN = 184;
   imports: [
     CrewColumnComponent,
     CrewFiguresComponent,
+    CrewNotesComponent,
     DatePickerComponent,
     IconComponent,
     LoadFailureComponent,
     MoneyPipe,
     TranslatePipe,
-    WTextareaComponent,
   ],
   host: { '(document:keydown.escape)': 'selectedEvent.set(undefined)' },
   templateUrl: './crew-schedule.screen.html',
@@ -57,6 +59,7 @@ const COLUMN = 184;
 export class CrewScheduleComponent {
   private readonly destroyRef = inject(DestroyRef);
   private readonly modal = inject(ModalService);
+  private readonly replay = inject(ReplayService);
   private readonly router = inject(Router);
   private readonly workorders = inject(WorkorderService);
   protected readonly config = inject(ConfigService);
@@ -131,13 +134,12 @@ export class CrewScheduleComponent {
       .stream('u.crewSchedule')
       .pipe(takeUntilDestroyed())
       .subscribe((title) => pageTitle.set(title));
-    const replay = inject(ReplayService);
     let isStart = true;
     // at the start, and when the network is back; what waits is sent first, or it would be gone from the screen until then
     effect(() => {
       this.config.online();
       untracked(() => {
-        if (isStart || this.hasFailed() || !replay.unsent()) void this.load();
+        if (isStart || this.hasFailed() || !this.replay.unsent()) void this.load();
       });
       isStart = false;
     });
@@ -145,7 +147,20 @@ export class CrewScheduleComponent {
     inject(CoreService)
       .on('sync')
       .pipe(takeUntilDestroyed())
-      .subscribe(() => void this.load());
+      .subscribe(() => this.renew());
+    onReturn(() => this.isUpToDate() && this.renew());
+    everyMinute(() => this.isUpToDate() && this.selectedEvent() === undefined && this.renew());
+  }
+
+  /** Whether the server has all that the user has changed, but for what it has refused. */
+  private isUpToDate(): boolean {
+    const { unsent, refused } = this.replay;
+    return this.config.online() && this.schedule.isSettled() && unsent() === refused().length;
+  }
+
+  /** What colleagues have changed shows by itself. */
+  private renew(): void {
+    void (this.hasFailed() ? this.load() : this.schedule.refresh());
   }
 
   protected onChangeDate(date: string | undefined): void {
@@ -167,7 +182,7 @@ export class CrewScheduleComponent {
   protected openMenu({ team, id }: { team: TeamModel; id: number }): void {
     const isOffline = !this.config.online();
     this.config.menu.set([
-      { name: 'edit', title: 'Edit team', click: () => this.openTeam(team) },
+      { name: 'edit', title: 'Edit team', click: () => this.openTeam(id) },
       {
         name: 'workorderPDF',
         title: 'Workorders overview PDF',
@@ -183,12 +198,20 @@ export class CrewScheduleComponent {
     ]);
   }
 
-  /** Without network it offers whoever is free on the day that is shown. */
-  private async openTeam(team: TeamModel): Promise<void> {
+  /**
+   * With the crew as it is now, and whoever is free now. Without network it offers those who were free when the day was
+   * loaded.
+   */
+  private async openTeam(id: number): Promise<void> {
     const date = this.date();
     const isOnline = this.config.online();
-    const free = isOnline ? await this.schedule.getTeamFreeMembers(team._id!) : undefined;
-    if ((isOnline && !free) || date !== this.date() || this.destroyRef.destroyed) return;
+    const [free] = isOnline
+      ? await Promise.all([this.schedule.getTeamFreeMembers(id), this.schedule.refresh()])
+      : [];
+    const team = this.teams().find(({ _id }) => _id === id);
+    // a colleague may have locked it just now
+    const canOpen = !!team && !team.isClosed && (free || !isOnline);
+    if (!canOpen || date !== this.date() || this.destroyRef.destroyed) return;
     this.modal.show({
       component: 'teamEditor',
       date,

@@ -63,10 +63,12 @@ export class RoutesOptimizationModalComponent implements OnInit {
     this.isSaving.set(true);
     const text = this.translate.instant('a.waitRoutesOptimizing');
     this.alert.loading({ text, unique: 'routes_optimizing' });
-    const outcome = await this.schedule.updateEvents(this.events()).finally(() => {
-      this.isSaving.set(false);
-      this.alert.destroyLoading();
-    });
+    const outcome = await this.schedule
+      .updateEvents(this.events(), this.team().events)
+      .finally(() => {
+        this.isSaving.set(false);
+        this.alert.destroyLoading();
+      });
     if (outcome !== 'failed') this.close()();
   }
 }

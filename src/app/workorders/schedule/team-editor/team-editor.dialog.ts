@@ -5,6 +5,7 @@ import {
   inject,
   input,
   linkedSignal,
+  OnInit,
   signal,
   untracked,
   ViewEncapsulation,
@@ -55,7 +56,7 @@ import {
   styleUrl: './team-editor.dialog.css',
   encapsulation: ViewEncapsulation.None,
 })
-export class TeamEditModalComponent {
+export class TeamEditModalComponent implements OnInit {
   private readonly alert = inject(AlertService);
   private readonly destroyRef = inject(DestroyRef);
   private readonly schedule = inject(ScheduleService);
@@ -109,6 +110,11 @@ export class TeamEditModalComponent {
     const member = [leader, ...members].find((one) => one?._id === id);
     return member?.fullName || this.users.getUser(id).name;
   };
+
+  ngOnInit(): void {
+    // the day may have been open for a while; of a crew that is there the opener has asked
+    if (!this.team()) void this.schedule.refresh().then(() => this.renewFree());
+  }
 
   protected change(change: Partial<TeamEdit>): void {
     this.edit.update((edit) => ({ ...edit, ...change }));
@@ -169,10 +175,12 @@ export class TeamEditModalComponent {
     this.alert.destroy();
     this.isTeamSaving.set(true);
     this.config.modalSpinner.set(true);
-    const outcome = await this.schedule.saveTeam(this.record(), this.date()).finally(() => {
-      this.isTeamSaving.set(false);
-      this.config.modalSpinner.set(false);
-    });
+    const outcome = await this.schedule
+      .saveTeam(this.record(), this.date(), this.team())
+      .finally(() => {
+        this.isTeamSaving.set(false);
+        this.config.modalSpinner.set(false);
+      });
     if (outcome === 'failed') await this.renewFree();
     else this.close()();
   }

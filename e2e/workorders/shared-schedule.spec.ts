@@ -1,0 +1,241 @@
+import type { Page } from '@playwright/test';
+import type { ScheduleEvent, Team } from '../../server/workorders/records.ts';
+import { expect, signIn, test } from '../fixtures.ts';
+import { middleOf } from '../media/fingers.ts';
+import { goOffline, goOnline } from '../media/strip.ts';
+import { Office } from '../offline/chaos/office.ts';
+import { down, dragByMouse, eventsOf, expectTimes, openSchedule } from './schedule-page.ts';
+
+const AMIR = 8;
+
+/** Olivia has today's schedule open, and Marcus changes its first crew. */
+async function openTogether(page: Page, port: number) {
+  const marcus = await new Office(port, 'marcus.lind').signIn();
+  await signIn(page, 'olivia.hart');
+  const { day, teams } = await openSchedule(page);
+  const [{ team_id: id, ...crew }] = teams;
+  const at = (clock: string) => `${day} ${clock}`;
+  const now = async (): Promise<Team> => {
+    const { teams } = await marcus.get<{ teams: Team[] }>(`/schedule/teams/get/${day}`);
+    return teams.find(({ team_id }) => team_id === id)!;
+  };
+  return {
+    ...{ marcus, day, crew, now, team_id: id },
+    move: ({ id }: ScheduleEvent, from: string, to: string, more = {}) =>
+      marcus.ask('/schedule/event/update', [
+        { id, start_date: at(from), end_date: at(to), ...more },
+      ]),
+    /** Each event as "HH:mm" and its lines. */
+    plan: async () =>
+      (await now()).events.map(
+        ({ event_date_time, event_services }) =>
+          `${event_date_time.slice(11, 16)} ${event_services.join()}`,
+      ),
+    changeCrew: async (change: object) => {
+      const { items, tools, ...team } = await now();
+      const [people, machines] = ['user', 'equipment'].map((type) =>
+        items.flatMap((item, weight) => (item.type === type ? { ...item, weight } : [])),
+      );
+      await marcus.ask('/schedule/team/update', {
+        ...{ team_id: id, team_color: team.team_color, team_note: team.team_note },
+        team_members: people.map(({ id }) => id),
+        team_items: machines.map(({ id }) => id),
+        ...change,
+      });
+    },
+  };
+}
+
+const drag = async (page: Page, event: number, steps: number) => {
+  const at = await middleOf(eventsOf(page).nth(event));
+  await dragByMouse(page, at, down(at, steps));
+};
+const question = (page: Page) => page.getByRole('dialog', { name: /changed the same meanwhile/ });
+
+test('a dragged job leaves the others as colleagues and the crew have made them', async ({
+  page,
+  context,
+  company,
+  appUrl,
+}) => {
+  const { crew, move, plan } = await openTogether(page, company.port);
+  const [, second, third, last] = crew.events;
+  await move(last, '15:15', '17:00');
+  await move(third, '13:00', '14:15', { services: [40046, 40047] });
+  const diego = await new Office(company.port, 'diego.ramos').signIn();
+  await diego.ask('/estimatesservices/add_additional_services', {
+    ...{ estimate_id: second.workorder!.estimate_id, schedule_event_id: second.id },
+    estimates_service: [{ service_name: 'Extra limb', is_additional_work: true, price: 150 }],
+  });
+  const [first, ...others] = await plan();
+  expect(others[0]).toContain(',');
+  const lines = first.split(' ')[1];
+
+  const moved = page.waitForResponse('**/event/update');
+  await drag(page, 0, 1);
+  expect((await moved).request().postDataJSON()).toHaveLength(1);
+  expect(await plan()).toEqual([`07:45 ${lines}`, ...others]);
+
+  await goOffline(context, appUrl);
+  await expect(page.getByText('No internet connection')).toBeVisible();
+  await drag(page, 0, -1);
+  await move(last, '15:30', '17:00');
+  const [, ...later] = await plan();
+  await goOnline(context);
+  await expect.poll(plan).toEqual([`07:30 ${lines}`, ...later]);
+  // and shows by itself what the colleague has done
+  await expectTimes(eventsOf(page).last(), ['03:30 - 05:00']);
+});
+
+test('who moves the same job as a colleague is asked, and only then', async ({
+  page,
+  context,
+  company,
+  appUrl,
+}) => {
+  const { crew, move, plan } = await openTogether(page, company.port);
+  const [, , third, last] = crew.events;
+
+  // the user's own moves are nobody else's, however quick
+  const gate = Promise.withResolvers<void>();
+  await page.route('**/event/update', (route) => gate.promise.then(() => route.continue()));
+  for (const steps of [1, -1, 1]) await drag(page, 0, steps);
+  gate.resolve();
+  await expect.poll(async () => (await plan())[0]).toContain('07:45');
+
+  await move(third, '12:00', '12:45');
+  await drag(page, 2, -1);
+  const choose = async (name: string) => {
+    await question(page).getByRole('radio', { name }).check();
+    await question(page).getByRole('button', { name: 'Save' }).click();
+  };
+  await expect(question(page)).toContainText(`Job ${third.workorder!.workorder_no}`);
+  await expect(question(page).getByRole('radio', { name: /^yours: 12:45/ })).toBeChecked();
+  await choose('saved meanwhile: 12:00 PM - 12:45 PM');
+  await expectTimes(eventsOf(page).nth(2), ['12:00 - 12:45']);
+
+  await goOffline(context, appUrl);
+  await expect(page.getByText('No internet connection')).toBeVisible();
+  await drag(page, 3, 1);
+  await drag(page, 3, 1);
+  await move(last, '13:00', '14:00');
+  await goOnline(context);
+  await page.getByRole('button', { name: 'Not saved 1' }).click();
+  await expect(page.getByText(/yours: 03:15 PM - 05:00 PM, saved meanwhile: 01:00/)).toBeVisible();
+  await page.getByRole('button', { name: 'What counts?' }).click();
+  await choose('yours: 03:15 PM - 05:00 PM');
+  await expect.poll(async () => (await plan()).at(-1)).toContain('15:15');
+});
+
+test('a crew and its notes keep what two people change', async ({
+  page,
+  context,
+  company,
+  appUrl,
+}) => {
+  const { crew, changeCrew, now, marcus, team_id } = await openTogether(page, company.port);
+  const people = crew.members.map(({ id }) => id);
+  const note = (team_note: string, hidden_team_note: string) =>
+    marcus.ask('/schedule/save_team_note', { team_id, team_note, hidden_team_note });
+  const editor = page.getByRole('dialog', { name: 'Edit Crew' });
+  const recolour = async (color: string) => {
+    await editor.getByRole('button', { name: 'Color' }).click();
+    await editor.getByRole('button', { name: color }).click();
+    await editor.getByRole('button', { name: 'Save' }).click();
+    await expect(editor).toHaveCount(0);
+  };
+  const edit = async () => {
+    await page.locator('.team-cell').first().click();
+    await page.getByRole('button', { name: 'Edit team' }).click();
+    await expect(editor).toBeVisible();
+  };
+
+  // what came before it is opened, and what comes meanwhile
+  await note('Gate code 4711', 'Pay day');
+  await edit();
+  await expect(editor.getByLabel('Team note', { exact: true })).toHaveValue('Gate code 4711');
+  await changeCrew({ team_members: [AMIR, ...people], team_note: 'Gate code 4712' });
+  await recolour('#ff5cbf');
+  const changed = { team_color: '#ff5cbf', team_note: 'Gate code 4712' };
+  const members = [AMIR, ...people].map((id) => ({ id }));
+  expect(await now()).toMatchObject({ ...changed, members });
+  await expect(page.locator('.team-cell').first()).toContainText('(+2)');
+
+  await page.locator('#scheduleNotes').click();
+  const field = page.getByLabel('Team note', { exact: true }).first();
+  await note('Gate code 4712\nMind the dog', 'Pay day is Friday');
+  await field.fill('Gate code 4712\nLong ladder');
+  const both = 'Gate code 4712\nLong ladder\nMind the dog';
+  const notes = { team_note: both, team_hidden_note: 'Pay day is Friday' };
+  await expect.poll(now).toMatchObject(notes);
+  // the user is still typing
+  await field.press('End');
+  await page.keyboard.type(' and rope');
+  await expect(field).toHaveValue('Gate code 4712\nLong ladder and rope');
+  const longer = both.replace('ladder', 'ladder and rope');
+  await expect
+    .poll(async () => (await now()).team_note.split('\n').sort())
+    .toEqual(longer.split('\n').sort());
+  await page.locator('#scheduleNotes').click();
+  await expect(page.locator('.team-note').first()).toContainText('Mind the dog');
+
+  await goOffline(context, appUrl);
+  await expect(page.getByText('No internet connection')).toBeVisible();
+  await edit();
+  await recolour('#99eb22');
+  await changeCrew({ team_members: [people[0]], team_note: 'Late start' });
+  await goOnline(context);
+  const late = { team_color: '#99eb22', team_note: 'Late start', members: [{ id: people[0] }] };
+  await expect.poll(now).toMatchObject(late);
+});
+
+test("an open schedule shows a colleague's change by itself", async ({ page, company }) => {
+  const { crew, move } = await openTogether(page, company.port);
+  // the screen has to be opened with this clock
+  await page.clock.install();
+  await eventsOf(page).first().locator('.event-time').click();
+  await expect(page.getByText('Services for')).toBeVisible();
+  await page.goBack();
+  const [first, second] = crew.events;
+  const plan = page.locator('.plan');
+  await plan.evaluate((it) => it.scrollTo(40, 60));
+  await move(first, '07:00', '08:00');
+  await page.clock.fastForward('01:01');
+  await expectTimes(eventsOf(page).first(), ['07:00 - 08:00']);
+  expect(await plan.evaluate((it) => [it.scrollLeft, it.scrollTop])).toEqual([40, 60]);
+
+  // a selected event stays so, until the user comes back to the app
+  const at = await middleOf(eventsOf(page).nth(1));
+  await dragByMouse(page, at, at);
+  await move(second, '09:30', '11:00');
+  await page.clock.fastForward('01:01');
+  await expectTimes(eventsOf(page).nth(1), ['09:45 - 12:00']);
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await expectTimes(eventsOf(page).nth(1), ['09:30 - 11:00']);
+  await expect(eventsOf(page).nth(1)).toHaveClass(/_active/);
+});
+
+test('who books a time that a colleague has just taken is asked first', async ({
+  page,
+  company,
+}) => {
+  const { marcus, team_id, day } = await openTogether(page, company.port);
+  const book = (from: string, to: string) => {
+    const services = [{ workorder_id: 60014, estimate_service_id: 40046 }];
+    const times = { start_date: `${day} ${from}`, end_date: `${day} ${to}` };
+    return marcus.ask('/schedule/event/create', { team_id, wo_id: 60014, ...times, services });
+  };
+  await page.goto(
+    `/estimator/workorder/appointment?team_id=${team_id}&date=${day}&workorder_id=60014&select_services=40046&start_time=12:00`,
+  );
+  await expect(page.getByRole('checkbox', { name: 'Hedge trimming' })).toBeChecked();
+  await book('12:00', '12:30');
+  const save = page.getByRole('button', { name: 'Save', exact: true });
+  await save.click();
+  const taken = page.getByRole('dialog', { name: /changed since you saw it/ });
+  await expect(taken).toContainText('Job 20018-W, 12:00 PM - 12:30 PM');
+  await taken.getByRole('button', { name: 'Cancel' }).click();
+  // the user sees what is there now
+  const rows = page.locator('.appointment-events .row');
+  await expect(rows.filter({ hasText: '12:00 PM' })).toHaveCount(2);
+});

@@ -1,0 +1,56 @@
+import { Component, computed, inject, input, signal } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { WTextareaComponent } from '../../../formengine/controls/textarea/textarea.component';
+import type { TeamModel } from '../../../signin/models/schedule.model';
+import { CrewNotes, ScheduleService } from '../schedule.service';
+
+/** Both notes of a crew, to write. */
+@Component({
+  selector: 'crew-notes',
+  imports: [TranslatePipe, WTextareaComponent],
+  template: `
+    @for (field of fields; track field.name) {
+      <wtextarea
+        [id]="field.id + team()._id"
+        [label]="field.label | translate"
+        [placeholder]="'c.typeHere' | translate"
+        [rows]="2"
+        [disabled]="!!team().isClosed"
+        [set]="notes()[field.name]"
+        (focusin)="keep(field.name)"
+        (wChangeTextarea)="write(field.name, $event)"
+        (wBlur)="release(field.name)"
+      />
+    }
+  `,
+})
+export class CrewNotesComponent {
+  private readonly schedule = inject(ScheduleService);
+
+  readonly team = input.required<TeamModel>();
+
+  protected readonly fields = [
+    { name: 'note', id: 'teamNote', label: 'c.teamNote' },
+    { name: 'hiddenNote', id: 'hiddenTeamNote', label: 'c.hiddenTeamNote' },
+  ] as const;
+  /** The text in which the user is: what colleagues add to it shows once they have left its field. */
+  private readonly kept = signal<Partial<CrewNotes>>({});
+  protected readonly notes = computed((): CrewNotes => {
+    const { note, hiddenNote } = this.team();
+    return { note: note ?? '', hiddenNote: hiddenNote ?? '', ...this.kept() };
+  });
+
+  protected keep(name: keyof CrewNotes): void {
+    this.kept.set({ [name]: this.notes()[name] });
+  }
+
+  protected write(name: keyof CrewNotes, text: string): void {
+    const seen = this.notes();
+    this.kept.set({ [name]: text });
+    this.schedule.changeTeamNotes(this.team(), { ...seen, [name]: text }, seen);
+  }
+
+  protected release(name: keyof CrewNotes): void {
+    this.kept.update(({ [name]: _, ...others }) => others);
+  }
+}

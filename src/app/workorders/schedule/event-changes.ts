@@ -1,0 +1,108 @@
+import type { ScheduleEventModel, TeamModel } from '../../signin/models/schedule.model';
+import type { NewEvent } from './schedule-payload';
+import { sortEventsByStartDate, Times } from './schedule-times';
+
+/** An event in a change. The server keeps the work order and the lines of one that doesn't name them. */
+export interface EventRow {
+  id: number;
+  date: string;
+  team_id: number;
+  start_date: string;
+  end_date: string;
+  wo_id?: number;
+  services?: number[];
+}
+
+export const timesOf = ({ startDate, endDate }: Times) => `${startDate} ${endDate}`;
+
+const placeOf = (event: ScheduleEventModel) => `${event.teamId} ${timesOf(event)}`;
+
+const servicesOf = ({ servicesId }: ScheduleEventModel) =>
+  [...(servicesId ?? [])].sort((one, other) => one - other).join();
+
+const withId = (events: ScheduleEventModel[], id: ScheduleEventModel['_id']) =>
+  events.find(({ _id }) => _id === id);
+
+/** The events that have another time, crew or work than the user has seen. A new one isn't among them. */
+export function changedEvents(
+  events: ScheduleEventModel[],
+  seen: ScheduleEventModel[],
+): ScheduleEventModel[] {
+  return events.filter((event) => {
+    const before = withId(seen, event._id);
+    return (
+      before && (placeOf(before) !== placeOf(event) || servicesOf(before) !== servicesOf(event))
+    );
+  });
+}
+
+/** An event whose work order was deleted names none. */
+export const eventPayload = (event: ScheduleEventModel, date: string) => ({
+  ...{ id: event._id!, date, team_id: event.teamId! },
+  ...{ start_date: event.startDate!, end_date: event.endDate! },
+  wo_id: event.workorder?._id ?? event.workorderId,
+  services: event.servicesId ?? [],
+});
+
+/** A changed event without the work that it had before. */
+export function eventChange(
+  event: ScheduleEventModel,
+  seen: ScheduleEventModel[],
+  date: string,
+): EventRow {
+  const { wo_id: _, services, ...row } = eventPayload(event, date);
+  const isSame = servicesOf(withId(seen, event._id) ?? {}) === servicesOf(event);
+  return isSame ? row : { ...row, services };
+}
+
+/** A crew's events with what the user has changed of them. Nothing when none of the changed ones is or was the crew's. */
+export function withEvents(
+  { _id: team, events }: TeamModel,
+  changed: ScheduleEventModel[],
+  seen: ScheduleEventModel[],
+): Pick<TeamModel, 'events'> | undefined {
+  const come = changed.filter(
+    ({ _id, teamId }) => teamId === team && withId(seen, _id)?.teamId !== team,
+  );
+  if (!come.length && !events.some(({ _id }) => withId(changed, _id))) return undefined;
+  const stay = events.flatMap((event) => {
+    const own = withId(changed, event._id);
+    if (!own) return event;
+    if (own.teamId !== team) return [];
+    const { startDate, endDate, blocks, servicesId } = own;
+    const isSame = servicesOf(withId(seen, event._id) ?? {}) === servicesOf(own);
+    return { ...event, startDate, endDate, blocks, ...(!isSame && { servicesId }) };
+  });
+  return { events: sortEventsByStartDate([...stay, ...come]) };
+}
+
+/** The ids of the events that take place at the time of a new one, and of others with the same lines. */
+export interface InTheWay {
+  slot: number[];
+  lines: number[];
+}
+
+type Booked = Omit<ReturnType<typeof eventPayload>, 'wo_id'>;
+
+export function inTheWay(
+  event: Pick<NewEvent, 'teamId' | 'startDate' | 'endDate' | 'servicesId'>,
+  booked: Booked[],
+): InTheWay {
+  const isAtTheTime = ({ team_id, start_date, end_date }: Booked) =>
+    Number(team_id) === event.teamId && start_date < event.endDate && event.startDate < end_date;
+  const hasLine = ({ services }: Booked) =>
+    services.some((id) => event.servicesId.includes(Number(id)));
+  const idsOf = (found: Booked[]) => found.map(({ id }) => Number(id));
+  return {
+    slot: idsOf(booked.filter(isAtTheTime)),
+    lines: idsOf(booked.filter((one) => hasLine(one) && !isAtTheTime(one))),
+  };
+}
+
+/** What has come into the way since the user looked. Where that is nothing, it is as they saw it. */
+export function bookedSince(seen: InTheWay, now: InTheWay): InTheWay {
+  const known = [...seen.slot, ...seen.lines];
+  const since = (name: keyof InTheWay) =>
+    now[name].some((id) => !known.includes(id)) ? now[name] : seen[name];
+  return { slot: since('slot'), lines: since('lines') };
+}

@@ -1,0 +1,65 @@
+import type { Payload } from '../../../offline/offline-request';
+import type { TeamItem } from '../../../signin/models/schedule.model';
+import { itemsPayload } from '../schedule-payload';
+
+/** A member, a machine or a tool of a crew, such as "user 5". */
+export interface MergedItem {
+  item: string;
+  /** Of a machine. */
+  driver?: number;
+}
+
+/** A crew as two people may change it: members and machines in one order, and tools, of which each may be there twice. */
+interface MergedCrew {
+  items: MergedItem[];
+  tools: MergedItem[];
+  team_leader_user_id?: unknown;
+}
+
+interface ItemLists extends ReturnType<typeof itemsPayload> {
+  team_tools: number[];
+}
+
+export function withItems(body: Payload): Payload {
+  const { team_members, team_members_assoc, team_items, team_items_assoc, team_tools, ...others } =
+    body as unknown as ItemLists;
+  const weighted = [
+    ...team_members_assoc.map(({ user_id: id, weight }) => ({ item: `user ${id}`, weight })),
+    ...team_items_assoc.map(({ equipment_id: id, equipment_driver_id: driver, weight }) => ({
+      ...{ item: `equipment ${id}`, driver, weight },
+    })),
+  ].sort((one, other) => one.weight - other.weight);
+  const timesBefore = (place: number) =>
+    team_tools.slice(0, place).filter((id) => id === team_tools[place]).length;
+  return {
+    ...others,
+    items: weighted.map(({ weight: _, ...item }) => item),
+    tools: team_tools.map((id, place) => ({ item: `tool ${id} ${timesBefore(place)}` })),
+  };
+}
+
+/** The body again. Whoever is to lead or to drive stays in the crew, although somebody has taken them out meanwhile. */
+export function withItemLists(merged: Payload, theirs: Payload): Payload {
+  const { items, tools, ...others } = merged as unknown as MergedCrew;
+  const chosenIn = (crew: MergedCrew) =>
+    [crew.team_leader_user_id, ...crew.items.map(({ driver }) => driver)].map(Number);
+  const isIn = (crew: MergedCrew, id: number) => crew.items.some((it) => it.item === `user ${id}`);
+  const now = theirs as unknown as MergedCrew;
+  const wasOutside = (id: number) => chosenIn(now).includes(id) && !isIn(now, id);
+  const missing = chosenIn({ items, tools, ...others }).filter(
+    (id) => id && !isIn({ items, tools }, id) && !wasOutside(id),
+  );
+  const all = [...items, ...[...new Set(missing)].map((id) => ({ item: `user ${id}` }))];
+  return {
+    ...others,
+    team_tools: tools.map(idOf),
+    ...itemsPayload(
+      all.map((it: MergedItem) => ({
+        ...{ _id: idOf(it), driverId: it.driver },
+        type: it.item.split(' ')[0] as TeamItem['type'],
+      })),
+    ),
+  };
+}
+
+export const idOf = ({ item }: MergedItem): number => Number(item.split(' ')[1]);

@@ -1,0 +1,159 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import type { Team } from '../../../../../server/workorders/records';
+import { formatDate } from '../../../core/dates';
+import type { Read, SharedRecord } from '../../../offline/merge/shared-record';
+import { Clash, saysSame } from '../../../offline/merge/three-way';
+import type { Payload } from '../../../offline/offline-request';
+import type { Call } from '../../../offline/temporary-ids';
+import { ConfigService } from '../../../signin/config.service';
+import { toArray } from '../../../signin/models/raw';
+import { UserService } from '../../../signin/user.service';
+import { UxService } from '../../../signin/ux.service';
+import { teamPayload } from '../schedule-payload';
+import { crewName, readDay } from './day-now';
+import { idOf, MergedItem, withItemLists, withItems } from './crew-items';
+
+/** A crew as the server has it now, and what the user reads of it. */
+abstract class CrewNow {
+  protected readonly translate = inject(TranslateService);
+  private name = '';
+  private machines = new Map<number, string>();
+
+  /** On the first of these days on which it is out. */
+  protected async crewOn(days: unknown[], id: unknown, read: Read): Promise<Team | undefined> {
+    for (const day of new Set(days)) {
+      const { teams, free_items = [] } = await readDay(day, read);
+      const team = teams.find(({ team_id }) => saysSame(team_id, id));
+      if (!team) continue;
+      this.name = crewName(team);
+      const items = teams.flatMap((one) => toArray(one.items));
+      this.machines = new Map([
+        ...items.flatMap((it): [number, string][] =>
+          it.type === 'user' ? [] : [[it.id, it.name]],
+        ),
+        ...toArray(free_items).map((it): [number, string] => [it.eq_id, it.eq_name]),
+      ]);
+      return team;
+    }
+    return undefined;
+  }
+
+  protected ofCrew(what: string): string {
+    return `${this.name}: ${what}`;
+  }
+
+  protected machine(id: number): string {
+    return this.machines.get(id) ?? '';
+  }
+
+  protected text(key: string): string {
+    return this.translate.instant(key);
+  }
+}
+
+/** A crew in the editor: its people, machines and tools, leader, colour and notes. */
+@Service()
+export class SharedCrews extends CrewNow implements SharedRecord {
+  private readonly config = inject(ConfigService);
+  private readonly users = inject(UserService);
+  private readonly ux = inject(UxService);
+
+  readonly kind = 'whole';
+  readonly shape = {
+    fixed: ['team_id'],
+    groups: [['team_date_start', 'team_date_end']],
+    texts: ['team_note', 'team_hidden_note'],
+    rows: { items: { id: 'item' }, tools: { id: 'item' } },
+  };
+  readonly open = withItems;
+  readonly complete = withItemLists;
+
+  async read({ body }: Call, read: Read): Promise<Payload | undefined> {
+    const days = [body.team_date_start, body.team_date_end];
+    const team = await this.crewOn(days, body.team_id, read);
+    return team && teamPayload(this.ux.getFormattedTeam({ ...team, events: [] }), '');
+  }
+
+  describe({ list, members: [name], mine, theirs }: Clash) {
+    const [key, textOf] = list
+      ? this.machineTexts((mine ?? theirs) as unknown as MergedItem)
+      : this.memberTexts(name);
+    return { name: this.ofCrew(key), mine: textOf(mine), theirs: textOf(theirs) };
+  }
+
+  private memberTexts(name: string): [name: string, textOf: TextOf] {
+    switch (name) {
+      case 'team_crew_id':
+        return [this.text('cl.type'), (crew) => this.config.crew(Number(crew?.[name])).name];
+      case 'team_leader_user_id':
+        return [
+          this.text('c.lader'),
+          (crew) => this.person(crew?.[name]) || this.text('w.noLeader'),
+        ];
+      case 'team_color':
+        return [this.text('c.color'), (crew) => String(crew?.[name] ?? '')];
+      default:
+        return [this.text('c.date'), (crew) => this.dates(crew)];
+    }
+  }
+
+  /** People are in a crew or not: only who drives a machine can be chosen in two ways. */
+  private machineTexts(machine: MergedItem): [name: string, textOf: TextOf] {
+    const name = `${this.machine(idOf(machine))}, ${this.text('c.driver')}`;
+    return [
+      name,
+      (row) =>
+        row ? this.person(row.driver) || this.text('w.na') : this.text('x.deletedMeanwhile'),
+    ];
+  }
+
+  private person(id: unknown): string {
+    return id ? this.users.getUser(Number(id)).name : '';
+  }
+
+  private dates(crew: Payload = {}): string {
+    const days = new Set([crew.team_date_start, crew.team_date_end].map(String));
+    return [...days].map((day) => formatDate(this.config, day, 'date')).join(' - ');
+  }
+}
+
+type TextOf = (record?: Payload) => string;
+
+/** Both notes of a crew: the words of all who write them are kept. */
+@Service()
+export class SharedCrewNotes extends CrewNow implements SharedRecord {
+  readonly kind = 'whole';
+  readonly shape = {
+    fixed: ['team_id', 'team_date'],
+    texts: ['team_note', 'hidden_team_note'],
+  };
+
+  async read({ body }: Call, read: Read): Promise<Payload | undefined> {
+    const team = await this.crewOn([body.team_date], body.team_id, read);
+    return team && { team_note: team.team_note, hidden_team_note: team.team_hidden_note };
+  }
+
+  describe({ members: [name], mine, theirs }: Clash) {
+    const key = name === 'team_note' ? 'c.teamNote' : 'c.hiddenTeamNote';
+    const textOf = (notes?: Payload) => String(notes?.[name] ?? '');
+    return { name: this.ofCrew(this.text(key)), mine: textOf(mine), theirs: textOf(theirs) };
+  }
+}
+
+/** The man-hours of a crew on a day. What the user saw says on which. */
+@Service()
+export class SharedCrewHours extends CrewNow implements SharedRecord {
+  readonly kind = 'whole';
+  readonly shape = { fixed: ['team_id'] };
+
+  async read({ body }: Call, read: Read, [seen]: Payload[]): Promise<Payload | undefined> {
+    const team = await this.crewOn([seen.date], body.team_id, read);
+    return team && { team_man_hours: team.team_man_hours };
+  }
+
+  describe({ mine, theirs }: Clash) {
+    const [own, saved] = [mine, theirs].map((hours) => String(hours?.team_man_hours ?? ''));
+    return { name: this.ofCrew(this.text('e.mh')), mine: own, theirs: saved };
+  }
+}

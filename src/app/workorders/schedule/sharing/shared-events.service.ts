@@ -1,0 +1,131 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import type { ScheduleEvent } from '../../../../../server/workorders/records';
+import { formatDate } from '../../../core/dates';
+import type { Read, SharedRecord } from '../../../offline/merge/shared-record';
+import { Clash, saysSame } from '../../../offline/merge/three-way';
+import type { Payload } from '../../../offline/offline-request';
+import type { Call } from '../../../offline/temporary-ids';
+import { ConfigService } from '../../../signin/config.service';
+import { toArray, toMinute } from '../../../signin/models/raw';
+import { bookedSince, EventRow, InTheWay, inTheWay } from '../event-changes';
+import type { newEventPayload } from '../schedule-payload';
+import { clockOf } from '../schedule-times';
+import { crewName, readDay } from './day-now';
+
+const rowsIn = ({ list }: Payload) => toArray(list as EventRow[]);
+
+const rowOf = (event: ScheduleEvent, date: string) => ({
+  ...{ id: event.id, date, team_id: event.event_team_id, wo_id: event.event_wo_id },
+  start_date: toMinute(event.event_date_time)!,
+  end_date: toMinute(event.event_end_date_time)!,
+  services: toArray(event.event_services),
+});
+
+/** The events of a day as the server has them, and what the user reads of them. */
+abstract class DayOfEvents {
+  private readonly config = inject(ConfigService);
+  protected readonly translate = inject(TranslateService);
+  private readonly numbers = new Map<number, string>();
+  private readonly crews = new Map<number, string>();
+
+  protected async eventsOn(date: string, read: Read) {
+    const { teams } = await readDay(date, read);
+    for (const team of teams) this.crews.set(Number(team.team_id), crewName(team));
+    const events = teams.flatMap((team) => toArray(team.events));
+    for (const { id, workorder } of events)
+      this.numbers.set(Number(id), workorder?.workorder_no ?? '');
+    return events.map((event) => rowOf(event, date));
+  }
+
+  protected jobName(id: unknown): string {
+    return `${this.translate.instant('x.job')} ${this.numbers.get(Number(id)) ?? ''}`.trim();
+  }
+
+  protected crewName(id: unknown): string {
+    return this.crews.get(Number(id)) ?? '';
+  }
+
+  protected times({
+    start_date,
+    end_date,
+  }: Partial<Pick<EventRow, 'start_date' | 'end_date'>>): string {
+    const clocks = [start_date, end_date].map((time) => clockOf(time));
+    return clocks.map((clock) => formatDate(this.config, clock, 'time')).join(' - ');
+  }
+}
+
+/** The times and the work of a crew's events. A call names those that the user has changed, and of these only what. */
+@Service()
+export class SharedEvents extends DayOfEvents implements SharedRecord {
+  /** `read` leaves out what the call doesn't name. */
+  readonly kind = 'whole';
+  readonly shape = {
+    rows: {
+      list: {
+        ...{ id: 'id', fixed: ['date'], sets: ['services'] },
+        groups: [['start_date', 'end_date']],
+      },
+    },
+  };
+
+  async read({ body }: Call, read: Read): Promise<Payload> {
+    const rows = rowsIn(body);
+    const events: EventRow[] = [];
+    for (const date of new Set(rows.map((row) => row.date)))
+      events.push(...(await this.eventsOn(date, read)));
+    const list = rows.map((row) => {
+      const event = events.find(({ id }) => saysSame(id, row.id));
+      // one that is gone from the day is left alone
+      if (!event) return row;
+      return Object.fromEntries(Object.entries(event).filter(([name]) => name in row));
+    });
+    return { list };
+  }
+
+  /** Without the events that are as the user wants them already. */
+  complete(merged: Payload, theirs: Payload): Payload {
+    const saved = rowsIn(theirs);
+    const isNews = (row: EventRow) => !saved.some((it) => saysSame(it, row));
+    return { ...merged, list: rowsIn(merged).filter(isNews) };
+  }
+
+  describe({ members, mine = {}, theirs = {} }: Clash) {
+    const textOf = (row: Partial<EventRow>) =>
+      members.includes('team_id') ? this.crewName(row.team_id) : this.times(row);
+    return { name: this.jobName(mine.id), mine: textOf(mine), theirs: textOf(theirs) };
+  }
+}
+
+type Booking = ReturnType<typeof newEventPayload>;
+
+/** A new event: right as long as nobody has booked its time or its lines since the user looked. */
+@Service()
+export class SharedBookings extends DayOfEvents implements SharedRecord {
+  readonly kind = 'decision';
+  readonly shape = {};
+  private events: ReturnType<typeof rowOf>[] = [];
+
+  async read({ body }: Call, read: Read, [seen]: Payload[]): Promise<Payload> {
+    const { date, team_id, start_date, end_date, services } = body as Booking;
+    const event = {
+      ...{ teamId: Number(team_id), startDate: start_date, endDate: end_date },
+      servicesId: services.map((line) => Number(line.estimate_service_id)),
+    };
+    const events = await this.eventsOn(date, read);
+    this.events = events;
+    return { ...bookedSince(seen as unknown as InTheWay, inTheWay(event, events)) };
+  }
+
+  describe({ members: [name], theirs = {} }: Clash, { body }: Call) {
+    const ids = toArray(theirs[name] as number[]);
+    const found = this.events.filter(({ id }) => ids.includes(Number(id)));
+    return {
+      name: name === 'slot' ? this.times(body as Booking) : this.translate.instant('c.services'),
+      mine: '',
+      theirs: found
+        .map((it) => [this.jobName(it.id), this.times(it), this.crewName(it.team_id)].join(', '))
+        .join('; '),
+    };
+  }
+}
