@@ -18,6 +18,8 @@ export interface Answer<T> {
   /** All of it, for what stands beside `data`. Of a refusal too. */
   reply?: unknown;
   failure?: keyof typeof FAILURES;
+  /** "refused" by a server that has stumbled: this says nothing about the record. */
+  isFault?: boolean;
   /** The server's own words. */
   message?: string;
 }
@@ -57,8 +59,10 @@ export class AskService {
     if (!this.network.isOnline()) return { failure: 'offline' };
     const left = this.core.on('logout').pipe(map((): Answer<T> => ({ failure: 'left' })));
     return firstValueFrom(race(send().pipe(map(answerOf)), left)).catch(
-      ({ status, error }: HttpErrorResponse) =>
-        failed(isSilence(status) ? 'silence' : 'refused', status >= 400 ? error : undefined),
+      ({ status, error }: HttpErrorResponse) => ({
+        ...failed(isSilence(status) ? 'silence' : 'refused', status >= 400 ? error : undefined),
+        ...(status === 500 && { isFault: true }),
+      }),
     );
   }
 }
@@ -77,3 +81,6 @@ function failed(failure: 'silence' | 'refused', reply: unknown): Answer<never> {
 /** Whether the server's word is missing, so that the device's copy is the best there is. */
 export const isUnanswered = ({ failure }: Answer<unknown>) =>
   failure === 'offline' || failure === 'silence';
+
+/** Whether a record that was asked for isn't there any more, or isn't for this user. */
+export const isGone = ({ failure, isFault }: Answer<unknown>) => failure === 'refused' && !isFault;

@@ -5,6 +5,7 @@ import type { ClientAddress as RawAddress } from '../../../../server/clients/rec
 import { CoreService } from '../../core/core.service';
 import { areIdsEqual, isTemporaryId } from '../../core/records';
 import { LeadService } from '../../leads/lead.service';
+import { refreshOnReturn } from '../../offline/refresh-on-return.effect';
 import { ReplayService } from '../../offline/replay/replay.service';
 import { AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
@@ -44,6 +45,7 @@ export class ClientProfileService {
 
   /** The last load; the answer to an earlier one is dropped. */
   private last?: object;
+  private isReading = false;
   /** It would cover what the user has gone on to. */
   private endSpinner?: () => void;
   /** Made since the server was asked for what is shown: its answer may be older than they are, and the device's copy is. */
@@ -57,6 +59,9 @@ export class ClientProfileService {
     // what waits is sent first, or it would be gone from the screen until "sync" comes
     const isBack$ = core.on('online').pipe(filter((isOnline) => !!isOnline && !replay.unsent()));
     merge(core.on('sync'), isBack$).subscribe(() => this.clientId() && void this.read());
+    refreshOnReturn(async () => {
+      if (this.client() && !this.isReading) await this.read(true);
+    });
     this.clients.patched$.subscribe(({ id, patched }) => {
       if (areIdsEqual(id, this.clientId())) this.update(patched);
     });
@@ -115,6 +120,7 @@ export class ClientProfileService {
   /** Whether the client is there; nothing when the answer isn't wanted any more. */
   private async read(isLastTry = false): Promise<boolean | undefined> {
     const load = (this.last = {});
+    this.isReading = true;
     const clientId = this.clientId();
     const known = this.changes.length;
     this.addressChanges = [];
@@ -122,6 +128,7 @@ export class ClientProfileService {
     void this.loadAddresses(clientId, load);
     const found = await this.clients.fetch(clientId);
     if (this.last !== load) return undefined;
+    this.isReading = false;
     this.isMissing.set(!found && !this._client());
     if (!found) return false;
     const isAnswer = this.clients.isFromServer(found);

@@ -5,7 +5,7 @@ import { EstimateCopies } from '../../estimates/list/estimate-copies.service';
 import { LeadService } from '../../leads/lead.service';
 import { ClientDetailsCopies } from '../../offline/lists/client-details-copies.service';
 import { ProjectCopies, ProjectCopy } from '../../offline/lists/project-copies.service';
-import { AskService, isUnanswered } from '../../signin/ask.service';
+import { type Answer, AskService, isUnanswered } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import type { RawClient } from '../../signin/models/client.model';
 import type { RawEstimate } from '../../signin/models/estimate.model';
@@ -39,19 +39,26 @@ export class ProjectReader {
   /** `changed` brings in what the user has changed since the request, before the device gets its copy. */
   async read(id: number, changed: (project: Project) => Project): Promise<Project | undefined> {
     if (isTemporaryId(id) || !this.config.online()) return this.copyOf(id);
-    const answer = await this.ask.get<ProjectReply>(`/project/details/${id}`);
+    const { project, answer } = await this.askServer(id, changed);
     if (isUnanswered(answer)) return this.copyOf(id);
-    if (!answer.data) {
-      if (answer.failure !== 'left') this.ask.tell(answer);
-      return undefined;
-    }
+    if (!project && answer.failure !== 'left') this.ask.tell(answer);
+    return project;
+  }
+
+  /** The project as the server has it now. The user isn't told of a failure. */
+  async askServer(
+    id: number,
+    changed: (project: Project) => Project,
+  ): Promise<{ project?: Project; answer: Answer<ProjectReply> }> {
+    const answer = await this.ask.get<ProjectReply>(`/project/details/${id}`);
+    if (!answer.data) return { answer };
     const project = changed(this.projectOf(answer.data));
     void this.copies.keep(project);
     const { client, lead, estimate } = project;
     // the network may be gone when the client signs, or when the estimate is to be changed
     void this.leads.storeLeads([{ ...lead, client }]);
     if (estimate) void this.estimates.storeEstimates([{ ...estimate, client, lead }]);
-    return project;
+    return { project, answer };
   }
 
   private projectOf(data: ProjectReply): Project {

@@ -6,8 +6,11 @@ import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { areIdsEqual, deepEqual, isTemporaryId } from '../../core/records';
 import { LeadService } from '../../leads/lead.service';
+import { leftToRight } from '../../core/text';
 import type { ChangeOutcome } from '../../offline/changes.service';
 import { ProjectCopies } from '../../offline/lists/project-copies.service';
+import { refreshOnReturn } from '../../offline/refresh-on-return.effect';
+import { isGone } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import { InvoiceService } from '../invoices/invoice.service';
 import { ProjectReader } from './project-reader.service';
@@ -52,7 +55,7 @@ export class ProjectService {
   readonly payments = computed(() => this.project()?.payments ?? []);
   readonly files = computed(() => this.project()?.files ?? []);
 
-  /** The last load; the answer to an earlier one is dropped. */
+  /** The load that is under way; the answer to an earlier one is dropped. */
   private last?: object;
   /** Made since then, or still on their way then: the answer may be older than they are. */
   private changes: ((project: Project) => Project)[] = [];
@@ -72,6 +75,7 @@ export class ProjectService {
       if (this.projectId()) void this.load();
       else if (this.alone) void this.loadRecord(...this.alone);
     });
+    refreshOnReturn(() => this.refreshQuietly());
     this.leads.patched$.subscribe(({ id, patched }) => {
       if (areIdsEqual(id, this.lead()?._id))
         this.update((project) => ({ ...project, lead: patched(project.lead) }));
@@ -106,6 +110,31 @@ export class ProjectService {
     this.invoiceId.set(stage === 'invoice' ? id : undefined);
     this.alone = [stage, id];
     return this.open(0, true, () => this.reader.readAlone(stage, id, this.withChanges));
+  }
+
+  /**
+   * For a user who hasn't asked for it: the project stays as it is until there is an answer. When a colleague has deleted
+   * what is on the screen, the user is told.
+   */
+  private async refreshQuietly(): Promise<void> {
+    const id = this.lead()?._id;
+    if (!id || isTemporaryId(id) || this.last || this.isWaiting()) return;
+    const load = (this.last = {});
+    this.changes = this.saves().map(({ changed }) => changed);
+    const { project, answer } = await this.reader.askServer(id, this.withChanges);
+    if (this.last !== load) return;
+    this.last = undefined;
+    if (!project) {
+      this._isMissing.set(isGone(answer));
+      if (this.isMissing()) this._project.set(undefined);
+      return;
+    }
+    const tab = WAY.find((one) => one === this.tab());
+    const shown = tab && this.recordOf(tab);
+    this.show(this.withChanges(project));
+    if (!shown || this.recordOf(tab)) return;
+    const no = leftToRight(String(shown.no));
+    this.alert.warning(`${this.translate.instant('a.deletedByColleague')} ${no}`);
   }
 
   /** Ends when its screen is left. */
@@ -230,7 +259,7 @@ export class ProjectService {
     if (left && left !== tab) this.setTab(left);
   }
 
-  private recordOf(tab: (typeof WAY)[number]): { _id: number } | undefined {
+  private recordOf(tab: (typeof WAY)[number]): { _id: number; no?: string | null } | undefined {
     return tab === 'invoices' ? this.invoices().at(0) : this[tab]();
   }
 
@@ -263,6 +292,7 @@ export class ProjectService {
     const invoiceId = this.invoiceId();
     const madeId = isTemporaryId(invoiceId) && (await this.invoiceService.serverIdOf(invoiceId!));
     if (this.last !== load) return false;
+    this.last = undefined;
     if (madeId && this.invoiceId() === invoiceId) this.invoiceId.set(madeId);
     this._isMissing.set(!found);
     if (!found) return false;

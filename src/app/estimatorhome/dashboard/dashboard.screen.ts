@@ -17,6 +17,7 @@ import { UiService } from '../../core/ui/ui.service';
 import { estimateTone } from '../../estimates/estimate-tone';
 import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
 import { GpsService } from '../../maps/gps.service';
+import { refreshOnReturn } from '../../offline/refresh-on-return.effect';
 import { AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import { MoneyPipe } from '../../signin/format/money.pipe';
@@ -95,6 +96,7 @@ export class EstimatorDashboardComponent {
       this.config.online();
       untracked(() => void this.load());
     });
+    refreshOnReturn(() => this.load());
     const { hideCorners } = inject(UxService);
     hideCorners.set(true);
     const timer = setInterval(() => void this.gps.requestPermission(), PERMISSION_INTERVAL);

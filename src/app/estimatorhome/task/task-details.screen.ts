@@ -16,7 +16,6 @@ import { ClientInfoComponent } from '../../clients/client-card/client-info.compo
 import { ProjectService } from '../../clients/projects/project.service';
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
-import { onReturn } from '../../core/on-return';
 import { areIdsEqual, deepEqual } from '../../core/records';
 import { CleanHtmlPipe } from '../../core/ui/clean-html.pipe';
 import { IconComponent } from '../../core/ui/icon.component';
@@ -27,6 +26,7 @@ import { WSelectComponent } from '../../formengine/controls/select/wselect.compo
 import { WTextareaComponent } from '../../formengine/controls/textarea/textarea.component';
 import { LeadPriorityComponent } from '../../leads/lead-priority.component';
 import { PhotosComponent } from '../../media/photos/photos.component';
+import { refreshOnReturn } from '../../offline/refresh-on-return.effect';
 import { ConfigService } from '../../signin/config.service';
 import { DateFormatPipe } from '../../signin/format/date-format.pipe';
 import type { ClientModel } from '../../signin/models/client.model';
@@ -138,10 +138,14 @@ export class TaskDetailsComponent {
       untracked(() => void this.load());
       onCleanup(() => untracked(() => this.leave()));
     });
-    const refresh = () => void (this.isTextEdited() || this.load());
     // what has waited for the network is there now
-    inject(CoreService).on('sync').pipe(takeUntilDestroyed()).subscribe(refresh);
-    onReturn(refresh);
+    inject(CoreService)
+      .on('sync')
+      .pipe(takeUntilDestroyed())
+      .subscribe(() => void (this.isTextEdited() || this.load()));
+    refreshOnReturn(async () => {
+      if (this.task() && !this.isTextEdited()) await this.load();
+    });
   }
 
   /** A description that was typed and not sent goes first, and the task is loaded after that. */
@@ -151,7 +155,10 @@ export class TaskDetailsComponent {
     const task = await this.tasks.fetch(id);
     if (last !== this.last) return;
     if (task) return this.show(task);
-    this.alert.error(this.translate.instant('a.taskNotStored'));
+    const why = this.task()
+      ? `${this.translate.instant('a.deletedByColleague')} #${id}`
+      : undefined;
+    this.alert.error(why ?? this.translate.instant('a.taskNotStored'));
     this.ux.historyBack();
   }
 

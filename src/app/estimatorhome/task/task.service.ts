@@ -11,7 +11,7 @@ import { ChangeOutcome, ChangesService } from '../../offline/changes.service';
 import { appendPage } from '../../offline/lists/pager';
 import type { Payload } from '../../offline/offline-request';
 import { RequestQueueService } from '../../offline/request-queue.service';
-import { AskService } from '../../signin/ask.service';
+import { AskService, isGone } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import type { LeadModel, RawLead } from '../../signin/models/lead.model';
 import type { Raw } from '../../signin/models/raw';
@@ -54,11 +54,13 @@ export class TaskService {
   /** By task: the last change that hasn't ended. */
   private readonly underWay = new Map<number, Promise<unknown>>();
 
-  /** As it is after the changes that are on their way. Without the server's record, the device's copy. */
+  /** As it is after the changes that are on their way. Without the server's answer, the device's copy. */
   async fetch(id: number): Promise<Raw<Task> | undefined> {
     await this.underWay.get(id);
-    const { reply } = await this.ask.get(`/tasks/fetch/${id}`);
+    const answer = await this.ask.get(`/tasks/fetch/${id}`);
+    const { reply } = answer;
     const task = isRecord(reply) && isRecord(reply.task) && (reply.task as Raw<Task>);
+    if (isGone(answer)) await this.copies.remove(id);
     if (!task) return this.copies.get(id);
     void this.copies.put([task], ({ task_id }) => Number(task_id));
     return task;

@@ -17,6 +17,7 @@ import { LoadFailureComponent } from '../../core/ui/load-failure.component';
 import { UiService } from '../../core/ui/ui.service';
 import { DatePickerComponent } from '../../formengine/controls/date/date-picker.component';
 import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
+import { refreshOnReturn } from '../../offline/refresh-on-return.effect';
 import { ConfigService } from '../../signin/config.service';
 import { UserService } from '../../signin/user.service';
 import { TrackerService } from '../tracker/tracker.service';
@@ -99,6 +100,7 @@ export class FwDashboardComponent {
       .on('sync')
       .pipe(takeUntilDestroyed())
       .subscribe(() => void this.crew.load());
+    refreshOnReturn(() => this.crew.refreshQuietly());
   }
 
   /** The day that was chosen last, if that was today. */

@@ -101,8 +101,13 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
     return getDefaultFwDashboardData(date);
   }
 
+  /** For a user who hasn't asked for it: what is shown stays until there is an answer. */
+  async refreshQuietly(): Promise<void> {
+    if (this.data() && !this.isAsking()) await this.load(this.date(), true);
+  }
+
   /** Shows a day: from the device at once, then from the server. An answer for another day is dropped. */
-  async load(date = this.date()): Promise<void> {
+  async load(date = this.date(), isQuiet = false): Promise<void> {
     const [request, taken] = [++this.request, this.taken];
     const isCurrent = () => request === this.request;
     if (date !== this.date()) {
@@ -111,7 +116,7 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
     }
     this.date.set(date);
     this.failure.set(undefined);
-    this.isAsking.set(true);
+    this.isAsking.set(!isQuiet);
     void this.resumeTyped();
 
     const asked = this.ask.get(`/jobs/dashboard/${date}`);
@@ -126,7 +131,7 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
     const { data, failure } = await asked;
     if (!isCurrent()) return;
     // a change that was taken meanwhile may be missing
-    if (!failure && taken !== this.taken) return this.load(date);
+    if (!failure && taken !== this.taken) return this.load(date, isQuiet);
     this.isAsking.set(false);
     this.failure.set(failure);
     if (!failure) await this.keep(toFwDashboardData(data, date));

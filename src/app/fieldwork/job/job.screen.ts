@@ -6,7 +6,8 @@ import { CoreService } from '../../core/core.service';
 import { UiService } from '../../core/ui/ui.service';
 import type { CameraConfig, MapMarker } from '../../maps/map-marker';
 import { MapComponent } from '../../maps/map/map.component';
-import { AskService } from '../../signin/ask.service';
+import { refreshOnReturn } from '../../offline/refresh-on-return.effect';
+import { AskService, isGone } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import { UxService } from '../../signin/ux.service';
 import { JobMenuService } from './job-menu.service';
@@ -100,14 +101,18 @@ export class JobProfilePageComponent {
       .on('sync')
       .pipe(takeUntilDestroyed())
       .subscribe(() => this.showSummary || void this.load());
+    refreshOnReturn(async () => {
+      if (!this.showSummary && this.open.isLoaded()) await this.load(true);
+    });
   }
 
-  protected async load(): Promise<void> {
+  /** `isQuiet`: the user hasn't asked for it, and needn't hear of a failure. */
+  protected async load(isQuiet = false): Promise<void> {
     const { id, date } = this.address();
-    const failure = await this.open.load(id, date);
+    const failure = await this.open.load(id, date, isQuiet);
     if (this.destroyRef.destroyed) return;
     if (!failure) return this.locate();
-    if (failure.failure === 'left') return;
+    if (failure.failure === 'left' || (isQuiet && !isGone(failure))) return;
     if (failure.failure !== 'offline') this.ask.tell(failure);
     await this.router.navigateByUrl(AGENDA);
   }

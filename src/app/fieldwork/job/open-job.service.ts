@@ -5,6 +5,7 @@ import { areIdsEqual } from '../../core/records';
 import { settings } from '../../formengine/reactive';
 import { ChangeOutcome, ChangesService } from '../../offline/changes.service';
 import { HeldCallsService } from '../../offline/held-calls.service';
+import { ReplayService } from '../../offline/replay/replay.service';
 import { LINE_STATUS } from '../../offline/temporary-ids';
 import { Answer, AskService, isUnanswered } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
@@ -32,6 +33,7 @@ export class OpenJobService {
   private readonly config = inject(ConfigService);
   private readonly events = inject(EventsService);
   private readonly forms = inject(FormsService);
+  private readonly replay = inject(ReplayService);
   private readonly users = inject(UserService);
 
   private readonly shown = signal<JobRecord | undefined>(undefined);
@@ -58,9 +60,9 @@ export class OpenJobService {
 
   /**
    * Shows the device's copy at once, and then what the server says. Gives its answer when the job can't be shown; nothing
-   * when it can, or when another one was opened meanwhile.
+   * when it can, or when another one was opened meanwhile. `isQuiet`: what the crew has just done stays on the screen.
    */
-  async load(id: number, date: string): Promise<Answer<unknown> | undefined> {
+  async load(id: number, date: string, isQuiet = false): Promise<Answer<unknown> | undefined> {
     if (this.wanted !== id) {
       this.shown.set(undefined);
       this.isLoaded.set(false);
@@ -72,6 +74,7 @@ export class OpenJobService {
     if (answer.failure && !isUnanswered(answer)) return answer;
     // a list of jobs brings the forms; who comes from a message may not have loaded any
     if (answer.data && this.lacksForm(answer.data)) await this.events.loadMany(date, date);
+    if (isQuiet && this.replay.hasUnsent()) return undefined;
     await this.showKnown(id);
     if (this.wanted !== id) return undefined;
     this.isLoaded.set(true);

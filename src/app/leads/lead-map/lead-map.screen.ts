@@ -13,6 +13,7 @@ import type { MapMarker } from '../../maps/map-marker';
 import { MapComponent } from '../../maps/map/map.component';
 import { FilteredMapPage } from '../../maps/markers/map-page.base';
 import { ChatSocketService } from '../../messaging/chat-socket.service';
+import { refreshOnReturn } from '../../offline/refresh-on-return.effect';
 import { AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import type { LeadMapFilters } from '../../signin/filters/filters.model';
@@ -74,6 +75,7 @@ export class LeadMapComponent extends FilteredMapPage<'leadMap'> {
       this.config.online();
       untracked(() => void this.store.loadLeadsTasks());
     });
+    refreshOnReturn(() => this.store.loadLeadsTasks());
     // Positions that were reported while the connection was broken are missed.
     const chat = inject(ChatSocketService);
     merge(toObservable(chat.connections).pipe(skip(1)), chat.newTrackingData)

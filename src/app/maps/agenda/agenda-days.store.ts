@@ -4,6 +4,7 @@ import { filter, merge } from 'rxjs';
 import { CoreService } from '../../core/core.service';
 import { DateTz } from '../../core/dates';
 import type { Day } from '../../formengine/controls/date/calendar';
+import { refreshOnReturn } from '../../offline/refresh-on-return.effect';
 import { ConfigService } from '../../signin/config.service';
 
 /** Where an agenda's records come from, for the days from the first to the last. */
@@ -55,6 +56,7 @@ export class AgendaDays<T> {
     merge(core.on('sync'), isBack$)
       .pipe(takeUntilDestroyed())
       .subscribe(() => this.dates().length && void this.load());
+    refreshOnReturn(() => this.refreshQuietly());
   }
 
   /** The company's, wherever the device is. */
@@ -103,5 +105,16 @@ export class AgendaDays<T> {
     if (records) show(records);
     this.failed.set(!records && this.config.online());
     this.loading.set(false);
+  }
+
+  /** For a user who hasn't asked for it: what is shown stays until there is an answer. */
+  private async refreshQuietly(): Promise<void> {
+    if (!this.dates().length || this.loading()) return;
+    const [from, to = from] = this.dates();
+    const load = (this.last = {});
+    const records = await this.source.load(from, to);
+    if (!records || this.last !== load) return;
+    this.records.set(records);
+    this.failed.set(false);
   }
 }

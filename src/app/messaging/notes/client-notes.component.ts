@@ -22,6 +22,7 @@ import { LoadFailureComponent } from '../../core/ui/load-failure.component';
 import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
 import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
 import { ChangesService } from '../../offline/changes.service';
+import { refreshOnReturn } from '../../offline/refresh-on-return.effect';
 import { Answer, AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import { fullAddress } from '../../signin/models/server-image';
@@ -116,21 +117,25 @@ export class ClientNotesComponent {
     // what has waited on the device leaves notes as well
     const sent$ = inject(CoreService).on('sync').pipe(takeUntilDestroyed());
     sent$.subscribe(() => void this.loadNotes());
+    refreshOnReturn(async () => {
+      if (this.notes() && !this.isLoading()) await this.loadNotes(true);
+    });
   }
 
   protected onChangeType(kind: unknown): void {
     this.kind.set((kind as FeedKind | null) ?? 'all');
   }
 
-  protected async loadNotes(): Promise<void> {
+  /** `isQuiet`: the user hasn't asked for it, and needn't hear of a failure. */
+  protected async loadNotes(isQuiet = false): Promise<void> {
     const load = (this.last = {});
     const wanted = this.wanted();
-    this.isLoading.set(true);
+    this.isLoading.set(!isQuiet);
     const { notes, ...answer } = await this.read(wanted);
     if (this.last !== load || this.wanted() !== wanted || this.destroyRef.destroyed) return;
     this.isLoading.set(false);
     if (notes) this.notes.set(notes);
-    else if (answer.failure !== 'left' && this.online()) this.ask.tell(answer);
+    else if (!isQuiet && answer.failure !== 'left' && this.online()) this.ask.tell(answer);
   }
 
   /** Shows the new note at once, where it belongs. The load brings its id. */

@@ -14,8 +14,16 @@ export interface Page<T> {
 /** Where a pager gets its rows. None of these fails. */
 export interface PageSource<T, Query> {
   online(): boolean;
-  /** `isWanted` says whether the pager still waits for this page. Nothing when the page didn't come. */
-  page(query: Query, page: number, isWanted: () => boolean): Promise<Page<T> | undefined>;
+  /**
+   * `isWanted` says whether the pager still waits for this page. Nothing when the page didn't come; the user needn't know
+   * why when `isQuiet`.
+   */
+  page(
+    query: Query,
+    page: number,
+    isWanted: () => boolean,
+    isQuiet: boolean,
+  ): Promise<Page<T> | undefined>;
   /** All copies on the device that answer the query. */
   stored(query: Query): Promise<T[]>;
 }
@@ -28,6 +36,8 @@ interface Run<Query> {
   isRefresh?: boolean;
   /** and after them a page that was under way. */
   goesOn?: boolean;
+  /** The user hasn't asked for it, and sees neither that it is under way nor that it has failed. */
+  isQuiet?: boolean;
   underWay?: Promise<boolean>;
 }
 
@@ -80,10 +90,29 @@ export class Pager<T extends Listed, Query> {
     return this.more();
   }
 
+  /** As `refresh`, without a sign of it, and only if nothing is under way. After a failure all stays as it was. */
+  async refreshQuietly(): Promise<boolean> {
+    const { run } = this;
+    if (!run || run.underWay || !this.source.online()) return false;
+    const { query, next } = run;
+    const quiet: Run<Query> = { query, next, isRefresh: next > 1, isQuiet: true };
+    this.run = quiet;
+    const isDone = await this.more();
+    if (!isDone && quiet.isQuiet && this.run === quiet) this.run = run;
+    quiet.isQuiet = false;
+    return isDone;
+  }
+
   /** The next page, if there is one. Who asks while it's under way waits for the same. */
   async more(): Promise<boolean> {
     const { run } = this;
     if (!run || (run.next > 1 && !run.isRefresh && !this.hasMore())) return false;
+    if (run.underWay && run.isQuiet) {
+      // the user has scrolled to the end meanwhile
+      run.isQuiet = false;
+      run.goesOn = true;
+      this.loading.set(true);
+    }
     return (run.underWay ??= this.load(run).finally(() => (run.underWay = undefined)));
   }
 
@@ -98,11 +127,14 @@ export class Pager<T extends Listed, Query> {
 
   private async load(run: Run<Query>): Promise<boolean> {
     const isWanted = () => this.run === run;
-    this.loading.set(true);
-    this.failed.set(false);
+    if (!run.isQuiet) {
+      this.loading.set(true);
+      this.failed.set(false);
+    }
 
     const wasOnline = this.source.online();
     const page = wasOnline ? await this.answer(run, isWanted) : undefined;
+    if (!page && run.isQuiet) return false;
     const isOnline = wasOnline && this.source.online();
     // a network that is there in name only must not leave the user with less than none at all
     const isSame = deepEqual(this.shownFor(), run.query);
@@ -157,13 +189,13 @@ export class Pager<T extends Listed, Query> {
 
   /** From this page on until one reaches down to the id, joined. */
   private async pages(
-    { query }: Run<Query>,
+    { query, isQuiet = false }: Run<Query>,
     isWanted: () => boolean,
     number: number,
     id = () => Infinity,
   ): Promise<Answer<T> | undefined> {
     for (let rows: T[] = []; ; number++) {
-      const page = await this.source.page(query, number, isWanted);
+      const page = await this.source.page(query, number, isWanted, isQuiet);
       if (!page) return undefined;
       rows = appendPage(rows, page.rows);
       if (!page.hasMore || oldestOf(page) <= id()) return { ...page, rows, next: number + 1 };

@@ -38,8 +38,10 @@ export abstract class RecordListService<
   /** The list screen's. */
   readonly list = new Pager<T, Filters[Type]>({
     online: this.online,
-    page: (filters, page, isWanted) =>
-      this.askPage(this.request(filters, page), page, isWanted, page === 1 && !filters.search),
+    page: (filters, page, isWanted, isQuiet) => {
+      const isFresh = page === 1 && !filters.search;
+      return this.askPage(this.request(filters, page), page, isWanted, { isFresh, isQuiet });
+    },
     // without network the list screens have no search box
     stored: (filters) => this.stored(filters, this.online() ? filters.search : ''),
   });
@@ -112,6 +114,11 @@ export abstract class RecordListService<
   refresh(): Promise<boolean> {
     const isSame = deepEqual(this.list.query, this.listFilters());
     return isSame ? this.list.refresh() : this.load(true);
+  }
+
+  /** The same for a user who hasn't asked for it: nothing shows that it is under way, or has failed. */
+  refreshQuietly(): Promise<boolean> {
+    return this.list.refreshQuietly();
   }
 
   /** Saves the filters, with the text when there is one, and lists from the first page what passes them. */
@@ -226,14 +233,14 @@ export abstract class RecordListService<
     [path, body]: [string, unknown],
     page: number,
     isWanted: () => boolean,
-    isFresh = false,
+    { isFresh = false, isQuiet = false } = {},
   ): Promise<Page<T> | undefined> {
     const owner = currentOwner(this.http);
     const answer = await this.ask.post(path, body);
     const rows = answer.data ? await this.readSafely(answer.data) : undefined;
     if (!isWanted() || currentOwner(this.http) !== owner) return undefined;
     // offline by now: the top bar says so, and the copies stand in
-    if (!rows) return this.online() ? void this.ask.tell(answer) : undefined;
+    if (!rows) return this.online() && !isQuiet ? void this.ask.tell(answer) : undefined;
     if (page === 1) void this.keep(rows, isFresh);
     else this.keepAfterScroll(rows);
     return pageOf(rows, page, answer.reply as Paging);

@@ -86,6 +86,8 @@ export class ReplayService {
   readonly refused = computed(() => this.left().filter(({ note }) => note.refusal !== undefined));
   /** How many entries the server doesn't have yet, with those that are on their first try. */
   readonly unsent = computed(() => this.left().length + this.onFirstTry());
+  /** Something is on its way, or will be by itself: what the server says now may lack it. */
+  readonly hasUnsent = computed(() => this.unsent() > this.refused().length);
   readonly isSending = this.sending.asReadonly();
   /** The place of the alert that something was refused, when it isn't the usual one. */
   noteAt?: string;

@@ -4,17 +4,19 @@ import { TranslateService } from '@ngx-translate/core';
 import { CoreService } from '../../../core/core.service';
 import { injectSteppedBack } from '../../../core/stepped-back';
 import { UiService } from '../../../core/ui/ui.service';
+import { refreshOnReturn } from '../../../offline/refresh-on-return.effect';
 import { ConfigService } from '../../../signin/config.service';
 
 /** What the screen asks of a `RecordListService`. */
 interface ShownList {
   load(reset: boolean): unknown;
   refresh(): unknown;
+  refreshQuietly(): Promise<unknown>;
 }
 
 /**
  * The screen of a list of records. It loads the first page. Who steps back to it finds the list as they left it, with what
- * has changed; so does who is there when the network comes or goes, or when waiting work was sent.
+ * has changed; so does who comes back to the app, or is there when the network comes or goes, or when waiting work was sent.
  */
 @Directive()
 export abstract class ListScreenBase {
@@ -36,6 +38,7 @@ export abstract class ListScreenBase {
       .on('sync')
       .pipe(takeUntilDestroyed())
       .subscribe(() => void records.refresh());
+    refreshOnReturn(() => records.refreshQuietly());
   }
 }
 

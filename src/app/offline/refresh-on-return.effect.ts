@@ -1,0 +1,20 @@
+import { inject } from '@angular/core';
+import { NetworkService } from '../core/network.service';
+import { onReturn } from '../core/on-return';
+import { ReplayService } from './replay/replay.service';
+
+/**
+ * Has a screen load its records again when the user returns to the app, as colleagues may have changed them meanwhile.
+ * `refresh` does that unnoticed. It isn't called while the last call is under way, nor without network or while work waits
+ * to be sent: "online" and "sync" follow then.
+ */
+export function refreshOnReturn(refresh: () => Promise<unknown>): void {
+  const network = inject(NetworkService);
+  const replay = inject(ReplayService);
+  let isUnderWay = false;
+  onReturn(async () => {
+    if (isUnderWay || replay.hasUnsent() || !network.isOnline()) return;
+    isUnderWay = true;
+    await refresh().finally(() => (isUnderWay = false));
+  });
+}
