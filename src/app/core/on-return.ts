@@ -2,7 +2,7 @@ import { DestroyRef, inject } from '@angular/core';
 import { APP_LIFE } from './platform/app-life';
 
 /** Milliseconds in which a second return, such as that of the window and then of its tab, doesn't count. */
-const SAME_RETURN = 2000;
+const SAME_RETURN = 500;
 
 /**
  * Calls back each time the user returns to the app or its window, for as long as the caller lives: colleagues may have

@@ -110,6 +110,28 @@ describe('Pager', () => {
     expect(listed().slice(-11)).toEqual(ids.slice(ids.indexOf(end)).slice(0, 11));
   });
 
+  it('refreshes without a sign for a user who has not asked, and goes on when they scroll meanwhile', async () => {
+    const { pager, asked, ids } = start();
+    void pager.start('');
+    expect(await pager.refreshQuietly()).toBe(false); // the first page is on its way
+    await asked[0].answer(page([9, 8], true));
+
+    void pager.refreshQuietly();
+    expect([pager.loading(), asked.length]).toEqual([false, 2]);
+    await asked[1].answer(undefined);
+    expect([ids(), pager.loading(), pager.failed(), pager.hasMore()]).toEqual([
+      ...[[9, 8], false, false, true],
+    ]);
+
+    void pager.refreshQuietly();
+    void pager.more();
+    expect(pager.loading()).toBe(true);
+    await asked[2].answer(page([10, 9, 8], true));
+    await asked[3].answer(page([7]));
+    expect(asked.map(({ what }) => what)).toEqual([' 1', ' 1', ' 1', ' 2']);
+    expect([ids(), pager.loading()]).toEqual([[10, 9, 8, 7], false]);
+  });
+
   it("shows the device's copies without network, and begins anew when it's back", async () => {
     const { pager, asked, device, ids } = start([2, 1]);
     void pager.start('');
