@@ -1,6 +1,7 @@
 import { signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { CoreService } from '../../core/core.service';
+import { ReplayService } from '../../offline/replay/replay.service';
 import { ConfigService } from '../../signin/config.service';
 import { AgendaDays, daysToOpen } from './agenda-days.store';
 
@@ -27,7 +28,12 @@ function start() {
   const ask = (kind: string) => (from: string, to: string) =>
     new Promise<string[] | undefined>((resolve) => (asked[`${kind} ${from}-${to}`] = resolve));
   const config = { online: signal(true), timezone: () => 'America/Toronto' };
-  TestBed.configureTestingModule({ providers: [{ provide: ConfigService, useValue: config }] });
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: ConfigService, useValue: config },
+      { provide: ReplayService, useValue: { hasUnsent: () => false } },
+    ],
+  });
   const days = TestBed.runInInjectionContext(
     () => new AgendaDays({ stored: ask('copy'), load: ask('server') }),
   );
@@ -47,6 +53,11 @@ it('shows the copy until the server answers, and nothing of days that are no lon
   expect(await answer('copy 2-3', ['copy'])).toEqual(['copy', true, false]);
   expect(await answer('server 1-1', ['old'])).toEqual(['copy', true, false]);
   expect(await answer('server 2-3', ['new'])).toEqual(['new', false, false]);
+
+  // the user has been away; nothing shows that the server is asked, nor that it doesn't answer
+  window.dispatchEvent(new Event('focus'));
+  expect(days.loading()).toBe(false);
+  expect(await answer('server 2-3')).toEqual(['new', false, false]);
 
   // a copy that is read later than the reply
   void days.choose(['4']);
