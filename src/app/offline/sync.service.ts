@@ -114,9 +114,18 @@ export class SyncService extends OfflineCrudService {
     return (await this.findSave(clientId, leadId))?.id ?? null;
   }
 
-  /** The body of the save that waits for this project. */
-  async waitingSave(clientId: Id, leadId: Id): Promise<Payload | undefined> {
-    return (await this.findSave(clientId, leadId))?.obj;
+  /** The save that waits for this project. */
+  async waitingSave(clientId: unknown, leadId: unknown): Promise<Entry<'requests'> | undefined> {
+    const { entries, ids } = await this.work.readAll();
+    // the server may have got the client or the lead since the save was queued
+    const nameOf = (client: unknown, lead: unknown) =>
+      serverName(`client_${client}`, ids) + serverName(`lead_${lead}`, ids);
+    return entries.find(
+      (entry): entry is Entry<'requests'> =>
+        entry.list === 'requests' &&
+        isProjectSave(entry.path) &&
+        nameOf(entry.body.client_id, leadOf(entry.body)) === nameOf(clientId, leadId),
+    );
   }
 
   async getSyncUnitById(id: Id, remove = false): Promise<OfflineRequest | null> {
@@ -155,13 +164,7 @@ export class SyncService extends OfflineCrudService {
   }
 
   private async findSave(clientId: unknown, leadId: unknown): Promise<OfflineRequest | undefined> {
-    const { entries, ids } = await this.work.readAll();
-    // the server may have got the client or the lead since the save was queued
-    const nameOf = (client: unknown, lead: unknown) =>
-      serverName(`client_${client}`, ids) + serverName(`lead_${lead}`, ids);
-    const isIt = ({ path, body }: Entry) =>
-      isProjectSave(path) && nameOf(body.client_id, leadOf(body)) === nameOf(clientId, leadId);
-    return entries.flatMap((it) => (it.list === 'requests' && isIt(it) ? it.item : []))[0];
+    return (await this.waitingSave(clientId, leadId))?.item;
   }
 
   /** Makes a queued request a chained one. */

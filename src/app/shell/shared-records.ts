@@ -19,6 +19,10 @@ export const sharedRecords: SharedRecordLoaders = [
     async () => (await import('../estimatorhome/task/shared-task.service')).SharedTaskState,
   ],
   [
+    /^\/(estimates\/save|workorder\/create_force|invoices\/create_force)$/,
+    async () => (await import('../estimates/merging/shared-estimate.service')).SharedEstimate,
+  ],
+  [
     /^\/workorders\/update_notes$/,
     async () => (await import('../workorders/shared-notes')).SharedNotes,
   ],

@@ -53,7 +53,7 @@ function start(copy?: object, answerToEstimate?: object) {
       },
       {
         provide: EstimatePricing,
-        useValue: { calculateEstimate: none, getTravelTime: none, priceLine: none },
+        useValue: { calculateEstimate: none, getTravelTime: none, priceAll: none },
       },
       { provide: ImageBackupService, useValue: { getUniversal: none } },
       { provide: LeadService, useValue: { fetch: () => late.then(() => lead) } },

@@ -3,6 +3,7 @@ import { ClientService } from '../../clients/client.service';
 import { areIdsEqual, isTemporaryId } from '../../core/records';
 import { LeadService } from '../../leads/lead.service';
 import { ImageBackupService } from '../../offline/files/image-backup.service';
+import type { Payload } from '../../offline/offline-request';
 import { isUnanswered } from '../../signin/ask.service';
 import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
 import { ConfigService } from '../../signin/config.service';
@@ -12,8 +13,9 @@ import type { LeadModel } from '../../signin/models/lead.model';
 import { fullAddress } from '../../signin/models/server-image';
 import { UxService } from '../../signin/ux.service';
 import { EstimateState } from '../estimate-state.service';
-import { allLines } from '../lines/line-order';
+import { briefSave } from '../merging/estimate-shape';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
+import { estimateForBackend } from '../saving/estimate-payload';
 import { schemeHold } from '../scheme/scheme-state';
 import type { SchemeState, WorkingEstimate } from '../working-estimate.model';
 import { Draft, forgetSent, isSent } from './draft';
@@ -21,13 +23,7 @@ import { DraftSender } from './draft-sender.service';
 import { EstimateDraftDocuments } from './estimate-draft-documents.service';
 import { EstimateDrafts } from './estimate-drafts.service';
 import { takeFromServer } from './merge-drafts';
-import {
-  blankEstimate,
-  CompanyDefaults,
-  completeEstimate,
-  savedEstimate,
-  withoutClient,
-} from './opened-estimate';
+import { blankEstimate, completeEstimate, withoutClient } from './opened-estimate';
 import { SavedEstimates } from './saved-estimates.service';
 
 /** Opens estimates for editing: new ones, drafts and saved ones. */
@@ -50,6 +46,21 @@ export class EstimateOpening {
     effect((onCleanup) => {
       if (this.state.gettingDraft() && !this.state.estimate()) onCleanup(this.config.addSpinner());
     });
+  }
+
+  /** What the user saw of the saved estimates that were opened. */
+  private readonly openings = new WeakMap<
+    WorkingEstimate,
+    { before: WorkingEstimate; seen?: Payload | null }
+  >();
+
+  /** The save that the estimate would have given when the user began; nothing for a new one. */
+  seenOf(estimate: WorkingEstimate): Payload | undefined {
+    const opening = this.openings.get(estimate);
+    if (!opening || opening.seen === null) return undefined;
+    return briefSave(
+      opening.seen ?? estimateForBackend(opening.before, (id) => this.catalogue.crew(id)),
+    );
   }
 
   private latest: Promise<unknown> = Promise.resolve();
@@ -131,14 +142,14 @@ export class EstimateOpening {
       const found = await this.drafts.find(leadId);
       // the user has left it and deleted it: a late answer doesn't bring it back
       if (known && !found && !isWanted()) return known.estimate;
-      const draft = found ?? this.drafts.begin(blankEstimate(client!, lead!, this.company()));
+      const draft = found ?? this.drafts.begin(blankEstimate(client!, lead!, this.saved.company()));
       // another tab is at work on it: that has the server's changes, and some that the answer lacks
       const isOutdated = found !== known || count !== this.drafts.countElsewhere(leadId);
       const { estimate } = draft;
       if (lead && client) this.takeRecords(estimate, lead, client, contact);
       if (isOutdated) await this.drafts.follow(draft);
       else if (!answer.failure) this.takeServerDraft(draft, answer.data);
-      completeEstimate(estimate, this.company());
+      completeEstimate(estimate, this.saved.company());
       if (found || answer.data) void this.drafts.keep(draft);
       return estimate;
     });
@@ -196,9 +207,9 @@ export class EstimateOpening {
   ): Promise<WorkingEstimate | undefined> {
     const { lead, client } = await this.readProject(clientId, leadId);
     if (!lead || !client) return undefined;
-    const saved = await this.saved.read(id, clientId, leadId, lead);
-    const estimate = savedEstimate(saved, client, lead, this.company());
-    completeEstimate(estimate, this.company());
+    const { saved, seen } = await this.saved.read(id, clientId, leadId, lead);
+    const [estimate, before] = [saved, saved].map((it) => this.saved.working(it, client, lead));
+    this.openings.set(estimate, { before, seen });
     return estimate;
   }
 
@@ -206,24 +217,9 @@ export class EstimateOpening {
   private async priceLines(estimate: WorkingEstimate): Promise<void> {
     if (!this.catalogue.loaded()) await this.catalogue.getAllServices();
     if (!this.state.isOpen(estimate)) return;
-    for (const line of allLines(estimate.items).reverse()) {
-      for (const set of line.equipments ?? []) {
-        for (const kind of ['vehicle', 'trailer'] as const) {
-          const { _id, options = [] } = set[kind] ?? {};
-          const known = _id && this.catalogue.getTransport(_id);
-          if (known) set[kind] = { ...known, options };
-        }
-      }
-      this.pricing.priceLine(line);
-    }
+    // what this changes isn't the user's doing
+    for (const one of [estimate, this.openings.get(estimate)?.before])
+      if (one) this.pricing.priceAll(one.items);
     this.pricing.calculateEstimate();
-  }
-
-  private company(): CompanyDefaults {
-    return {
-      brandId: this.config.defaultBrand().id || 0,
-      tax: this.config.defaultTax(),
-      hasTax: (name) => !!this.config.getTax(name),
-    };
   }
 }

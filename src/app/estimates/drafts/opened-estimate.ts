@@ -1,5 +1,6 @@
 import { newDate } from '../../core/dates';
 import { newFileKey } from '../../core/files';
+import type { MediaFile } from '../../core/media-file';
 import { areIdsEqual, deepClone } from '../../core/records';
 import { taxModel } from '../../signin/configuration';
 import type { TaxModel } from '../../signin/configuration.model';
@@ -8,7 +9,8 @@ import type { EstimateDraftModel } from '../../signin/models/estimate-draft.mode
 import type { FileModel } from '../../signin/models/file.model';
 import type { LeadModel } from '../../signin/models/lead.model';
 import { hasValue, omitBy } from '../../signin/models/raw';
-import { setItemIndexes, setItemPositions } from '../lines/line-order';
+import type { ServiceModel } from '../../signin/models/service.model';
+import { allLines, setItemIndexes, setItemPositions } from '../lines/line-order';
 import type {
   EstimateTotals,
   SchemeState,
@@ -101,16 +103,38 @@ export function storedEstimate(copy: StoredEstimate): SavedEstimate {
 
 /**
  * A saved estimate with what a queued save changes in it. That names only the new files of its lines, and not what the office
- * has done with them.
+ * has done with them. `copy`: the device's of that save, which knows more of new files.
  */
-export function withChanges(saved: SavedEstimate, changed: SavedEstimate): SavedEstimate {
-  const { brandId, officeNotes, crewNotes, tags, discount, tax, items = [] } = changed;
-  const lines = items.map((line) => {
-    const known = saved.items?.find(({ _id }) => _id && _id === line._id);
-    return { ...known, ...line, files: [...(known?.files ?? []), ...line.files] };
-  });
-  return { ...saved, brandId, officeNotes, crewNotes, tags, discount, tax, items: lines };
+export function withChanges(
+  saved: SavedEstimate,
+  changed: SavedEstimate,
+  copy?: Pick<StoredEstimate, 'items'>,
+): SavedEstimate {
+  const { brandId, officeNotes, crewNotes, tags, discount, tax, scheme, items = [] } = changed;
+  const lines = allLines(saved.items ?? []);
+  const copies = allLines(copy?.items ?? []);
+  const joined = (line: ServiceModel): ServiceModel => {
+    const isIt = (other: ServiceModel) =>
+      line._id ? other._id === line._id : !!line.tempId && other.tempId === line.tempId;
+    const known = lines.find(isIt);
+    const picked = copies.find(isIt)?.files.filter(({ isNew }) => isNew) ?? [];
+    const files = [...(known?.files ?? []), ...line.files];
+    return {
+      ...known,
+      ...line,
+      files: [...files, ...picked.filter((file) => !files.some((it) => isSameFile(it, file)))],
+      ...(line.items && { items: line.items.map(joined) }),
+    };
+  };
+  return {
+    ...{ ...saved, brandId, officeNotes, crewNotes, tags, discount, tax },
+    ...(scheme?.result && { scheme }),
+    items: items.map(joined),
+  };
 }
+
+const isSameFile = (one: MediaFile, other: MediaFile) =>
+  (!!one.uuid && one.uuid === other.uuid) || (!!one.filepath && one.filepath === other.filepath);
 
 /** Adds what the editor needs, and what the estimate's client and lead know of it. */
 export function completeEstimate(estimate: WorkingEstimate, company: CompanyDefaults): void {

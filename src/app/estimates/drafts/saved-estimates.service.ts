@@ -1,24 +1,50 @@
 import { inject, Service } from '@angular/core';
-import { areIdsEqual, isTemporaryId } from '../../core/records';
+import { areIdsEqual, deepClone, isTemporaryId } from '../../core/records';
+import { mergeThree } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/offline-request';
 import { SyncService } from '../../offline/sync.service';
+import type { Entry } from '../../offline/waiting-work';
 import { AskService, isUnanswered } from '../../signin/ask.service';
+import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
 import { ConfigService } from '../../signin/config.service';
+import type { ClientModel } from '../../signin/models/client.model';
 import type { RawEstimateDraft } from '../../signin/models/estimate-draft.model';
 import type { RawEstimate } from '../../signin/models/estimate.model';
 import type { LeadModel } from '../../signin/models/lead.model';
 import { UxService } from '../../signin/ux.service';
 import { EstimateCopies } from '../list/estimate-copies.service';
-import type { StoredEstimate } from '../working-estimate.model';
-import { SavedEstimate, storedEstimate, withChanges } from './opened-estimate';
+import { closeSave, estimateShape, openSave, withSavedCosts } from '../merging/estimate-shape';
+import { EstimatePricing } from '../pricing/estimate-pricing.service';
+import { estimateForBackend } from '../saving/estimate-payload';
+import type { StoredEstimate, WorkingEstimate } from '../working-estimate.model';
+import {
+  CompanyDefaults,
+  completeEstimate,
+  SavedEstimate,
+  savedEstimate,
+  storedEstimate,
+  withChanges,
+} from './opened-estimate';
+
+/** An estimate for the editor. */
+export interface Opened {
+  saved: SavedEstimate;
+  /**
+   * What the server had when the user began, as the body of a save. Without it that is what has been opened; null when
+   * nobody knows.
+   */
+  seen?: Payload | null;
+}
 
 /** The estimates that were saved before, for those who change them. */
 @Service()
 export class SavedEstimates {
+  private readonly catalogue = inject(ServiceCatalogService);
   private readonly copies = inject(EstimateCopies);
   private readonly config = inject(ConfigService);
   private readonly sync = inject(SyncService);
   private readonly ask = inject(AskService);
+  private readonly pricing = inject(EstimatePricing);
   private readonly ux = inject(UxService);
 
   /** The estimate that a lead has: one whose save waits on this device, or the server's. */
@@ -33,19 +59,62 @@ export class SavedEstimates {
     return answer.data || isUnanswered(answer) ? copy : undefined;
   }
 
-  /** As the editor takes it. Fails when neither the server nor the device gives it. */
-  async read(
-    id: number,
-    clientId: number,
-    leadId: number,
-    lead: LeadModel,
-  ): Promise<SavedEstimate> {
-    const waiting = await this.waiting(clientId, leadId);
-    if (waiting?._id === id) return waiting;
-    const saved = await this.readSaved(id, lead);
+  /** Fails when neither the server nor the device gives it. */
+  async read(id: number, clientId: number, leadId: number, lead: LeadModel): Promise<Opened> {
     const save = await this.sync.waitingSave(clientId, leadId);
-    const isChanged = !!save && areIdsEqual(save.estimate_id, saved._id);
-    return isChanged ? withChanges(saved, this.fromSave(save)) : saved;
+    if (save?.note.refusal !== undefined && save.note.seen && save.body.estimate_id) {
+      const renewed = await this.renewed(save);
+      if (renewed) return renewed;
+    }
+    const seen = save?.body.estimate_id ? (save.note.seen?.at(-1) ?? null) : undefined;
+    const waiting = await this.waiting(clientId, leadId);
+    if (waiting?._id === id) return { saved: waiting, seen };
+    const saved = await this.readSaved(id, lead);
+    const isChanged = !!save && areIdsEqual(save.body.estimate_id, saved._id);
+    return isChanged ? { saved: withChanges(saved, this.fromSave(save.body)), seen } : { saved };
+  }
+
+  /**
+   * What the server has now, with the user's changes of a save that it has refused. Where a colleague has changed the
+   * same, the user's show, and the next save asks. Nothing without an answer.
+   */
+  private async renewed({ body, note }: Entry<'requests'>): Promise<Opened | undefined> {
+    const answer = await this.ask.get<RawEstimate>(`/estimates/fetch/${body.estimate_id}`);
+    if (!answer.data) return undefined;
+    const now = await this.bodyOf(answer.data, answer.reply);
+    const versions = note.seen!.map(openSave);
+    const joined = mergeThree(versions, openSave(body), openSave(now), estimateShape);
+    const changed = this.fromSave(closeSave(joined.merged, now));
+    const copy = await this.copies.get(Number(body.estimate_id));
+    return {
+      saved: withChanges(this.fromServer(answer.data, answer.reply), changed, copy),
+      seen: joined.clashes.length ? note.seen!.at(-1) : now,
+    };
+  }
+
+  /** As the editor takes it. */
+  working(saved: SavedEstimate, client: ClientModel, lead: LeadModel): WorkingEstimate {
+    const estimate = savedEstimate(deepClone(saved), client, lead, this.company());
+    completeEstimate(estimate, this.company());
+    return estimate;
+  }
+
+  /** The server's record in the form of a save: as if the user had opened and saved it. */
+  async bodyOf(raw: RawEstimate, reply: unknown): Promise<Payload> {
+    if (!this.catalogue.loaded()) await this.catalogue.getAllServices();
+    const { client, lead } = this.ux.getFormattedEstimate(raw);
+    const estimate = this.working(this.fromServer(raw, reply), client!, lead!);
+    this.pricing.priceAll(estimate.items);
+    const body = estimateForBackend(estimate, (id) => this.catalogue.crew(id));
+    return withSavedCosts(body, (raw.estimates_service ?? []) as Payload[]);
+  }
+
+  company(): CompanyDefaults {
+    return {
+      brandId: this.config.defaultBrand().id || 0,
+      tax: this.config.defaultTax(),
+      hasTax: (name) => !!this.config.getTax(name),
+    };
   }
 
   private async readSaved(id: number, lead: LeadModel): Promise<SavedEstimate> {
@@ -65,7 +134,7 @@ export class SavedEstimates {
 
   /** With network too a save may wait, or be refused: then the device knows more than the server. */
   private async waiting(clientId: number, leadId: number): Promise<SavedEstimate | undefined> {
-    const save = await this.sync.waitingSave(clientId, leadId);
+    const save = (await this.sync.waitingSave(clientId, leadId))?.body;
     if (!save) return undefined;
     const id = Number(save.estimate_id || save.tmpEstId);
     const copy: StoredEstimate | undefined = await this.copies.get(id);

@@ -6,6 +6,7 @@ import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.se
 import { ConfigService } from '../../signin/config.service';
 import type { ServiceModel } from '../../signin/models/service.model';
 import { EstimateState } from '../estimate-state.service';
+import { allLines } from '../lines/line-order';
 import type { EstimateDiscount, EstimateTax, WorkingEstimate } from '../working-estimate.model';
 import { priceLine, PriceOptions, Rates } from './line-price';
 import { sumEstimate } from './totals';
@@ -38,6 +39,20 @@ export class EstimatePricing {
 
   priceLine(line: ServiceModel, options?: PriceOptions): void {
     priceLine(line, this.rates, { keepsRate: this.state.isMHRFocused(), ...options });
+  }
+
+  /** By what the company's crews and machines cost today, once the catalogue is there. */
+  priceAll(items: ServiceModel[]): void {
+    for (const line of allLines(items).reverse()) {
+      for (const set of line.equipments ?? []) {
+        for (const kind of ['vehicle', 'trailer'] as const) {
+          const { _id, options = [] } = set[kind] ?? {};
+          const known = _id && this.catalogue.getTransport(_id);
+          if (known) set[kind] = { ...known, options };
+        }
+      }
+      this.priceLine(line);
+    }
   }
 
   calculateTravelTime(line: ServiceModel): void {

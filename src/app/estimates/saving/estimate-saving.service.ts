@@ -87,8 +87,10 @@ export class EstimateSaving {
     estimate.temporaryId ??= await this.newTemporaryId(estimate);
     await this.drafts.saveDraft();
     const payload = estimateForBackend(estimate, this.crew);
+    const seen = this.opening.seenOf(estimate);
     const made = await this.creations.create(savePath(type), payload, {
-      queue: () => this.queue(estimate, payload, type),
+      queue: () => this.queue(estimate, payload, type, seen),
+      seen,
       onRefused: (reply) => this.tellRefusal(reply),
     });
     if (made === 'failed') return undefined;
@@ -109,15 +111,18 @@ export class EstimateSaving {
   private async newTemporaryId({ _id, clientId, leadId }: WorkingEstimate): Promise<number> {
     if (isTemporaryId(_id)) return _id!;
     const waiting = await this.sync.waitingSave(clientId, leadId);
-    return Number(waiting?.tmpEstId) || newTemporaryId();
+    return Number(waiting?.body.tmpEstId) || newTemporaryId();
   }
 
-  private async queue(estimate: WorkingEstimate, payload: Payload, type: SaveType) {
+  private async queue(estimate: WorkingEstimate, payload: Payload, type: SaveType, seen?: Payload) {
     const { clientId, leadId, temporaryId } = estimate;
     const saved = await this.sync.processEstimateDraftSAveToSync(
       { ...payload, tmp_client: true },
       { _id: estimate._id ?? temporaryId!, lead: { tmp_lead_id: leadId } },
       type,
+      savePath(type),
+      leadId,
+      seen,
     );
     if (!saved?.backupImagesKey) return !!saved;
     const { backupImagesKey: key, tmpEstId } = saved;

@@ -1,0 +1,116 @@
+import type { Page } from '@playwright/test';
+import type { Estimate, Line } from '../../server/estimates/records.ts';
+import type { Company } from '../company.ts';
+import { expect, signIn, test } from '../fixtures.ts';
+import { Office } from '../offline/chaos/office.ts';
+
+// Olivia has an estimate open in the app while Marcus changes it from his desk.
+
+const editorOf = (estimate: number, lead: number, client: number) =>
+  `/estimator/estimate/create?type=estimate&client_id=${client}&lead_id=${lead}&estimate_id=${estimate}`;
+
+const save = async (page: Page) => {
+  await page.locator('#estimateSubmit').click();
+  await expect(page.locator('estimate-navigate strong')).toContainText('is updated');
+};
+
+const atDesk = (company: Company) => new Office(company.port, 'marcus.lind').signIn();
+
+const read = async (office: Office, id: number) =>
+  (await office.get<{ data: Estimate }>(`/estimates/fetch/${id}`)).data;
+
+/** All of the estimate, as the editor saves it. */
+async function saveAtDesk(
+  office: Office,
+  id: number,
+  change: (lines: Line[], estimate: Estimate) => object | void,
+): Promise<void> {
+  const saved = await read(office, id);
+  const { client_id, lead_id, discount, estimates_service } = saved;
+  const body = { estimate_id: id, client_id, lead_id, discount, estimates_service };
+  const more = change(estimates_service, saved);
+  await office.ask('/estimates/save', { ...body, ...more });
+}
+
+async function setPrice(page: Page, line: string, price: string): Promise<void> {
+  await page.locator('estimate-line').getByText(line).click();
+  await page.getByLabel('Total:').fill(price);
+  await page.getByRole('button', { name: 'Save', exact: true }).click();
+}
+
+const brief = ({ estimates_service }: Estimate) =>
+  estimates_service.map(({ service_name, service_price }) => `${service_name} ${service_price}`);
+
+for (const [what, id, lead, client] of [
+  ['bundles, machines and expenses', 30020, 20020, 10020],
+  ['trees', 30025, 20026, 10026],
+  ['an invoiced line', 30017, 20017, 10017],
+] as const) {
+  test(`an estimate that is opened and saved stays as it was: ${what}`, async ({
+    page,
+    company,
+  }) => {
+    const office = await atDesk(company);
+    const { lastemail: _, ...before } = await read(office, id);
+    await signIn(page, 'olivia.hart');
+    await page.goto(editorOf(id, lead, client));
+    await expect(page.getByLabel('Crew notes')).toBeVisible();
+    await save(page);
+    expect(await read(office, id)).toMatchObject(before);
+  });
+}
+
+test('a crew note undoes nothing that a colleague and the client have changed meanwhile', async ({
+  page,
+  company,
+}) => {
+  const marcus = await atDesk(company);
+  await signIn(page, 'olivia.hart');
+  await page.goto(editorOf(30042, 20043, 10043));
+  await page.getByLabel('Crew notes').fill('Beware of the dog');
+
+  const [, stump] = (await read(marcus, 30042)).estimates_service;
+  const line = { estimates_services_id: stump!.id, estimates_services_status_id: 1 };
+  await marcus.ask('/estimatesservices/update_status', line);
+  const discount = { discount_amount: 10, discount_percents: 1, discount_comment: 'Neighbour' };
+  await marcus.ask('/estimates/updateDiscount', { estimate_id: 30042, ...discount });
+  await marcus.ask('/leads/update_lead', { lead_id: 20043, tags: ['Hazard'] });
+  const { total_with_tax } = (await read(marcus, 30042)).calculate;
+
+  await save(page);
+  const saved = await read(marcus, 30042);
+  expect(saved).toMatchObject({
+    ...{ estimate_crew_notes: 'Beware of the dog', discount, calculate: { total_with_tax } },
+    estimates_service: [{ service_status: 0 }, { service_status: 1 }, { service_status: 0 }],
+    lead: { tags: [{ name: 'Hazard' }] },
+  });
+});
+
+test('two prices for one line: the user says which counts', async ({ page, company }) => {
+  const marcus = await atDesk(company);
+  await signIn(page, 'olivia.hart');
+  await page.goto(editorOf(30042, 20043, 10043));
+  await setPrice(page, 'Stump grinding', '240');
+  await page.getByLabel('Crew notes').fill('Beware of the dog');
+  await saveAtDesk(marcus, 30042, (lines) => {
+    Object.assign(lines[0]!, { service_price: 1600 });
+    Object.assign(lines[1]!, { service_price: 260 });
+  });
+
+  await page.locator('#estimateSubmit').click();
+  const question = page.getByRole('dialog');
+  await expect(question).toContainText('Stump grinding');
+  await expect(question.getByRole('radio')).toHaveCount(2);
+  await question.getByRole('button', { name: 'Cancel' }).click();
+  // nothing is saved, and nothing of hers is gone
+  await expect(page.getByLabel('Crew notes')).toHaveValue('Beware of the dog');
+  expect((await read(marcus, 30042)).estimate_crew_notes).toBe('');
+
+  await page.locator('#estimateSubmit').click();
+  await question.getByLabel('saved meanwhile: $ 260.00').check();
+  await question.getByRole('button', { name: 'Save' }).click();
+  await expect(page.locator('estimate-navigate strong')).toContainText('is updated');
+  const saved = await read(marcus, 30042);
+  expect(brief(saved)).toEqual(['Tree removal 1600', 'Stump grinding 260', 'Firewood cutting 240']);
+  expect(saved.estimate_crew_notes).toBe('Beware of the dog');
+});

@@ -1,0 +1,98 @@
+import type { ClashText } from '../../offline/merge/shared-record';
+import { type Clash, saysSame } from '../../offline/merge/three-way';
+import type { Payload } from '../../offline/offline-request';
+import { listIn } from '../../offline/save-body';
+
+/** How the company and its language say things. */
+export interface Words {
+  text(key: string): string;
+  money(amount: unknown): string;
+  date(day: unknown): string;
+  brand(id: unknown): string;
+  className(id: unknown): string;
+  contact(id: unknown): string;
+}
+
+type Say = (line: Payload, words: Words) => string;
+
+const number =
+  (name: string): Say =>
+  (line) =>
+    String(line[name] ?? '');
+
+/** What a line's price comes from, the most telling first. Machines, expenses and the like stand in its cost. */
+const COSTS: [label: string, say: Say][] = [
+  ['', (line, { money }) => (line.is_bundle ? '' : money(line.service_price))],
+  ['e.quantity', number('quantity')],
+  ['e.hours', number('service_time')],
+  ['e.markup', number('service_markup_rate')],
+  [
+    'e.crew',
+    (line) =>
+      listIn(line.crew)
+        .map(({ crew_full_name }) => crew_full_name)
+        .join(', '),
+  ],
+  ['e.cost', (line, { money }) => money(line.company_cost)],
+];
+
+const CHOICES = { mandatory: 'e.mandatory', selected: 'e.optionalSelected', other: 'e.optional' };
+
+/** The others of a line, by their first member. */
+const MEMBERS: Record<string, Say | undefined> = {
+  optional: ({ optional, isDeclined }, { text }) => {
+    if (!Number(optional)) return text(isDeclined ? 'e.declined' : CHOICES.mandatory);
+    return text(isDeclined ? CHOICES.other : CHOICES.selected);
+  },
+  non_taxable: (line, { text }) => text(line.non_taxable ? 'e.nonTaxable' : 'e.taxable'),
+  is_view_in_pdf: (line, { text }) => text(line.is_view_in_pdf ? 'e.showInPDF' : 'e.hideInPDF'),
+  suggest_schedule_date: (line, { date }) => date(line.suggest_schedule_date),
+  estimate_service_class_id: (line, { className }) => className(line.estimate_service_class_id),
+};
+
+/** Of the estimate itself, by their first member. */
+const FIELDS: Record<string, [label: string, say: Say] | undefined> = {
+  estimate_brand_id: ['c.brand', (save, { brand }) => brand(save.estimate_brand_id)],
+  lead_contact_id: ['cl.contactName', (save, { contact }) => contact(save.lead_contact_id)],
+  estimate_tax_name: [
+    'c.tax',
+    ({ estimate_tax_name, estimate_tax_value, estimate_hst_disabled }, { text }) =>
+      [
+        `${estimate_tax_name} ${estimate_tax_value ?? 0}%`,
+        Number(estimate_hst_disabled) === 2 ? text('e.taxIncluded') : '',
+      ]
+        .filter(Boolean)
+        .join(', '),
+  ],
+  discount: [
+    'e.discount',
+    ({ discount }, { money }) => {
+      if (!discount) return '';
+      const { discount_amount, discount_percents, discount_comment } = discount as Payload;
+      const amount = Number(discount_percents) ? `${discount_amount}%` : money(discount_amount);
+      return [amount, discount_comment].filter(Boolean).join(' ');
+    },
+  ],
+};
+
+export function clashText({ list, members, mine, theirs }: Clash, words: Words): ClashText {
+  const say = (of: Say) => ({
+    mine: mine ? of(mine, words) : '',
+    theirs: theirs ? of(theirs, words) : '',
+  });
+  if (!list) {
+    const [label, of] = members.flatMap((name) => [FIELDS[name] ?? []])[0] ?? [];
+    const [name] = members;
+    return of
+      ? { name: words.text(label!), ...say(of) }
+      : { name: words.text('x.change'), ...say((save) => String(save[name] ?? '')) };
+  }
+  const line = (theirs ?? mine)!;
+  const name = String(line.estimate_service_ti_title || line.service_name || '');
+  const own = members.map((member) => MEMBERS[member]).find(Boolean);
+  if (own) return { name, ...say(own) };
+  const differs = ([, of]: (typeof COSTS)[0]) =>
+    !mine || !theirs || !saysSame(of(mine, words), of(theirs, words));
+  const [label, of] = COSTS.find(differs) ?? COSTS[0];
+  return { name: [name, label && words.text(label)].filter(Boolean).join(', '), ...say(of) };
+}

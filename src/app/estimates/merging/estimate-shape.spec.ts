@@ -1,0 +1,135 @@
+import { mergeThree } from '../../offline/merge/three-way';
+import type { Payload } from '../../offline/offline-request';
+import { briefSave, closeSave, estimateShape, openSave } from './estimate-shape';
+
+const line = (id: number, more: Payload = {}): Payload => ({
+  ...{ id, service_name: `Line ${id}`, service_price: 100, quantity: 1, cost: 100 },
+  ...{ optional: '0', service_status: 0, service: { service_status: 0 }, company_cost: 40 },
+  ...more,
+});
+const bundle = (more: Payload = {}, ...contents: Payload[]) =>
+  line(9, { is_bundle: true, bundles_services: contents, items: contents, ...more });
+const save = (lines: Payload[], more: Payload = {}): Payload => ({
+  ...{ lead_id: 2, estimate_id: 3, lead_tags: [], estimates_service: lines },
+  ...more,
+});
+
+function merge(seen: Payload[], mine: Payload, theirs: Payload) {
+  const { merged, clashes } = mergeThree(
+    seen.map((it) => openSave(briefSave(it))),
+    ...([openSave(mine), openSave(theirs)] as const),
+    estimateShape,
+  );
+  const closed = closeSave(merged, openSave(theirs));
+  return { saved: closed, lines: closed.estimates_service as Payload[], clashes };
+}
+
+const seen = save([line(1), line(2)]);
+
+it.each<[string, Payload[], Payload[], Payload[]]>([
+  [
+    'what each has changed in a line, with the costs of its price',
+    [line(1, { service_price: 120, company_cost: 45 }), line(2, { is_view_in_pdf: true })],
+    [line(1, { is_view_in_pdf: true, company_cost: 30 }), line(2, { service_price: 130 })],
+    [
+      { service_price: 120, company_cost: 45, is_view_in_pdf: true },
+      { service_price: 130, is_view_in_pdf: true },
+    ],
+  ],
+  [
+    'work that is done, and work that the crew has added',
+    [line(1, { optional: '1' }), line(2)],
+    [line(1, { service_status: 2 }), line(2, { service_status: 2 }), line(4)],
+    [
+      { optional: '1', service_status: 2, service: { optional: 1 } },
+      { service_status: 2 },
+      { id: 4, position: 2, serviceIndex: 2 },
+    ],
+  ],
+  [
+    'the costs of a line that nobody has changed, as they were saved',
+    [line(1, { company_cost: 55 }), line(2)],
+    [line(1), line(2, { crew: [{ crew_id: 5 }] })],
+    [{ company_cost: 40 }, { crew: [{ crew_id: 5 }] }],
+  ],
+  [
+    'an invoiced line',
+    [line(1), line(2)],
+    [line(1, { invoice_id: 7, service_price: 90 }), line(2)],
+    [{ service_price: 90 }, {}],
+  ],
+])('a save keeps %s', (_, mine, theirs, lines) => {
+  const before = mine[0].company_cost === 55 ? save(mine) : seen;
+  const joined = merge([before], save(mine), save(theirs));
+  expect(joined).toMatchObject({ lines, clashes: [] });
+  expect(joined.lines).toHaveLength(lines.length);
+});
+
+it('works out a bundle anew from the lines of both', () => {
+  const before = save([bundle({}, line(1))]);
+  const twice = { quantity: 2, service_price: 200 };
+  const mine = save([bundle({ quantity: 2 }, line(1, twice), { ...line(0), tempId: 5 })]);
+  const theirs = save([bundle({ service_price: 130 }, line(1), line(4, { service_price: 30 }))]);
+  const { lines, clashes } = merge([before], mine, theirs);
+  expect(clashes).toEqual([]);
+  expect(lines).toMatchObject([
+    {
+      ...{ quantity: 2, service_price: 360 },
+      bundles_services: [
+        { id: 1, ...twice, parentIndex: 0, position: 1 },
+        { id: 4, quantity: 2, service_price: 60, position: 2 },
+        { tempId: 5, service_price: 100 },
+      ],
+    },
+  ]);
+  expect(lines[0].items).toEqual(lines[0].bundles_services);
+});
+
+it('adds no line twice whose first save has got through, in a bundle neither', () => {
+  const added = (tempId: number, more: Payload = {}) => ({
+    ...line(0, more),
+    id: undefined,
+    tempId,
+  });
+  const own = added(7, { is_bundle: true, bundles_services: [added(8)] });
+  const before = save([line(1), bundle()]);
+  const mine = save([line(1), added(5), bundle({}, added(6)), own]);
+  const saved = { ...own, id: 17, bundles_services: [{ ...added(8), id: 18 }] };
+  const theirs = save([
+    ...[line(1), { ...added(5, { service_price: 110 }), id: 15 }],
+    ...[bundle({}, { ...added(6), id: 16 }), saved],
+  ]);
+  const { lines, clashes } = merge([before], mine, theirs);
+  const idsOf = (list: unknown): unknown =>
+    (list as Payload[] | undefined)?.map(({ id, items }) => [id, idsOf(items) ?? []].flat());
+  expect([idsOf(lines), clashes]).toEqual([[[1], [15], [9, [16]], [17, [18]]], []]);
+  expect(lines[1]).toMatchObject({ service_price: 110 });
+});
+
+it('brings no file back, hides none and forgets none', () => {
+  const files = (shown: string[], hidden: string[]) =>
+    save([], { estimate_pdf_files: shown, hidden_photos: hidden });
+  const before = files(['a', 'b'], ['c', 'd']);
+  // the one has shown "d" and picked "e"; the other has deleted "a", hidden "b" and picked "f"
+  const { saved } = merge(
+    [before],
+    files(['a', 'b', 'd', 'e'], ['c']),
+    files(['f'], ['b', 'c', 'd']),
+  );
+  expect(saved).toMatchObject({ estimate_pdf_files: ['f', 'd', 'e'], hidden_photos: ['b', 'c'] });
+});
+
+it('takes the scheme that was drawn meanwhile, whatever its address says of the time', () => {
+  const scheme = (result: string, source = 1) => ({
+    presave_scheme: { result, elements: '{}' },
+    estimate_scheme_source: `${result}?${source}`,
+  });
+  const [old, drawn] = ['uploads/scheme1.png', 'uploads/scheme2.png'];
+  const address = `https://oak.example/${old}`;
+  const { saved, clashes } = merge(
+    [save([], scheme(address))],
+    save([], scheme(address, 2)),
+    save([], scheme(drawn)),
+  );
+  expect([saved.presave_scheme, clashes]).toEqual([{ result: drawn, elements: '{}' }, []]);
+});

@@ -1,0 +1,185 @@
+import { cents } from '../../core/money';
+import { isRecord } from '../../core/records';
+import { digest } from '../../offline/digest';
+import type { MergeShape, RowShape } from '../../offline/merge/three-way';
+import type { Payload } from '../../offline/offline-request';
+import { listIn, serverPathOf } from '../../offline/save-body';
+import { sum } from '../pricing/line-price';
+
+// How the saves of two people are merged. `openSave` gives a save the form that the shape means: what the user has chosen
+// stands there by itself, apart from what the app makes of it.
+
+/** What a line costs is one thing: its price, its quantity, and all that these come from. */
+const PRICE = [
+  ...['service_price', 'quantity', 'service_time', 'service_travel_time', 'service_markup_rate'],
+  ...['expenses', 'areas', 'resources'],
+];
+/** The app works them out from the others, and names there what `resources` tells. */
+const COSTS = [
+  ...['cost', 'quantity_old', 'quantity_addons', 'service_overhead_rate', 'company_cost', 'total'],
+  ...['hrs', 'manHrs', 'mhr_old', 'expense', 'total_crew', 'total_equipment'],
+  ...['addons', 'crew', 'crews', 'equipments', 'tree_inventory', 'stump'],
+];
+
+const ownLine: RowShape = {
+  id: 'id',
+  newId: 'tempId',
+  closedBy: 'invoice_id',
+  groups: [
+    [...PRICE, ...COSTS],
+    ['optional', 'isDeclined', 'isOptional', 'service_status'],
+  ],
+  computed: [...COSTS, 'isOptional', 'service_status'],
+  texts: ['service_description'],
+  fixed: [
+    ...['client_id', 'lead_id', 'service_id', 'bundle_id', 'service', 'is_product', 'is_bundle'],
+    ...['position', 'serviceIndex', 'parentIndex', 'service_priority', 'service_parent_id'],
+    // the server keeps those that aren't named
+    ...['files', 'pre_uploaded_files', 'backupImagesKey'],
+  ],
+};
+
+export const estimateShape: MergeShape = {
+  groups: [
+    ['estimate_tax_name', 'estimate_tax_value', 'estimate_hst_disabled', 'estimate_tax_rate'],
+    ['scheme', 'presave_scheme', 'estimate_scheme_source'],
+  ],
+  computed: ['estimate_tax_rate', 'presave_scheme', 'estimate_scheme_source'],
+  texts: ['estimate_office_notes', 'estimate_crew_notes', 'estimate_portal_client_notes'],
+  sets: ['lead_tags', 'estimate_pdf_files', 'hidden_photos'],
+  rows: { estimates_service: { ...ownLine, rows: { bundles_services: ownLine } } },
+  fixed: [
+    ...['client_id', 'lead_id', 'tmp_lead_id', 'estimate_id', 'tmp_client', 'tmpEstId'],
+    ...['lastemail', 'estimateFiles', 'pre_uploaded_client_files', 'removed_images'],
+  ],
+};
+
+const linesIn = (body: Payload) => listIn(body.estimates_service);
+
+export const openSave = (body: Payload): Payload => ({
+  ...body,
+  scheme: schemeIn(body),
+  estimates_service: linesIn(body).map(openLine),
+});
+
+/** The path of its picture; of one that was drawn without network, what tells it from others. */
+function schemeIn({ presave_scheme: scheme }: Payload): string {
+  const result = isRecord(scheme) && scheme.result ? String(scheme.result) : '';
+  return serverPathOf(result) || (result.startsWith('data:') ? digest(result) : result);
+}
+
+/** A save as later ones are compared with it. It waits on the device with them, so it leaves out what takes much room. */
+export function briefSave({ lastemail: _, estimateFiles: __, ...save }: Payload): Payload {
+  const result = schemeIn(save);
+  return {
+    ...save,
+    estimates_service: linesIn(save).map(briefLine),
+    ...(result && { presave_scheme: { result } }),
+  };
+}
+
+function briefLine({
+  items: _,
+  equipments,
+  bundles_services: contents,
+  ...line
+}: Payload): Payload {
+  const sets = listIn(equipments).map(({ vehicle: _, trailer: __, ...set }) => set);
+  return {
+    ...line,
+    ...(sets.length && { equipments: sets }),
+    ...(!!contents && { bundles_services: listIn(contents).map(briefLine) }),
+  };
+}
+
+function openLine({ items: _, ...line }: Payload): Payload {
+  const isDeclined = Number(line.service_status) === 1;
+  if (!line.is_bundle) return { ...line, isDeclined, resources: resourcesOf(line) };
+  // its price is that of its lines
+  const { service_price: __, ...bundle } = line;
+  const contents = listIn(line.bundles_services).map(openLine);
+  return { ...bundle, isDeclined, bundles_services: contents };
+}
+
+/** Who and what is needed for the work, without what the company's records say of them. */
+const resourcesOf = (line: Payload) => ({
+  crews: listIn(line.crew).map(({ crew_id }) => crew_id),
+  equipment: listIn(line.equipments).map((set) => [
+    ...[set.equipment_item_id, set.equipment_item_option],
+    ...[set.equipment_attach_id, set.equipment_attach_option, set.equipment_tools_option],
+  ]),
+  addons: listIn(line.addons).map(({ id, qty }) => [id, qty]),
+  // it costs nothing without hours, whatever it is
+  overhead: Number(line.service_time) ? line.service_overhead_rate : 0,
+  tree: isRecord(line.tree_inventory) && [
+    ...[line.tree_inventory.ties_cost || 0, line.tree_inventory.ties_stump_cost || 0],
+  ],
+});
+
+/**
+ * The save of an estimate as it is on the server, with what that says of its costs: the app works them out anew when it
+ * opens an estimate, and a line that nobody has changed stays as it is.
+ */
+export function withSavedCosts(body: Payload, saved: Payload[]): Payload {
+  const all = saved.flatMap((line) => [line, ...listIn(line.bundles_services)]);
+  const own = ({ bundles_services: contents, ...line }: Payload): Payload => {
+    const { mhr, ...known } = all.find(({ id }) => id === line.id) ?? {};
+    const names = [...COSTS, 'service_name', 'accounting_code'].filter(
+      (name) => !['crew', 'crews', 'equipments'].includes(name) && name in known,
+    );
+    return {
+      ...line,
+      ...Object.fromEntries(names.map((name) => [name, known[name]])),
+      mhr_old: mhr,
+      invoice_id: known.invoice_id,
+      ...(!!contents && { bundles_services: listIn(contents).map(own) }),
+    };
+  };
+  return { ...body, estimates_service: linesIn(body).map(own) };
+}
+
+/** Turns a merged save back, and works out anew what follows from its lines. `saved`: the server's. */
+export function closeSave({ scheme: _, ...merged }: Payload, saved: Payload): Payload {
+  let position = 0;
+  const closeLine = (line: Payload, before: Payload[], place: number, bundle?: number): Payload => {
+    const { isDeclined: _, resources: __, invoice_id: ___, ...own } = line;
+    const known = before.find(({ id }) => id && id === line.id);
+    const closed: Payload = {
+      ...own,
+      ...{ position: position++, serviceIndex: place, service_priority: place },
+      ...(bundle !== undefined && { parentIndex: bundle }),
+      // work that is done stays done
+      ...(Number(known?.service_status) === 2 && { service_status: 2 }),
+    };
+    if (line.is_bundle) {
+      const contents = listIn(line.bundles_services)
+        .map((content) => inBundle(content, line, known))
+        .map((content, index) => closeLine(content, listIn(known?.bundles_services), index, place));
+      const service_price = sum(contents, (content) => content.service_price);
+      Object.assign(closed, { service_price, items: contents, bundles_services: contents });
+    }
+    const { service_markup_rate: service_markup, service_name, optional } = closed;
+    const service = { service_name, service_markup, optional: Number(optional) };
+    return { ...closed, service: { ...(closed.service as Payload), ...service } };
+  };
+  return {
+    ...merged,
+    estimate_id: merged.estimate_id || saved.estimate_id,
+    estimates_service: linesIn(merged).map((line, place) => closeLine(line, linesIn(saved), place)),
+  };
+}
+
+/** What a colleague has put into a bundle was priced for as many as there were then. */
+function inBundle(line: Payload, bundle: Payload, saved: Payload | undefined): Payload {
+  const times = Number(bundle.quantity) / Number(saved?.quantity);
+  const isTheirs = listIn(saved?.bundles_services).some(
+    ({ id, quantity, service_price }) =>
+      id && id === line.id && quantity === line.quantity && service_price === line.service_price,
+  );
+  if (!isTheirs || !Number.isFinite(times) || times === 1) return line;
+  return {
+    ...line,
+    quantity: Number(line.quantity) * times,
+    service_price: cents(Number(line.service_price) * times),
+  };
+}
