@@ -27,6 +27,7 @@ import type { ClientFilters } from '../signin/filters/filters.model';
 import type { ClientModel, RawClient } from '../signin/models/client.model';
 import type { LeadModel } from '../signin/models/lead.model';
 import { clearUndefined } from '../signin/models/raw';
+import type { TagModel } from '../signin/models/tag.model';
 import { UxService } from '../signin/ux.service';
 import { ClientDocumentsStore, RECENT_CLIENTS } from './client-documents';
 import { clientListFilters, clientPasses } from './client-filters';
@@ -37,6 +38,7 @@ import {
   editedCreation,
   updatedClient,
 } from './client-payload';
+import type { ClientDefaults } from './client-form/client-form-rules';
 import { withPrimary } from './contacts/client-contacts';
 import { projectCopy } from './project-copy';
 import { clientIn, waitingChanges } from './waiting-clients';
@@ -181,19 +183,36 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     return this.making.end;
   }
 
-  /** Saves the client's own fields; of one who still waits to be made, the contacts too. */
-  async update(client: ClientFormRecord): Promise<ChangeOutcome> {
+  /** What the form fills in by itself. `tags`: the company's. */
+  formDefaults(tags: TagModel[]): ClientDefaults {
+    const { types, config } = this;
+    const [{ value: type }, { id: brandId }] = [types[0], config.defaultBrand()];
+    return { type, brandId, tax: config.defaultTax(), tags };
+  }
+
+  /**
+   * Saves of the client's own fields what the user has changed; of one who still waits to be made, the contacts too. `seen`:
+   * the client as the user saw them when they began; without it all that the record tells is saved.
+   */
+  async update(client: ClientFormRecord, seen?: ClientFormRecord): Promise<ChangeOutcome> {
     const id = await this.idNow(Number(client._id));
     const payload = { ...clientUpdatePayload(client), client_id: id };
+    const before = seen && clientUpdatePayload(seen);
+    let saved: Payload | undefined;
     const contacts = client.contacts?.map((one) => ({ _id: newTemporaryId(), ...one }));
     const queued = await this.changeCreation(id, (body) =>
       editedCreation(body, { ...client, contacts }, this.company),
     );
+    const path = `${SyncEndpoints.clients.update}/${id}`;
     const outcome =
-      queued ?? (await this.changes.send(`${SyncEndpoints.clients.update}/${id}`, payload));
-    if (outcome !== 'failed') {
+      queued ??
+      (before
+        ? await this.changes.update(path, payload, before, (_, now) => (saved = now))
+        : await this.changes.send(path, payload));
+    const isUnchanged = before && !saved && outcome === 'taken';
+    if (outcome !== 'failed' && !isUnchanged) {
       const people = queued && contacts && withPrimary(contacts);
-      const sent = snapshot(payload);
+      const sent = snapshot({ ...payload, ...saved });
       if (queued) await this.moveLeads(id, sent);
       await this.patch(id, (before) => ({ ...updatedClient(before, sent), ...people }));
     }

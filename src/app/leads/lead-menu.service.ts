@@ -151,7 +151,7 @@ export class LeadMenuService {
         submitButtonTitle: 'c.apply',
         lead: edited,
         onSubmit: async (record: LeadFormRecord) => {
-          if ((await this.leads.update(record)) === 'failed') return false;
+          if ((await this.leads.update(record, edited)) === 'failed') return false;
           changed();
           return true;
         },

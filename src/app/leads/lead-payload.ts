@@ -115,7 +115,10 @@ export function creationPayload(lead: LeadFormRecord, company: LeadCompany): Pay
  * The body of "/leads/update_lead". What the record doesn't tell isn't sent, and so stays as it is. The status is never sent:
  * it has a call of its own, and may have changed since the record was loaded.
  */
-export function updatePayload(lead: LeadFormRecord, company: LeadCompany): Payload {
+export function updatePayload(
+  lead: LeadFormRecord,
+  company: Pick<LeadCompany, 'getReference'>,
+): Payload {
   const { client, projectContact, refferedBy } = lead;
   const place = placeOf(lead);
   const ids = (kind: Kind) => itemIds(lead, kind)?.join(',');

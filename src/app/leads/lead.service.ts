@@ -13,6 +13,7 @@ import { RecordListService } from '../offline/lists/record-list.base';
 import { roomFor } from '../offline/lists/room';
 import { Payload, snapshot } from '../offline/offline-request';
 import { currentOwner } from '../offline/own-records';
+import { changedMembers } from '../offline/merge/three-way';
 import { ReplayService } from '../offline/replay/replay.service';
 import { SyncEndpoints } from '../offline/sync-endpoints';
 import { isUnanswered } from '../signin/ask.service';
@@ -42,6 +43,7 @@ import {
   People,
   updatePayload,
 } from './lead-payload';
+import { leadShape, shownPayload } from './shown-lead';
 
 const KEPT_LEADS = roomFor(60);
 
@@ -202,17 +204,32 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
   }
 
   /**
-   * Saves all that the record tells; what it leaves out stays. Unless it fails, list and copies show the change, and
-   * with `reload` the list is loaded anew. `destroyAlert` takes away what the screen has said before.
+   * Saves what the user has changed. `seen`: the lead as they saw it when they began; without it all that the record tells is
+   * saved. What the record leaves out stays. Unless it fails, list and copies show the change, and what colleagues have
+   * changed meanwhile. `destroyAlert` takes away what the screen has said before.
    */
-  async update(lead: LeadFormRecord, destroyAlert = true, reload = false): Promise<ChangeOutcome> {
+  async update(
+    lead: LeadFormRecord,
+    seen?: LeadFormRecord,
+    destroyAlert = true,
+  ): Promise<ChangeOutcome> {
     if (destroyAlert) this.alert.destroy();
+    const { update } = SyncEndpoints.lead;
+    const body = updatePayload(lead, this.company);
+    const before = seen && shownPayload(seen, this.company);
+    let saved: Payload | undefined;
     const outcome =
       (await this.changeQueued(lead)) ??
-      (await this.changes.send(SyncEndpoints.lead.update, updatePayload(lead, this.company)));
-    if (outcome === 'failed') return outcome;
+      (before
+        ? await this.changes.update(update, body, before, (_, now) => (saved = now))
+        : await this.changes.send(update, body));
+    const isUnchanged = before && !saved && outcome === 'taken';
+    if (outcome === 'failed' || isUnchanged) return outcome;
     await this.patchLead(lead);
-    if (reload) void this.refresh();
+    const known = { ...before, ...snapshot(body) };
+    const isShared = saved && changedMembers(saved, known, leadShape).length > 0;
+    const now = isShared && (await this.fetch(lead._id!, false));
+    if (now) await this.patchLead(now);
     return outcome;
   }
 

@@ -56,7 +56,7 @@ export class ChangesService {
     onRefused?: OnRefused,
     earlier: (Payload | Payload[])[] = [],
   ): Promise<ChangeOutcome> {
-    const [own, before] = [payloadOf(body), snapshot(payloadOf(seen))];
+    const [own, before] = [body, seen].map((it) => snapshot(payloadOf(it)));
     // without its code, which the network has kept from coming, the change is held whole
     const change = await this.merge.changeIn({ path, body: own }, before).catch(() => own);
     if (!change) return 'taken';
@@ -76,14 +76,14 @@ export class ChangesService {
   ): ChangeOutcome {
     if (typeof answer === 'string') return answer;
 
-    const { failure, reply, saved } = answer;
+    const { failure, reply, saved, message = refusalMessage(reply) } = answer;
     if (!failure) {
       onTaken?.(reply, saved);
       this.core.emit('serverChanged');
       return 'taken';
     }
     const isTold = failure === 'left' || (failure === 'refused' && onRefused?.(reply));
-    if (!isTold) this.ask.tell({ failure, message: refusalMessage(reply) });
+    if (!isTold) this.ask.tell({ failure, message });
     return 'failed';
   }
 
@@ -97,7 +97,8 @@ export class ChangesService {
       const answer = await this.attempt(path, Array.isArray(doc) ? body.list : body);
       return answer && { ...answer, saved: { ...record, ...body } };
     } catch (failure) {
-      if (failure instanceof Refused) return { failure: 'refused', reply: failure.reply };
+      if (failure instanceof Refused)
+        return { failure: 'refused', reply: failure.reply, message: failure.message || undefined };
       if (!(failure instanceof Unanswered)) console.error(failure);
       return undefined;
     }

@@ -11,6 +11,15 @@ export const sharedRecords: SharedRecordLoaders = [
   [/^\/schedule\/save_team_note$/, async () => (await crews()).SharedCrewNotes],
   [/^\/schedule\/change_team_man_hours$/, async () => (await crews()).SharedCrewHours],
   [
+    /^\/clients\/update\//,
+    async () => (await import('../clients/shared-client.service')).SharedClient,
+  ],
+  [
+    /^\/contacts\/update\//,
+    async () => (await import('../clients/contacts/shared-contact.service')).SharedContact,
+  ],
+  [/^\/leads\/update_lead$/, async () => (await import('../leads/shared-lead.service')).SharedLead],
+  [
     /^\/leads\/update_task$/,
     async () => (await import('../estimatorhome/task/shared-task.service')).SharedTask,
   ],

@@ -204,7 +204,7 @@ export class ClientCreateComponent {
 
   private async update(client: ClientFormRecord): Promise<void> {
     const { visit } = this;
-    const outcome = await this.clients.update(client);
+    const outcome = await this.clients.update(client, this.clientForm()?.seen());
     if (outcome === 'failed') this.clientForm()?.clearSubmition();
     else if (!this.isLeft(visit)) await this.returnToProfile(client._id);
   }

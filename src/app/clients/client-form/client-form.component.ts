@@ -65,6 +65,8 @@ export class CoreClientCreateComponent {
   private readonly translate = inject(TranslateService);
 
   protected readonly frame = computed(() => (this.close() ? 'modal' : this.view()));
+  /** The client as the form showed them before the user has changed anything. */
+  readonly seen = computed(() => this.form()?.seen);
   protected readonly form = computed(() => {
     const given = this.client();
     return this.config.done() ? untracked(() => this.build(given)) : undefined;
@@ -90,12 +92,8 @@ export class CoreClientCreateComponent {
 
   private build(given?: ClientFormRecord | null) {
     const { clients, config, phones } = this;
-    const client = startClient(given, {
-      type: clients.types[0].value,
-      tax: config.defaultTax(),
-      brandId: config.defaultBrand().id,
-      tags: this.tags.tags(),
-    });
+    const defaults = clients.formDefaults(this.tags.tags());
+    const client = startClient(given, defaults);
     const text = (key: string): string => this.translate.instant(key);
     const form: PreparedForm = this.forms.getForm(
       'formClient',
@@ -114,7 +112,8 @@ export class CoreClientCreateComponent {
         cancel: () => this.cancel(),
       }),
     );
-    return { client, values: client as Submission, config: form };
+    const seen = startClient(given, defaults);
+    return { client, seen, values: client as Submission, config: form };
   }
 }
 

@@ -88,7 +88,13 @@ export class ClientContactModalComponent {
     }
     this.isSubmitting.set(true);
     const tellFaults = (reply: unknown) => this.tellFaults(reply);
-    const contact = { ...this.entry(), phone: plainPhone(this.entry().phone ?? '') };
+    const { title, phone } = this.entry();
+    const contact = {
+      ...this.entry(),
+      // the number stands in for a title only here
+      title: this.contact()?._id && title === this.numbered() ? this.contact()?.title : title,
+      phone: plainPhone(phone ?? ''),
+    };
     const contacts = await this.contacts.save(this.client(), contact, tellFaults);
     this.isSubmitting.set(false);
     if (contacts) this.close()();

@@ -37,7 +37,8 @@ export class ClientContactsService {
 
   /**
    * Gives the client's contacts as they are after that; nothing when it has failed, as the user has been told. A contact
-   * without `_id` is a new one. `onRefused` gets the body of a refusal, and tells the user itself when it returns true.
+   * without `_id` is a new one; of a known one what the user has changed is saved. `client`: as the user saw them when they
+   * began. `onRefused` gets the body of a refusal, and tells the user itself when it returns true.
    */
   async save(
     client: ClientModel,
@@ -54,23 +55,30 @@ export class ClientContactsService {
     if (queued) return queued === 'waiting' ? this.show(client, id, changed) : undefined;
 
     const payload = contactPayload(id, saved);
+    let reply: ContactReply | undefined;
+    const onTaken = (taken: unknown) => void (reply = taken as ContactReply);
+    const known = client.contacts?.find((other) => areIdsEqual(other._id, contact._id));
     // one mark for all versions of a new contact: whichever arrives, there is one
-    const own = contact._id ? {} : { tmp_contact_id: _id, [MARK]: `make contact ${_id}` };
-    let reply: ContactReply = {};
-    const outcome = await this.changes.send(
-      contact._id ? `/contacts/update/${_id}` : '/contacts/create',
-      { ...payload, ...own },
-      (taken) => (reply = taken as ContactReply),
-      onRefused,
-    );
+    const own = { tmp_contact_id: _id, [MARK]: `make contact ${_id}` };
+    const outcome = contact._id
+      ? await this.changes.update(
+          `/contacts/update/${_id}`,
+          payload,
+          known ? contactPayload(id, known) : {},
+          onTaken,
+          onRefused,
+        )
+      : await this.changes.send('/contacts/create', { ...payload, ...own }, onTaken, onRefused);
     if (outcome === 'failed') return undefined;
     if (outcome === 'waiting') return this.show(client, id, changed);
+    // the user has changed nothing
+    if (!reply) return client;
     const contacts = reply.data?.contacts?.map(getListedContact);
     if (!contacts) return void this.ask.tell({});
     // the server's lack what still waits
     const waiting = await this.work.readAll().catch(() => ({ entries: [], ids: {} }));
-    const known = waitingChanges(waiting)({ _id: id, ...withPrimary(contacts) } as ClientModel);
-    return this.show(client, id, () => withPrimary(known.contacts!, known.primaryContactId));
+    const now = waitingChanges(waiting)({ _id: id, ...withPrimary(contacts) } as ClientModel);
+    return this.show(client, id, () => withPrimary(now.contacts!, now.primaryContactId));
   }
 
   /** As `save`. The caller asks the user first. */
@@ -93,8 +101,8 @@ export class ClientContactsService {
     if (!queued && outcome === 'waiting' && wasPrimary && primaryContact) {
       // the server would choose among those whom it knows by then
       const path = `/contacts/update/${primaryContact._id}`;
-      const { name: cc_name } = primaryContact;
-      await this.changes.send(path, { cc_client_id: id, cc_name, cc_primary: 1 });
+      const before = contactPayload(id, { ...primaryContact, isPrimary: 0 });
+      await this.changes.update(path, { cc_client_id: id, cc_primary: 1 }, before);
     }
     return this.show(client, id, changed);
   }

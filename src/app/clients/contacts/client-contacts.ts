@@ -1,7 +1,9 @@
 import { areIdsEqual } from '../../core/records';
+import { plainPhone } from '../../formengine/controls/phone/phone-entry';
 import type { Payload } from '../../offline/offline-request';
 import type { ClientModel } from '../../signin/models/client.model';
 import type { ContactModel } from '../../signin/models/contact.model';
+import { isFlagSet } from '../../signin/models/raw';
 
 /** What a change of one contact can change in its client. */
 export type ClientContacts = Pick<ClientModel, 'contacts' | 'primaryContact' | 'primaryContactId'>;
@@ -12,8 +14,8 @@ export function contactPayload(clientId: number, contact: Partial<ContactModel>)
     cc_email: contact.email ?? '',
     cc_name: contact.name,
     cc_title: contact.title,
-    cc_phone: contact.phone?.replace('+', '') ?? '',
-    cc_primary: contact.isPrimary ?? '',
+    cc_phone: plainPhone(contact.phone ?? '').replace('+', ''),
+    cc_primary: isFlagSet(contact.isPrimary) ? 1 : 0,
   };
 }
 
@@ -22,7 +24,7 @@ export function contactIn(payload: Payload): Partial<ContactModel> {
   const names = ['email', 'name', 'title', 'phone'].filter((name) => `cc_${name}` in payload);
   return {
     ...Object.fromEntries(names.map((name) => [name, payload[`cc_${name}`]])),
-    isPrimary: Number(payload.cc_primary) > 0 ? 1 : 0,
+    ...('cc_primary' in payload && { isPrimary: Number(payload.cc_primary) > 0 ? 1 : 0 }),
   };
 }
 

@@ -32,13 +32,24 @@ export interface LeadFormParts {
   cancel(): void;
 }
 
-const PRIORITIES = [
+/** With the keys of their texts. */
+export const PRIORITIES = [
   ['Regular', 'x.regular'],
   ['Priority', 'x.urgent'],
   ['Emergency', 'x.emergency'],
 ];
 /** By the value of the channel. */
 const CHANNELS: Record<number, string> = { 0: 'c.email', 1: 'x.phoneCall' };
+
+/** The ways to reach a client, as the user reads them. */
+export const channelsOf = (
+  config: Pick<ConfigService, 'callOptions'>,
+  text: LeadFormParts['text'],
+) =>
+  config.callOptions().map(({ name, value }) => ({
+    value,
+    name: CHANNELS[value] ? text(CHANNELS[value]) : name,
+  }));
 
 /** Marks on fields are for the eye: whether the form can be sent is for `canSubmit` alone. */
 export function leadForm(parts: LeadFormParts): FormConfig {
@@ -215,11 +226,7 @@ function workFields(parts: LeadFormParts): FormComponentSpec[] {
         {},
         {
           Label: () => text('c.callTheClient'),
-          items: () =>
-            config.callOptions().map(({ name, value }) => ({
-              value,
-              name: CHANNELS[value] ? text(CHANNELS[value]) : name,
-            })),
+          items: () => channelsOf(config, text),
         },
       ),
     },

@@ -91,8 +91,7 @@ export class ReferredByModalComponent {
     if (this.isSaving()) return;
     const [lead, referral] = [this.lead(), this.referral()];
     this.isSaving.set(true);
-    // all else may have changed since the lead was loaded
-    const outcome = await this.leads.update({ _id: lead._id, ...referral });
+    const outcome = await this.leads.update({ _id: lead._id, ...referral }, lead);
     this.isSaving.set(false);
     if (outcome === 'failed') return;
     Object.assign(lead, referral);

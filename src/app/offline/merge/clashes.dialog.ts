@@ -1,16 +1,18 @@
-import { Component, input, signal } from '@angular/core';
+import { Component, input, signal, ViewEncapsulation } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { ClashText } from './shared-record';
-import type { Choices } from './three-way';
+import type { Choices, Clash } from './three-way';
 
 /** Asks whose value counts where two people have changed the same, or whether a decision still holds. */
 @Component({
   selector: 'app-clashes',
   imports: [TranslatePipe],
   templateUrl: './clashes.dialog.html',
+  styleUrl: './clashes.dialog.css',
+  encapsulation: ViewEncapsulation.None,
 })
 export class ClashesModalComponent {
-  readonly rows = input.required<(ClashText & { key: string })[]>();
+  readonly rows = input.required<(ClashText & Pick<Clash, 'key' | 'isClosed'>)[]>();
   readonly isDecision = input(false);
   readonly decide = input.required<(choices: Choices) => void>();
   readonly close = input.required<() => void>();

@@ -140,7 +140,10 @@ export class MergeService {
   };
 
   private decide(clashes: Clash[], call: Call, record: SharedRecord): Promise<Choices | undefined> {
-    const rows = clashes.map((clash) => ({ key: clash.key, ...record.describe(clash, call) }));
+    const rows = clashes.map((clash) => {
+      const { key, isClosed } = clash;
+      return { key, isClosed, ...record.describe(clash, call) };
+    });
     // it covers dialogs too
     const { modalSpinner } = this.config;
     const isSpinning = modalSpinner();

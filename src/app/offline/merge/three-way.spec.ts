@@ -36,6 +36,7 @@ describe('two people who change one record', () => {
     ['one paragraph', { note: 'a1\nb' }, { note: 'a2\nb' }, { note: 'a2\nb\na1' }],
     ['tags', { tags: ['x', 'z'] }, { tags: ['x', 'y', 'w'] }, { tags: ['x', 'w', 'z'] }],
     ['a list in a text', { items: '8,9' }, { items: '6,7,8' }, { items: '6,8,9' }],
+    ['to one place', { city: 'Bath', lat: 2 }, { city: 'Bath', lat: 5 }, { lat: 2 }],
     ['a place of which only the position was found', { city: 'Bath' }, { lat: 5 }, { lat: 1 }],
   ])('%s', (_, mine, theirs, merged) => {
     expect(merge(mine, theirs)).toMatchObject({ merged, clashes: [] });
@@ -195,4 +196,5 @@ it('finds what a user has changed, with what belongs to it', () => {
   ]);
   const same = { ...seen, id: 9, tags: ['y', 'x'], items: '8,7' };
   expect(changedMembers(seen, same, shape)).toEqual([]);
+  expect(changedMembers({ zip: '2139' }, { zip: '02139' }, shape)).toEqual(['zip']);
 });

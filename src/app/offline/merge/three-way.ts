@@ -54,8 +54,10 @@ export type Choices = Record<string, 'mine' | 'theirs'>;
 const isNothing = (value: unknown) =>
   value === undefined || value === null || value === '' || (Array.isArray(value) && !value.length);
 
+/** A phone number or a post code that begins with a zero is none. */
 const isNumeric = (value: unknown) =>
-  typeof value === 'number' || (typeof value === 'string' && /^-?\d+(\.\d+)?$/.test(value));
+  typeof value === 'number' ||
+  (typeof value === 'string' && /^-?(0|[1-9]\d*)(\.\d+)?$/.test(value));
 
 /** Whether two values say the same to the server, which takes numbers as texts and an empty text for nothing. */
 export function saysSame(a: unknown, b: unknown): boolean {
@@ -126,7 +128,7 @@ export function mergeThree(
     }
     const takeTheirs = () => members.forEach((it) => (merged[it] = theirs[it]));
     if (seen.every((version) => isSame(version, mine))) takeTheirs();
-    else if (isSame(mine, theirs) || seen.some(isUnchanged)) continue;
+    else if ([...seen, mine].some(isUnchanged)) continue;
     else if (shape.texts?.includes(name))
       merged[name] = joinTexts(
         seen.map((version) => version[name]),

@@ -1,4 +1,4 @@
-import { isProjectSave, savePath } from '../offline-request';
+import { isProjectSave, Payload, savePath } from '../offline-request';
 import type { Entry } from '../waiting-work';
 
 /** The first that fits a path gives the key of its text, and its icon. */
@@ -43,11 +43,13 @@ const TELLING = [
 ];
 
 /** What an entry is about: the key of its kind, and some of its own words or its project's number. */
-export function labelOf({ list, item, path, body }: Entry) {
+export function labelOf({ list, item, path, body, note }: Entry) {
   if (list === 'formSubmitted')
     return { kind: FORMS[item.kind], icon: 'clipboard', name: item.title ?? '' };
   const [, kind, icon] = KINDS.find(([kind]) => kind.test(path)) ?? [path, 'x.change', 'pencil'];
-  const words = TELLING.map((member) => body[member]).find((it) => it && typeof it === 'string');
+  // a change says only what is new
+  const said: Payload = { ...note.seen?.at(-1), ...body };
+  const words = TELLING.map((member) => said[member]).find((it) => it && typeof it === 'string');
   const project = /^\d{1,11}$/.test(String(body.lead_id)) ? body.lead_id : '';
   const name = list === 'uploadRequests' ? item.files[0].name : (words ?? project);
   return {

@@ -5,6 +5,7 @@ import { isTemporaryId } from '../../../core/records';
 import { CleanHtmlPipe } from '../../../core/ui/clean-html.pipe';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { ViewAddressComponent } from '../../../formengine/controls/address/view-address.component';
+import { channelsOf } from '../../../leads/lead-form/lead-form-fields';
 import { LeadMenuService } from '../../../leads/lead-menu.service';
 import { LeadPriorityComponent } from '../../../leads/lead-priority.component';
 import { LeadService } from '../../../leads/lead.service';
@@ -18,9 +19,6 @@ import { SelectTaxComponent } from '../totals/select-tax.component';
 import { EstimatorNameComponent } from '../tab-parts/estimator-name.component';
 import { RecordPageComponent } from '../tab-parts/record-page.component';
 import { StatusButtonComponent } from '../tab-parts/status-button.component';
-
-/** By the value of the company's option. */
-const CHANNELS: Record<number, string> = { 0: 'c.email', 1: 'x.phoneCall' };
 
 /** What the client has asked for, which is where the project began. */
 @Component({
@@ -83,8 +81,8 @@ export class ClientProjectLeadComponent extends ProjectTabBase {
     ].filter(({ items }) => items.length);
   });
   protected readonly channels = computed(() =>
-    this.config.callOptions().map(({ name, value }) => ({
-      name: CHANNELS[value] ? this.translate.instant(CHANNELS[value]) : name,
+    channelsOf(this.config, (key) => this.translate.instant(key)).map(({ name, value }) => ({
+      name,
       value: value as LeadModel['isCallClient'],
     })),
   );
@@ -143,7 +141,7 @@ export class ClientProjectLeadComponent extends ProjectTabBase {
 
   private saveLead(changes: Partial<Pick<LeadModel, 'tax' | 'isCallClient'>>) {
     const lead = this.lead()!;
-    const send = () => this.leads.update({ _id: lead._id, ...changes }, false);
+    const send = () => this.leads.update({ _id: lead._id, ...changes }, lead, false);
     return this.projects.save('lead', lead, changes, send);
   }
 }

@@ -1,0 +1,98 @@
+import type { Page } from '@playwright/test';
+import type { Client, Contact } from '../../server/clients/records.ts';
+import { expect, signIn, test } from '../fixtures.ts';
+import { Office } from '../offline/chaos/office.ts';
+
+const [whitlock, contact] = [10002, 15006];
+const choose = (page: Page, name: string) =>
+  page.getByRole('button', { name, exact: true }).click();
+
+async function atDesk(port: number) {
+  const marcus = await new Office(port, 'marcus.lind').signIn();
+  return {
+    ask: marcus.ask.bind(marcus),
+    saved: () => marcus.ask<Client>(`/clients/details/${whitlock}`),
+  };
+}
+
+test("a client's name is corrected while a colleague adds tags, an address and an access note", async ({
+  page,
+  company,
+}) => {
+  const marcus = await atDesk(company.port);
+  const change = async (address: string) => {
+    const client = {
+      client_tags: ['Repeat client', 'Heritage tree', address],
+      ...{ client_address: address, client_main_intersection: `Behind ${address}` },
+    };
+    await marcus.ask(`/clients/update/${whitlock}`, client);
+    const { client_tags: _, ...place } = client;
+    return place;
+  };
+  await signIn(page, 'olivia.hart');
+  const rename = async (name: string) => {
+    await page.goto(`/estimator/client/create?client_id=${whitlock}`);
+    await page.getByLabel('Name', { exact: true }).fill(name);
+  };
+
+  await rename('Margaret Whitlock-Bell');
+  const first = await change('5 Elm Street');
+  await choose(page, 'Update');
+  await expect(page.getByText('5 Elm Street').first()).toBeVisible();
+  const now = await marcus.saved();
+  expect(now).toMatchObject({ ...first, name: 'Margaret Whitlock-Bell' });
+  expect(now.tags.map(({ name }) => name)).toContain('5 Elm Street');
+
+  await rename('Margaret Bell');
+  await page.context().setOffline(true);
+  await choose(page, 'Update');
+  await expect(page.locator('#usWaiting')).toContainText('1');
+  const second = await change('6 Oak Street');
+  await page.context().setOffline(false);
+  await expect.poll(() => marcus.saved()).toMatchObject({ ...second, name: 'Margaret Bell' });
+});
+
+test("a contact's title is corrected while a colleague changes the number, and then deletes the contact", async ({
+  page,
+  company,
+}) => {
+  const marcus = await atDesk(company.port);
+  const call = (cc_phone: string) =>
+    marcus.ask(`/contacts/update/${contact}`, { cc_client_id: whitlock, cc_phone });
+  const saved = async () =>
+    (await marcus.saved()).contacts.find(({ cc_id }): boolean => cc_id === contact);
+  const dialog = page.getByRole('dialog');
+  await signIn(page, 'olivia.hart');
+  await page.goto(`/estimator/client/profile/${whitlock}`);
+  const entry = page.locator('.client-profile-entry').filter({ hasText: 'Margaret Whitlock' });
+  const edit = async (title: string) => {
+    await entry.getByRole('button', { name: 'Edit contact' }).click();
+    await dialog.getByLabel('Contact title').fill(title);
+  };
+
+  await edit('Owner');
+  await call('7055550111');
+  await choose(page, 'Update');
+  await expect(entry).toContainText('(705) 555-0111');
+  expect(await saved()).toMatchObject({ cc_title: 'Owner', cc_phone: '7055550111' });
+
+  await edit('Landlady');
+  await page.context().setOffline(true);
+  await choose(page, 'Update');
+  await expect(dialog).toHaveCount(0);
+  await call('7055550122');
+  await page.context().setOffline(false);
+  await expect.poll(saved).toMatchObject({ cc_title: 'Landlady', cc_phone: '7055550122' });
+
+  const bell: Partial<Contact> = {
+    cc_client_id: whitlock,
+    cc_name: 'Ann Bell',
+    cc_phone: '7055550133',
+  };
+  await marcus.ask('/contacts/create', bell);
+  await edit('Client');
+  await marcus.ask(`/contacts/delete/${contact}`);
+  await choose(page, 'Update');
+  await expect(page.getByText('This contact has been deleted meanwhile.')).toBeVisible();
+  await expect(dialog.getByLabel('Contact title')).toHaveValue('Client');
+});

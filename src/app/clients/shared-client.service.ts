@@ -1,0 +1,80 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { convertAddress } from '../core/text';
+import type { Read, SharedRecord } from '../offline/merge/shared-record';
+import type { Clash, MergeShape } from '../offline/merge/three-way';
+import type { Payload } from '../offline/offline-request';
+import type { Call } from '../offline/temporary-ids';
+import { ConfigService } from '../signin/config.service';
+import { taxModel } from '../signin/configuration';
+import type { RawClient } from '../signin/models/client.model';
+import { UxService } from '../signin/ux.service';
+import { startClient } from './client-form/client-form-rules';
+import { clientUpdatePayload } from './client-payload';
+import { ClientService } from './client.service';
+
+/** A client's own fields, of which only what the user has changed is sent. */
+@Service()
+export class SharedClient implements SharedRecord {
+  private readonly clients = inject(ClientService);
+  private readonly config = inject(ConfigService);
+  private readonly translate = inject(TranslateService);
+  private readonly ux = inject(UxService);
+
+  readonly kind = 'changes';
+  readonly shape: MergeShape = {
+    fixed: ['client_id'],
+    groups: [
+      [
+        ...['client_address', 'client_city', 'client_state', 'client_zip', 'client_country'],
+        ...['client_lat', 'client_lng'],
+      ],
+      ['client_tax_name', 'client_tax_value', 'client_tax_rate'],
+    ],
+    derived: ['client_lat', 'client_lng'],
+    sets: ['client_tags'],
+  };
+
+  /** As the form shows them, which fills in the company's tax and brand. */
+  async read({ body }: Call, read: Read): Promise<Payload | undefined> {
+    const { data } = await read<{ data?: RawClient }>(`/clients/details/${body.client_id}`);
+    const client = data && this.ux.getFormattedClient(data);
+    return client && clientUpdatePayload(startClient(client, this.clients.formDefaults([])));
+  }
+
+  describe({ members: [member], mine = {}, theirs = {} }: Clash) {
+    const [first = member] = this.shape.groups!.find((group) => group.includes(member)) ?? [];
+    const [key, textOf] = this.parts[first];
+    return { name: this.text(key), mine: textOf(mine), theirs: textOf(theirs) };
+  }
+
+  /** By the first member of each group: the key of its name, and its value in words. */
+  private readonly parts: Record<string, [key: string, textOf: (client: Payload) => string]> = {
+    client_name: ['cl.name', ({ client_name }) => String(client_name ?? '')],
+    client_type: ['cl.type', ({ client_type }) => this.type(client_type)],
+    client_brand_id: ['c.brand', ({ client_brand_id: id }) => this.config.brand(Number(id)).name],
+    client_address: [
+      'c.address',
+      (client) => convertAddress(...PLACE.map((member) => client[member] as string)),
+    ],
+    client_main_intersection: [
+      'c.addInfo',
+      ({ client_main_intersection }) => String(client_main_intersection ?? ''),
+    ],
+    client_tax_name: [
+      'cl.clientTax',
+      (client) => taxModel(String(client.client_tax_name ?? ''), client.client_tax_value, 0).title,
+    ],
+  };
+
+  private type(type: unknown): string {
+    const found = this.clients.types.find(({ value }) => value === Number(type));
+    return found ? this.text(`x.${found.name.toLowerCase()}`) : '';
+  }
+
+  private text(key: string): string {
+    return this.translate.instant(key);
+  }
+}
+
+const PLACE = ['client_address', 'client_city', 'client_state', 'client_zip'];

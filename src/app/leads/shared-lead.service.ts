@@ -1,0 +1,96 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { ClientService } from '../clients/client.service';
+import { areIdsEqual, isRecord } from '../core/records';
+import { convertAddress } from '../core/text';
+import type { Read, SharedRecord } from '../offline/merge/shared-record';
+import type { Clash } from '../offline/merge/three-way';
+import type { Payload } from '../offline/offline-request';
+import type { Call } from '../offline/temporary-ids';
+import { ConfigService } from '../signin/config.service';
+import type { RawLead } from '../signin/models/lead.model';
+import { UserService } from '../signin/user.service';
+import { UxService } from '../signin/ux.service';
+import { channelsOf, PRIORITIES } from './lead-form/lead-form-fields';
+import { leadShape, shownPayload } from './shown-lead';
+
+/** A lead that colleagues change too: only what the user has changed is sent. */
+@Service()
+export class SharedLead implements SharedRecord {
+  private readonly clients = inject(ClientService);
+  private readonly config = inject(ConfigService);
+  private readonly translate = inject(TranslateService);
+  private readonly users = inject(UserService);
+  private readonly ux = inject(UxService);
+
+  readonly kind = 'changes';
+  readonly shape = leadShape;
+  /** Of those who have sent the leads that were read, by their ids. The device may not know them. */
+  private readonly referrers = new Map<number, string>();
+
+  async read({ body }: Call, read: Read): Promise<Payload | undefined> {
+    const { data } = await read<{ data?: { lead?: RawLead } }>(`/leads/fetch/${body.lead_id}`);
+    if (!data?.lead) return undefined;
+    const { client_id, client_name } = data.lead.reffered_client ?? {};
+    if (client_id) this.referrers.set(Number(client_id), client_name ?? '');
+    return shownPayload(this.ux.getFormattedLead(data.lead), this.config);
+  }
+
+  describe({ members: [member], mine = {}, theirs = {} }: Clash) {
+    const [first = member] = leadShape.groups!.find((group) => group.includes(member)) ?? [];
+    const [key, textOf] = this.parts[first];
+    return { name: this.text(key), mine: textOf(mine), theirs: textOf(theirs) };
+  }
+
+  /** By the first member of each group: the key of its name, and its value in words. */
+  private readonly parts: Record<string, [key: string, textOf: (lead: Payload) => string]> = {
+    lead_address: [
+      'c.address',
+      (lead) => convertAddress(...PLACE.map((member) => lead[member] as string)),
+    ],
+    lead_add_info: ['c.addInfo', ({ lead_add_info }) => String(lead_add_info ?? '')],
+    lead_priority: ['c.priority', ({ lead_priority }) => this.priority(lead_priority)],
+    lead_call: ['c.callTheClient', ({ lead_call }) => this.channel(lead_call)],
+    lead_estimator: ['c.estimator', ({ lead_estimator }) => this.person(lead_estimator)],
+    lead_contact_id: ['cl.contactName', ({ lead_contact }) => nameIn(lead_contact, 'cc_name')],
+    tax: ['c.tax', ({ tax }) => nameIn(tax, 'title')],
+    reffered: ['cl.referencedBy', (lead) => this.referral(lead)],
+  };
+
+  private priority(priority: unknown): string {
+    const [, key] = PRIORITIES.find(([value]) => value === priority) ?? [];
+    return key ? this.text(key) : '';
+  }
+
+  private channel(channel: unknown): string {
+    const channels = channelsOf(this.config, (key) => this.text(key));
+    return channels.find(({ value }) => Number(value) === Number(channel))?.name ?? '';
+  }
+
+  private person(id: unknown): string {
+    const all = [...this.users.users(), ...this.users.inactiveUsers()];
+    const found = all.find((user) => areIdsEqual(user.id, id));
+    return found?.name || this.text('c.notAssigned');
+  }
+
+  private referral(lead: Payload): string {
+    const { lead_reffered_client: client, lead_reffered_user: user } = lead;
+    const [known] = this.clients.getDocuments(({ _id }) => areIdsEqual(_id, client));
+    const who = client
+      ? known?.name || this.referrers.get(Number(client)) || `#${client}`
+      : user
+        ? this.person(user)
+        : (lead.lead_reffered_other as string);
+    const source = this.config.getReference(Number(lead.reffered)).name;
+    return [source, who].filter(Boolean).join(': ');
+  }
+
+  private text(key: string): string {
+    return this.translate.instant(key);
+  }
+}
+
+const PLACE = ['lead_address', 'lead_city', 'lead_state', 'lead_zip'];
+
+const nameIn = (record: unknown, member: string) =>
+  isRecord(record) ? String(record[member] ?? '') : '';
