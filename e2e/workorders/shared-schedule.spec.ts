@@ -50,7 +50,8 @@ const drag = async (page: Page, event: number, steps: number) => {
   const at = await middleOf(eventsOf(page).nth(event));
   await dragByMouse(page, at, down(at, steps));
 };
-const question = (page: Page) => page.getByRole('dialog', { name: /changed the same meanwhile/ });
+const question = (page: Page) =>
+  page.getByRole('dialog').filter({ has: page.getByRole('radio', { name: /^yours:/ }) });
 
 test('a dragged job leaves the others as colleagues and the crew have made them', async ({
   page,
@@ -215,11 +216,11 @@ test("an open schedule shows a colleague's change by itself", async ({ page, com
   await expect(eventsOf(page).nth(1)).toHaveClass(/_active/);
 });
 
-test('who books a time that a colleague has just taken is asked first', async ({
+test('who books a time that a colleague has just taken, or deletes a job that they have moved, is asked first', async ({
   page,
   company,
 }) => {
-  const { marcus, team_id, day } = await openTogether(page, company.port);
+  const { marcus, team_id, day, crew, move, plan } = await openTogether(page, company.port);
   const book = (from: string, to: string) => {
     const services = [{ workorder_id: 60014, estimate_service_id: 40046 }];
     const times = { start_date: `${day} ${from}`, end_date: `${day} ${to}` };
@@ -237,5 +238,19 @@ test('who books a time that a colleague has just taken is asked first', async ({
   await taken.getByRole('button', { name: 'Cancel' }).click();
   // the user sees what is there now
   const rows = page.locator('.appointment-events .row');
-  await expect(rows.filter({ hasText: '12:00 PM' })).toHaveCount(2);
+  await expect(rows.filter({ hasText: '12:00 PM - ' })).toHaveCount(2);
+
+  await move(crew.events[3], '15:00', '16:00');
+  const remove = async () => {
+    await rows.last().getByRole('button', { name: 'Menu' }).click();
+    await page.getByRole('button', { name: 'Delete' }).click();
+    await page.getByRole('button', { name: 'Yes' }).click();
+  };
+  await remove();
+  await expect(taken).toContainText('03:00 PM - 04:00 PM');
+  await taken.getByRole('button', { name: 'Cancel' }).click();
+  await expect(rows.last()).toContainText('03:00 PM - 04:00 PM');
+  expect(await plan()).toHaveLength(5);
+  await remove();
+  await expect.poll(plan).toHaveLength(4);
 });

@@ -6,6 +6,7 @@ const crews = () => import('../workorders/schedule/sharing/shared-crews.service'
 /** The records that several people change at the same time, by the paths of the calls that change them. */
 export const sharedRecords: SharedRecordLoaders = [
   [/^\/schedule\/event\/update$/, async () => (await events()).SharedEvents],
+  [/^\/schedule\/event\/delete$/, async () => (await events()).SharedEventDeletions],
   [/^\/schedule\/event\/create$/, async () => (await events()).SharedBookings],
   [/^\/schedule\/team\/update$/, async () => (await crews()).SharedCrews],
   [/^\/schedule\/save_team_note$/, async () => (await crews()).SharedCrewNotes],

@@ -44,6 +44,13 @@ export const eventPayload = (event: ScheduleEventModel, date: string) => ({
   services: event.servicesId ?? [],
 });
 
+/** What the user has seen of an event that they delete. */
+export const seenEvent = ({ date, services = [], ...row }: EventRow) => {
+  const { team_id, start_date, end_date } = row;
+  const lines = services.map(Number).sort((one, other) => one - other);
+  return { date, event: { team_id, start_date, end_date, services: lines } };
+};
+
 /** A changed event without the work that it had before. */
 export function eventChange(
   event: ScheduleEventModel,

@@ -22,7 +22,14 @@ import type { MemberModel } from '../../signin/models/member.model';
 import { toArray } from '../../signin/models/raw';
 import type { ScheduleEventModel, TeamItem, TeamModel } from '../../signin/models/schedule.model';
 import { UxService } from '../../signin/ux.service';
-import { changedEvents, eventChange, eventPayload, inTheWay, withEvents } from './event-changes';
+import {
+  changedEvents,
+  eventChange,
+  eventPayload,
+  inTheWay,
+  seenEvent,
+  withEvents,
+} from './event-changes';
 import { EditedTeam, NewEvent, newEventPayload, teamPayload } from './schedule-payload';
 import { calculateTotalStatistics } from './team-statistics';
 
@@ -358,12 +365,18 @@ export class ScheduleService {
   /** Asks the user first. True when the event is gone, or will be. */
   async deleteEvent(id: number): Promise<boolean> {
     if (!(await this.confirm('a.confirmDeletionEvent'))) return false;
-    const changed = ({ events }: TeamModel) => {
-      const others = events.filter(({ _id }) => _id !== id);
-      return others.length < events.length ? { events: others } : undefined;
-    };
-    const path = '/schedule/event/delete';
-    const outcome = await this.send({ date: this.date(), show: changed, path, body: { id } });
+    const date = this.date();
+    const event = this.teams()
+      .flatMap(({ events }) => events)
+      .find(({ _id }) => _id === id);
+    const outcome = await this.send({
+      ...{ date, path: '/schedule/event/delete', body: { id } },
+      show: ({ events }) => {
+        const others = events.filter(({ _id }) => _id !== id);
+        return others.length < events.length ? { events: others } : undefined;
+      },
+      ...(event && { seen: seenEvent(eventPayload(event, date)) }),
+    });
     if (outcome === 'taken') void this.loadStatistics();
     if (outcome !== 'failed') void this.forgetJobs([id]);
     return outcome !== 'failed';

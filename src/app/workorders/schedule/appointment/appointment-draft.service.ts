@@ -9,6 +9,8 @@ interface Draft {
   date: string;
   /** Only those that the user has changed, and the new one. */
   events: ScheduleEventModel[];
+  /** The changed ones as the user saw them before. */
+  seen: ScheduleEventModel[];
 }
 
 /**
@@ -31,11 +33,11 @@ export class AppointmentDraftService {
     this.draft = draft;
   }
 
-  take(teamId: number, date: string): ScheduleEventModel[] {
+  take(teamId: number, date: string): Pick<Draft, 'events' | 'seen'> {
     const { draft } = this;
     this.draft = undefined;
     const isIt = draft?.teamId === teamId && draft.date === date;
-    return isIt && this.isReturning() ? draft.events : [];
+    return isIt && this.isReturning() ? draft : { events: [], seen: [] };
   }
 
   private isReturning(): boolean {

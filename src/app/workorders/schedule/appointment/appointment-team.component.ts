@@ -93,7 +93,7 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
 
   private date = '';
   private readonly saved = signal<ScheduleEventModel[]>([]);
-  /** Of the other crews, when the user came. */
+  /** Of the other crews, as the user has seen them. */
   private others: ScheduleEventModel[] = [];
   /** By their start. */
   protected readonly events = signal<ScheduleEventModel[]>([]);
@@ -193,12 +193,12 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     const { events } = this.team();
     this.date = this.schedule.date();
     this.places = events.map(({ _id }) => _id);
-    this.saved.set(events);
-    this.others = this.schedule
-      .teams()
-      .flatMap((team) => (team._id === this.team()._id ? [] : team.events));
-    const draft = this.drafts.take(this.team()._id!, this.date);
-    const own = events.map((event) => draft.find(({ _id }) => _id === event._id) ?? event);
+    this.others = this.eventsOfOthers();
+    const { events: draft, seen } = this.drafts.take(this.team()._id!, this.date);
+    const withOwn = (own: ScheduleEventModel[]) =>
+      events.map((event) => own.find(({ _id }) => _id === event._id) ?? event);
+    this.saved.set(withOwn(seen));
+    const own = withOwn(draft);
     this.events.set(sortEventsByStartDate(own));
     if (this.workorders.notSaveWithUnselectedWO()) {
       this.allowSaveWithUnselectedWO = false;
@@ -292,7 +292,7 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
   }
 
   private async delete(id: number): Promise<void> {
-    if (!(await this.schedule.deleteEvent(id))) return;
+    if (!(await this.schedule.deleteEvent(id))) return this.showNews();
     const isOther = ({ _id }: ScheduleEventModel) => _id !== id;
     this.saved.update((events) => events.filter(isOther));
     this.events.update((events) => events.filter(isOther));
@@ -384,7 +384,8 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
       [...this.saved(), ...this.others],
     );
     if (outcome === 'failed') {
-      await this.showNews();
+      await this.schedule.refresh();
+      this.showNews();
       return false;
     }
     const booked = id ? [{ ...event, _id: id }] : [];
@@ -407,18 +408,25 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
 
   private async _saveTeam(): Promise<boolean> {
     const changed = changedEvents(this.events(), this.saved());
-    return (await this.schedule.updateEvents(changed, this.saved(), this.date)) !== 'failed';
+    const outcome = await this.schedule.updateEvents(changed, this.saved(), this.date);
+    if (outcome === 'failed') this.showNews();
+    return outcome !== 'failed';
+  }
+
+  private eventsOfOthers(): ScheduleEventModel[] {
+    const isOther = ({ _id }: TeamModel) => _id !== this.team()._id;
+    return this.schedule.teams().flatMap((team) => (isOther(team) ? team.events : []));
   }
 
   /** What colleagues have made of the crew's day, but for the events that the user has changed too. */
-  private async showNews(): Promise<void> {
-    await this.schedule.refresh();
+  private showNews(): void {
     const { _id: id } = this.team();
     const team = this.schedule.teams().find(({ _id }) => _id === id);
     if (!team || this.schedule.date() !== this.date) return;
     const own = changedEvents(this.events(), this.saved());
     const isOwn = ({ _id }: ScheduleEventModel) => own.some((event) => event._id === _id);
     const news = team.events.filter((event) => !isOwn(event));
+    this.others = this.eventsOfOthers();
     this.places.push(...news.map(({ _id }) => _id).filter((one) => !this.places.includes(one)));
     this.saved.update((events) => [...news, ...events.filter(isOwn)]);
     this.events.update((events) =>
@@ -429,8 +437,12 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
   private keepDraft(): void {
     // a new event that is saved, or may be soon, is never offered again; and a sign-out leaves nothing behind
     if (this.saveInProgress() || this.schedule.date() !== this.date) return;
-    const events = [...changedEvents(this.events(), this.saved()), ...this.events().filter(isNew)];
-    this.drafts.keep({ teamId: this.team()._id!, date: this.date, events });
+    const changed = changedEvents(this.events(), this.saved());
+    this.drafts.keep({
+      ...{ teamId: this.team()._id!, date: this.date },
+      events: [...changed, ...this.events().filter(isNew)],
+      seen: this.saved().filter(({ _id }) => changed.some((event) => event._id === _id)),
+    });
   }
 
   protected closeComponent(): void {

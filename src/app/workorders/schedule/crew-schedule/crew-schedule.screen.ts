@@ -14,6 +14,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreService } from '../../../core/core.service';
 import { DateTz, formatDate } from '../../../core/dates';
 import { everyMinute } from '../../../core/every-minute';
+import { whenUserPauses } from '../../../core/idle';
 import { ModalService } from '../../../core/modal/modal.service';
 import { onReturn } from '../../../core/on-return';
 import { IconComponent } from '../../../core/ui/icon.component';
@@ -21,6 +22,7 @@ import { LoadFailureComponent } from '../../../core/ui/load-failure.component';
 import { UiService } from '../../../core/ui/ui.service';
 import { DatePickerComponent } from '../../../formengine/controls/date/date-picker.component';
 import { ReplayService } from '../../../offline/replay/replay.service';
+import type { Entry } from '../../../offline/waiting-work';
 import { ConfigService } from '../../../signin/config.service';
 import { MoneyPipe } from '../../../signin/format/money.pipe';
 import type { TeamModel } from '../../../signin/models/schedule.model';
@@ -149,13 +151,18 @@ export class CrewScheduleComponent {
       .pipe(takeUntilDestroyed())
       .subscribe(() => this.renew());
     onReturn(() => this.isUpToDate() && this.renew());
-    everyMinute(() => this.isUpToDate() && this.selectedEvent() === undefined && this.renew());
+    everyMinute(async () => {
+      await whenUserPauses();
+      if (this.selectedEvent() === undefined && this.isUpToDate()) this.renew();
+    });
   }
 
-  /** Whether the server has all that the user has changed, but for what it has refused. */
+  /** Whether the server has all that the user has planned, but for what it has refused. */
   private isUpToDate(): boolean {
-    const { unsent, refused } = this.replay;
-    return this.config.online() && this.schedule.isSettled() && unsent() === refused().length;
+    const isWaiting = ({ path, note }: Entry) =>
+      path.startsWith('/schedule/') && note.refusal === undefined;
+    const isSettled = this.schedule.isSettled() && !this.replay.waiting().some(isWaiting);
+    return isSettled && this.config.online() && !this.destroyRef.destroyed;
   }
 
   /** What colleagues have changed shows by itself. */

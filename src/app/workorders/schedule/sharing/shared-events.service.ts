@@ -8,7 +8,7 @@ import type { Payload } from '../../../offline/offline-request';
 import type { Call } from '../../../offline/temporary-ids';
 import { ConfigService } from '../../../signin/config.service';
 import { toArray, toMinute } from '../../../signin/models/raw';
-import { bookedSince, EventRow, InTheWay, inTheWay } from '../event-changes';
+import { bookedSince, EventRow, InTheWay, inTheWay, seenEvent } from '../event-changes';
 import type { newEventPayload } from '../schedule-payload';
 import { clockOf } from '../schedule-times';
 import { crewName, readDay } from './day-now';
@@ -97,6 +97,28 @@ export class SharedEvents extends DayOfEvents implements SharedRecord {
   }
 }
 
+/** Its deletion: right as long as the event is as the user has seen it, which also says on which day. */
+@Service()
+export class SharedEventDeletions extends DayOfEvents implements SharedRecord {
+  readonly kind = 'decision';
+  readonly shape = { fixed: ['date'] };
+
+  async read({ body }: Call, read: Read, [seen]: Payload[]): Promise<Payload | undefined> {
+    const events = await this.eventsOn(String(seen.date), read);
+    const event = events.find(({ id }) => saysSame(id, body.id));
+    return event && seenEvent(event);
+  }
+
+  describe({ mine, theirs }: Clash, { body }: Call) {
+    const textOf = (version: Payload = {}) => {
+      const event = version.event as EventRow;
+      const services = `${this.translate.instant('c.services')}: ${event.services!.length}`;
+      return [this.times(event), this.crewName(event.team_id), services].join(', ');
+    };
+    return { name: this.jobName(body.id), mine: textOf(mine), theirs: textOf(theirs) };
+  }
+}
+
 type Booking = ReturnType<typeof newEventPayload>;
 
 /** A new event: right as long as nobody has booked its time or its lines since the user looked. */
@@ -117,9 +139,9 @@ export class SharedBookings extends DayOfEvents implements SharedRecord {
     return { ...bookedSince(seen as unknown as InTheWay, inTheWay(event, events)) };
   }
 
-  describe({ members: [name], theirs = {} }: Clash, { body }: Call) {
-    const ids = toArray(theirs[name] as number[]);
-    const found = this.events.filter(({ id }) => ids.includes(Number(id)));
+  describe({ members: [name], mine = {}, theirs = {} }: Clash, { body }: Call) {
+    const [known, ids] = [mine, theirs].map((one) => toArray(one[name] as number[]).map(Number));
+    const found = this.events.filter(({ id }) => ids.includes(+id) && !known.includes(+id));
     return {
       name: name === 'slot' ? this.times(body as Booking) : this.translate.instant('c.services'),
       mine: '',
