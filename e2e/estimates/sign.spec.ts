@@ -3,7 +3,7 @@ import { expect, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../offline/chaos/office.ts';
-import { drawSignature } from './signature.ts';
+import { drawOn, drawSignature } from './signature.ts';
 
 // one of Olivia's, of the lead 20046, that nobody has signed yet
 const estimate = 30045;
@@ -86,4 +86,49 @@ test('an estimate that was just saved is signed, all without network', async ({
   expect(await onServer(company.port, lead)).toEqual([]);
   await goOnline(context);
   await expect.poll(() => onServer(company.port, lead)).toEqual(['Confirmed', 1]);
+});
+
+test('the client signs the sum that counts, whenever a colleague changes it', async ({
+  page,
+  context,
+  appUrl,
+  company,
+}) => {
+  const marcus = await new Office(company.port, 'marcus.lind').signIn();
+  const takeOff = (discount_amount: number) =>
+    marcus.ask('/estimates/updateDiscount', {
+      ...{ estimate_id: estimate, discount_amount, discount_percents: 1, discount_comment: '' },
+    });
+  const total = page.locator('#estimateSignSums .sums > :last-child');
+  const confirm = page.locator('#estimateSignConfirm');
+  await signIn(page, 'olivia.hart');
+  await stepTo(page, `/estimator/estimate/sign/${estimate}`);
+  const first = (await total.textContent())!;
+  await drawSignature(page);
+  await takeOff(10);
+  await confirm.click();
+  const changes = page.locator('#estimateSignChanges');
+  await expect(changes).toContainText(first);
+  await expect(total).not.toHaveText(first);
+  const second = (await total.textContent())!;
+  await expect(changes).toContainText(second);
+  await expect(confirm).toBeDisabled();
+  expect(await onServer(company.port)).toEqual(['New', 0]);
+
+  await goOffline(context, appUrl);
+  await drawOn(page.locator('signature canvas'));
+  await confirm.click();
+  await expect(page.getByText('An estimate successfully confirmed')).toBeVisible();
+  await takeOff(20);
+  await goOnline(context);
+  await expect(page.locator('#usWaiting')).toContainText('Not saved');
+  await page.locator('#usWaiting').click();
+  await expect(page.getByRole('dialog')).toContainText(`you saw: ${second}, now:`);
+  expect(await onServer(company.port)).toEqual(['New', 0]);
+  await page.getByRole('button', { name: 'Sign estimate' }).click();
+  await expect(total).not.toHaveText(second);
+  await drawSignature(page);
+  await confirm.click();
+  await expect.poll(() => onServer(company.port)).toEqual(['Confirmed', 1]);
+  await expect(page.locator('#usWaiting')).toBeHidden();
 });

@@ -33,6 +33,10 @@ export const sharedRecords: SharedRecordLoaders = [
     async () => (await import('../estimates/merging/shared-estimate.service')).SharedEstimate,
   ],
   [
+    /^\/estimates\/confirm$/,
+    async () => (await import('../estimates/sign/shared-signature.service')).SharedSignature,
+  ],
+  [
     /^\/workorders\/update_notes$/,
     async () => (await import('../workorders/shared-notes')).SharedNotes,
   ],

@@ -1,30 +1,62 @@
 import { TestBed } from '@angular/core/testing';
 import { StoreService } from '../../core/store.service';
+import { SHARED_RECORDS } from '../../offline/merge/shared-record';
 import { Device, stored } from '../../offline/offline.testing';
 import { SyncService } from '../../offline/sync.service';
 import { ConfigService } from '../../signin/config.service';
 import type { EstimateModel } from '../../signin/models/estimate.model';
+import { UxService } from '../../signin/ux.service';
+import { sharedRecords } from '../../shell/shared-records';
 import { EstimateSigning } from './estimate-signing.service';
 
 // client, lead and estimate, as made without network
 const [C, L, E] = [1709629200001, 1709629200002, 1709629200003];
-const known = { _id: 30001, lead: { _id: 20001 }, client: { _id: 10001 } } as EstimateModel;
-const made = { _id: E, lead: { _id: L, tmp_lead_id: L }, client: { _id: C } } as EstimateModel;
+const pruning = { _id: 40001, type: 'service', name: 'Pruning', price: 100, description: 'Oak' };
+const terms = {
+  items: [pruning],
+  ...{ discount: { amount: 10, isPercent: true }, tax: { value: 13 }, statusId: 1 },
+  calculation: { total: 101.7 },
+};
+const known = {
+  ...{ _id: 30001, lead: { _id: 20001 }, client: { _id: 10001 }, ...terms },
+} as EstimateModel;
+const made = {
+  ...{ _id: E, temporaryId: E, lead: { _id: L, tmp_lead_id: L }, client: { _id: C }, ...terms },
+} as unknown as EstimateModel;
 const template = { email_template_title: 'Thanks', email_template_text: '<p>Soon</p>' };
 
+const config = {
+  estimateStatuses: () => [
+    { id: 1, name: 'New' },
+    { id: 4, name: 'Declined', declined: true },
+    { id: 6, name: 'Confirmed', confirmed: true },
+  ],
+  brand: () => ({ contact: { email: 'office@oak.example' } }),
+  isShowTaxInEstimate: () => true,
+  currency: () => ({ template: '{amount}', separator: ',' }),
+  lang: () => 'en',
+};
+
 let device: Device;
-beforeEach(() => {
-  device = new Device();
-  const config = {
-    estimateStatuses: () => [
-      { id: 1, name: 'New' },
-      { id: 6, name: 'Confirmed', confirmed: true },
-    ],
-    brand: () => ({ contact: { email: 'office@oak.example' } }),
-  };
+/** What the server has of the estimate. */
+let saved: object;
+const answer = (path: string) => {
+  if (path === '/templates/getEmailTemplate') return { status: true, data: template };
+  return path.startsWith('/estimates/fetch/') ? { status: true, data: saved } : { status: true };
+};
+const start = () => {
+  device.start();
   Object.assign(TestBed.inject(ConfigService), config);
-  device.server.answer = (path) =>
-    path === '/templates/getEmailTemplate' ? { status: true, data: template } : { status: true };
+};
+
+beforeEach(() => {
+  saved = known;
+  device = new Device([
+    { provide: SHARED_RECORDS, useValue: sharedRecords },
+    { provide: UxService, useValue: { getFormattedEstimate: (estimate: unknown) => estimate } },
+  ]);
+  Object.assign(TestBed.inject(ConfigService), config);
+  device.server.answer = answer;
 });
 
 const sign = (estimate: EstimateModel, emails: string[] = []) =>
@@ -35,6 +67,7 @@ it('confirms at once, and then mails the confirmed estimate', async () => {
   const { server } = device;
   await vi.waitFor(() => expect(server.bodiesOf('/templates/sendEmail')).toHaveLength(1));
   expect(server.paths).toEqual([
+    '/estimates/fetch/30001',
     '/estimates/confirm',
     '/templates/getEmailTemplate',
     '/templates/sendEmail',
@@ -62,10 +95,11 @@ it('mails what the user has edited, once', async () => {
 });
 
 it('tells of a refusal, and keeps nothing', async () => {
-  device.server.answer = () => ({ status: false, message: 'There is no such lead' });
+  const refusal = { status: false, message: 'There is no such lead' };
+  device.server.answer = (path) => (path === '/estimates/confirm' ? refusal : answer(path));
   expect(await sign(known, ['ada@example.com'])).toBe(false);
   expect(device.told).toEqual(['a.estimateNotConfirmed: There is no such lead']);
-  expect(device.server.paths).toEqual(['/estimates/confirm']);
+  expect(device.server.paths).toEqual(['/estimates/fetch/30001', '/estimates/confirm']);
   expect(stored('estimatesConfirmed')).toBeNull();
   expect(stored('post_requests')).toBeNull();
 });
@@ -74,9 +108,11 @@ it('outlasts the end of the app while the server is silent', async () => {
   const { server } = device;
   server.waitWith('/estimates/confirm');
   void sign(known);
-  await vi.waitFor(() => expect(server.paths).toEqual(['/estimates/confirm']));
-  device.start();
-  server.answer = () => ({ status: true });
+  await vi.waitFor(() => expect(server.paths).toContain('/estimates/confirm'));
+  start();
+  server.answer = answer;
+  // the signature has arrived: it isn't held back by what it has changed itself
+  saved = { ...known, statusId: 6 };
   await device.replay.sync();
   const [first, again] = server.bodiesOf('/estimates/confirm');
   expect(first).toMatchObject({ data: 'signed', lead_id: 20001 });
@@ -90,7 +126,7 @@ it.each(['offline', 'without an answer'])(
     else device.server.answer = () => 0;
     expect(await sign(known)).toBe(true);
     expect(device.told).toContain('a.estimateConfirmed');
-    device.server.answer = () => ({ status: true });
+    device.server.answer = answer;
     device.server.log.length = 0;
     await device.online(true);
     expect(device.server.bodiesOf('/estimates/confirm')).toMatchObject([{ lead_id: 20001 }]);
@@ -105,7 +141,8 @@ it('goes into the save that still waits, which mails the estimate too', async ()
   expect(await sign(made, ['ada@example.com'])).toBe(true);
 
   const data = { client_id: 10001, lead_id: 20002, estimate_id: 30002 };
-  device.server.answer = () => ({ status: true, data });
+  device.server.answer = (path) =>
+    path === '/estimates/save' ? { status: true, data } : answer(path);
   await device.online(true);
   expect(device.server.log.map(([, ...call]) => call)).toMatchObject([
     ['/estimates/save', { data: 'signed', is_email: 1, emails: ['ada@example.com'] }],
@@ -114,9 +151,55 @@ it('goes into the save that still waits, which mails the estimate too', async ()
   expect(device.told).not.toContain('a.emailNotSent');
 
   // the screen was opened before the server had the estimate
+  saved = { ...made, _id: 30002, temporaryId: undefined };
   const { server } = device;
   await sign(made, ['ada@example.com']);
   await vi.waitFor(() => expect(server.bodiesOf('/templates/sendEmail')).toHaveLength(1));
   const [asked] = server.bodiesOf('/templates/getEmailTemplate');
   expect(asked.id).toBe(30002);
+});
+
+describe('while somebody else changes the estimate', () => {
+  const dearer = { ...known, items: [{ ...pruning, price: 200 }], calculation: { total: 203.4 } };
+  const confirmed = () => device.server.bodiesOf('/estimates/confirm').map(({ data }) => data);
+
+  it.each<[string, object, changes: string[][]]>([
+    ['its sum', dearer, [['c.total', '101.70', '203.40']]],
+    [
+      'what is to be done',
+      { ...known, items: [{ ...pruning, description: '<p>Elm</p>' }] },
+      [['c.services', 'Pruning 100.00 Oak', 'Pruning 100.00 Elm']],
+    ],
+    ['its status: declined', { ...known, statusId: 4 }, [['c.status', 'New', 'Declined']]],
+    ['its status: confirmed', { ...known, statusId: 6 }, [['c.status', 'New', 'Confirmed']]],
+  ])('nothing is sent, and the client sees %s', async (_, now, changes) => {
+    saved = now;
+    const rows = changes.map(([name, mine, theirs]) => ({ name, mine, theirs }));
+    expect(await sign(known)).toEqual({ estimate: saved, changes: rows });
+    expect([confirmed(), stored('post_requests')]).toEqual([[], null]);
+  });
+
+  it('a signature that has waited names both sums, until the client signs the new one', async () => {
+    await device.online(false);
+    await sign(known);
+    saved = dearer;
+    await device.online(true);
+    await device.replay.sync();
+    const [{ note }] = device.replay.refused();
+    expect(note.refusal).toContain('c.total: x.youSaw 101.70, x.now 203.40.');
+    expect(confirmed()).toEqual([]);
+
+    expect(await TestBed.inject(EstimateSigning).confirm(saved as never, 'anew', [])).toBe(true);
+    await device.replay.sync();
+    expect([confirmed(), device.replay.waiting()]).toEqual([['anew'], []]);
+  });
+
+  it('what the server rounds otherwise is no change', async () => {
+    await device.online(false);
+    await sign({ ...known, temporaryId: E, items: [{ ...pruning, price: 99.999 }] } as never);
+    saved = { ...known, calculation: { total: 101.71 } };
+    await device.online(true);
+    await device.replay.sync();
+    expect(confirmed()).toEqual(['signed']);
+  });
 });

@@ -1,43 +1,65 @@
+import { Location } from '@angular/common';
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
+import { CoreService } from '../../core/core.service';
 import { NetworkService } from '../../core/network.service';
 import { isTemporaryId } from '../../core/records';
 import { StoreService } from '../../core/store.service';
 import { contentOf, emailPayload, MailDetails } from '../../messaging/mail';
 import { MessageSenderService } from '../../messaging/message-sender.service';
-import { ChangesService } from '../../offline/changes.service';
+import type { ChangeOutcome } from '../../offline/changes.service';
+import { HeldCallsService } from '../../offline/held-calls.service';
 import { ProjectCopies } from '../../offline/lists/project-copies.service';
+import type { ClashText } from '../../offline/merge/shared-record';
 import { isProjectSave, pathOf } from '../../offline/offline-request';
 import { refusalMessage } from '../../offline/replay/outcome';
 import { RequestQueueService } from '../../offline/request-queue.service';
 import { notKeptText } from '../../offline/stored-work';
 import { SyncService } from '../../offline/sync.service';
-import type { EstimateConfirmation } from '../../offline/waiting-work';
+import { serverName } from '../../offline/temporary-ids';
+import type { Entry, EstimateConfirmation } from '../../offline/waiting-work';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
+import { type Answer, AskService, isUnanswered } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
-import type { EstimateModel } from '../../signin/models/estimate.model';
+import type { EstimateModel, RawEstimate } from '../../signin/models/estimate.model';
+import { UxService } from '../../signin/ux.service';
 import { EstimateCopies } from '../list/estimate-copies.service';
+import { SharedSignature } from './shared-signature.service';
+import { signedContent, type SignedContent } from './signed-content';
 
 const CONFIRM = '/estimates/confirm';
 const TEMPLATE = 'confirmed_estimate';
 /** Here the e-mail dialog leaves a mail that was edited for its opener to send. */
 const CUSTOMIZED = 'mail_details';
 
+/** The estimate isn't any more what the client has seen: as it is now, and what has changed. */
+export interface Outdated {
+  estimate: EstimateModel;
+  changes: ClashText[];
+}
+
+type Sent = Answer<unknown> & { outdated?: Outdated };
+
 /** The client's signature confirms an estimate: at once, or when the network is back. */
 @Service()
 export class EstimateSigning {
   private readonly alert = inject(AlertService);
-  private readonly changes = inject(ChangesService);
+  private readonly ask = inject(AskService);
+  private readonly calls = inject(HeldCallsService);
   private readonly config = inject(ConfigService);
   private readonly copies = inject(EstimateCopies);
+  private readonly core = inject(CoreService);
+  private readonly location = inject(Location);
   private readonly network = inject(NetworkService);
   private readonly projects = inject(ProjectCopies);
   private readonly queue = inject(RequestQueueService);
   private readonly sender = inject(MessageSenderService);
+  private readonly signatures = inject(SharedSignature);
   private readonly store = inject(StoreService);
   private readonly sync = inject(SyncService);
   private readonly translate = inject(TranslateService);
+  private readonly ux = inject(UxService);
   private readonly work = inject(WaitingWorkService);
 
   /** A mail that was edited for another estimate doesn't go out with the next one. */
@@ -46,23 +68,35 @@ export class EstimateSigning {
   }
 
   /**
-   * The confirmed estimate goes to `emails`. False when the signature was neither taken nor kept; of that the user has been
-   * told.
+   * `estimate`: as the client has seen it. Once it is confirmed it goes to `emails`. False when the signature was neither
+   * taken nor kept; of that the user has been told. `Outdated` when it wasn't sent, and the client has to sign anew.
    */
-  async confirm(estimate: EstimateModel, data: string, emails: string[]): Promise<boolean> {
+  async confirm(
+    estimate: EstimateModel,
+    data: string,
+    emails: string[],
+  ): Promise<boolean | Outdated> {
     const confirmation: EstimateConfirmation = {
       data,
       lead_id: estimate.lead?._id || estimate.lead?.tmp_lead_id,
       is_email: emails.length ? 1 : 0,
       emails,
     };
+    // from its address a signature that isn't taken later leads back to the client
+    const seen = { ...signedContent(estimate, this.config), address: this.location.path() };
     const edited = emails.length ? await this.editedMail() : undefined;
+    const former = await this.signaturesOf(confirmation.lead_id);
+    // they would hold the new one back
+    if (this.network.isOnline())
+      await this.drop(former.filter(({ note }) => note.refusal !== undefined));
     // the estimate may still wait to be saved: then its signature waits behind it
     const isNow = this.network.isOnline() && (await this.work.callForNow(CONFIRM, confirmation));
     const outcome = isNow
-      ? await this.changes.send(CONFIRM, confirmation, undefined, (reply) => this.refuse(reply))
-      : await this.keep(estimate, confirmation, edited);
+      ? await this.send(confirmation, seen)
+      : await this.keep(estimate, confirmation, seen, edited);
+    if (typeof outcome === 'object') return outcome;
     if (outcome === 'failed') return false;
+    await this.drop(former);
     // a mail that is edited from now on belongs to another estimate
     this.forgetMail();
     await this.markConfirmed(estimate);
@@ -74,23 +108,69 @@ export class EstimateSigning {
     return true;
   }
 
-  private refuse(reply: unknown): boolean {
-    const words = [this.translate.instant('a.estimateNotConfirmed'), refusalMessage(reply)];
+  private async send(
+    confirmation: EstimateConfirmation,
+    seen: SignedContent,
+  ): Promise<ChangeOutcome | Outdated> {
+    const answer = await this.calls.tryOrHold<Sent>(
+      { url: CONFIRM, doc: confirmation },
+      (path, body, [known]) => this.attempt(path, body, known as SignedContent),
+      { note: { seen: [seen] } },
+    );
+    if (typeof answer === 'string') return answer;
+    if (answer.outdated) return answer.outdated;
+    if (!answer.failure) {
+      this.core.emit('serverChanged');
+      return 'taken';
+    }
+    const words = [this.translate.instant('a.estimateNotConfirmed'), refusalMessage(answer.reply)];
     this.alert.destroy();
     this.alert.error(words.filter(Boolean).join(': '));
-    return true;
+    return 'failed';
+  }
+
+  /** Looks first whether the estimate is still what the client has seen. */
+  private async attempt(
+    path: string,
+    body: unknown,
+    seen: SignedContent,
+  ): Promise<Sent | undefined> {
+    const isSilent = (answer: Sent) => isUnanswered(answer) || answer.failure === 'left';
+    const found = await this.ask.get<RawEstimate>(`/estimates/fetch/${seen.estimate_id}`);
+    if (found.failure) return isSilent(found) ? undefined : found;
+    const estimate = this.ux.getFormattedEstimate(found.data)!;
+    const changes = this.signatures.changesSince(seen, estimate);
+    if (changes.length) return { outdated: { estimate, changes } };
+    const answer = await this.ask.post(path, body);
+    return isSilent(answer) ? undefined : answer;
+  }
+
+  /** Those that wait for the same estimate. A new one takes their place: they may be for another sum. */
+  private async signaturesOf(leadId?: number): Promise<Entry[]> {
+    const { entries, ids } = await this.work.readAll().catch(() => ({ entries: [], ids: {} }));
+    const nameOf = (id: unknown) => serverName(`lead_${id}`, ids);
+    return entries.filter(
+      ({ path, body }) => path === CONFIRM && nameOf(body.lead_id) === nameOf(leadId),
+    );
+  }
+
+  private async drop(signatures: Entry[]): Promise<void> {
+    for (const { list, note } of signatures)
+      await this.work.remove(list, (it) => it.note.mark === note.mark).catch(console.error);
   }
 
   private async keep(
     estimate: EstimateModel,
     confirmation: EstimateConfirmation,
+    seen: SignedContent,
     edited?: MailDetails,
   ): Promise<'waiting' | 'mailed by the save' | 'failed'> {
     try {
       // with the save the server mails the estimate in its own words, unless the user has chosen others
       const isEmail = edited ? 0 : confirmation.is_email;
       const isInSave = await this.signSave(estimate, { ...confirmation, is_email: isEmail });
-      await this.sync.storeConfirmedEstPayloads(confirmation);
+      // nobody else can have changed an estimate that only this device has
+      await this.sync.storeConfirmedEstPayloads(confirmation, isInSave ? undefined : seen);
       return isInSave && isEmail ? 'mailed by the save' : 'waiting';
     } catch (error) {
       console.error('Error while estimate confirmation data store: ', error);

@@ -29,6 +29,7 @@ import { SignatureComponent } from '../../media/signature/signature.component';
 import { ConfigService } from '../../signin/config.service';
 import { DateFormatPipe } from '../../signin/format/date-format.pipe';
 import { MoneyPipe } from '../../signin/format/money.pipe';
+import type { ClashText } from '../../offline/merge/shared-record';
 import type { EstimateModel } from '../../signin/models/estimate.model';
 import { fullAddress } from '../../signin/models/server-image';
 import { UxService } from '../../signin/ux.service';
@@ -97,12 +98,11 @@ export class EstimateSignComponent {
   protected readonly showSchema = signal(false);
   protected readonly today = DateTz.getDateTimeInTz(this.config.timezone());
 
-  protected readonly isSendEmail = linkedSignal({
-    source: this.estimate,
-    computation: () => false,
-  });
+  private readonly id = computed(() => this.estimate()?._id);
+  protected readonly isSendEmail = linkedSignal({ source: this.id, computation: () => false });
+  private readonly ownEmail = computed(() => this.contact()?.email);
   protected readonly emails = linkedSignal(() => {
-    const email = this.contact()?.email;
+    const email = this.ownEmail();
     return email ? [email] : [];
   });
   // the control changes its list in place
@@ -116,6 +116,11 @@ export class EstimateSignComponent {
   protected readonly isConfirming = linkedSignal({
     source: this.estimate,
     computation: () => false,
+  });
+  /** What somebody else has changed while the client was signing. */
+  protected readonly changes = linkedSignal({
+    source: this.id,
+    computation: (): ClashText[] => [],
   });
   private readonly address = viewChild(SelectEmailComponent);
 
@@ -171,12 +176,16 @@ export class EstimateSignComponent {
       return;
     }
     this.isConfirming.set(true);
-    const isConfirmed = await this.signing.confirm(estimate, this.signature(), emails);
+    const outcome = await this.signing.confirm(estimate, this.signature(), emails);
     // who has gone on to another screen stays there
     if (this.destroyRef.destroyed || this.estimate() !== estimate) return;
     // while the next screen loads this one stays busy: a second tap would send a second mail
-    if (isConfirmed) this.leave(estimate);
-    else this.isConfirming.set(false);
+    if (outcome === true) return this.leave(estimate);
+    this.isConfirming.set(false);
+    if (!outcome) return;
+    // the signature was for the estimate as it was, and goes with it
+    this.loaded.set(outcome.estimate);
+    this.changes.set(outcome.changes);
   }
 
   /** What has been signed is no step to go back to. */

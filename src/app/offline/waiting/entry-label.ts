@@ -61,9 +61,14 @@ export function labelOf({ list, item, path, body, note }: Entry) {
   };
 }
 
-/** Of the screen that shows what a refused form or estimate holds, to be corrected. */
-export function addressOf({ list, item, path, body }: Entry): string | undefined {
+/** A client signs a sum: when that has changed nobody but they can say what counts. */
+export const isSignature = ({ path }: Entry) => path === '/estimates/confirm';
+
+/** Of the screen that shows what a refused form or estimate holds, to be corrected, or signed anew. */
+export function addressOf(entry: Entry): string | undefined {
+  const { list, item, path, body, note } = entry;
   if (list === 'formSubmitted') return item.address;
+  if (isSignature(entry) && !note.isVoid) return note.seen?.[0].address as string | undefined;
   if (!isProjectSave(path)) return undefined;
   const type = (['workorder', 'invoice'] as const).find((type) => savePath(type) === path);
   const { client_id, lead_id, tmp_lead_id, estimate_id } = body;

@@ -18,7 +18,7 @@ import { ConfigService } from '../../signin/config.service';
 import { DateFormatPipe } from '../../signin/format/date-format.pipe';
 import { ReplayService } from '../replay/replay.service';
 import { Entry, madeAt } from '../waiting-work';
-import { addressOf, labelOf } from './entry-label';
+import { addressOf, isSignature, labelOf } from './entry-label';
 
 /** Milliseconds for which the button is busy: long enough to be seen, and free again for a try that hangs too. */
 const SHORTEST_TRY = 500;
@@ -72,6 +72,7 @@ export class WaitingWorkModalComponent {
   }
 
   protected readonly addressOf = addressOf;
+  protected readonly isSignature = isSignature;
 
   protected async correct(address: string): Promise<void> {
     this.close()();

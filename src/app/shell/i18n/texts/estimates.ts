@@ -85,6 +85,7 @@ export const estimatesDictionary = {
   confirmByPayment: { en: "You can confirm it by client's payment or with client's signature:", sp: 'Puede confirmarla con un pago del cliente o con su firma:', fr: 'Vous pouvez la confirmer par un paiement du client ou par sa signature :', ar: 'يمكنك تأكيده بدفعة من العميل أو بتوقيعه:' },
   confirmBySignature: { en: "You can confirm it with client's signature:", sp: 'Puede confirmarla con la firma del cliente:', fr: 'Vous pouvez la confirmer par la signature du client :', ar: 'يمكنك تأكيده بتوقيع العميل:' },
   estimatePdf: { en: 'Estimate PDF', sp: 'PDF de la cotización', fr: 'PDF de la soumission', ar: 'ملف PDF لعرض السعر' },
+  changedBeforeSigned: { en: 'The signature was not sent: the estimate has changed meanwhile. Please check it before you sign again.', sp: 'No se envió la firma: la cotización cambió mientras tanto. Revísela antes de firmar de nuevo.', fr: "La signature n'a pas été envoyée : la soumission a changé entre-temps. Vérifiez-la avant de signer de nouveau.", ar: 'لم يُرسل التوقيع: تغيّر عرض السعر في هذه الأثناء. يرجى مراجعته قبل التوقيع مرة أخرى.' },
   signEstimate: { en: 'Sign estimate', sp: 'Firmar cotización', fr: 'Signer la soumission', ar: 'توقيع عرض السعر' },
   estimateList: { en: 'Estimate list', sp: 'Lista de cotizaciones', fr: 'Liste des soumissions', ar: 'قائمة عروض الأسعار' },
   workorderList: { en: 'Workorder list', sp: 'Lista de órdenes de trabajo', fr: 'Liste des bons de travail', ar: 'قائمة أوامر العمل' },

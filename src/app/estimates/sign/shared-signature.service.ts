@@ -1,0 +1,60 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import type { ClashText, Read, SharedRecord } from '../../offline/merge/shared-record';
+import { changedMembers, type Clash } from '../../offline/merge/three-way';
+import type { Payload } from '../../offline/offline-request';
+import type { Call } from '../../offline/temporary-ids';
+import { ConfigService } from '../../signin/config.service';
+import { MoneyPipe } from '../../signin/format/money.pipe';
+import type { EstimateModel, RawEstimate } from '../../signin/models/estimate.model';
+import { UxService } from '../../signin/ux.service';
+import { signedContent, SIGNED_SHAPE, type SignedContent, unlikeLines } from './signed-content';
+
+/** A client signs a sum: their signature confirms the estimate only while that is what they have seen. */
+@Service()
+export class SharedSignature implements SharedRecord {
+  private readonly config = inject(ConfigService);
+  private readonly money = new MoneyPipe();
+  private readonly translate = inject(TranslateService);
+  private readonly ux = inject(UxService);
+
+  readonly kind = 'decision';
+  readonly shape = SIGNED_SHAPE;
+
+  async read(_: Call, read: Read, [seen]: Payload[]): Promise<Payload | undefined> {
+    const reply = await read<{ data?: RawEstimate }>(`/estimates/fetch/${seen.estimate_id}`);
+    const estimate = this.ux.getFormattedEstimate(reply.data);
+    return estimate && signedContent(estimate, this.config, !!seen.is_described);
+  }
+
+  describe({ members: [name], mine, theirs }: Clash): ClashText {
+    const [seen, now] = [mine, theirs] as [SignedContent, SignedContent];
+    const text = (key: string, of: (content: SignedContent) => string): ClashText => ({
+      name: this.translate.instant(key),
+      mine: of(seen),
+      theirs: of(now),
+    });
+    if (name !== 'terms') return text('c.status', ({ status }) => status);
+    // an amount stays in one line
+    const amount = (sum: number) => this.money.transform(sum).replaceAll(' ', '\u00a0');
+    if (seen.total !== now.total) return text('c.total', ({ total }) => amount(total));
+    return text('c.services', (content) =>
+      unlikeLines(content, content === seen ? now : seen)
+        .map(({ name, price, description }) =>
+          [name, amount(price), description].filter(Boolean).join(' '),
+        )
+        .join('; '),
+    );
+  }
+
+  /** What of an estimate isn't any more as the client has seen it who signs it now. */
+  changesSince(seen: SignedContent, estimate: EstimateModel): ClashText[] {
+    const now = signedContent(estimate, this.config, seen.is_described);
+    const changed = changedMembers(now, seen, this.shape);
+    const isStatusTold = changed.includes('is_declined');
+    if (now.is_confirmed && !seen.is_confirmed && !isStatusTold) changed.push('is_confirmed');
+    return changed.map((name) =>
+      this.describe({ key: name, members: [name], mine: seen, theirs: now }),
+    );
+  }
+}
