@@ -69,6 +69,32 @@ export class ChangesService {
     return this.end(answer, onTaken, onRefused);
   }
 
+  /**
+   * As `update`, for a change that never waits. Gives the server's answer, of which the user hasn't been told: nothing when
+   * they have changed nothing, and "left" when they have given the change up. `seen`: also what they have sent since, as the
+   * server may have that or not. `send` takes the merged body to the server, where that isn't a plain post.
+   */
+  async updateNow<T>(
+    path: string,
+    body: Payload,
+    seen: Payload[],
+    send = (merged: Payload): Promise<Answer<T>> => this.ask.post(path, merged),
+  ): Promise<Answer<T>> {
+    try {
+      const change = await this.merge.changeIn({ path, body }, seen.at(-1)!);
+      if (!change) return {};
+      const merged = await this.merge.bodyForNow({ path, body: change }, seen);
+      return merged ? await send(merged) : { failure: 'left' };
+    } catch (failure) {
+      if (!(failure instanceof Refused)) {
+        if (!(failure instanceof Unanswered)) console.error(failure);
+        return { failure: 'silence' };
+      }
+      const { reply, message } = failure;
+      return { failure: 'refused', reply, message: message || undefined };
+    }
+  }
+
   private end(
     answer: Sent | 'waiting' | 'failed',
     onTaken?: OnTaken,

@@ -21,6 +21,14 @@ export const sharedRecords: SharedRecordLoaders = [
   ],
   [/^\/leads\/update_lead$/, async () => (await import('../leads/shared-lead.service')).SharedLead],
   [
+    /^\/treeinventory\/save$/,
+    async () => (await import('../treeinventory/shared-trees.service')).SharedTree,
+  ],
+  [
+    /^\/treeinventory\/save_project$/,
+    async () => (await import('../treeinventory/shared-trees.service')).SharedTreeProject,
+  ],
+  [
     /^\/leads\/update_task$/,
     async () => (await import('../estimatorhome/task/shared-task.service')).SharedTask,
   ],

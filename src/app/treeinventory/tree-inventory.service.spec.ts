@@ -1,15 +1,15 @@
 import { TestBed } from '@angular/core/testing';
 import { provideTranslateService } from '@ngx-translate/core';
-import type { Tree } from '../../../server/treeinventory/records';
 import { AskService } from '../signin/ask.service';
 import { TreeInventoryService } from './tree-inventory.service';
+import type { TreeFields } from './tree-payload';
 
 it('a project that is read while one of its trees is moved has the tree at its new place', async () => {
   let place = 'old';
   const ask = {
     async get() {
       const data = place;
-      if (data === 'old') void service.saveTree({ work_types: [] } as unknown as Tree);
+      if (data === 'old') void service.saveTree({ work_types: [] } as unknown as TreeFields);
       return { data };
     },
     async post() {

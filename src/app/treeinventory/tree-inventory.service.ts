@@ -4,39 +4,16 @@ import type {
   Tree,
   TreeHistoryEntry,
   TreeInventoryData,
-  TreeProject,
 } from '../../../server/treeinventory/records';
 import { AlertService } from '../core/alert/alert.service';
 import { asyncUrlToBlob } from '../core/bytes';
 import { CoreService } from '../core/core.service';
 import type { MediaFile } from '../core/media-file';
 import { type ChangeOutcome, ChangesService } from '../offline/changes.service';
+import type { Payload } from '../offline/offline-request';
 import { MARK } from '../offline/replay/outcome';
 import { Answer, AskService } from '../signin/ask.service';
-
-/** What is saved of a tree. A new one has no `ti_id`. */
-export type TreeFields = Pick<
-  Tree,
-  | 'ti_lat'
-  | 'ti_lng'
-  | 'ti_client_id'
-  | 'ti_tis_id'
-  | 'ti_tree_number'
-  | 'ti_tree_type'
-  | 'ti_tree_priority'
-  | 'ti_size'
-  | 'ti_remark'
-  | 'ti_cost'
-  | 'ti_stump_cost'
-  | 'work_types'
-> & { ti_id?: number };
-
-/** What is saved of a project. A new one has no `tis_id`; a copy names its source. */
-export type ProjectFields = Omit<TreeProject, 'tis_id' | 'tis_overlay_path' | 'points'> & {
-  full_address: string;
-  tis_id?: number;
-  tis_copy_id?: number;
-};
+import type { ProjectFields, TreeFields } from './tree-payload';
 
 /** A tree that came with a photo taken on this device. One on the server has a `serverUrl`. */
 const isNew = (photo: MediaFile) => typeof photo === 'object' && !photo.serverUrl;
@@ -63,12 +40,19 @@ export class TreeInventoryService {
     }
   }
 
-  /** Saves go one after another. Without new photos the tree keeps those that it has. */
-  async saveTree(tree: TreeFields, photos: MediaFile[] = []): Promise<Answer<Tree>> {
+  /**
+   * Saves go one after another. Without new photos the tree keeps those that it has. `seen`: of a tree that is there, as the
+   * user has seen it, and as they have sent it since.
+   */
+  async saveTree(
+    tree: TreeFields,
+    photos: MediaFile[] = [],
+    seen: TreeFields[] = [],
+  ): Promise<Answer<Tree>> {
     const before = this.lastSave;
-    const save = this.treeForm(tree, photos.filter(isNew)).then(async (form) => {
+    const save = bytesOfNew(photos).then(async (files) => {
       await before;
-      return this.ask.post<Tree>('/treeinventory/save', form);
+      return this.send<TreeFields, Tree>('/treeinventory/save', tree, seen, files, treeForm);
     });
     this.lastSave = save.catch(() => undefined);
     return save;
@@ -81,18 +65,14 @@ export class TreeInventoryService {
     return this.changes.send('/treeinventory/delete', { ti_id });
   }
 
-  /** The id stands beside the reply's `data`. */
+  /** The id stands beside the reply's `data`. `seen`: of a project that is there, as the user has seen it. */
   async saveProject(
-    { tis_copy_id, ...project }: ProjectFields,
-    [overlay]: MediaFile[] = [],
+    project: ProjectFields,
+    overlay: MediaFile[] = [],
+    seen: ProjectFields[] = [],
   ): Promise<Answer<never>> {
-    const form = new FormData();
-    if (overlay && isNew(overlay)) {
-      form.append('tis_overlay', await bytesOf(overlay), overlay.name);
-    }
-    append(form, { ...project, ...(tis_copy_id && { tis_copy_id, tis_copy: 1 }) });
-    append(form, { [MARK]: this.core.UUID() });
-    return this.ask.post('/treeinventory/save_project', form);
+    const files = await bytesOfNew(overlay.slice(0, 1));
+    return this.send('/treeinventory/save_project', project, seen, files, projectForm);
   }
 
   /** `lead`: "new", or the id of one without an estimate. `map`: a picture of the trees, or "". */
@@ -118,21 +98,57 @@ export class TreeInventoryService {
     return { ...answer, data: answer.failure ? undefined : (list ?? []) };
   }
 
-  private async treeForm({ work_types, ...tree }: TreeFields, photos: MediaFile[]) {
-    const form = new FormData();
-    work_types.forEach(({ tiwt_work_type_id }, index) =>
-      form.append(`work_types[${index}]`, String(tiwt_work_type_id)),
+  /** With what colleagues have made of the record since the user saw it. */
+  private send<Fields extends object, T>(
+    path: string,
+    fields: Fields,
+    seen: Fields[],
+    files: NewFile[],
+    formOf: (fields: Fields, files: NewFile[]) => FormData,
+  ): Promise<Answer<T>> {
+    const post = (merged: Fields) => {
+      const form = formOf(merged, files);
+      form.append(MARK, this.core.UUID());
+      return this.ask.post<T>(path, form);
+    };
+    if (!seen.length) return post(fields);
+    // a new file is a change too
+    const change = { ...fields, files: files.map(({ name }) => name) };
+    return this.changes.updateNow(path, change, seen as Payload[], (merged) =>
+      post(merged as unknown as Fields),
     );
-    if (!work_types.length) form.append('work_types', '');
-    append(form, { ...tree, ti_map_type: 'map', [MARK]: this.core.UUID() });
-    for (const photo of photos) {
-      form.append('files[]', await bytesOf(photo), Date.now() + (photo.name || '.jpeg'));
-    }
-    return form;
   }
 }
 
-const bytesOf = ({ editedUrl, url }: MediaFile) => asyncUrlToBlob(editedUrl || url || '');
+interface NewFile {
+  name: string;
+  bytes: Blob;
+}
+
+const bytesOfNew = (files: MediaFile[]): Promise<NewFile[]> =>
+  Promise.all(
+    files.filter(isNew).map(async ({ name, editedUrl, url }) => ({
+      name,
+      bytes: await asyncUrlToBlob(editedUrl || url || ''),
+    })),
+  );
+
+function treeForm({ work_types, ...tree }: TreeFields, photos: NewFile[]): FormData {
+  const form = new FormData();
+  work_types.forEach((id, index) => form.append(`work_types[${index}]`, String(id)));
+  if (!work_types.length) form.append('work_types', '');
+  append(form, { ...tree, ti_map_type: 'map' });
+  for (const { name, bytes } of photos)
+    form.append('files[]', bytes, Date.now() + (name || '.jpeg'));
+  return form;
+}
+
+function projectForm({ tis_copy_id, ...project }: ProjectFields, overlay: NewFile[]): FormData {
+  const form = new FormData();
+  for (const { name, bytes } of overlay) form.append('tis_overlay', bytes, name);
+  append(form, { ...project, ...(tis_copy_id && { tis_copy_id, tis_copy: 1 }) });
+  return form;
+}
 
 function append(form: FormData, fields: Record<string, unknown>): void {
   for (const [name, value] of Object.entries(fields)) {

@@ -158,6 +158,20 @@ describe('a change of a record that a colleague changes too', () => {
     expect(sent(WHOLE).at(-1)).toMatchObject({ price: 8, name: 'Oak' });
   });
 
+  it('that never waits gets the answer, however it is sent', async () => {
+    const send = vi.fn(async () => ({ data: 3 }));
+    const updateNow = (change: Payload) =>
+      TestBed.inject(ChangesService).updateNow(WHOLE, { ...seen, ...change }, [seen], send);
+    expect(await updateNow({})).toEqual({});
+    now = { ...seen, price: 7 };
+    expect(await updateNow({ name: 'Oak' })).toEqual({ data: 3 });
+    expect(send.mock.calls).toEqual([[{ ...now, name: 'Oak' }]]);
+    expect(await updateNow({ price: 6 })).toEqual({ failure: 'left' });
+    await device.online(false);
+    expect(await updateNow({ name: 'Oak' })).toEqual({ failure: 'silence' });
+    expect([send.mock.calls.length, stored('post_requests')]).toEqual([1, null]);
+  });
+
   it('holds a decision back when the record is not what the user saw', async () => {
     expect(await update(DECISION, {})).toBe('taken');
     now = { ...seen, price: 7 };

@@ -20,6 +20,7 @@ import type { AddressInfo } from '../../maps/address.model';
 import { AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import { photosField } from '../tree/tree-form';
+import { projectFields } from '../tree-payload';
 import { TreeInventoryService } from '../tree-inventory.service';
 
 interface ProjectForm {
@@ -129,6 +130,7 @@ export class TreeProjectModalComponent implements OnInit {
     this.isSaving.set(true);
     const project = this.project();
     const id = 'tis_id' in project ? project.tis_id : undefined;
+    const seen = this.mode() === 'edit' ? [projectFields(project as TreeProject)] : [];
     // an address that was only typed has no position, and its trees would lie at the office
     const { address: street, city, state, zip } = at;
     const place =
@@ -150,10 +152,13 @@ export class TreeProjectModalComponent implements OnInit {
         ...(this.mode() === 'copy' ? { tis_copy_id: id } : { tis_id: id }),
       },
       tis_overlay,
+      seen,
     );
     this.isSaving.set(false);
+    if (answer.failure === 'left') return;
     if (answer.failure) return this.ask.tell(answer);
     this.close()();
-    this.onSaved()((answer.reply as { tis_id: number }).tis_id);
+    // nothing was changed, so there is no reply
+    this.onSaved()((answer.reply as { tis_id: number } | undefined)?.tis_id ?? id!);
   }
 }

@@ -39,6 +39,7 @@ import { MoneyPipe } from '../../signin/format/money.pipe';
 import { fullAddress } from '../../signin/models/server-image';
 import { UxService } from '../../signin/ux.service';
 import { TreeInventoryService } from '../tree-inventory.service';
+import { treeFields } from '../tree-payload';
 import { countFilters, isPolygonContainsPoint, noFilters, PRIORITIES, TreeFilters } from '../trees';
 import { TiSchemeMapService, TreePin } from './ti-scheme-map.service';
 
@@ -294,13 +295,23 @@ export class TreeInventorySchemeComponent {
   /** Shows the tree at its new place at once. When that isn't saved, the pin goes back. */
   private async saveCoords(tree: Tree, place: LatLng): Promise<void> {
     const { savedPlaces } = this;
-    if (!savedPlaces.has(tree)) savedPlaces.set(tree, { lat: tree.ti_lat, lng: tree.ti_lng });
+    const shown = treeFields(tree);
+    const { lat, lng } = savedPlaces.get(tree) ?? { lat: tree.ti_lat, lng: tree.ti_lng };
+    savedPlaces.set(tree, { lat, lng });
     this.store.moveTree(tree, place);
-    const answer = await this.service.saveTree(fieldsOf(tree));
-    if (!answer.failure) return void savedPlaces.set(tree, place);
-    this.ask.tell(answer);
+    const seen = [{ ...shown, ti_lat: lat, ti_lng: lng }, shown];
+    const answer = await this.service.saveTree(treeFields(tree), [], seen);
     const hasStayed = tree.ti_lat === place.lat && tree.ti_lng === place.lng;
-    if (hasStayed) this.store.moveTree(tree, savedPlaces.get(tree)!);
+    if (answer.data) {
+      // a colleague may have changed it too
+      const { ti_lat, ti_lng, ...saved } = answer.data;
+      savedPlaces.set(tree, { lat: ti_lat, lng: ti_lng });
+      Object.assign(tree, saved);
+    } else if (answer.failure !== 'left') this.ask.tell(answer);
+    this.store.moveTree(
+      tree,
+      hasStayed ? savedPlaces.get(tree)! : { lat: tree.ti_lat, lng: tree.ti_lng },
+    );
   }
 
   // ── filters and selection ──
@@ -352,10 +363,4 @@ export class TreeInventorySchemeComponent {
     const { leads } = this.treesData()!.client;
     this.modal.show({ component: 'treeEstimate', trees, leads });
   }
-}
-
-/** What a save sends of a tree that was only moved. */
-function fieldsOf(tree: Tree): Tree {
-  const { ti_file: _file, ti_files: _files, tree_type: _type, ...fields } = tree;
-  return fields as Tree;
 }

@@ -55,12 +55,15 @@ export class TreeMarkerModalComponent implements OnInit {
   protected readonly requesting = signal(false);
   protected readonly title = computed(() => (this.tree() ? 's.editMarker' : 's.addMarker'));
   private form!: TreeForm;
+  /** What the form says before the user changes it. */
+  private before!: ReturnType<typeof fieldsOf>;
   protected values!: Submission;
   protected config!: PreparedForm;
 
   ngOnInit(): void {
     const tree = this.tree();
     this.form = treeForm(tree ?? { ti_tree_number: nextNumber(this.project().points) });
+    this.before = fieldsOf(this.form);
     this.values = this.form as unknown as Submission;
     const photos = tree?.ti_files ?? [tree?.ti_file ?? ''].filter(Boolean);
     const text = (key: string) => this.translate.instant(key);
@@ -74,24 +77,17 @@ export class TreeMarkerModalComponent implements OnInit {
 
   protected async save(): Promise<void> {
     if (this.requesting()) return;
-    const { files, ti_work_types, ti_cost, ti_stump_cost, ...form } = this.form;
-    if (!String(form.ti_tree_number ?? '').trim() || !form.ti_tree_priority) {
+    const { ti_tree_number, ti_tree_priority, files } = this.form;
+    if (!String(ti_tree_number ?? '').trim() || !ti_tree_priority) {
       return this.alert.warning(this.translate.instant('a.fillRequiredFields'));
     }
     this.requesting.set(true);
-    const answer = await this.service.saveTree(
-      {
-        ...this.place(),
-        ...form,
-        ti_cost: ti_cost ?? 0,
-        ti_stump_cost: ti_stump_cost ?? 0,
-        work_types: ti_work_types.map((id) => ({ tiwt_work_type_id: id })),
-      },
-      files,
-    );
+    const place = this.place();
+    const seen = this.tree() ? [{ ...place, ...this.before }] : [];
+    const answer = await this.service.saveTree({ ...place, ...fieldsOf(this.form) }, files, seen);
     this.requesting.set(false);
-    if (answer.data) this.close()();
-    else this.ask.tell(answer);
+    if (!answer.failure) this.close()();
+    else if (answer.failure !== 'left') this.ask.tell(answer);
     if (answer.data || answer.failure === 'refused') this.onNews()();
   }
 
@@ -117,3 +113,10 @@ export class TreeMarkerModalComponent implements OnInit {
     return { ti_lat: lat + north, ti_lng: lng, ti_client_id: tis_client_id, ti_tis_id: tis_id };
   }
 }
+
+const fieldsOf = ({ files: _, ti_work_types, ti_cost, ti_stump_cost, ...form }: TreeForm) => ({
+  ...form,
+  ti_cost: ti_cost ?? 0,
+  ti_stump_cost: ti_stump_cost ?? 0,
+  work_types: [...ti_work_types],
+});

@@ -104,6 +104,7 @@ export const namesDictionary = {
   pickOnMap: { en: 'Choose on the map', sp: 'Elegir en el mapa', fr: 'Choisir sur la carte', ar: 'اختيار على الخريطة' },
   pinNote: { en: 'Pin to the top', sp: 'Fijar arriba', fr: 'Épingler en haut', ar: 'تثبيت في الأعلى' },
   popUpBlocked: { en: 'Allow pop-up windows for this site and try again', sp: 'Permita las ventanas emergentes de este sitio e inténtelo de nuevo', fr: 'Autorisez les fenêtres contextuelles pour ce site et réessayez', ar: 'اسمح بالنوافذ المنبثقة لهذا الموقع ثم حاول مرة أخرى' },
+  position: { en: 'Position', sp: 'Posición', fr: 'Position', ar: 'الموقع' },
   previousFile: { en: 'Previous file', sp: 'Archivo anterior', fr: 'Fichier précédent', ar: 'الملف السابق' },
   previousMonth: { en: 'Previous month', sp: 'Mes anterior', fr: 'Mois précédent', ar: 'الشهر السابق' },
   previousWeek: { en: 'Previous week', sp: 'Semana anterior', fr: 'Semaine précédente', ar: 'الأسبوع السابق' },

@@ -1,0 +1,76 @@
+import type { Tree, TreeInventoryData } from '../../server/treeinventory/records.ts';
+import { expect, signIn, test } from '../fixtures.ts';
+import { coloursOn, fingerOn, openTrees, type Offset } from '../maps/map-page.ts';
+import { Office } from '../offline/chaos/office.ts';
+
+// the processor draws the map here, so fewer pixels save much time
+test.use({ deviceScaleFactor: 1.5 });
+
+/** The stem of the fifth tree's pin. */
+const PIN: Offset = [-12, 64];
+
+test('two people who change one tree keep what only one of them has changed', async ({
+  page,
+  companyPort,
+}) => {
+  const marcus = await new Office(companyPort, 'marcus.lind').signIn();
+  const project = async () => {
+    const path = '/Treeinventory/fetch/10026';
+    const { data } = await marcus.get<{ data: TreeInventoryData }>(path);
+    return data.client.schemes[0]!;
+  };
+  const tree = async () => (await project()).points[4]!;
+  const change = async (changes: Partial<Tree>) => {
+    const { work_types, ...saved } = { ...(await tree()), ...changes };
+    const chosen = work_types.map((it, place) => [`work_types[${place}]`, it.tiwt_work_type_id]);
+    await marcus.ask('/treeinventory/save', { ...saved, ...Object.fromEntries(chosen) });
+  };
+  await signIn(page, 'olivia.hart');
+  const map = await openTrees(page);
+  await expect.poll(() => coloursOn(map, PIN)).toEqual(['#5d7f2e']);
+  const row = page.locator('#treeList .tree-row', { hasText: 'Tree #5' });
+
+  await test.step('a pin that is dragged', async () => {
+    const before = await tree();
+    const work_types = [{ tiwt_work_type_id: 4 }];
+    await change({ ti_cost: 150, ti_remark: 'Nest', work_types });
+    const finger = await fingerOn(map, PIN);
+    await finger.moveTo([48, 34]);
+    await finger.moveTo([28, 34]);
+    await finger.lift();
+    await expect(row).toContainText('$ 150.00');
+    const after = await tree();
+    expect(after).toMatchObject({ ti_cost: 150, ti_remark: 'Nest', work_types });
+    expect(after.ti_lng).toBeGreaterThan(before.ti_lng);
+  });
+
+  await test.step('the dialog', async () => {
+    await row.getByLabel('Menu').click();
+    await page.locator('.popmenu').getByText('Edit').click();
+    const dialog = page.getByRole('dialog', { name: 'Edit marker' });
+    await change({ ti_cost: 200, ti_remark: 'Nest\nAsk first', ti_size: '20 cm' });
+    await dialog.getByLabel('Cost').fill('180');
+    await dialog.getByLabel('Note').fill('Nest\nLong ladder');
+    await page.locator('#treeSave').click();
+    const question = page.getByRole('radiogroup', { name: 'Tree #5: Cost' });
+    await expect(question).toContainText('$ 180.00');
+    await question.getByText('$ 200.00').click();
+    await page.locator('#applyBtn').click();
+    await expect(dialog).toHaveCount(0);
+    const after = await tree();
+    expect(after).toMatchObject({ ti_cost: 200, ti_size: '20 cm' });
+    expect(after.ti_remark.split(/\r?\n/)).toEqual(['Nest', 'Long ladder', 'Ask first']);
+    await expect(row).toContainText('$ 200.00');
+  });
+
+  await test.step('the project', async () => {
+    await page.locator('#treeProjectEdit').click();
+    const { tis_overlay_path: _, points, ...saved } = await project();
+    await marcus.ask('/treeinventory/save_project', { ...saved, tis_name: 'Old oaks' });
+    await page.getByRole('button', { name: 'Address in separate fields' }).click();
+    await page.getByLabel('Postal').fill('L9F 9Z9');
+    await page.locator('#treeProjectSave').click();
+    await expect(page.getByText('Old oaks')).toBeVisible();
+    expect(await project()).toMatchObject({ tis_name: 'Old oaks', tis_zip: 'L9F 9Z9' });
+  });
+});

@@ -1,0 +1,114 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import type { TreeInventoryData, TreeSpecies } from '../../../server/treeinventory/records';
+import { convertAddress } from '../core/text';
+import type { Read, SharedRecord } from '../offline/merge/shared-record';
+import type { Clash, MergeShape } from '../offline/merge/three-way';
+import type { Payload } from '../offline/offline-request';
+import type { Call } from '../offline/temporary-ids';
+import { MoneyPipe } from '../signin/format/money.pipe';
+import { projectFields, treeFields } from './tree-payload';
+import { PRIORITIES, speciesName } from './trees';
+
+const fetchAll = async (clientId: unknown, read: Read) =>
+  (await read<{ data?: TreeInventoryData }>(`/Treeinventory/fetch/${clientId}`)).data;
+
+const NAMES: Record<string, string> = {
+  ti_tree_number: 's.treeNum',
+  ti_tree_priority: 'c.priority',
+  ti_tree_type: 's.treeSpecies',
+  ti_size: 's.dbh',
+  ti_cost: 's.cost',
+  ti_stump_cost: 's.stump',
+};
+
+@Service()
+export class SharedTree implements SharedRecord {
+  private readonly money = new MoneyPipe();
+  private readonly translate = inject(TranslateService);
+  /** As the last answer had them. */
+  private species: TreeSpecies[] = [];
+
+  readonly kind = 'whole';
+  readonly shape: MergeShape = {
+    fixed: ['ti_id', 'ti_client_id', 'ti_tis_id'],
+    groups: [['ti_lat', 'ti_lng']],
+    texts: ['ti_remark'],
+    sets: ['work_types'],
+  };
+
+  async read({ body }: Call, read: Read): Promise<Payload | undefined> {
+    const data = await fetchAll(body.ti_client_id, read);
+    this.species = data?.trees ?? [];
+    const trees = data?.client.schemes.flatMap(({ points }) => points);
+    const tree = trees?.find(({ ti_id }) => ti_id === body.ti_id);
+    return tree && treeFields(tree);
+  }
+
+  describe({ members: [name], mine, theirs }: Clash) {
+    const member: string = this.translate.instant(NAMES[name] ?? 'x.position');
+    return {
+      name: `Tree #${theirs?.ti_tree_number}: ${member}`,
+      mine: this.textOf(name, mine),
+      theirs: this.textOf(name, theirs),
+    };
+  }
+
+  private textOf(name: string, tree: Payload = {}): string {
+    const value = tree[name];
+    switch (name) {
+      case 'ti_lat':
+      case 'ti_lng':
+        return [tree.ti_lat, tree.ti_lng].map((degrees) => Number(degrees).toFixed(5)).join(', ');
+      case 'ti_cost':
+      case 'ti_stump_cost':
+        return this.money.transform(Number(value));
+      case 'ti_tree_priority':
+        return PRIORITIES.find(({ id }) => id === value)?.name ?? '';
+      case 'ti_tree_type': {
+        const species = this.species.find(({ trees_id }) => trees_id === value);
+        return species ? speciesName(species) : '';
+      }
+      default:
+        return String(value ?? '');
+    }
+  }
+}
+
+@Service()
+export class SharedTreeProject implements SharedRecord {
+  private readonly translate = inject(TranslateService);
+
+  readonly kind = 'whole';
+  readonly shape: MergeShape = {
+    fixed: ['tis_id', 'tis_client_id'],
+    groups: [
+      [
+        ...['tis_address', 'tis_city', 'tis_state', 'tis_zip', 'tis_country'],
+        ...['tis_lat', 'tis_lng', 'full_address'],
+      ],
+    ],
+  };
+
+  async read({ body }: Call, read: Read): Promise<Payload | undefined> {
+    const data = await fetchAll(body.tis_client_id, read);
+    const project = data?.client.schemes.find(({ tis_id }) => tis_id === body.tis_id);
+    return project && projectFields(project);
+  }
+
+  describe({ members, mine, theirs }: Clash) {
+    const isName = members.includes('tis_name');
+    const textOf = (project: Payload = {}) => {
+      const { tis_name, tis_address, tis_city, tis_state, tis_zip } = project as Record<
+        string,
+        string | undefined
+      >;
+      return isName ? (tis_name ?? '') : convertAddress(tis_address, tis_city, tis_state, tis_zip);
+    };
+    return {
+      name: this.translate.instant(isName ? 'c.title' : 'c.address'),
+      mine: textOf(mine),
+      theirs: textOf(theirs),
+    };
+  }
+}

@@ -1,0 +1,58 @@
+import type { Tree, TreeProject } from '../../../server/treeinventory/records';
+
+/** What is saved of a tree. A new one has no `ti_id`. */
+export type TreeFields = Pick<
+  Tree,
+  | 'ti_lat'
+  | 'ti_lng'
+  | 'ti_client_id'
+  | 'ti_tis_id'
+  | 'ti_tree_number'
+  | 'ti_tree_type'
+  | 'ti_tree_priority'
+  | 'ti_size'
+  | 'ti_remark'
+  | 'ti_cost'
+  | 'ti_stump_cost'
+> & {
+  ti_id?: number;
+  /** Their ids. */
+  work_types: number[];
+};
+
+export const treeFields = (tree: Tree): TreeFields => ({
+  ti_id: tree.ti_id,
+  ti_lat: tree.ti_lat,
+  ti_lng: tree.ti_lng,
+  ti_client_id: tree.ti_client_id,
+  ti_tis_id: tree.ti_tis_id,
+  ti_tree_number: tree.ti_tree_number,
+  ti_tree_type: tree.ti_tree_type,
+  ti_tree_priority: tree.ti_tree_priority,
+  ti_size: tree.ti_size,
+  ti_remark: tree.ti_remark,
+  ti_cost: tree.ti_cost,
+  ti_stump_cost: tree.ti_stump_cost,
+  work_types: (tree.work_types ?? []).map(({ tiwt_work_type_id }) => tiwt_work_type_id),
+});
+
+/** What is saved of a project. A new one has no `tis_id`; a copy names its source. */
+export type ProjectFields = Omit<TreeProject, 'tis_id' | 'tis_overlay_path' | 'points'> & {
+  full_address: string;
+  tis_id?: number;
+  tis_copy_id?: number;
+};
+
+export const projectFields = (project: TreeProject): ProjectFields => ({
+  tis_id: project.tis_id,
+  tis_name: project.tis_name,
+  full_address: project.tis_address,
+  tis_address: project.tis_address,
+  tis_city: project.tis_city,
+  tis_state: project.tis_state,
+  tis_zip: project.tis_zip,
+  tis_country: project.tis_country,
+  tis_lat: project.tis_lat,
+  tis_lng: project.tis_lng,
+  tis_client_id: project.tis_client_id,
+});
