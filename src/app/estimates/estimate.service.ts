@@ -20,14 +20,10 @@ import { AddOptions, EstimateLines } from './lines/estimate-lines.service';
 import { EstimateCopies } from './list/estimate-copies.service';
 import { estimateListFilters, estimatePasses } from './list/estimate-filters';
 import { EstimatePricing, TaxAddress } from './pricing/estimate-pricing.service';
+import type { SavedDiscount } from './pricing/shared-sums.service';
 import { EstimateSaving, Saved } from './saving/estimate-saving.service';
 import type { LineOptions, LinePayload } from './saving/line-payload';
-import type {
-  EstimateDiscount,
-  EstimateTax,
-  SaveType,
-  WorkingEstimate,
-} from './working-estimate.model';
+import type { EstimateTax, SaveType, WorkingEstimate } from './working-estimate.model';
 
 /** Milliseconds that the device waits for the server's version of an estimate. Somebody may have deleted that. */
 const LONGEST_NEED = 7 * 24 * 3600_000;
@@ -97,12 +93,12 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
     return this.pricing.getLocalTax(address);
   }
 
-  updateDiscount(estimateId: number, discount: EstimateDiscount): Promise<boolean> {
-    return this.pricing.updateDiscount(estimateId, discount);
+  updateDiscount(id: number, discount: SavedDiscount, seen: SavedDiscount): Promise<boolean> {
+    return this.pricing.updateDiscount(id, discount, seen);
   }
 
-  updateTax(id: number, no: string, tax: EstimateTax, isLocal?: boolean): Promise<boolean> {
-    return this.pricing.updateTax(id, no, tax, isLocal);
+  updateTax(...change: Parameters<EstimatePricing['updateTax']>): Promise<boolean> {
+    return this.pricing.updateTax(...change);
   }
 
   // lines

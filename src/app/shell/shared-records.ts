@@ -2,6 +2,11 @@ import type { SharedRecordLoaders } from '../offline/merge/shared-record';
 
 const events = () => import('../workorders/schedule/sharing/shared-events.service');
 const crews = () => import('../workorders/schedule/sharing/shared-crews.service');
+const tasks = () => import('../estimatorhome/task/shared-task.service');
+const trees = () => import('../treeinventory/shared-trees.service');
+const sums = () => import('../estimates/pricing/shared-sums.service');
+const dates = () => import('../clients/invoices/shared-dates.service');
+const times = () => import('../fieldwork/dashboard/shared-times.service');
 
 /** The records that several people change at the same time, by the paths of the calls that change them. */
 export const sharedRecords: SharedRecordLoaders = [
@@ -11,6 +16,15 @@ export const sharedRecords: SharedRecordLoaders = [
   [/^\/schedule\/team\/update$/, async () => (await crews()).SharedCrews],
   [/^\/schedule\/save_team_note$/, async () => (await crews()).SharedCrewNotes],
   [/^\/schedule\/change_team_man_hours$/, async () => (await crews()).SharedCrewHours],
+  [/^\/leads\/update_task$/, async () => (await tasks()).SharedTask],
+  [/^\/tasks\/change_status$/, async () => (await tasks()).SharedTaskState],
+  [/^\/treeinventory\/save$/, async () => (await trees()).SharedTree],
+  [/^\/treeinventory\/save_project$/, async () => (await trees()).SharedTreeProject],
+  [/^\/estimates\/updateDiscount$/, async () => (await sums()).SharedDiscount],
+  [/^\/estimates\/updateTax$/, async () => (await sums()).SharedTax],
+  [/^\/invoices\/saveDate$/, async () => (await dates()).SharedDates],
+  [/^\/payroll\/setTeamMemberTime$/, async () => (await times()).SharedTime],
+  [/^\/payroll\/delTeamMemberTime$/, async () => (await times()).SharedTimeDeletion],
   [
     /^\/clients\/update\//,
     async () => (await import('../clients/shared-client.service')).SharedClient,
@@ -20,22 +34,6 @@ export const sharedRecords: SharedRecordLoaders = [
     async () => (await import('../clients/contacts/shared-contact.service')).SharedContact,
   ],
   [/^\/leads\/update_lead$/, async () => (await import('../leads/shared-lead.service')).SharedLead],
-  [
-    /^\/treeinventory\/save$/,
-    async () => (await import('../treeinventory/shared-trees.service')).SharedTree,
-  ],
-  [
-    /^\/treeinventory\/save_project$/,
-    async () => (await import('../treeinventory/shared-trees.service')).SharedTreeProject,
-  ],
-  [
-    /^\/leads\/update_task$/,
-    async () => (await import('../estimatorhome/task/shared-task.service')).SharedTask,
-  ],
-  [
-    /^\/tasks\/change_status$/,
-    async () => (await import('../estimatorhome/task/shared-task.service')).SharedTaskState,
-  ],
   [
     /^\/(estimates\/save|workorder\/create_force|invoices\/create_force)$/,
     async () => (await import('../estimates/merging/shared-estimate.service')).SharedEstimate,

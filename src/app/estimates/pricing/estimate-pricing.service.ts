@@ -1,14 +1,24 @@
 import { inject, Service } from '@angular/core';
 import { deepEqual } from '../../core/records';
 import { MapProviderService } from '../../maps/map-provider.service';
+import { ChangesService } from '../../offline/changes.service';
+import type { Payload } from '../../offline/offline-request';
 import { AskService, isUnanswered } from '../../signin/ask.service';
 import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
 import { ConfigService } from '../../signin/config.service';
 import type { ServiceModel } from '../../signin/models/service.model';
 import { EstimateState } from '../estimate-state.service';
 import { allLines } from '../lines/line-order';
-import type { EstimateDiscount, EstimateTax, WorkingEstimate } from '../working-estimate.model';
+import type { EstimateTax, WorkingEstimate } from '../working-estimate.model';
 import { priceLine, PriceOptions, Rates } from './line-price';
+import {
+  type SavedDiscount,
+  type SavedTax,
+  SharedDiscount,
+  SharedTax,
+  UPDATE_DISCOUNT,
+  UPDATE_TAX,
+} from './shared-sums.service';
 import { sumEstimate } from './totals';
 import { travelHours, travelTimeOf, usualDeparture } from './travel';
 
@@ -29,6 +39,9 @@ export class EstimatePricing {
   private readonly catalogue = inject(ServiceCatalogService);
   private readonly provider = inject(MapProviderService);
   private readonly ask = inject(AskService);
+  private readonly changes = inject(ChangesService);
+  private readonly discounts = inject(SharedDiscount);
+  private readonly taxes = inject(SharedTax);
   private readonly localTaxes: { address: TaxAddress; tax: EstimateTax }[] = [];
 
   private readonly rates: Rates = {
@@ -103,34 +116,26 @@ export class EstimatePricing {
     return { ...tax };
   }
 
-  /** Of a saved estimate. False when the server didn't take it; the user has been told. */
-  async updateDiscount(estimateId: number, discount: EstimateDiscount): Promise<boolean> {
-    return this.isTaken('/estimates/updateDiscount', {
-      estimate_id: estimateId,
-      discount_amount: discount.amount,
-      discount_percents: discount.isPercent ? 1 : 0,
-      discount_comment: discount.comment || '',
-    });
+  /** Of a saved estimate; `seen` is what the user has changed. False when the server didn't take it; the user has been told. */
+  updateDiscount(id: number, discount: SavedDiscount, seen: SavedDiscount): Promise<boolean> {
+    const [body, before] = [discount, seen].map((it) => this.discounts.bodyOf(id, it));
+    return this.isTaken(UPDATE_DISCOUNT, body, before);
   }
 
-  /** As `updateDiscount`. `isLocal`: the company doesn't list the tax. */
-  async updateTax(
-    estimateId: number,
-    estimateNo: string,
-    tax: EstimateTax,
+  /** As `updateDiscount`. `isLocal`: it is the tax of the job's address. */
+  updateTax(
+    id: number,
+    estimate_no: string,
+    tax: SavedTax,
+    seen: SavedTax,
     isLocal = false,
   ): Promise<boolean> {
-    return this.isTaken('/estimates/updateTax', {
-      estimate_id: estimateId,
-      estimate_no: estimateNo,
-      inclTax: tax.isInclude ? 1 : 0,
-      disabled: tax.title,
-      ...(isLocal && { recommendationValue: tax.value }),
-    });
+    const body = { ...this.taxes.bodyOf(id, tax, isLocal), estimate_no };
+    return this.isTaken(UPDATE_TAX, body, this.taxes.bodyOf(id, seen));
   }
 
-  private async isTaken(path: string, body: object): Promise<boolean> {
-    const answer = await this.ask.post(path, body);
+  private async isTaken(path: string, body: Payload, seen: Payload): Promise<boolean> {
+    const answer = await this.changes.updateNow(path, body, [seen]);
     if (answer.failure && answer.failure !== 'left') this.ask.tell(answer);
     return !answer.failure;
   }

@@ -2,7 +2,7 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import type { Task } from '../../../../server/estimatorhome/records';
 import { formatDate } from '../../core/dates';
-import type { Read, SharedRecord } from '../../offline/merge/shared-record';
+import { clashInMembers, type Read, type SharedRecord } from '../../offline/merge/shared-record';
 import type { Clash, MergeShape } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/offline-request';
 import type { Call } from '../../offline/temporary-ids';
@@ -69,21 +69,16 @@ export class SharedTask implements SharedRecord {
     return task && withPlaceOf(call.body, this.bodyOf(task));
   }
 
-  describe({ members, mine = {}, theirs = {} }: Clash) {
-    const text = (key: string): string => this.translate.instant(key);
-    const fields = members.filter((name) => name in FIELDS);
-    const isOfClient = [mine, theirs].some(({ client_id }) => !!client_id);
-    const textOf = (body: Payload) =>
-      fields.length
-        ? fields.map((name) => this.textOf(name, String(body[name] ?? ''))).join(' – ')
-        : whereOf(body);
-    return {
-      name:
-        fields.map((name) => text(FIELDS[name])).join(', ') ||
-        text(isOfClient ? 'c.client' : 'c.address'),
-      mine: textOf(mine),
-      theirs: textOf(theirs),
-    };
+  describe(clash: Clash) {
+    if (clash.members.some((member) => member in FIELDS))
+      return clashInMembers(
+        clash,
+        (member) => this.translate.instant(FIELDS[member]),
+        (member, value) => this.textOf(member, String(value ?? '')),
+      );
+    const { mine = {}, theirs = {} } = clash;
+    const name = mine.client_id || theirs.client_id ? 'c.client' : 'c.address';
+    return { name: this.translate.instant(name), mine: whereOf(mine), theirs: whereOf(theirs) };
   }
 
   private textOf(name: string, value: string): string {

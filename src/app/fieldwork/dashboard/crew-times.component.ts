@@ -19,6 +19,8 @@ import { FwDashboardService } from './fw-dashboard.service';
 /** What the user has typed over an entry, or into a new one. It stays until the server has taken it. */
 interface Typed extends Partial<TimeEntry> {
   member: number;
+  /** What stood there when the user began to type. */
+  seen?: Partial<TimeEntry>;
   /** Since the last try to save it. */
   updated: boolean;
   isSaving?: boolean;
@@ -108,9 +110,12 @@ export class CrewTimesComponent {
   }
 
   protected edit(member: CrewMember, key: string, change: Partial<Typed>): void {
+    const { login, logout } = member.times.find((time) => keyOf(member, time) === key) ?? noTime;
+    const shown = { ...('login' in change && { login }), ...('logout' in change && { logout }) };
     this.typed.update((all) => {
       const before = all[key] ?? { member: member.id };
-      return { ...all, [key]: { ...before, updated: true, ...change } };
+      const seen = { ...shown, ...before.seen };
+      return { ...all, [key]: { ...before, updated: true, ...change, seen } };
     });
   }
 
@@ -127,13 +132,17 @@ export class CrewTimesComponent {
     if (fault) return this.alert.error(this.translate.instant(fault));
 
     this.edit(member, key, { updated: false, isSaving: true });
-    const time = { login, logout, ...(known.login_id && { login_id: known.login_id }) };
-    const outcome = await this.crew.saveTime(member.id, time);
+    const { login_id } = known;
+    const time = { login, logout, ...(login_id && { login_id }) };
+    const seen = { ...known, ...this.typed()[key].seen };
+    const outcome = await this.crew.saveTime(member.id, time, seen);
     if (!this.typed()[key]) return; // it belonged to another day
     if (outcome === 'failed') return this.edit(member, key, { updated: true, isSaving: false });
     this.forget(key);
     const saved = this.data().members.find(({ id }) => id === member.id);
-    const entry = saved?.times.find((one) => isSame(one, typed));
+    const entry = saved?.times.find((one) =>
+      login_id ? one.login_id === login_id : isSame(one, typed),
+    );
     if (entry) this.edit(member, keyOf(member, entry), { updated: false });
   }
 

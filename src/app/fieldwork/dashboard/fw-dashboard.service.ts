@@ -8,6 +8,7 @@ import { type ChangeOutcome, ChangesService } from '../../offline/changes.servic
 import { DocumentStore } from '../../offline/document-store.base';
 import { currentOwner } from '../../offline/own-records';
 import { MARK } from '../../offline/replay/outcome';
+import type { Payload } from '../../offline/offline-request';
 import type { Call } from '../../offline/temporary-ids';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { type Answer, AskService } from '../../signin/ask.service';
@@ -166,19 +167,26 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
     this.core.afterWhile(key, () => this.sendTyped(key));
   }
 
-  saveTime(memberId: number, time: TimeEntry): Promise<ChangeOutcome> {
-    return this.changeTimes(SAVE_TIME, memberId, { data: { ...time, updated: false } });
+  /** `seen`: the entry as it was when the user began; it isn't used for a new one. */
+  saveTime(memberId: number, time: TimeEntry, seen: TimeEntry): Promise<ChangeOutcome> {
+    const [change, before] = [time, seen].map((it) => ({ data: { ...it, updated: false } }));
+    return this.changeTimes(SAVE_TIME, memberId, change, time.login_id ? before : undefined);
   }
 
-  deleteTime(memberId: number, { login_id }: TimeEntry): Promise<ChangeOutcome> {
-    return this.changeTimes(DELETE_TIME, memberId, { login_id });
+  deleteTime(memberId: number, { login_id, login, logout }: TimeEntry): Promise<ChangeOutcome> {
+    return this.changeTimes(DELETE_TIME, memberId, { login_id }, { login, logout });
   }
 
-  private async changeTimes(path: string, member: number, change: object): Promise<ChangeOutcome> {
+  private async changeTimes(
+    path: string,
+    member: number,
+    change: object,
+    seen?: Payload,
+  ): Promise<ChangeOutcome> {
     const hint = this.data()?.members.find(({ id }) => id === member)?.login_id;
     const isSaving = path === SAVE_TIME && hint;
     const body = { ...(isSaving && { login_id: hint }), ...change, date: this.date(), member };
-    const outcome = await this.send({ path, body });
+    const outcome = await this.send({ path, body }, seen);
     if (outcome === 'taken' && member === this.users.UserId()) void this.tracker.load();
     return outcome;
   }
@@ -207,18 +215,23 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
     for (const one of typed ?? []) void this.send(one);
   }
 
-  private async send(change: Change): Promise<ChangeOutcome> {
+  /** `seen`: of what colleagues change too. */
+  private async send(change: Change, seen?: Payload): Promise<ChangeOutcome> {
     const sent = { ...change, isSent: true };
     this.own.update((all) =>
       all.includes(change) ? all.map((one) => (one === change ? sent : one)) : [...all, sent],
     );
-    let reply: CrewReply = {};
-    const outcome = await this.changes.send(change.path, change.body, (answer) => {
-      reply = answer as CrewReply;
-    });
-    if (outcome === 'taken') {
+    const { path, body } = change;
+    let taken: [change: Call, reply: CrewReply] | undefined;
+    const take = (reply: unknown, saved = body) => {
+      taken = [{ path, body: { ...body, ...saved } }, reply as CrewReply];
+    };
+    const outcome = await (seen
+      ? this.changes.update(path, body, seen, take)
+      : this.changes.send(path, body, take));
+    if (taken) {
       this.taken++;
-      await this.note(change, reply);
+      await this.note(...taken);
     }
     this.waiting.set(await this.readWaiting());
     this.own.update((all) => all.filter((one) => one !== sent));

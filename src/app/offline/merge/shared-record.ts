@@ -14,6 +14,16 @@ export interface ClashText {
   theirs: string;
 }
 
+/** A clash in members that each have a name and a text of their own. */
+export function clashInMembers(
+  { members, mine = {}, theirs = {} }: Clash,
+  nameOf: (member: string) => string,
+  textOf: (member: string, value: unknown) => string,
+): ClashText {
+  const textsIn = (body: Payload) => members.map((it) => textOf(it, body[it])).join(' – ');
+  return { name: members.map(nameOf).join(', '), mine: textsIn(mine), theirs: textsIn(theirs) };
+}
+
 /**
  * A kind of call that changes a record which a colleague may change at the same time. Implement it as a service, and
  * name that in `shell/shared-records.ts`.

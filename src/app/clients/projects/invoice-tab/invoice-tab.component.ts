@@ -5,6 +5,7 @@ import { DatePickerComponent } from '../../../formengine/controls/date/date-pick
 import { ChangesService } from '../../../offline/changes.service';
 import type { InvoiceModel } from '../../../signin/models/invoice.model';
 import { InvoiceMenuService } from '../../invoices/invoice-menu.service';
+import { datesBody, SAVE_DATES } from '../../invoices/shared-dates.service';
 import { ProjectFilesComponent } from '../files/project-files.component';
 import { ClientProjectEstimateItemsComponent } from '../lines/project-lines.component';
 import { ProjectTabBase } from '../project-tab.base';
@@ -57,9 +58,11 @@ export class ClientProjectInvoiceComponent extends ProjectTabBase {
     const invoice = this.invoice()!;
     const dates = { ...this.dates(), ...change };
     if (deepEqual(dates, this.dates())) return;
-    const { dateCreated: date_created, overdueDate: due_date } = dates;
+    const [body, seen] = [dates, this.dates()].map(({ dateCreated, overdueDate }) =>
+      datesBody(invoice._id, dateCreated, overdueDate),
+    );
     const outcome = await this.projects.save('invoice', invoice, change, () =>
-      this.changes.send('/invoices/saveDate', { id: invoice._id, date_created, due_date }),
+      this.changes.update(SAVE_DATES, body, seen),
     );
     // it may be overdue now, or no longer
     if (outcome === 'taken') void this.refresh();

@@ -122,19 +122,20 @@ export class ClientProjectCalculationComponent {
       tax: { ...this.tax() },
       items: countedLines(this.items()),
       onChange: (changed: EstimateDiscount) =>
-        this.send((id) => this.estimates.updateDiscount(id, changed)),
+        this.send((id) => this.estimates.updateDiscount(id, changed, discount)),
     });
   }
 
   protected showTaxModal(): void {
     const { address, city, zip, country, state } = this.lead() ?? {};
     const no = this.estimateNo() ?? '';
+    const seen = { ...this.tax() };
     this.modal.show({
       component: 'tax',
-      tax: { ...this.tax() },
+      tax: { ...seen },
       address: { address, city, zip, country, state },
       onChange: (tax: EstimateTax, isLocal: boolean) =>
-        this.send((id) => this.estimates.updateTax(id, no, tax, isLocal)),
+        this.send((id) => this.estimates.updateTax(id, no, tax, seen, isLocal)),
     });
   }
 

@@ -1,0 +1,43 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { formatDate } from '../../core/dates';
+import { clashInMembers, type Read, type SharedRecord } from '../../offline/merge/shared-record';
+import type { Clash, MergeShape } from '../../offline/merge/three-way';
+import type { Payload } from '../../offline/offline-request';
+import type { Call } from '../../offline/temporary-ids';
+import { ConfigService } from '../../signin/config.service';
+import type { RawInvoice } from '../../signin/models/invoice.model';
+
+export const SAVE_DATES = '/invoices/saveDate';
+
+const NAMES: Record<string, string> = { date_created: 'e.invoiced', due_date: 'e.due' };
+
+/** Days: the server tells the one with its time, and takes them without. */
+export const datesBody = (
+  id: number,
+  created: string | null | undefined,
+  due: string | null | undefined,
+): Payload => ({ id, date_created: created?.slice(0, 10), due_date: due?.slice(0, 10) });
+
+/** When an invoice was made, and when it is due. */
+@Service()
+export class SharedDates implements SharedRecord {
+  private readonly config = inject(ConfigService);
+  private readonly translate = inject(TranslateService);
+
+  readonly kind = 'whole';
+  readonly shape: MergeShape = { fixed: ['id'], ranges: [['date_created', 'due_date']] };
+
+  async read({ body }: Call, read: Read): Promise<Payload | undefined> {
+    const { data } = await read<{ data?: RawInvoice }>(`/invoices/fetch/${body.id}`);
+    return data && datesBody(Number(data.id), data.date_created, data.due_date);
+  }
+
+  describe(clash: Clash) {
+    return clashInMembers(
+      clash,
+      (member) => this.translate.instant(NAMES[member]),
+      (_, day) => formatDate(this.config, String(day ?? ''), 'date'),
+    );
+  }
+}

@@ -1,0 +1,79 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import type { FwDashboard } from '../../../../server/fieldwork/records';
+import { formatDate } from '../../core/dates';
+import { clashInMembers, type Read, type SharedRecord } from '../../offline/merge/shared-record';
+import type { Clash, MergeShape } from '../../offline/merge/three-way';
+import type { Payload } from '../../offline/offline-request';
+import { Refused } from '../../offline/replay/outcome';
+import type { Call } from '../../offline/temporary-ids';
+import { ConfigService } from '../../signin/config.service';
+import type { TimeEntry } from './dashboard.model';
+
+const NAMES: Record<string, string> = { login: 'f.clockIn', logout: 'f.clockOut' };
+
+/** Of a day; an entry that is gone stands as `null`. */
+async function readTime(
+  { date, member, login_id }: Payload,
+  read: Read,
+): Promise<TimeEntry | null | undefined> {
+  const { data } = await read<{ data?: Partial<FwDashboard> }>(`/jobs/dashboard/${date}`);
+  const { times } = data?.members?.find(({ id }) => id === member) ?? {};
+  return times && (times.find((time) => time.login_id === login_id) ?? null);
+}
+
+/** When a member of a crew has worked: their leader and they themselves may correct it. */
+@Service()
+export class SharedTime implements SharedRecord {
+  private readonly config = inject(ConfigService);
+  private readonly translate = inject(TranslateService);
+
+  readonly kind = 'whole';
+  readonly shape: MergeShape = {
+    fixed: ['member', 'date', 'login_id', 'data'],
+    ranges: [['login', 'logout']],
+  };
+
+  async read({ body: { date, member, data } }: Call, read: Read): Promise<Payload | undefined> {
+    const { login_id } = data as TimeEntry;
+    const time = await readTime({ date, member, login_id }, read);
+    // the server would take it for a new one
+    if (time === null) throw new Refused(this.translate.instant('a.timeWasDeleted'));
+    return time && { data: time };
+  }
+
+  open({ data, ...body }: Payload): Payload {
+    const { login, logout } = data as TimeEntry;
+    return { ...body, data, login, logout };
+  }
+
+  complete({ login, logout, data, ...body }: Payload): Payload {
+    return { ...body, data: { ...(data as TimeEntry), login, logout } };
+  }
+
+  describe(clash: Clash) {
+    return clashInMembers(
+      clash,
+      (member) => this.translate.instant(NAMES[member]),
+      (_, time) => formatDate(this.config, String(time ?? ''), 'time'),
+    );
+  }
+}
+
+/** Such a time is deleted only as long as it is what the user has seen. */
+@Service()
+export class SharedTimeDeletion implements SharedRecord {
+  private readonly time = inject(SharedTime);
+
+  readonly kind = 'decision';
+  readonly shape = {};
+
+  async read({ body }: Call, read: Read): Promise<Payload | undefined> {
+    const { login, logout } = (await readTime(body, read)) ?? {};
+    return login ? { login, logout } : undefined;
+  }
+
+  describe(clash: Clash) {
+    return this.time.describe(clash);
+  }
+}
