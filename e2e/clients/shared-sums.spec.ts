@@ -1,0 +1,74 @@
+import type { Estimate } from '../../server/estimates/records.ts';
+import type { Invoice } from '../../server/estimates/invoices/records.ts';
+import { expect, signIn, test } from '../fixtures.ts';
+import { showNextMonth } from '../formengine/calendar.ts';
+import { Office } from '../offline/chaos/office.ts';
+
+const PROJECT = '/estimator/client/project';
+
+test('what a colleague changes of an invoice’s dates, a discount or a tax stays as it is', async ({
+  page,
+  companyPort,
+}) => {
+  const marcus = await new Office(companyPort, 'marcus.lind').signIn();
+  const details = (lead: number) =>
+    marcus.ask<{ estimate: Estimate; invoices: Invoice[] }>(`/project/details/${lead}`);
+  const { estimate_id } = (await details(20043)).estimate;
+  const sums = page.locator('.sums');
+  const dialog = page.getByRole('dialog');
+  const apply = dialog.getByRole('button', { name: 'Apply' });
+  await signIn(page, 'olivia.hart');
+  await page.goto(`${PROJECT}/estimate/20043`);
+
+  await test.step('a comment on the discount', async () => {
+    await sums.getByRole('button', { name: 'Discount' }).click();
+    const discount = { estimate_id, discount_amount: 15, discount_percents: 1 };
+    await marcus.ask('/estimates/updateDiscount', discount);
+    await dialog.getByRole('textbox', { name: 'Comment' }).fill('Good neighbours');
+    await apply.click();
+    await expect(sums).toContainText('Discount (15%)');
+    const saved = (await details(20043)).estimate.discount;
+    expect(saved).toMatchObject({ discount_amount: 15, discount_comment: 'Good neighbours' });
+  });
+
+  await test.step('a tax that is included', async () => {
+    await sums.getByRole('button', { name: 'Tax (13%)' }).click();
+    await marcus.ask('/estimates/updateTax', { estimate_id, inclTax: 0, disabled: 'GST (5%)' });
+    await dialog.getByLabel('Tax included').check();
+    await apply.click();
+    await expect(sums).toContainText('Tax (5%)');
+    const { tax_name, estimate_hst_disabled } = (await details(20043)).estimate;
+    expect([tax_name, estimate_hst_disabled]).toEqual(['GST', 2]);
+  });
+
+  await test.step('both discounts', async () => {
+    await sums.getByRole('button', { name: 'Discount' }).click();
+    const discount = { estimate_id, discount_amount: 90, discount_percents: 0 };
+    await marcus.ask('/estimates/updateDiscount', discount);
+    await dialog.locator('#discountAmount').fill('20');
+    await apply.click();
+    const question = page.getByRole('radiogroup', { name: 'Discount' });
+    await expect(question).toContainText('20%');
+    await question.getByText('$ 90.00').click();
+    await page.locator('#applyBtn').click();
+    await expect(sums).toContainText('- $ 90.00');
+  });
+
+  await test.step('the dates of an invoice', async () => {
+    const invoice = async () => (await details(20014)).estimate.invoices!.at(-1)!;
+    const { id, date_created } = await invoice();
+    await page.goto(`${PROJECT}/invoice/20014/${id}`);
+    await page.locator('#invoiceDate2 button').click();
+    const earlier = new Date(Date.parse(date_created.slice(0, 10)) - 24 * 3600_000);
+    const day = earlier.toISOString().slice(0, 10);
+    await marcus.ask('/invoices/saveDate', { id, date_created: day });
+    await showNextMonth(page);
+    await page
+      .getByRole('gridcell')
+      .filter({ hasText: /^\s*15\s*$/ })
+      .click();
+    await expect.poll(async () => (await invoice()).due_date).toMatch(/-15$/);
+    expect((await invoice()).date_created).toContain(day);
+    await expect(page.locator('#invoiceDate1')).toContainText(`/${day.slice(8)}/`);
+  });
+});
