@@ -1,5 +1,7 @@
 import type { Locator } from '@playwright/test';
+import type { Lead } from '../../server/leads/records.ts';
 import { expect, signIn, test } from '../fixtures.ts';
+import { Office } from '../offline/chaos/office.ts';
 import {
   add,
   deleteShown,
@@ -113,6 +115,54 @@ test('edits made without network outlast their tab, and reach the server once', 
     await expectShape(tiles(lead).last(), 'wide');
   }
   expect(saves).toHaveLength(1);
+});
+
+test('of two who draw on one picture, neither loses their drawing without a word', async ({
+  page,
+  company,
+}) => {
+  const marcus = await new Office(company.port, 'marcus.lind').signIn();
+  const { lead: record } = await marcus.ask<{ lead: Lead }>('/project/details/20072');
+  const { buffer } = await photo(page, '');
+  /** A tall picture in the place of the stored one. */
+  const draw = async (place: number) => {
+    const form = new FormData();
+    form.append('file', new Blob([buffer], { type: 'image/jpeg' }), 'tall.jpg');
+    form.append('file_url', record.files![place]!.filepath);
+    form.append('objects', JSON.stringify({ objects: { objects: [] }, deg: place + 1 }));
+    const headers = { authorization: marcus.token };
+    const url = `http://127.0.0.1:${company.port}/app/paint/save`;
+    expect((await fetch(url, { method: 'POST', headers, body: form })).ok).toBe(true);
+  };
+  const lead = await open(page);
+  const [willow, drive] = [tiles(lead).first(), tiles(lead).nth(1)];
+  await loadDialogs(lead);
+  const drawMeanwhile = async (tile: Locator, place: number) => {
+    await tile.click();
+    await page.locator('#galleryEdit').click();
+    await expect(page.locator('#ieRotateCanvas')).toBeVisible();
+    await draw(place);
+    await saveInEditor(page);
+  };
+
+  await drawMeanwhile(willow, 0);
+  await expect(page.getByText('A colleague has drawn on this picture')).toBeVisible();
+  await expectNames(lead, [/^willow/, /^drive/, /^willow/]);
+  await expectShape(willow, 'tall');
+  await expectShape(tiles(lead).last(), 'wide');
+
+  await page.context().setOffline(true);
+  await expect(page.getByText('No internet')).toBeVisible();
+  await drawMeanwhile(drive, 1);
+  await expect(drive).toHaveAccessibleName(/Not uploaded yet/);
+  await page.context().setOffline(false);
+  await expectShape(drive, 'tall');
+  await page.locator('#usWaiting').click();
+  await page.getByRole('button', { name: /^What counts/ }).click();
+  await expect(page.getByRole('dialog').last()).toContainText('drive');
+  await page.getByRole('button', { name: 'Go on all the same' }).click();
+  await expect(page.locator('#usWaiting')).toBeHidden();
+  await expectShape(drive, 'wide');
 });
 
 test('an edit that waits and is then refused gives way to the old picture', async ({ page }) => {

@@ -54,6 +54,8 @@ export interface MediaFile {
   paintId?: number | null;
   paintSourcePath?: string;
   paintSourceData?: string;
+  /** Of a stored picture that is opened for drawing: tells the drawing that it had by then from others. */
+  seenDrawing?: string;
   /** In degrees. */
   deg?: number;
   width?: number | null;

@@ -46,4 +46,8 @@ export const sharedRecords: SharedRecordLoaders = [
     /^\/workorders\/update_notes$/,
     async () => (await import('../workorders/shared-notes')).SharedNotes,
   ],
+  [
+    /^\/paint\/save$/,
+    async () => (await import('../media/gallery/shared-pictures.service')).SharedPictures,
+  ],
 ];

@@ -7,6 +7,7 @@ import { cutUrlToServerPath, getActualFileName, newFileKey } from '../../core/fi
 import type { MediaFile, SerializedCanvas } from '../../core/media-file';
 import { NetworkService } from '../../core/network.service';
 import { isRecord } from '../../core/records';
+import { digest } from '../../offline/digest';
 import { digestOfBytes } from '../../offline/files/held-files.service';
 import { ImageBackupService } from '../../offline/files/image-backup.service';
 import { getFileExt } from '../../offline/files/picked-file';
@@ -116,6 +117,7 @@ export class EditorImageService {
       objects,
       paintId: Number(data.paint_id) || null,
       paintSourcePath,
+      seenDrawing: drawingOf(data.paint_source_data),
       createdAt: data.created_at ?? '',
       updatedAt: data.updated_at ?? '',
     });
@@ -212,6 +214,10 @@ function parseCanvas(text: string | null | undefined): SerializedCanvas {
   if (canvas && typeof canvas === 'string') canvas = JSON.parse(canvas);
   return isRecord(canvas) ? canvas : emptyCanvas();
 }
+
+/** Tells a stored drawing from others. */
+export const drawingOf = (text: string | null | undefined) =>
+  digest(JSON.stringify(parseCanvas(text)));
 
 function newImage(name: string, ext: string, fields: Partial<MediaFile>): MediaFile {
   const type = `image/${ext === 'jpg' ? 'jpeg' : ext}`;

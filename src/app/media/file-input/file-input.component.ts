@@ -155,6 +155,12 @@ export class FileInputComponent {
     return this.readFiles([file]);
   }
 
+  /** A picture that has been in the editor already. */
+  async addEdited(picture: File): Promise<void> {
+    const { fileService } = this;
+    this.pushFiles([await fileService.processFileToImageConversion(picture, this.directory())]);
+  }
+
   /** Takes the file at this place in `files` back, with its copy on the device and its waiting upload. */
   async removeFile(index: number, _directory?: string, notify = true): Promise<void> {
     const file = this.files()[index];

@@ -57,6 +57,8 @@ export class GalleryComponent {
   readonly backupImagesMapKey = input<string>();
   /** With arguments for a picture that only its screen has; without them after an edit was uploaded or held. */
   readonly onItemEdited = input<(index?: number, editedUrl?: string, image?: MediaFile) => void>();
+  /** Adds a picture beside the others, if the screen can: somebody else has drawn on the same one. */
+  readonly addPicture = input<(picture: File) => boolean>();
   readonly onViewPdf = input<() => void>();
   readonly onItemDeleted = input<(index: number, item: GalleryItem) => void>();
   readonly onItemHide = input<(index: number, state: boolean, item: GalleryItem) => void>();
@@ -156,6 +158,7 @@ export class GalleryComponent {
       return this.alert.warning(this.translate.instant('a.signatureFileCannotBeEdited'));
     }
     const [invokedBy, onItemEdited] = [this.invokedBy(), this.onItemEdited()];
+    const addPicture = this.addPicture();
     const indexNow = () => this.items().findIndex((other) => keyOf(other) === keyOf(item));
     this.isOpening.set(true);
     const shown = { ...item, url: this.urlOf(item) };
@@ -169,6 +172,7 @@ export class GalleryComponent {
       key: this.backupImagesMapKey(),
       pathNow: () => this.items()[indexNow()]?.filepath,
       onSent: () => onItemEdited?.(),
+      addPicture,
       onLocal: (edited) => {
         void this.editorImages.holdDrawing(edited, invokedBy);
         if (invokedBy === 'payment') this.fileService.paymentFile$.next([edited]);

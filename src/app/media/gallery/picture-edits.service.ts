@@ -4,6 +4,7 @@ import { AlertService } from '../../core/alert/alert.service';
 import { asyncUrlToBlob, stringIsObjectUrl } from '../../core/bytes';
 import { CoreService } from '../../core/core.service';
 import type { MediaFile } from '../../core/media-file';
+import { MergeService } from '../../offline/merge/merge.service';
 import { digest } from '../../offline/digest';
 import { FileService } from '../../offline/files/file.service';
 import { FileEntry, PAINT_PATH, paintRequest } from '../../offline/files/held-file';
@@ -12,7 +13,9 @@ import { ImageBackupService } from '../../offline/files/image-backup.service';
 import type { UploadedFile, UploadReply } from '../../offline/files/upload.model';
 import { ReplayService } from '../../offline/replay/replay.service';
 import { ConfigService } from '../../signin/config.service';
+import { drawingOf } from '../editor/editor-image.service';
 import { pathOnServer } from './gallery-item';
+import type { SeenPicture } from './shared-pictures.service';
 import { SeenPicturesService } from './seen-pictures.service';
 
 /** How a server picture looks after the user's last edit. */
@@ -29,6 +32,8 @@ interface EditOptions {
   pathNow: () => string | undefined;
   /** The edit has been uploaded or held. */
   onSent: () => void;
+  /** Adds a picture beside the others; false when the screen can't. */
+  addPicture?: (picture: File) => boolean;
   /** The picture is neither on the server nor held for it, so its screen keeps the edit. */
   onLocal: (edited: MediaFile) => void;
 }
@@ -48,6 +53,7 @@ export class PictureEditsService {
   private readonly files = inject(FileService);
   private readonly held = inject(HeldFilesService);
   private readonly backups = inject(ImageBackupService);
+  private readonly merge = inject(MergeService);
   private readonly replay = inject(ReplayService);
   private readonly seen = inject(SeenPicturesService);
 
@@ -87,8 +93,10 @@ export class PictureEditsService {
   }
 
   /** Opens the editor, and ends when its result is uploaded, held or handed to the screen. */
-  async edit(image: MediaFile, { key, pathNow, onSent, onLocal }: EditOptions): Promise<void> {
+  async edit(image: MediaFile, options: EditOptions): Promise<void> {
+    const { key, pathNow, onLocal } = options;
     const path = pathOnServer(image);
+    const seen = path ? versionsOf(image, path) : undefined;
     if (path) image.uuid = uuidOf(path);
     // without a key the editor keeps no state, and a second edit couldn't move what the first has drawn
     const branch = path || (await this.heldAs(image)) ? key || PAINT_PATH : undefined;
@@ -102,7 +110,7 @@ export class PictureEditsService {
       await this.backups.forget(image.fileName).catch(console.error);
       Object.assign(edited, { serverUrl: this.config.url() + arrived, uuid: uuidOf(arrived) });
     }
-    if (path || arrived || held) await this.saveFiles(edited, held?.directory, onSent);
+    if (path || arrived || held) await this.saveFiles(edited, held?.directory, options, seen);
     else onLocal(edited);
   }
 
@@ -111,7 +119,12 @@ export class PictureEditsService {
     if (path) await this.files.removeHeldFile(uuidOf(path));
   }
 
-  private async saveFiles(image: MediaFile, directory = '', onSent: () => void): Promise<void> {
+  private async saveFiles(
+    image: MediaFile,
+    directory = '',
+    { onSent, addPicture }: EditOptions,
+    before?: SeenPicture[],
+  ): Promise<void> {
     const path = pathOnServer(image);
     const wasWaiting = this.queued().find(({ note }) => note.path === path);
     const errorHandler = () => {
@@ -130,12 +143,31 @@ export class PictureEditsService {
     try {
       const bytes = await asyncUrlToBlob(image.editedUrl || image.url || '');
       if (path) this.show(path, { address: URL.createObjectURL(bytes), isWaiting: true });
-      const options = { files: [image], uploadRequest: paintRequest, directory, cb, errorHandler };
+      // an answer that is lost must not pass for a colleague's drawing
+      const seen = before && [...before, ...versionsOf(image, path).slice(1)];
+      const call = { path: PAINT_PATH, body: {} };
+      if (seen && !wasWaiting && (await this.merge.hasClash(call, seen))) {
+        const isAdded = addPicture?.(new File([bytes], image.name, { type: bytes.type }));
+        if (!isAdded) await this.leaveToUser(image, bytes, directory, seen);
+        this.seen.forget(path);
+        this.showStored(path);
+        if (isAdded) this.alert.info(this.translate.instant('a.addedBesideOther'));
+        return onSent();
+      }
+      const request = { uploadRequest: paintRequest, directory, seen };
+      const options = { files: [image], ...request, cb, errorHandler };
       await this.files.addFiles(options, paintForm(image, bytes), image);
     } catch (error) {
       console.error('Error while files adding', error);
       cb({ status: false, data: undefined });
     }
+  }
+
+  /** The replay refuses it: the list of what waits asks whose drawing counts. */
+  private async leaveToUser(image: MediaFile, bytes: Blob, directory: string, seen: SeenPicture[]) {
+    const painting = { objects: image.objects, paint_id: image.paintId };
+    const destination = { uploadRequest: paintRequest, directory, key: '' };
+    await this.held.hold(image, destination, { bytes, painting }, undefined, { seen });
   }
 
   private async heldAs({ uuid }: MediaFile) {
@@ -160,6 +192,19 @@ export class PictureEditsService {
     if (stringIsObjectUrl(old)) URL.revokeObjectURL(old!);
     this.edits.update((edits) => ({ ...edits, [path]: edit }));
   }
+}
+
+/**
+ * What the server had when the user began, and what they have drawn: an edit that was held when it was opened again may
+ * have arrived since.
+ */
+function versionsOf(image: MediaFile, file: string): SeenPicture[] {
+  const { seenDrawing: drawing = '', objects, updatedAt: changed } = image;
+  const madeOn = drawing ? undefined : objects?.madeOn;
+  return [
+    { file, drawing, madeOn, changed },
+    { file, drawing: drawingOf(JSON.stringify(objects)), changed },
+  ];
 }
 
 function paintForm(image: MediaFile, bytes: Blob): FormData {

@@ -278,6 +278,7 @@ export class PhotosComponent {
     const files = computed(() =>
       this.tiles().flatMap(({ item, isUploading }) => (isUploading ? [] : item)),
     );
+    const request = this.request();
     this.modal.open({
       component: 'gallery',
       files,
@@ -290,6 +291,13 @@ export class PhotosComponent {
       backupImagesMapKey: this.backupImagesMapKey(),
       onItemEdited: (_?: number, editedUrl?: string, image?: MediaFile) =>
         this.edited(editedUrl ? image : undefined),
+      addPicture: (picture: File) => {
+        // the strip may have gone on to another record
+        const isOpen = !this.destroyRef.destroyed && request === this.request();
+        const input = isOpen && this.isUploadMode() && this.multiple() && this.fileInput();
+        if (input) void input.addEdited(picture);
+        return !!input;
+      },
       onViewPdf: () => this.destroyRef.destroyed || this.onViewPdf.emit(),
       onItemDeleted: (_: number, { uuid }: Tile['item']) => this.removePhoto(uuid),
       onItemHide: (_: number, state: boolean, item: GalleryItem) => {

@@ -159,10 +159,11 @@ export class FileUploadService {
    * server's when the files are there, if the app still runs.
    */
   private async handleOfflineFilesUpload<T>(
-    { files, uploadRequest, directory = '', cb, errorHandler, dontShowAlert }: FileUploadOptions<T>,
+    options: FileUploadOptions<T>,
     form: FormData | undefined,
     cutOff?: { mark?: string },
   ): Promise<void> {
+    const { files, uploadRequest, directory = '', cb, errorHandler, dontShowAlert, seen } = options;
     const isPainting = uploadRequest.requestUrl === PAINT_PATH;
     const reply = (data: UploadedFile[]) =>
       cb?.({ status: true, data: (isPainting ? data[0] : data) as T });
@@ -177,7 +178,7 @@ export class FileUploadService {
         const picture = form?.get('file');
         const contents = await contentsOf(file, isPainting || !!file.editedOffline);
         if (picture instanceof Blob) contents.bytes = picture;
-        const filepath = await this.held.hold(file, destination, contents, cutOff);
+        const filepath = await this.held.hold(file, destination, contents, cutOff, { seen });
         local.push({ filepath: showHeld(file, filepath, contents.bytes) });
       }
     } catch (error) {

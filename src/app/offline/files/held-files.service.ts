@@ -103,7 +103,9 @@ export class HeldFilesService {
       const item = { uploadRequest: request, directory, files };
       const { note } = older ? revised(older, item) : { note: { key, sent, firstTry, ...more } };
       const rest = own.filter((held) => held !== older);
-      return [...rest, { item, note: path ? { ...note, path } : note }];
+      // an earlier version of an edit may have arrived
+      const seen = older?.note.seen && [...older.note.seen, ...(more?.seen ?? []).slice(1)];
+      return [...rest, { item, note: { ...note, ...(seen && { seen }), ...(path && { path }) } }];
     };
     await this.work.edit('uploadRequests', change, owner);
     return filepath;

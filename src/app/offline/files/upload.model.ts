@@ -3,6 +3,7 @@ import type { Observer } from 'rxjs';
 import type { FileRow } from '../../../../server/media/records';
 import type { Reply } from '../../core/http.service';
 import type { MediaFile } from '../../core/media-file';
+import type { Payload } from '../offline-request';
 import type { UploadRequest } from '../sync-endpoints';
 
 /** What the server says of one file. One that it refused has `error`, and no `id`. */
@@ -33,6 +34,8 @@ export interface FileUploadOptions<T = UploadedFile[]> extends UploadHooks {
   uploadRequest: UploadRequest;
   /** The folder on the device that holds the files while there is no network. */
   directory?: string;
+  /** Of an edited picture: what it was when the user began, for the case that it has to wait. */
+  seen?: Payload[];
   /** Gets a reply whose `status` is false too. */
   cb?: (reply: UploadReply<T>) => void;
   /** Gets true when the files set out for the server. */

@@ -70,6 +70,14 @@ export class MergeService {
     return body!;
   }
 
+  /** Whether the user would be asked about this call now. */
+  hasClash(call: Call, seen: Payload[]): Promise<boolean> {
+    return this.bodyAfterWait(call, seen, this.readNow).then(
+      () => false,
+      (failure) => failure instanceof Clashing,
+    );
+  }
+
   /**
    * Lets the user decide the clashes of a call that waits. Gives the call's new body, and the record that this has taken
    * into account. Nothing when the user gives up, or the record can't be read; they have been told of that.
@@ -79,7 +87,7 @@ export class MergeService {
     seen: Payload[],
   ): Promise<{ body: Payload; seen: Payload[] } | undefined> {
     let theirs: Payload | undefined;
-    const read: Read = (path) => this.readNow(path);
+    const read = this.readNow;
     try {
       const body = await this.merged(
         call,
@@ -132,8 +140,8 @@ export class MergeService {
     return kind === 'whole' ? whole : only(whole, changedMembers(theirs, merged, shape), record);
   }
 
-  private readonly readNow: Read = async <T>(path: string) => {
-    const answer = await this.ask.get(path);
+  private readonly readNow: Read = async <T>(path: string, body?: Payload) => {
+    const answer = await (body ? this.ask.post(path, body) : this.ask.get(path));
     if (isUnanswered(answer) || answer.failure === 'left') throw new Unanswered();
     if (answer.failure) throw new Refused(answer.message, answer.reply);
     return answer.reply as T;

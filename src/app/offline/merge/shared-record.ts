@@ -3,8 +3,8 @@ import type { Payload } from '../offline-request';
 import type { Call } from '../temporary-ids';
 import type { Clash, MergeShape } from './three-way';
 
-/** Gets a reply of the company's server. Fails as `Refused` or `Unanswered`. */
-export type Read = <T>(path: string) => Promise<T>;
+/** Gets a reply of the company's server; with a `body` by POST. Fails as `Refused` or `Unanswered`. */
+export type Read = <T>(path: string, body?: Payload) => Promise<T>;
 
 /** A clash as the user reads it; all texts come translated. */
 export interface ClashText {

@@ -231,8 +231,8 @@ export class RequestSenderService {
     const seen = seenWithServerIds(entry, ids);
     if (!seen.length) return body;
     const { owner } = entry.note;
-    return this.merge.bodyAfterWait({ path, body }, seen, (asked) =>
-      this.courier.get(owner, asked),
+    return this.merge.bodyAfterWait({ path, body }, seen, (asked, about) =>
+      about ? this.courier.post(owner, asked, about) : this.courier.get(owner, asked),
     );
   }
 

@@ -171,4 +171,5 @@ export const namesDictionary = {
   yourAccount: { en: 'Your account', sp: 'Su cuenta', fr: 'Votre compte', ar: 'حسابك' },
   yourPhoneNumber: { en: 'Your phone number', sp: 'Su número de teléfono', fr: 'Votre numéro de téléphone', ar: 'رقم هاتفك' },
   yours: { en: 'yours', sp: 'lo suyo', fr: 'le vôtre', ar: 'قيمتك' },
+  yoursWouldReplaceIt: { en: 'yours would replace it', sp: 'la suya la reemplazaría', fr: 'la vôtre la remplacerait', ar: 'وستحل صورتك محلها' },
 };
