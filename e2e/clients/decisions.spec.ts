@@ -9,12 +9,6 @@ import { Office } from '../offline/chaos/office.ts';
 const press = (page: Page, name: string) =>
   page.getByRole('button', { name, exact: true }).last().click();
 const question = (page: Page) => page.getByRole('alertdialog');
-const SNAP = process.env['SNAP'];
-const snap = async (page: Page, name: string) => {
-  if (!SNAP) return;
-  await page.waitForTimeout(500);
-  await page.screenshot({ path: `/tmp/snap-${SNAP}-${name}.png` });
-};
 
 const projectOf = async (office: Office, lead: number) =>
   (await office.ask<{ estimate?: Estimate }>(`/project/details/${lead}`)).estimate;
@@ -47,7 +41,6 @@ test('a lead that was sold since is neither put back nor deleted without a word'
   await expect(question(page)).toContainText(
     /status is now: Estimated.*deletes: Estimate 20068-E \(\$\s508\.50\), Workorder 20068-W\./,
   );
-  await snap(page, 'status');
   await press(page, 'No');
   // the list has no estimated leads, and shows what is true now
   await expect(page.getByRole('dialog')).toBeHidden();
@@ -59,7 +52,6 @@ test('a lead that was sold since is neither put back nor deleted without a word'
   await expect(question(page)).toContainText(
     'delete this Lead? This also deletes: Estimate 20058-E ($ 508.50), Workorder 20058-W.',
   );
-  await snap(page, 'delete');
   await press(page, 'No');
   for (const lead_id of [20068, 20058])
     expect(await projectOf(marcus, lead_id)).toMatchObject({ workorder: { lead_id } });
@@ -83,7 +75,6 @@ test('an estimate that was confirmed since loses its work order and its visits o
   await expect(question(page)).toContainText(
     /now: Confirmed.*deletes: Workorder 20046-W, Jobs \(05\/06\/2031\)/,
   );
-  await snap(page, 'visit');
   await press(page, 'Yes');
   await expect(page.locator('#estimateStatus')).toHaveText('Sent');
   expect((await projectOf(marcus, 20046))!.workorder).toBeUndefined();
@@ -125,7 +116,6 @@ test('with a work order go its invoices, but not those that money was paid on, a
   });
   await choose('Delete');
   await expect(page.getByText('Invoice 20041-I ($ 1,090.45): It has payments')).toBeVisible();
-  await snap(page, 'paid');
   await expect(question(page)).toBeHidden();
 });
 
@@ -146,8 +136,7 @@ test('an estimate that was declined since is not confirmed, nor after a time wit
   await page.locator('#prTabWorkorder').click();
   await press(page, 'Yes');
   const changed = page.getByRole('dialog', { name: 'This has changed since you saw it' });
-  await expect(changed).toContainText(/Status.*New.*now:.*Declined/s);
-  await snap(page, 'confirm');
+  await expect(changed).toContainText(/Status.*New.*now.*Declined/s);
   await press(page, 'Cancel');
   await expect(page.locator('#estimateStatus')).toHaveText('Declined');
 
@@ -165,7 +154,6 @@ test('an estimate that was declined since is not confirmed, nor after a time wit
   await expect(page.locator('#estimateStatus')).toHaveText('Declined');
   expect(await status()).toBe(4);
   await page.locator('#usWaiting').click();
-  await snap(page, 'waiting');
   await page.getByRole('button', { name: /^What counts/ }).click();
   await press(page, 'Go on all the same');
   await expect(page.locator('#usWaiting')).toBeHidden();
