@@ -1,7 +1,9 @@
 import type { Page } from '@playwright/test';
 import type { Estimate, Line } from '../../server/estimates/records.ts';
 import type { Company } from '../company.ts';
+import { keptOnDevice } from '../device.ts';
 import { expect, signIn, test } from '../fixtures.ts';
+import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../offline/chaos/office.ts';
 
 // Olivia has an estimate open in the app while Marcus changes it from his desk.
@@ -113,4 +115,88 @@ test('two prices for one line: the user says which counts', async ({ page, compa
   const saved = await read(marcus, 30042);
   expect(brief(saved)).toEqual(['Tree removal 1600', 'Stump grinding 260', 'Firewood cutting 240']);
   expect(saved.estimate_crew_notes).toBe('Beware of the dog');
+});
+
+test('a save that has waited keeps what a colleague has done, and asks about what both have changed', async ({
+  page,
+  company,
+  context,
+  appUrl,
+}) => {
+  const marcus = await atDesk(company);
+  await signIn(page, 'olivia.hart');
+  await page.goto(editorOf(30042, 20043, 10043));
+  await expect(page.getByLabel('Crew notes')).toBeVisible();
+  await page.waitForLoadState('networkidle');
+  await goOffline(context, appUrl);
+  await expect(page.getByText('No internet connection')).toBeVisible();
+  await setPrice(page, 'Stump grinding', '240');
+  await page.getByLabel('Crew notes').fill('Beware of the dog');
+  await save(page);
+  const discount = { discount_amount: 10, discount_percents: 1, discount_comment: 'Neighbour' };
+  await saveAtDesk(marcus, 30042, (lines) => {
+    Object.assign(lines[0]!, { service_price: 1600 });
+    Object.assign(lines[1]!, { service_price: 260 });
+    return { discount };
+  });
+
+  await goOnline(context);
+  await page.locator('#usWaiting', { hasText: 'Not saved' }).click();
+  const waiting = page.getByRole('dialog');
+  await expect(waiting).toContainText('Stump grinding: yours: $ 240.00, saved meanwhile: $ 260.00');
+  await waiting.getByRole('button', { name: 'What counts' }).click();
+  await page.getByRole('radio', { name: 'yours: $ 240.00' }).check();
+  await page.getByRole('button', { name: 'Save', exact: true }).click();
+  await expect(page.locator('#usWaiting')).toBeHidden();
+  const saved = await read(marcus, 30042);
+  expect(brief(saved)).toEqual(['Tree removal 1600', 'Stump grinding 240', 'Firewood cutting 240']);
+  expect(saved).toMatchObject({ estimate_crew_notes: 'Beware of the dog', discount });
+
+  // the device has what both have made of it, too
+  const copy = async () => (await keptOnDevice(page))['quorvin_estimate_30042'];
+  await expect.poll(copy).toContain('1600');
+  await goOffline(context, appUrl);
+  await page.locator('#openEstimate').click();
+  await expect(page.getByText('$ 1,600.00')).toBeVisible();
+  await expect(page.getByText('$ 2,115.36').first()).toBeVisible();
+});
+
+test('a refused save opens with what a colleague has done meanwhile', async ({
+  page,
+  company,
+  context,
+  appUrl,
+}) => {
+  const marcus = await atDesk(company);
+  await signIn(page, 'olivia.hart');
+  await page.goto(editorOf(30042, 20043, 10043));
+  await expect(page.getByLabel('Crew notes')).toBeVisible();
+  await page.waitForLoadState('networkidle');
+  await goOffline(context, appUrl);
+  await expect(page.getByText('No internet connection')).toBeVisible();
+  await setPrice(page, 'Stump grinding', '240');
+  await page.getByLabel('Crew notes').fill('Too long');
+  await save(page);
+  await page.route('**/estimates/save', async (route) => {
+    if (!route.request().postData()?.includes('Too long')) return route.continue();
+    const headers = { 'access-control-allow-origin': '*' };
+    await route.fulfill({ json: { status: false, errors: ['Too long'] }, headers });
+  });
+  const raise = (service_price: number) =>
+    saveAtDesk(marcus, 30042, (lines) => void Object.assign(lines[0]!, { service_price }));
+  await raise(1600);
+  await goOnline(context);
+
+  await page.locator('#usWaiting', { hasText: 'Not saved' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Edit' }).click();
+  const notes = page.getByLabel('Crew notes');
+  await expect(notes).toHaveValue('Too long');
+  await expect(page.locator('estimate-line')).toContainText(['1,600.00', '240.00', '240.00']);
+  await notes.fill('Short');
+  await raise(1580); // as it was at first
+  await page.locator('#estimateSubmit').click();
+  await expect.poll(async () => (await read(marcus, 30042)).estimate_crew_notes).toBe('Short');
+  expect(brief(await read(marcus, 30042))).toEqual([
+    ...['Tree removal 1580', 'Stump grinding 240', 'Firewood cutting 240'],
+  ]);
 });

@@ -6,6 +6,7 @@ import { ProjectDecisions } from '../clients/projects/decisions/project-decision
 import { isTemporaryId } from '../core/records';
 import { FormattedLeadDocuments } from '../leads/lead-documents';
 import type { ChangeOutcome } from '../offline/changes.service';
+import { ProjectCopies } from '../offline/lists/project-copies.service';
 import { RecordListService } from '../offline/lists/record-list.base';
 import { isUnanswered } from '../signin/ask.service';
 import { ConfigService } from '../signin/config.service';
@@ -24,7 +25,12 @@ import { EstimatePricing, TaxAddress } from './pricing/estimate-pricing.service'
 import type { SavedDiscount } from './pricing/shared-sums.service';
 import { EstimateSaving, Saved } from './saving/estimate-saving.service';
 import type { LineOptions, LinePayload } from './saving/line-payload';
-import type { EstimateTax, SaveType, WorkingEstimate } from './working-estimate.model';
+import type {
+  EstimateTax,
+  SaveType,
+  StoredEstimate,
+  WorkingEstimate,
+} from './working-estimate.model';
 
 /** Milliseconds that the device waits for the server's version of an estimate. Somebody may have deleted that. */
 const LONGEST_NEED = 7 * 24 * 3600_000;
@@ -48,6 +54,7 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
   private readonly decisions = inject(ProjectDecisions);
   private readonly ux = inject(UxService);
   private readonly router = inject(Router);
+  private readonly projects = inject(ProjectCopies);
   private readonly recentLeads = inject(FormattedLeadDocuments);
   private readonly recentClients = inject(ClientDocumentsStore);
 
@@ -205,6 +212,18 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
 
   constructor() {
     super('estimates', 'estimate');
+    this.core.on('sync').subscribe(() => void this.renewCopies().catch(console.error));
+    void this.core.onComplete('config').then(() => this.renewCopies().catch(console.error));
+  }
+
+  /** A save that has waited was merged with what colleagues have made of the estimate. */
+  private async renewCopies(): Promise<void> {
+    if (!this.online()) return;
+    for (const id of await this.saved.outdatedIds()) {
+      const estimate: StoredEstimate | undefined = await this.fetch(id);
+      if (!estimate?.lead || estimate.temporaryId) continue;
+      await this.projects.change(estimate.lead._id, (project) => ({ ...project, estimate }));
+    }
   }
 
   /** Without an answer, and for an estimate that the server doesn't have yet as it is now, the device's copy. */

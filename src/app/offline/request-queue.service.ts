@@ -218,7 +218,9 @@ export class RequestQueueService {
       const kept = own.filter((queued) => queued !== older);
       // what was done with a record after its making stays behind it
       const draft = older && isChainable(path) ? revised(older, request) : { item: request };
-      draft.note = { ...draft.note, ...note, ...(older && seenSince(older, note)) };
+      // a refused save has left nothing on the server, and its editor shows what is there now
+      const isOver = isProjectSave(path) && !!older && isRefused(older.note);
+      draft.note = { ...draft.note, ...note, ...(older && !isOver && seenSince(older, note)) };
       return [draft, ...kept.map((queued) => linked(queued, request.nextToSync))];
     });
 
@@ -243,6 +245,8 @@ export class RequestQueueService {
     return this.work.edit('post_requests', (own) => [...own, { item }]);
   }
 }
+
+const isRefused = ({ refusal, unanswered }: Note) => refusal !== undefined && !unanswered;
 
 /** The step before a new one knows its next. */
 function linked(queued: Draft<OfflineRequest>, next?: SyncStep): Draft<OfflineRequest> {

@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
-import { areIdsEqual } from '../../core/records';
+import { CoreService } from '../../core/core.service';
+import { areIdsEqual, isTemporaryId } from '../../core/records';
 import { isProjectSave, pathOf } from '../../offline/offline-request';
 import { RecordCopies } from '../../offline/lists/record-copies.store';
 import { roomFor } from '../../offline/lists/room';
@@ -8,6 +9,9 @@ import { idOf, kindOf } from '../../offline/temporary-ids';
 import { IDS_LIST } from '../../offline/waiting-lists';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
 import type { EstimateModel } from '../../signin/models/estimate.model';
+import type { StoredEstimate } from '../working-estimate.model';
+
+const isAhead = ({ _id, temporaryId }: StoredEstimate) => !!temporaryId && !isTemporaryId(_id);
 
 /** The estimates that the device keeps: those that were listed or opened last, and all that were made without network. */
 @Service()
@@ -15,8 +19,30 @@ export class EstimateCopies extends RecordCopies<EstimateModel> {
   private readonly queue = inject(RequestQueueService);
   private readonly work = inject(WaitingWorkService);
 
+  /** Those that a save on the device has put ahead of the server's; unknown until somebody asks. */
+  private ahead?: Set<number>;
+
   constructor() {
     super('estimate', roomFor(60));
+    inject(CoreService)
+      .on('logout')
+      .subscribe(() => (this.ahead = undefined));
+  }
+
+  override async put(copies: StoredEstimate[], idOf: (copy: EstimateModel) => number) {
+    for (const copy of copies) {
+      if (isAhead(copy)) this.ahead?.add(copy._id);
+      else this.ahead?.delete(copy._id);
+    }
+    await super.put(copies, idOf);
+  }
+
+  /** The copies of saves that the server has got by now: it may have more, from others. */
+  async outdatedIds(): Promise<number[]> {
+    this.ahead ??= new Set((await this.all()).filter(isAhead).map(({ _id }) => _id));
+    if (!this.ahead.size) return [];
+    const changed = await this.changedIds();
+    return [...this.ahead].filter((id) => !changed.has(id));
   }
 
   /** A copy that was made without network may still name its lead by the temporary id that the lead had then. */
