@@ -191,21 +191,6 @@ test('a save on a slow network leaves no draft behind', async ({ page }) => {
   await expect(page.getByText('Nothing found')).toBeVisible();
 });
 
-test('a lead that has got an estimate meanwhile shows that one', async ({ page, server }) => {
-  await signIn(page, 'olivia.hart');
-  await page.goto(NEW);
-  await addBundle(page, 'Removal with stump');
-  const office = await new Office(server.port, 'marcus.lind').signIn();
-  const line = { service_name: 'Pruning', service_price: 70 };
-  const ids = { client_id: 10036, lead_id: 20068 };
-  await office.ask('/estimates/save', { ...ids, estimates_service: [line] });
-  await save(page);
-  await expect(page.getByText('Estimate already exists')).toBeVisible();
-  await page.getByRole('button', { name: 'Yes', exact: true }).click();
-  await expect(page).toHaveURL(/client\/project\/estimate\/20068$/);
-  await expect(page.locator('client-project-estimate-items')).toHaveText(/Pruning/);
-});
-
 test('an invoice needs a line that the client pays for', async ({ page }) => {
   await signIn(page, 'olivia.hart');
   await page.goto(NEW.replace('type=estimate', 'type=invoice'));

@@ -200,3 +200,46 @@ test('a refused save opens with what a colleague has done meanwhile', async ({
     ...['Tree removal 1580', 'Stump grinding 240', 'Firewood cutting 240'],
   ]);
 });
+
+test('two people draft for one lead: the second one adds to what the first has saved', async ({
+  page,
+  company,
+}) => {
+  const marcus = await atDesk(company);
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/estimate/create?type=estimate&client_id=10036&lead_id=20068');
+  await page.getByRole('button', { name: 'Bundle', exact: true }).click();
+  await page.getByRole('dialog').getByText('Removal with stump', { exact: true }).click();
+  await page.getByLabel('Crew notes').fill('Beware of the dog');
+  await marcus.ask('/estimates/save', {
+    ...{ client_id: 10036, lead_id: 20068, estimate_crew_notes: 'Gate code 12' },
+    estimates_service: [{ service_name: 'Pruning', service_price: 70, tempId: 1 }],
+  });
+
+  const button = page.locator('#estimateSubmit');
+  await button.click();
+  await expect(page.getByText('Estimate already exists')).toBeVisible();
+  await page.getByRole('button', { name: 'No', exact: true }).click();
+  await expect(page.getByLabel('Crew notes')).toHaveValue('Beware of the dog');
+  await button.click();
+  await page.getByRole('button', { name: 'Yes', exact: true }).click();
+  const lines = page.locator('services-view');
+  await expect(lines).toContainText(/Pruning.*Removal with stump/s);
+  await expect(page.getByText('Your draft was added')).toBeVisible();
+  await expect(page.getByLabel('Crew notes')).toHaveValue('Gate code 12\nBeware of the dog');
+  await page.screenshot({ path: '/tmp/drafted.png' });
+
+  // it isn't saved yet, and waits among the drafts
+  await page.goto('/estimator/estimate/drafts');
+  await page.getByText('Orchard Street Dental').click();
+  await expect(lines).toContainText(/Pruning.*Removal with stump/s);
+  await expect(button).toHaveText('Update');
+  await save(page);
+  const { data } = await marcus.get<{ data: { lead: { estimate: Estimate } } }>(
+    '/leads/fetch/20068',
+  );
+  const saved = await read(marcus, data.lead.estimate.estimate_id);
+  expect(brief(saved)).toEqual(['Pruning 70', 'Removal with stump 400']);
+  await page.goto('/estimator/estimate/drafts');
+  await expect(page.getByText('Nothing found')).toBeVisible();
+});

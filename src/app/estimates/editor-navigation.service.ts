@@ -4,7 +4,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../core/alert/alert.service';
 import { LeadService } from '../leads/lead.service';
 import { EstimateState } from './estimate-state.service';
-import type { SaveType } from './working-estimate.model';
+import type { SaveType, WorkingEstimate } from './working-estimate.model';
 
 /** Opens the editor from anywhere in the estimator's area. */
 @Service()
@@ -23,9 +23,12 @@ export class EditorNavigation {
     });
   }
 
-  /** Shows the estimate that the lead has. */
-  async openSavedOf(leadId: number): Promise<void> {
-    await this.router.navigateByUrl(`/estimator/client/project/estimate/${leadId}`);
+  /** With an estimate that has been opened already. */
+  async show({ _id, leadId, clientId }: WorkingEstimate, type: SaveType): Promise<void> {
+    await this.router.navigate(['/estimator/estimate/create'], {
+      queryParams: { type, client_id: clientId, lead_id: leadId, estimate_id: _id },
+      replaceUrl: true,
+    });
   }
 
   /** For a lead whose client isn't at hand. */

@@ -143,8 +143,9 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
     clientId: number,
     leadId: number,
     estimateId?: number,
+    isJob?: boolean,
   ): Promise<WorkingEstimate | undefined> {
-    return this.opening.getDraft(clientId, leadId, estimateId);
+    return this.opening.getDraft(clientId, leadId, estimateId, isJob);
   }
 
   /**

@@ -1,5 +1,7 @@
 import { effect, inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
 import { ClientService } from '../../clients/client.service';
+import { AlertService } from '../../core/alert/alert.service';
 import { areIdsEqual, isTemporaryId } from '../../core/records';
 import { LeadService } from '../../leads/lead.service';
 import { ImageBackupService } from '../../offline/files/image-backup.service';
@@ -13,22 +15,25 @@ import type { LeadModel } from '../../signin/models/lead.model';
 import { fullAddress } from '../../signin/models/server-image';
 import { UxService } from '../../signin/ux.service';
 import { EstimateState } from '../estimate-state.service';
+import { setItemIndexes, setItemPositions } from '../lines/line-order';
 import { briefSave } from '../merging/estimate-shape';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
-import { estimateForBackend } from '../saving/estimate-payload';
+import { estimateForBackend, isKnown } from '../saving/estimate-payload';
 import { schemeHold } from '../scheme/scheme-state';
 import type { SchemeState, WorkingEstimate } from '../working-estimate.model';
-import { Draft, forgetSent, isSent } from './draft';
+import { Draft, forgetSent } from './draft';
 import { DraftSender } from './draft-sender.service';
 import { EstimateDraftDocuments } from './estimate-draft-documents.service';
 import { EstimateDrafts } from './estimate-drafts.service';
-import { takeFromServer } from './merge-drafts';
+import { addDrafted, takeFromServer } from './merge-drafts';
 import { blankEstimate, completeEstimate, withoutClient } from './opened-estimate';
 import { SavedEstimates } from './saved-estimates.service';
 
 /** Opens estimates for editing: new ones, drafts and saved ones. */
 @Service()
 export class EstimateOpening {
+  private readonly alert = inject(AlertService);
+  private readonly translate = inject(TranslateService);
   private readonly state = inject(EstimateState);
   private readonly pricing = inject(EstimatePricing);
   private readonly drafts = inject(EstimateDrafts);
@@ -73,14 +78,15 @@ export class EstimateOpening {
   /**
    * A draft that the device has is open at once, and the promise ends when the server's changes are in it too. Nothing when the
    * lead or the client can't be found; fails when the estimate can't be had. If another one was opened meanwhile, or this one
-   * was left, it isn't opened.
+   * was left, it isn't opened. `isJob`: a crew adds work, and no draft of theirs.
    */
   getDraft(
     clientId: number,
     leadId: number,
     estimateId?: number,
+    isJob = false,
   ): Promise<WorkingEstimate | undefined> {
-    const opening = this.open(clientId, leadId, estimateId);
+    const opening = this.open(clientId, leadId, estimateId, isJob);
     this.latest = opening.catch(() => undefined);
     return opening;
   }
@@ -88,12 +94,13 @@ export class EstimateOpening {
   private async open(
     clientId: number,
     leadId: number,
-    estimateId?: number,
+    estimateId: number | undefined,
+    isJob: boolean,
   ): Promise<WorkingEstimate | undefined> {
     const isWanted = this.state.startOpening();
     try {
       const estimate = estimateId
-        ? await this.readSaved(clientId, leadId, estimateId)
+        ? await this.readSaved(clientId, leadId, estimateId, isJob)
         : await this.readDraft(clientId, leadId, isWanted);
       if (!estimate || !isWanted()) return estimate;
       if (!this.state.isOpen(estimate)) this.state.open(estimate);
@@ -134,11 +141,8 @@ export class EstimateOpening {
       }
       if (!known && !(lead && client)) return undefined;
       // a colleague may have made it, or the app has ended before it removed the draft of a saved estimate
-      const saved = lead && (!known || isSent(known)) && (await this.saved.idFor(clientId, lead));
-      if (saved) {
-        if (known) await this.drafts.removeEstimateDrafts(known.estimate);
-        return this.readSaved(clientId, leadId, saved);
-      }
+      const saved = lead && (await this.saved.idFor(clientId, lead));
+      if (saved) return this.readSaved(clientId, leadId, saved);
       const found = await this.drafts.find(leadId);
       // the user has left it and deleted it: a late answer doesn't bring it back
       if (known && !found && !isWanted()) return known.estimate;
@@ -204,13 +208,28 @@ export class EstimateOpening {
     clientId: number,
     leadId: number,
     id: number,
+    isJob = false,
   ): Promise<WorkingEstimate | undefined> {
     const { lead, client } = await this.readProject(clientId, leadId);
     if (!lead || !client) return undefined;
     const { saved, seen } = await this.saved.read(id, clientId, leadId, lead);
     const [estimate, before] = [saved, saved].map((it) => this.saved.working(it, client, lead));
     this.openings.set(estimate, { before, seen });
+    if (!isJob) await this.addDrafted(estimate);
     return estimate;
+  }
+
+  /** A colleague was faster: what the user has drafted stays, until they save it with the estimate or delete it. */
+  private async addDrafted(estimate: WorkingEstimate): Promise<void> {
+    const { clientId, leadId } = estimate;
+    const draft = (await this.drafts.find(leadId))?.estimate;
+    const refused = isKnown(estimate) && (await this.saved.refusedNew(clientId, leadId));
+    const isDraftMissing = !!draft && addDrafted(estimate, draft);
+    if (draft && !isDraftMissing) await this.drafts.removeEstimateDrafts(draft);
+    if (!isDraftMissing && !(refused && addDrafted(estimate, refused))) return;
+    setItemIndexes(estimate.items);
+    setItemPositions(estimate.items);
+    this.alert.info({ text: this.translate.instant('a.draftAdded'), unique: 'drafted' });
   }
 
   /** Once the catalogue is there: the lines' costs depend on the company's crews and machines. */

@@ -1,7 +1,7 @@
 import type { ServiceModel } from '../../signin/models/service.model';
 import type { WorkingEstimate } from '../working-estimate.model';
 import { isLineSent, newDraft } from './draft';
-import { takeFromServer, takeFromTab } from './merge-drafts';
+import { addDrafted, takeFromServer, takeFromTab } from './merge-drafts';
 
 /** "A b C": a capital for a line that the server has as it is, a small letter for one that was changed since. */
 function draftOf(text: string, removed = '') {
@@ -77,4 +77,19 @@ it('joins the changes of two tabs', () => {
   for (const { estimate } of [one, other]) {
     expect(estimate).toMatchObject({ officeNotes: '2', items: [{ price: 90 }, {}, {}] });
   }
+});
+
+it.each([
+  ['lines, notes and files', 'A B', 'C D', 'A B C D', true],
+  ['what both have drafted together', 'A B', 'B C', 'A B C', true],
+  ['nothing of a draft that was saved', 'A B C', 'B C', 'A B C', false],
+])('adds to a saved estimate %s', (_, saved, drafted, result, isAdded) => {
+  const [estimate, draft] = [saved, drafted].map((text) => draftOf(text).estimate);
+  const file = { filepath: 'uploads/a.png', projectFileData: { entityType: 'estimate' } };
+  Object.assign(estimate, { crewNotes: 'Gate code 12', scheme: {} });
+  Object.assign(draft, { crewNotes: 'Beware of the dog', clientFiles: [file] });
+  expect(addDrafted(estimate, draft as never)).toBe(isAdded);
+  expect(textOf(estimate)).toBe(result);
+  const crewNotes = isAdded ? 'Gate code 12\nBeware of the dog' : 'Gate code 12';
+  expect(estimate).toMatchObject({ crewNotes, clientFiles: isAdded ? [file] : [] });
 });

@@ -1,7 +1,11 @@
-import { newTemporaryId } from '../../core/records';
+import { deepClone, newTemporaryId } from '../../core/records';
+import { mergeThree } from '../../offline/merge/three-way';
+import type { FileModel } from '../../signin/models/file.model';
 import type { ServiceModel } from '../../signin/models/service.model';
 import { allLines } from '../lines/line-order';
+import { isPicked } from '../saving/estimate-payload';
 import type { WorkingEstimate } from '../working-estimate.model';
+import type { SavedEstimate } from './opened-estimate';
 import { changeOf, Draft, isLineSent, Progress } from './draft';
 
 const FILES = 'pre_uploaded_client_files';
@@ -59,6 +63,32 @@ export function takeFromTab(draft: Draft, other: Omit<Draft, 'key'>): void {
   takeOver(draft, other.estimate, other.progress, () => true);
   // both tabs save the same estimate
   draft.estimate.temporaryId ??= other.estimate.temporaryId;
+}
+
+/**
+ * Adds to a saved estimate what the user has drafted for its lead, before they heard of it: lines, notes and files. False when
+ * it has them all, as after a save of their own. Discount and tax are those of the whole estimate, and stay.
+ */
+export function addDrafted(estimate: WorkingEstimate, draft: SavedEstimate): boolean {
+  const known = new Set(allLines(estimate.items).map(({ tempId }) => tempId));
+  const items = (draft.items ?? []).filter(
+    ({ _id, tempId }) => !_id && !(tempId && known.has(tempId)),
+  );
+  if (!items.length) return false;
+  estimate.items.push(...deepClone(items));
+
+  const notesOf = ({ officeNotes, crewNotes }: SavedEstimate) => ({ officeNotes, crewNotes });
+  const texts = ['officeNotes', 'crewNotes'];
+  Object.assign(
+    estimate,
+    mergeThree([{}], notesOf(draft), notesOf(estimate as SavedEstimate), { texts }).merged,
+  );
+  const isKnown = ({ filepath }: FileModel) =>
+    estimate.clientFiles.some((file) => file.filepath === filepath);
+  const picked = (draft.clientFiles ?? []).filter((file) => isPicked(file) && !isKnown(file));
+  estimate.clientFiles.push(...deepClone(picked));
+  if (!estimate.scheme.result) estimate.scheme = draft.scheme ?? {};
+  return true;
 }
 
 /** In place: screens hold the estimate and its lines. What the user has changed here and what isn't sent yet stays. */

@@ -50,13 +50,22 @@ export class SavedEstimates {
   /** The estimate that a lead has: one whose save waits on this device, or the server's. */
   async idFor(clientId: number, lead: LeadModel): Promise<number | undefined> {
     const leadId = lead._id || lead.tmp_lead_id!;
-    const known = (await this.waiting(clientId, leadId))?._id ?? lead.estimate?._id;
+    const saved = lead.estimate?._id;
+    if (saved && (await this.refusedNew(clientId, leadId))) return saved;
+    const known = (await this.waiting(clientId, leadId))?._id ?? saved;
     if (known) return known;
     const copy = (await this.copies.ofLead(lead._id))?._id;
     if (!copy || !this.config.online() || isTemporaryId(copy)) return copy;
     // The lead is the server's, and its estimate is gone; or the server hasn't answered, and the lead is an old copy.
     const answer = await this.ask.get(`/estimates/fetch/${copy}`);
     return answer.data || isUnanswered(answer) ? copy : undefined;
+  }
+
+  /** A new estimate of the user's that the server hasn't taken: a colleague may have saved one for the same lead. */
+  async refusedNew(clientId: number, leadId: number): Promise<SavedEstimate | undefined> {
+    const save = await this.sync.waitingSave(clientId, leadId);
+    const isRefused = save?.note.refusal !== undefined && !save.body.estimate_id;
+    return isRefused ? this.waiting(clientId, leadId) : undefined;
   }
 
   /** Fails when neither the server nor the device gives it. */

@@ -133,7 +133,7 @@ export class EstimateCreateComponent {
     this.editing.scrollTop = 0;
     try {
       const id = Number(estimateId) || undefined;
-      const estimate = await this.estimates.getDraft(clientId, leadId, id);
+      const estimate = await this.estimates.getDraft(clientId, leadId, id, this.isJob());
       if (!isWanted()) return false;
       if (!estimate) {
         this.tellFailure();

@@ -16,6 +16,7 @@ export function estimateForBackend(estimate: WorkingEstimate, crew: LineContext[
   const isUpdate = isKnown(estimate);
   const isNewLead = isTemporaryId(leadId);
   const context = { clientId, leadId, isKnown: isUpdate, crew };
+  const picked = estimate.clientFiles.filter(isUpdate ? isPicked : isOfEstimate);
   return {
     client_id: clientId,
     lead_id: !isNewLead && leadId,
@@ -40,8 +41,8 @@ export function estimateForBackend(estimate: WorkingEstimate, crew: LineContext[
     // a tax that was found by the job's address
     estimate_tax_name: (tax.name ?? '').replace('local_', ''),
     estimate_hst_disabled: tax.isInclude ? 2 : 0,
-    // files of a saved estimate were uploaded to it
-    ...(!isUpdate && { pre_uploaded_client_files: estimate.clientFiles.filter(isOfEstimate) }),
+    // those of a saved estimate were uploaded to it, but for what was drafted beside it
+    ...((!isUpdate || picked.length) && { pre_uploaded_client_files: picked }),
     ...schemeForBackend(estimate),
     ...(discount.amount && {
       discount: {
@@ -56,6 +57,9 @@ export function estimateForBackend(estimate: WorkingEstimate, crew: LineContext[
 /** A map of trees and the scheme have ways of their own. */
 const isOfEstimate = ({ projectFileData, filepath = '' }: FileModel) =>
   projectFileData?.entityType === 'estimate' && !/tree_inventory_map|scheme/.test(filepath);
+
+/** It was picked for an estimate that had not been saved yet. */
+export const isPicked = (file: FileModel) => isOfEstimate(file) && !file.projectFileData?.entityId;
 
 /** Of the files on the server: those that the client's PDF shows, and the others. */
 function shownAndHidden({ files = [], clientFiles, scheme, items }: WorkingEstimate): Payload {

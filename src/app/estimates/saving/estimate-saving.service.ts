@@ -91,7 +91,7 @@ export class EstimateSaving {
     const made = await this.creations.create(savePath(type), payload, {
       queue: () => this.queue(estimate, payload, type, seen),
       seen,
-      onRefused: (reply) => this.tellRefusal(reply),
+      onRefused: (reply) => this.tellRefusal(reply, estimate, type),
     });
     if (made === 'failed') return undefined;
 
@@ -131,11 +131,11 @@ export class EstimateSaving {
   }
 
   /** True when the user has been told. */
-  private tellRefusal(reply: unknown): boolean {
+  private tellRefusal(reply: unknown, estimate: WorkingEstimate, type: SaveType): boolean {
     this.alert.destroy();
-    const { message, errors, lead_id } = isRecord(reply) ? reply : ({} as Record<string, unknown>);
+    const { message, errors } = isRecord(reply) ? reply : ({} as Record<string, unknown>);
     if (message === 'Estimate Already Exists') {
-      void this.offerExisting(Number(lead_id));
+      void this.offerExisting(estimate, type);
       return true;
     }
     const texts = Array.isArray(errors) ? errors.map(String) : [];
@@ -144,10 +144,14 @@ export class EstimateSaving {
     return true;
   }
 
-  private async offerExisting(leadId: number): Promise<void> {
+  /** It opens with the lines that the user wanted to save. */
+  private async offerExisting(estimate: WorkingEstimate, type: SaveType): Promise<void> {
     if (!(await this.alert.confirm(this.text('a.estimateAlreadyExists'), { class: '_danger' })))
       return;
-    await this.editor.openSavedOf(leadId);
+    const { clientId, leadId } = estimate;
+    const saved = await this.opening.getDraft(clientId, leadId).catch(console.error);
+    if (saved?._id) await this.editor.show(saved, type);
+    else this.alert.error(this.text('a.somethingWrong'));
   }
 
   private readonly crew = (id: number) => this.catalogue.crew(id);

@@ -117,9 +117,15 @@ describe('the payload of a save', () => {
 
   it('names only the new files of an estimate that the server has', () => {
     const known = line({ _id: 5, files: [photo('old.png')] });
-    const clientFiles = [photo('b.png', ofEstimate)];
-    const body = estimateForBackend(estimate({ _id: 30001, items: [known], clientFiles }), crew);
+    const uploaded = { projectFileData: { entityType: 'estimate', entityId: 30001 } };
+    const save = (...clientFiles: WorkingEstimate['clientFiles']) =>
+      estimateForBackend(estimate({ _id: 30001, items: [known], clientFiles }), crew);
+    const body = save(photo('b.png', uploaded));
     expect(body).toMatchObject({ estimate_id: 30001, estimates_service: [{ id: 5, files: [] }] });
     expect(body).not.toHaveProperty('pre_uploaded_client_files');
+    // from a draft that was made beside it
+    expect(save(photo('b.png', uploaded), photo('c.png', ofEstimate))).toMatchObject({
+      pre_uploaded_client_files: [{ name: 'c.png' }],
+    });
   });
 });
