@@ -2,6 +2,7 @@ import { Component, inject, signal, ViewEncapsulation } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
+import { onReturn } from '../../core/on-return';
 import { isTemporaryId } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
@@ -51,7 +52,10 @@ export class EstimateDraftsComponent {
 
   constructor() {
     inject(UiService).pageTitle.set(this.translate.instant('c.drafts'));
-    void this.estimates.estimateDrafts().then((drafts) => this.drafts.set(drafts));
+    const load = () => this.estimates.estimateDrafts().then((drafts) => this.drafts.set(drafts));
+    void load();
+    // another window may have changed them
+    onReturn(load);
   }
 
   protected menu(draft: WorkingEstimate): void {
@@ -72,6 +76,6 @@ export class EstimateDraftsComponent {
     const question = this.translate.instant('a.confirmDeletionDraft');
     if (!(await this.alert.confirm(question, { class: '_danger' }))) return;
     await this.estimates.removeEstimateDrafts(draft);
-    this.drafts.update((drafts) => drafts?.filter((other) => other !== draft));
+    this.drafts.update((drafts) => drafts?.filter(({ leadId }) => leadId !== draft.leadId));
   }
 }

@@ -1,7 +1,7 @@
 import { computed, inject, Injectable, signal } from '@angular/core';
 import type { AgendaEntry } from '../../../../server/fieldwork/records';
 import { DateTz } from '../../core/dates';
-import { areIdsEqual } from '../../core/records';
+import { areIdsEqual, deepClone, deepEqual } from '../../core/records';
 import { settings } from '../../formengine/reactive';
 import { ChangeOutcome, ChangesService } from '../../offline/changes.service';
 import { HeldCallsService } from '../../offline/held-calls.service';
@@ -69,12 +69,13 @@ export class OpenJobService {
     }
     this.wanted = id;
     if (!this.job()) await this.showKnown(id);
+    const before = isQuiet ? deepClone(this.job()) : undefined;
     const answer = await this.events.fetch(id, date);
     if (this.wanted !== id) return undefined;
     if (answer.failure && !isUnanswered(answer)) return answer;
     // a list of jobs brings the forms; who comes from a message may not have loaded any
     if (answer.data && this.lacksForm(answer.data)) await this.events.loadMany(date, date);
-    if (isQuiet && this.replay.hasUnsent()) return undefined;
+    if (isQuiet && (this.replay.hasUnsent() || !deepEqual(before, this.job()))) return undefined;
     await this.showKnown(id);
     if (this.wanted !== id) return undefined;
     this.isLoaded.set(true);
