@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import { convertAddress } from '../core/text';
+import { addressIn } from '../core/text';
 import type { Read, SharedRecord } from '../offline/merge/shared-record';
 import type { Clash, MergeShape } from '../offline/merge/three-way';
 import type { Payload } from '../offline/offline-request';
@@ -53,10 +53,7 @@ export class SharedClient implements SharedRecord {
     client_name: ['cl.name', ({ client_name }) => String(client_name ?? '')],
     client_type: ['cl.type', ({ client_type }) => this.type(client_type)],
     client_brand_id: ['c.brand', ({ client_brand_id: id }) => this.config.brand(Number(id)).name],
-    client_address: [
-      'c.address',
-      (client) => convertAddress(...PLACE.map((member) => client[member] as string)),
-    ],
+    client_address: ['c.address', (client) => addressIn(client, 'client')],
     client_main_intersection: [
       'c.addInfo',
       ({ client_main_intersection }) => String(client_main_intersection ?? ''),
@@ -76,5 +73,3 @@ export class SharedClient implements SharedRecord {
     return this.translate.instant(key);
   }
 }
-
-const PLACE = ['client_address', 'client_city', 'client_state', 'client_zip'];

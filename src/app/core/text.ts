@@ -23,6 +23,13 @@ export function convertAddress(...parts: (string | null | undefined)[]): string 
   return parts.filter(Boolean).join(', ');
 }
 
+/** The address in a record of the server's, such as "lead_address" and "lead_city". Its post code doesn't break. */
+export function addressIn(record: Record<string, unknown>, prefix: 'lead' | 'client'): string {
+  const part = (name: string) => String(record[`${prefix}_${name}`] ?? '');
+  const zip = part('zip').replaceAll(' ', '\u00a0');
+  return convertAddress(part('address'), part('city'), part('state'), zip);
+}
+
 /** A page of the web: no script, no file, no other app. */
 export const isWebAddress = (address: string) => /^https?:\/\//i.test(address);
 

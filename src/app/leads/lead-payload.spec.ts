@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { changedMembers } from '../offline/merge/three-way';
 import { startLists } from '../offline/lists/lists.testing';
 import { snapshot } from '../offline/offline-request';
 import type { ClientReference } from '../signin/configuration.model';
@@ -7,6 +8,7 @@ import { client, lead } from '../signin/models/records.testing';
 import type { ServiceModel } from '../signin/models/service.model';
 import { NOT_ASSIGNED } from '../signin/user.model';
 import { UxService } from '../signin/ux.service';
+import { addressOf, startLead } from './lead-form/lead-form-rules';
 import type { LeadFormRecord } from './lead-form.model';
 import {
   convertLeadToPartialLeadCreatePayload,
@@ -14,6 +16,7 @@ import {
   LeadCompany,
   updatePayload,
 } from './lead-payload';
+import { leadShape, shownPayload } from './shown-lead';
 
 const references: Partial<ClientReference>[] = [
   { id: 1 },
@@ -27,6 +30,10 @@ const company: LeadCompany = {
   service: (serviceId) => ({ serviceId, name: `Item ${serviceId}` }) as ServiceModel,
 };
 
+const place = {
+  ...{ address: '9 Lake Road', city: 'Fernhollow', state: 'ON', zip: 'L0M 1B0', country: '' },
+  ...{ latitude: '44.1', longitude: '-79.2' },
+};
 const addressInfo = { address: '9 Lake Road', city: 'Fernhollow', state: 'ON', fullAddress: 'All' };
 const form = (more: LeadFormRecord = {}): LeadFormRecord => ({
   client: TestBed.inject(UxService).getFormattedClient(client),
@@ -130,6 +137,22 @@ describe('an update', () => {
       lead_reffered_user: user,
       lead_reffered_other: other,
     });
+  });
+
+  it.each<[string, LeadFormRecord, string[]]>([
+    ['nothing', {}, []],
+    ['the priority', { priority: 'Emergency' }, ['lead_priority']],
+    [
+      'the additional information',
+      { addressInfo: { ...addressOf(place), additionalInfo: 'Gate 5', fullAddress: 'New' } },
+      ['lead_add_info'],
+    ],
+  ])('names %s when the user has changed that', (_, change, names) => {
+    const shown = { ...TestBed.inject(UxService).getFormattedLead(lead), ...place, estimatorId: 0 };
+    // the form's fields write the items again
+    const form = { ...startLead(shown, { tax: null, refferedBy: null }), servicesId: [101] };
+    const body = snapshot(updatePayload({ ...form, ...change }, company));
+    expect(changedMembers(shownPayload(shown, company), body, leadShape)).toEqual(names);
   });
 
   it('leaves alone what the record does not tell', () => {

@@ -2,7 +2,7 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { ClientService } from '../clients/client.service';
 import { areIdsEqual, isRecord } from '../core/records';
-import { convertAddress } from '../core/text';
+import { addressIn } from '../core/text';
 import type { Read, SharedRecord } from '../offline/merge/shared-record';
 import type { Clash } from '../offline/merge/three-way';
 import type { Payload } from '../offline/offline-request';
@@ -44,10 +44,7 @@ export class SharedLead implements SharedRecord {
 
   /** By the first member of each group: the key of its name, and its value in words. */
   private readonly parts: Record<string, [key: string, textOf: (lead: Payload) => string]> = {
-    lead_address: [
-      'c.address',
-      (lead) => convertAddress(...PLACE.map((member) => lead[member] as string)),
-    ],
+    lead_address: ['c.address', (lead) => addressIn(lead, 'lead')],
     lead_add_info: ['c.addInfo', ({ lead_add_info }) => String(lead_add_info ?? '')],
     lead_priority: ['c.priority', ({ lead_priority }) => this.priority(lead_priority)],
     lead_call: ['c.callTheClient', ({ lead_call }) => this.channel(lead_call)],
@@ -89,8 +86,6 @@ export class SharedLead implements SharedRecord {
     return this.translate.instant(key);
   }
 }
-
-const PLACE = ['lead_address', 'lead_city', 'lead_state', 'lead_zip'];
 
 const nameIn = (record: unknown, member: string) =>
   isRecord(record) ? String(record[member] ?? '') : '';
