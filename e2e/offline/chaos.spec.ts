@@ -6,6 +6,7 @@ import { existsSync, writeFileSync } from 'node:fs';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { BrowserContext, Page } from '@playwright/test';
 import { acceptedChanges } from './chaos/accepted.ts';
+import { Colleague } from './chaos/colleague.ts';
 import { Dice } from './chaos/dice.ts';
 import type { Chaos, Edit, Shown } from './chaos/edits.ts';
 import { Office } from './chaos/office.ts';
@@ -132,6 +133,12 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
   }
 
   let [story, other] = stories as [Story, Story];
+  const desk = await new Office(company.port, 'olivia.hart').signIn();
+  const colleague = new Colleague(desk, new Dice(dice.below(1e9)));
+  // while the user has a record open, and only then: no app could save what changes between its reading and its saving
+  await context.exposeFunction('meanwhile', async () => {
+    if (road.isQuiet) await colleague.work(story.shared);
+  });
   await signIn(firstPage, story.username);
   let page = await openApp(context, firstPage);
   await look(page, story);
@@ -178,7 +185,10 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
     if (dice.percent(50)) await look(page, story);
     await setOnline(page, false);
     for (let edit = 0; edit < EDITS_A_ROUND; edit++) await play(story.next());
-    if (round % 3 === 1) await company.expireTokens();
+    if (round % 3 === 1) {
+      await company.expireTokens();
+      await desk.signIn();
+    }
 
     // the request at which the blow falls stands still until it has fallen
     let pointsLeft = 1 + dice.below(isLong ? 70 : 30);
@@ -239,6 +249,10 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
   );
 
   const office = await new Office(company.port, 'olivia.hart').signIn();
+  await desk.signIn();
+  const { written, found } = await colleague.results();
+  console.log(`a colleague's changes: ${colleague.changes}`);
+  expect(found, 'what a colleague has changed').toEqual(written);
   const accepted = acceptedChanges(road.passages, tags);
   for (const [record, changes] of stories.flatMap((it) => Object.entries(it.changes))) {
     const came = accepted.filter((stamp) => stamp.startsWith(`${record} #`));

@@ -9,6 +9,7 @@ import type {
 import type { Lead } from '../../../server/leads/records.ts';
 import type { FileRow } from '../../../server/media/records.ts';
 import type { Team } from '../../../server/workorders/records.ts';
+import { EXTRA } from './colleague.ts';
 import { CREW_DAY } from './edits.ts';
 import { userOf } from './road.ts';
 import type { ClientState, CrewState, LeadState, SiteState, StoredFile } from './story.ts';
@@ -42,16 +43,16 @@ export class Office {
       .data;
   }
 
-  /** Gives the whole reply. */
-  get<T>(path: string): Promise<T> {
-    return this.#reply(path, {});
+  /** Gives the whole reply. `mayLack`: one without the record is no failure. */
+  get<T>(path: string, mayLack = false): Promise<T> {
+    return this.#reply(path, {}, mayLack);
   }
 
-  async #reply<T>(path: string, request: RequestInit): Promise<T> {
+  async #reply<T>(path: string, request: RequestInit, mayLack = false): Promise<T> {
     const headers = { authorization: this.token };
     const answer = await fetch(`${this.#web}app${path}`, { ...request, headers });
     const reply = (await answer.json()) as T & { status: boolean };
-    if (!reply.status) throw new Error(`${path}: ${JSON.stringify(reply)}`);
+    if (!reply.status && !mayLack) throw new Error(`${path}: ${JSON.stringify(reply)}`);
     return reply;
   }
 
@@ -169,7 +170,10 @@ export class Office {
         `/project/details/${lead_id}`,
       );
       const isSignature = ({ filepath }: FileRow) => filepath.includes('signature');
-      const lines = estimate?.estimates_service.map(async (line) => ({
+      const own = estimate?.estimates_service.filter(
+        ({ service_name }) => !service_name.startsWith(EXTRA),
+      );
+      const lines = own?.map(async (line) => ({
         text: line.service_description,
         files: await this.#files(line.files),
       }));

@@ -26,6 +26,9 @@ const HANG_TIME = 3000;
 const WHILE_EDITING = { none: 40, refused: 0, hangs: 4, 'answer hangs': 4, 'arrives too late': 8 };
 const WHILE_SWALLOWING = { hangs: 1, 'answer hangs': 1, 'arrives too late': 1 };
 
+/** Milliseconds. */
+const QUIET_TIME = 150;
+
 /** Only a mark makes that harmless. A queued request is left out, for a newer version with another mark may take its place. */
 const mayArriveLate = (path: string, body: Buffer) =>
   !/sync|save|create_force|upload|submission\/./.test(path) && body.includes('request_mark');
@@ -67,11 +70,15 @@ export class Road {
   /** The form service's tokens, each with its user. */
   readonly #formTokens = new Map<unknown, number>();
   readonly #underWay = new Set<Promise<unknown>>();
+  #lastPassage = 0;
   readonly #serverPort: number;
   readonly #http = createServer((asked, answer) => {
     const passing = this.#pass(asked, answer)
       .catch(() => answer.destroy())
-      .finally(() => this.#underWay.delete(passing));
+      .finally(() => {
+        this.#underWay.delete(passing);
+        this.#lastPassage = performance.now();
+      });
     // the chat's long polling never ends
     if (!asked.url?.startsWith('/socket.io')) this.#underWay.add(passing);
   });
@@ -96,6 +103,11 @@ export class Road {
     this.#line = line;
     this.#revived.resolve();
     this.#revived = Promise.withResolvers();
+  }
+
+  /** Nothing has been on the road for a moment: the app isn't between reading a record and saving it. */
+  get isQuiet(): boolean {
+    return !this.#underWay.size && performance.now() - this.#lastPassage > QUIET_TIME;
   }
 
   /** Over when what is on the road now has arrived or is lost. */

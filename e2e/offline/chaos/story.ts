@@ -1,3 +1,4 @@
+import type { Shared } from './colleague.ts';
 import type { Dice } from './dice.ts';
 import type { Attachment, Edit, FormKind, Seen, Shown } from './edits.ts';
 
@@ -43,6 +44,8 @@ export interface SiteState {
 interface Lead extends LeadState<Attachment> {
   client: number;
   lead: number;
+  /** A colleague prices its estimate too, so that nobody signs it. */
+  isShared?: boolean;
 }
 
 interface Client extends ClientState<Attachment> {
@@ -105,7 +108,8 @@ export class Story {
   ) {
     const [name, text, task] = [this.#text(), this.#text(), this.#text()];
     const [client, lead, id] = await create(name, text, task);
-    const leads = [{ client, lead, text, estimator: null, tasks: [], files: [] }];
+    const project = { client, lead, text, estimator: null, tasks: [], files: [] };
+    const leads = [{ ...project, isShared: true }];
     const contacts = ['First contact'];
     this.#state.clients.push({ client, name, contacts, primary: contacts[0], leads });
     this.#state.tasks.push({ id, client, lead, text: task });
@@ -151,7 +155,7 @@ export class Story {
       name,
       contacts,
       primary,
-      leads: leads.map(({ client: _, lead: id, estimate, ...lead }) => ({
+      leads: leads.map(({ client: _, lead: id, isShared: __, estimate, ...lead }) => ({
         ...lead,
         tasks: [...lead.tasks, ...tasks.flatMap((task) => (task.lead === id ? task.text : []))],
         files: files(lead.files),
@@ -162,6 +166,17 @@ export class Story {
         },
       })),
     }));
+  }
+
+  /** What a colleague works on too. */
+  get shared(): Shared {
+    const clients = this.#state.clients.filter(({ leads }) => leads.some((it) => it.isShared));
+    return {
+      clients: clients.map(({ client }) => client),
+      leads: clients.map(({ leads: [first] }) => first!.lead),
+      tasks: this.#state.tasks.map(({ id }) => id),
+      crews: this.#crews.map(({ id }) => id),
+    };
   }
 
   /** What he looks at after a sign-in, which has found the device without copies. */
@@ -314,7 +329,7 @@ export class Story {
         return this.#saveEstimate(lead);
       case 'sign':
       case 'confirm':
-        if (!estimate || estimate.hasWorkorder) return undefined;
+        if (!estimate || estimate.hasWorkorder || lead.isShared) return undefined;
         Object.assign(estimate, { hasWorkorder: true, isSigned: kind === 'sign' });
         return { do: kind, ...project };
       case 'attach': {
@@ -420,7 +435,7 @@ export class Story {
 
   #saveEstimate(lead: Lead): Edit | undefined {
     if (lead.estimate?.hasWorkorder) return undefined;
-    const type = this.#dice.percent(15) ? 'workorder' : 'estimate';
+    const type = !lead.isShared && this.#dice.percent(15) ? 'workorder' : 'estimate';
     const estimate = (lead.estimate ??= {
       text: '',
       isSigned: false,

@@ -1,19 +1,23 @@
 import { inject, Service } from '@angular/core';
-import { TranslateService } from '@ngx-translate/core';
 import { CoreService } from '../core/core.service';
+import { isRecord } from '../core/records';
 import { Answer, AskService } from '../signin/ask.service';
 import { HeldCallsService } from './held-calls.service';
 import { MergeService } from './merge/merge.service';
 import { isPayment, Payload, snapshot } from './offline-request';
-import { MARK, refusalMessage, Refused, Unanswered } from './replay/outcome';
-import { payloadOf, withServerIds } from './temporary-ids';
-import type { StatusChangeHold } from './waiting-work';
+import { refusalMessage, Refused, Unanswered } from './replay/outcome';
+import { aboutSame } from './replay/order';
+import { Call, payloadOf } from './temporary-ids';
+import { WaitingWorkService } from './waiting-work.service';
 
 /** The server has it; it waits on the device; or the screen is to show no change: it was refused, or its user has left. */
 export type ChangeOutcome = 'taken' | 'waiting' | 'failed';
 
 /** `saved`: the record with the change and those of colleagues, in the form of its call's body, when it was merged. */
 type OnTaken = (reply: unknown, saved?: Payload) => void;
+/** How many of the user's changes are remembered. */
+const REMEMBERED = 50;
+
 type Sent = Answer<unknown> & { saved?: Payload };
 type OnRefused = (reply: unknown) => boolean | void;
 
@@ -27,7 +31,14 @@ export class ChangesService {
   private readonly calls = inject(HeldCallsService);
   private readonly core = inject(CoreService);
   private readonly merge = inject(MergeService);
-  private readonly translate = inject(TranslateService);
+  private readonly work = inject(WaitingWorkService);
+
+  /** The user's latest changes in this tab, the oldest first. A screen that was loaded before them doesn't show them. */
+  private recent: Call[] = [];
+
+  constructor() {
+    this.core.on('logout').subscribe(() => (this.recent = []));
+  }
 
   /**
    * Always ends. A change that gets no answer waits, like one that is made offline. The user has been told of a change
@@ -39,29 +50,11 @@ export class ChangesService {
     onTaken?: OnTaken,
     onRefused?: OnRefused,
   ): Promise<ChangeOutcome> {
+    this.remember(path, body);
     const answer = isPayment(path)
       ? await this.ask.post(path, body)
       : await this.calls.tryOrHold({ url: path, doc: body }, (url, doc) => this.attempt(url, doc));
     return this.end(answer, onTaken, onRefused);
-  }
-
-  /**
-   * As `send`, for what is right only now, such as a deletion: it goes at once or not at all. Its answer may be lost all the
-   * same, so the screen then shows what the server has.
-   */
-  async sendNow(
-    path: string,
-    body: Payload,
-    onTaken?: OnTaken,
-    onRefused?: OnRefused,
-  ): Promise<Exclude<ChangeOutcome, 'waiting'>> {
-    const call = await this.calls.callForNow(path, body);
-    if (!call) {
-      this.ask.tell({ message: this.translate.instant('a.earlierWorkFirst') });
-      return 'failed';
-    }
-    const answer = await this.ask.post(call.path, { ...call.body, [MARK]: this.core.UUID() });
-    return this.end(answer, onTaken, onRefused) === 'taken' ? 'taken' : 'failed';
   }
 
   /**
@@ -83,10 +76,12 @@ export class ChangesService {
     const change = await this.merge.changeIn({ path, body: own }, before).catch(() => own);
     if (!change) return 'taken';
     const isList = Array.isArray(body);
+    const versions = isList ? [before] : await this.versionsOf({ path, body: own }, before);
+    this.remember(path, body);
     const answer = await this.calls.tryOrHold(
       { url: path, doc: isList ? change.list : change },
-      (url, doc, versions) => this.merged(url, doc, versions),
-      { note: { seen: [...snapshot(earlier.map(payloadOf)), before] } },
+      (url, doc, noted) => this.merged(url, doc, noted),
+      { note: { seen: [...snapshot(earlier.map(payloadOf)), ...versions] } },
     );
     return this.end(answer, onTaken, onRefused);
   }
@@ -117,28 +112,20 @@ export class ChangesService {
     }
   }
 
-  /**
-   * As `update`, for the confirmation of an estimate, which makes its work order: `hold` names the one that stands in for that
-   * while the confirmation waits. `seen`: the estimate as its `SharedRecord` reads it.
-   */
-  async confirm(hold: StatusChangeHold, seen: Payload, onTaken?: OnTaken): Promise<ChangeOutcome> {
-    const { leadId: lead_id, updateStatusPayload: body } = hold;
-    const path = '/estimates/update_status';
-    const answer = await this.calls.tryOrHoldEntry<'wo_update_status_payload_holds', Sent>({
-      list: 'wo_update_status_payload_holds',
-      draft: {
-        item: `wo_update_status_payload_${body.estimate_id}`,
-        note: { hold, seen: [snapshot(seen)] },
-      },
-      call: { path, body: { ...body, lead_id } },
-      // the later one says what the user has seen last
-      join: (own, added) => [...own.filter(({ item }) => item !== added.item), added],
-      attempt: (ids, { mark, seen = [] }) => {
-        const call = withServerIds({ path, body }, ids);
-        return this.merged(path, { ...call.body, [MARK]: mark }, seen);
-      },
-    });
-    return this.end(answer, onTaken);
+  private remember(path: string, body: unknown): void {
+    if (isRecord(body)) this.recent = [...this.recent.slice(1 - REMEMBERED), { path, body }];
+  }
+
+  /** What the user has changed of the record before, as far as the server may have it. */
+  private async versionsOf(call: Call, seen: Payload): Promise<Payload[]> {
+    const { entries, ids } = await this.work.readAll().catch(() => ({ entries: [], ids: {} }));
+    const waiting = entries.filter(({ list }) => list === 'post_requests');
+    const own = aboutSame<Call>([...waiting, ...this.recent], call, ids);
+    return this.merge.versionsOf(
+      call,
+      seen,
+      own.map(({ body }) => body),
+    );
   }
 
   private end(

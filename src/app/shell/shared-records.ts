@@ -43,12 +43,6 @@ export const sharedRecords: SharedRecordLoaders = [
     async () => (await import('../estimates/sign/shared-signature.service')).SharedSignature,
   ],
   [
-    /^\/estimates\/update_status$/,
-    async () =>
-      (await import('../clients/projects/decisions/shared-confirmation.service'))
-        .SharedConfirmation,
-  ],
-  [
     /^\/workorders\/update_notes$/,
     async () => (await import('../workorders/shared-notes')).SharedNotes,
   ],

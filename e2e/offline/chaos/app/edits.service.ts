@@ -68,6 +68,9 @@ const answers = (text: string) => ({
 
 const MISSING: Shown = { isMissing: true };
 
+/** What happens while the user has a record open: a colleague may change it. */
+const meanwhile = () => (globalThis as { meanwhile?: () => Promise<void> }).meanwhile?.();
+
 function kept(outcome: ChangeOutcome | boolean | object | number | undefined): Shown {
   if (!outcome || outcome === 'failed') throw new Error('The edit was lost');
   return {};
@@ -106,8 +109,13 @@ export class EditsService {
     switch (edit.do) {
       case 'addClient':
         return this.addClient(edit);
-      case 'renameClient':
-        return kept(await this.clients.update({ _id: edit.client, name: edit.name }));
+      case 'renameClient': {
+        const client = await this.clients.fetch(edit.client);
+        await meanwhile();
+        return kept(
+          await this.clients.update({ _id: edit.client, name: edit.name }, client ?? undefined),
+        );
+      }
       case 'addContact':
       case 'renameContact':
       case 'removeContact':
@@ -117,7 +125,9 @@ export class EditsService {
         return this.addLead(edit);
       case 'changeLead': {
         const { lead: _id, text: description, estimator: estimatorId } = edit;
-        return kept(await this.leads.update({ _id, description, estimatorId }));
+        const lead = await this.leads.fetch(_id);
+        await meanwhile();
+        return kept(await this.leads.update({ _id, description, estimatorId }, lead));
       }
       case 'assignLead':
         return kept(await this.leads.changeEstimator(edit.lead, edit.estimator));
@@ -138,6 +148,7 @@ export class EditsService {
       case 'drawOn':
         return this.drawOn(edit);
       case 'noteCrew': {
+        await meanwhile();
         const [crew, before] = [edit.text, edit.was].map(
           (note) => ({ _id: edit.crew, crewId: 1, note }) as TeamModel,
         );
@@ -203,6 +214,7 @@ export class EditsService {
   ): Promise<Shown> {
     const client = await this.clients.fetch(edit.client);
     if (!client) return MISSING;
+    await meanwhile();
     const known = client.contacts?.find((it) => 'contact' in edit && it.name === edit.contact);
     if (!known && edit.do !== 'addContact') throw new Error(`Lost: ${JSON.stringify(edit)}`);
     const changed: Partial<ContactModel> =
@@ -238,6 +250,7 @@ export class EditsService {
     const { task: id, text } = edit;
     const task = await this.tasks.fetch(id);
     if (!task) return MISSING;
+    await meanwhile();
     if (edit.do === 'completeTask') {
       const seen = { task_status: task.task_status ?? 'new', task_desc: task.task_desc ?? '' };
       const done = { task_status: 'done', task_desc: text } as const;
@@ -264,6 +277,7 @@ export class EditsService {
   private async saveEstimate(edit: Of<'saveEstimate'>): Promise<Shown> {
     const estimate = await this.estimates.getDraft(edit.client, edit.lead).catch(console.error);
     if (!estimate) return MISSING;
+    await meanwhile();
     this.editing.change({ officeNotes: edit.text });
     const filesStrip = await this.addEstimateFiles(estimate, edit.files);
     const lineStrip = await this.addLine(estimate, edit.line);

@@ -48,6 +48,7 @@ export class SharedTask implements SharedRecord {
   private readonly ux = inject(UxService);
 
   readonly kind = 'whole';
+  readonly aliases = { description: 'task_desc' };
   readonly shape: MergeShape = {
     fixed: ['task_id', 'anytime'],
     groups: [WHERE],
@@ -103,6 +104,7 @@ export class SharedTaskState implements SharedRecord {
 
   readonly kind = 'whole';
   readonly shape = { fixed: ['task_id'], texts: ['task_desc'] };
+  readonly aliases = { task_desc: 'description' };
 
   async read(call: Call, read: Read): Promise<Payload | undefined> {
     const { task_id, task_status: status, task_desc } = (await fetchTask(call, read)) ?? {};

@@ -42,8 +42,6 @@ describe('a change of a record that a colleague changes too', () => {
   /** How the user answers the question what counts. */
   let answer: Choices | undefined;
   const asked: unknown[] = [];
-  /** What happens while they think. */
-  let meanwhile: () => void;
   const update = (
     path: string,
     change: Payload,
@@ -65,7 +63,6 @@ describe('a change of a record that a colleague changes too', () => {
       onClose: () => void;
     }) => {
       asked.push(...dialog.rows);
-      meanwhile();
       if (answer) dialog.decide(answer);
       dialog.onClose();
     };
@@ -75,7 +72,6 @@ describe('a change of a record that a colleague changes too', () => {
     ]);
     now = seen;
     answer = undefined;
-    meanwhile = () => undefined;
     asked.length = 0;
     device.server.answer = (path) =>
       path.endsWith('/now') ? { status: true, data: now } : { status: true, data: { lead_id: 3 } };
@@ -114,15 +110,6 @@ describe('a change of a record that a colleague changes too', () => {
     answer = {};
     await update(WHOLE, { price: 6, name: 'Oak' });
     expect(sent(WHOLE).map(({ price }) => price)).toEqual([7, 6]);
-  });
-
-  it('asks again about what the colleague changes while the user thinks', async () => {
-    now = { ...seen, price: 7 };
-    answer = {};
-    meanwhile = () => (now = { ...seen, price: 8, name: 'Ash' });
-    await update(WHOLE, { price: 6 });
-    expect(asked).toMatchObject([{ theirs: '7' }, { theirs: '8' }]);
-    expect(sent(WHOLE)).toMatchObject([{ price: 6, name: 'Ash' }]);
   });
 
   it('that has waited is merged when it is sent', async () => {
@@ -185,6 +172,19 @@ describe('a change of a record that a colleague changes too', () => {
     expect([send.mock.calls.length, stored('post_requests')]).toEqual([1, null]);
   });
 
+  it("takes no earlier change of the user's for a colleague's, although the screen lacks it", async () => {
+    await device.online(false);
+    const changes = TestBed.inject(ChangesService);
+    await changes.send('/leads/assign_lead', { lead_id: 1, price: 6 });
+    await device.online(true);
+    now = { ...seen, price: 6 };
+    const change = (price: number) => ({ lead_id: 1, ...seen, price });
+    expect(await changes.update(CHANGED, change(8), change(5))).toBe('taken');
+    // a colleague's is
+    now = { ...seen, price: 7 };
+    expect(await changes.update(CHANGED, change(8), change(5))).toBe('failed');
+  });
+
   it('holds a decision back when the record is not what the user saw', async () => {
     expect(await update(DECISION, {})).toBe('taken');
     now = { ...seen, price: 7 };
@@ -193,17 +193,5 @@ describe('a change of a record that a colleague changes too', () => {
     answer = {};
     expect(await update(DECISION, {})).toBe('taken');
     expect(sent(DECISION)).toHaveLength(2);
-  });
-
-  it('sends a decision that has waited as it was, should the server have it already', async () => {
-    await device.online(false);
-    await update(DECISION, {});
-    now = { ...seen, price: 7 };
-    await device.online(true);
-    const [entry] = device.replay.refused();
-    answer = {};
-    await device.replay.settleClash(entry);
-    const bodies = device.server.bodiesOf(DECISION);
-    expect(bodies).toMatchObject([{ request_mark: entry.note.mark }]);
   });
 });

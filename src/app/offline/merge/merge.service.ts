@@ -1,6 +1,5 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import { AlertService } from '../../core/alert/alert.service';
 import { whenIdle } from '../../core/idle';
 import { ModalService } from '../../core/modal/modal.service';
 import { AskService, isUnanswered } from '../../signin/ask.service';
@@ -26,7 +25,6 @@ type Decide = (clashes: Clash[], call: Call, record: SharedRecord) => Promise<Ch
 /** Merges the user's change of a record with what colleagues have made of it meanwhile. */
 @Service()
 export class MergeService {
-  private readonly alert = inject(AlertService);
   private readonly ask = inject(AskService);
   private readonly config = inject(ConfigService);
   private readonly modal = inject(ModalService);
@@ -47,6 +45,25 @@ export class MergeService {
     const changed = changedMembers(open(seen), open(body), record.shape);
     if (!changed.length) return undefined;
     return record.kind === 'changes' ? only(body, changed, record) : body;
+  }
+
+  /**
+   * The record as the user saw it, and as it is after each of their `own` changes that the screen may not have shown yet:
+   * the server may have any of these without a colleague's doing. `own`: the bodies of calls about the same record.
+   */
+  async versionsOf({ path, body }: Call, seen: Payload, own: Payload[]): Promise<Payload[]> {
+    const record = await this.recordOf(path).catch(() => undefined);
+    if (!record || record.open || record.kind === 'decision') return [seen];
+    const changed = changedMembers(seen, body, record.shape);
+    const { aliases = {} } = record;
+    const versions = own.flatMap((other): Payload[] => {
+      const said = changed.flatMap((name): [string, unknown][] => {
+        const found = [name, aliases[name]].find((it) => it && it in other);
+        return found ? [[name, other[found]]] : [];
+      });
+      return said.length ? [{ ...seen, ...Object.fromEntries(said) }] : [];
+    });
+    return [seen, ...versions];
   }
 
   /**
@@ -137,12 +154,9 @@ export class MergeService {
     const choices = joined.clashes.length ? await decide(joined.clashes, call, record) : {};
     if (!choices) return undefined;
     const { merged } = joined.clashes.length ? join(choices) : joined;
-    const whole = isDecision ? body : (record.complete?.(merged, open(theirs)) ?? merged);
-    const settled =
-      kind === 'changes' ? only(whole, changedMembers(theirs, merged, shape), record) : whole;
-    if (!joined.clashes.length) return settled;
-    // somebody may have changed it again while the user was thinking
-    return this.merged({ ...call, body: settled }, [now], read, decide, onRead);
+    if (isDecision) return body;
+    const whole = record.complete?.(merged, open(theirs)) ?? merged;
+    return kind === 'whole' ? whole : only(whole, changedMembers(theirs, merged, shape), record);
   }
 
   private readonly readNow: Read = async <T>(path: string, body?: Payload) => {
@@ -157,8 +171,7 @@ export class MergeService {
       const { key, isClosed } = clash;
       return { key, isClosed, ...record.describe(clash, call) };
     });
-    // these would cover the question
-    this.alert.destroyLoading();
+    // it covers dialogs too
     const { modalSpinner } = this.config;
     const isSpinning = modalSpinner();
     modalSpinner.set(false);

@@ -36,6 +36,8 @@ export interface SharedRecord {
    */
   readonly kind: 'changes' | 'whole' | 'decision';
   readonly shape: MergeShape;
+  /** What other calls about the same record call its members, by the names of this one. */
+  readonly aliases?: Record<string, string>;
   /**
    * The record as the server has it now, in the form of the call's body. Nothing when it is gone. `seen`: what the user
    * saw, which may also say where to look.

@@ -156,6 +156,16 @@ export function awaitedBy({ entries, ids }: Waiting, call: Call, mark = ''): Ent
   return steps.find(({ entry }) => isIt(entry))?.waitsFor ?? [];
 }
 
+/** The calls that are about the same record as this one. */
+export function aboutSame<T extends Call>(calls: T[], call: Call, ids: ServerIds): T[] {
+  const subjectsIn = ({ path, body }: Call) => {
+    const entry = { path, body, list: 'post_requests', item: { url: path } } as Entry;
+    return subjectsOf(entry, namesIn(entry), ids);
+  };
+  const subjects = subjectsIn(call);
+  return calls.filter((other) => subjectsIn(other).some((it) => subjects.includes(it)));
+}
+
 /** Whether a change of its record stands behind the entry that has this place. */
 export function isFollowed(waiting: Waiting, at: number): boolean {
   return plan(waiting).some(

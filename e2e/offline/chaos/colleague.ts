@@ -1,0 +1,178 @@
+import type { Client, Contact } from '../../../server/clients/records.ts';
+import type { Task } from '../../../server/estimatorhome/records.ts';
+import type { Estimate } from '../../../server/estimates/records.ts';
+import type { Lead } from '../../../server/leads/records.ts';
+import type { Team } from '../../../server/workorders/records.ts';
+import type { Dice } from './dice.ts';
+import { CREW_DAY } from './edits.ts';
+import type { Office } from './office.ts';
+
+/** Records that the server has, by its ids. */
+export interface Shared {
+  clients: number[];
+  leads: number[];
+  tasks: number[];
+  crews: number[];
+}
+
+/** One value of a record. */
+interface Value {
+  name: string;
+  /** Nothing once the record is gone. */
+  read: () => Promise<unknown>;
+  write: (value: string) => Promise<unknown>;
+  /** What is written, from the number of the change. */
+  make: (count: number) => string;
+}
+
+/** What the lines are called that the colleague adds to an estimate, as a crew adds extra work. */
+export const EXTRA = 'Extra limb';
+
+/**
+ * Works at the server on the records that the users change on their device. What the colleague writes is never what the
+ * users write, so all of it must be there in the end.
+ */
+export class Colleague {
+  readonly #office: Office;
+  readonly #dice: Dice;
+  readonly #written = new Map<string, { value: Value; last: string }>();
+  readonly #extras = new Map<number, string[]>();
+  #count = 0;
+
+  constructor(office: Office, dice: Dice) {
+    this.#office = office;
+    this.#dice = dice;
+  }
+
+  get changes(): number {
+    return this.#count;
+  }
+
+  /** Changes something on one of the records. */
+  async work({ clients, leads, tasks, crews }: Shared): Promise<void> {
+    const dice = this.#dice;
+    const lead = dice.of(leads);
+    const kind = dice.weighed({ client: 2, contact: 2, lead: 3, task: 3, crew: 2, estimate: 5 });
+    if (kind === 'estimate') return this.#workOnEstimate(lead);
+    if ((kind === 'task' && !tasks.length) || (kind === 'crew' && !crews.length)) return;
+    const value =
+      kind === 'client'
+        ? this.#gate(dice.of(clients))
+        : kind === 'contact'
+          ? await this.#title(dice.of(clients))
+          : kind === 'lead'
+            ? this.#priority(lead)
+            : kind === 'task'
+              ? this.#end(dice.of(tasks))
+              : this.#hiddenNote(dice.of(crews));
+    if (value) await this.#write(value);
+  }
+
+  /** What the colleague has written last, and what the server has of it; without what the users have deleted since. */
+  async results(): Promise<{ written: Record<string, unknown>; found: Record<string, unknown> }> {
+    const [written, found] = [{}, {}] as Record<string, unknown>[];
+    for (const [name, { value, last }] of this.#written) {
+      const now = await value.read();
+      if (now === undefined) continue;
+      written![name] = last;
+      found![name] = now;
+    }
+    for (const [lead, extras] of this.#extras) {
+      const lines = (await this.#estimate(lead))?.estimates_service ?? [];
+      written![`extra work of ${lead}`] = extras;
+      found![`extra work of ${lead}`] = lines
+        .map(({ service_name }) => service_name)
+        .filter((name) => name.startsWith(EXTRA));
+    }
+    return { written: written!, found: found! };
+  }
+
+  async #write(value: Value): Promise<void> {
+    if ((await value.read()) === undefined) return;
+    const last = value.make(++this.#count);
+    await value.write(last);
+    this.#written.set(value.name, { value, last });
+  }
+
+  async #workOnEstimate(lead: number): Promise<void> {
+    const estimate = await this.#estimate(lead);
+    if (!estimate) return;
+    const { estimate_id } = estimate;
+    if (this.#dice.percent(50)) {
+      return this.#write({
+        name: `discount of ${lead}`,
+        read: async () => String((await this.#estimate(lead))?.discount.discount_amount),
+        write: (discount_amount) =>
+          this.#office.ask('/estimates/updateDiscount', {
+            ...{ estimate_id, discount_amount, discount_percents: 1, discount_comment: '' },
+          }),
+        make: (count) => String(1 + (count % 40)),
+      });
+    }
+    const service_name = `${EXTRA} ${++this.#count}`;
+    const line = { service_name, service_price: 50, quantity: 1, is_additional_work: true };
+    const more = { estimate_id, schedule_event_id: 0, estimates_service: [line] };
+    await this.#office.ask('/estimatesservices/add_additional_services', more);
+    this.#extras.set(lead, [...(this.#extras.get(lead) ?? []), service_name]);
+  }
+
+  #gate = (id: number): Value => ({
+    name: `gate of ${id}`,
+    read: async () => (await this.#client(id)).client_main_intersection,
+    write: (client_main_intersection) =>
+      this.#office.ask(`/clients/update/${id}`, { client_id: id, client_main_intersection }),
+    make: (count) => `Gate ${count}`,
+  });
+
+  async #title(client: number): Promise<Value | undefined> {
+    const [contact] = (await this.#client(client)).contacts;
+    if (!contact) return undefined;
+    const { cc_id } = contact;
+    const find = async (): Promise<Contact | undefined> =>
+      (await this.#client(client)).contacts.find((one) => one.cc_id === cc_id);
+    return {
+      name: `title of ${cc_id}`,
+      read: async () => (await find())?.cc_title,
+      write: (cc_title) =>
+        this.#office.ask(`/contacts/update/${cc_id}`, { cc_client_id: client, cc_title }),
+      make: (count) => `Manager ${count}`,
+    };
+  }
+
+  #priority = (lead_id: number): Value => ({
+    name: `priority of ${lead_id}`,
+    read: async () => (await this.#project(lead_id)).lead.lead_priority,
+    write: (lead_priority) => this.#office.ask('/leads/update_lead', { lead_id, lead_priority }),
+    make: (count) => ['Regular', 'Priority', 'Emergency'][count % 3]!,
+  });
+
+  #end = (task_id: number): Value => ({
+    name: `end of ${task_id}`,
+    read: async () => {
+      const { task } = await this.#office.get<{ task?: Task }>(`/tasks/fetch/${task_id}`, true);
+      return task?.task_end.slice(0, 5);
+    },
+    write: (end_time) => this.#office.ask('/leads/update_task', { task_id, end_time }),
+    make: (count) => `1${count % 7}:${10 + (count % 49)}`,
+  });
+
+  #hiddenNote = (team_id: number): Value => ({
+    name: `hidden note of ${team_id}`,
+    read: async () => {
+      const { teams } = await this.#office.get<{ teams: Team[] }>(
+        `/schedule/teams/get/${CREW_DAY}`,
+      );
+      return teams.find((team) => team.team_id === team_id)?.team_hidden_note;
+    },
+    write: (team_hidden_note) =>
+      this.#office.ask('/schedule/team/update', { team_id, team_hidden_note }),
+    make: (count) => `Hidden ${count}`,
+  });
+
+  #client = (id: number) => this.#office.ask<Client>(`/clients/details/${id}`);
+  #project = (lead: number) =>
+    this.#office.ask<{ lead: Lead; estimate?: Estimate }>(`/project/details/${lead}`);
+  async #estimate(lead: number): Promise<Estimate | undefined> {
+    return (await this.#project(lead)).estimate;
+  }
+}
