@@ -9,12 +9,8 @@ import type {
 } from '../../../../server/workorders/records';
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
-import { APP_LIFE } from '../../core/platform/app-life';
 import { reuseParts } from '../../core/records';
 import { ChangeOutcome, ChangesService } from '../../offline/changes.service';
-import { changedMembers } from '../../offline/merge/three-way';
-import type { Payload } from '../../offline/offline-request';
-import { payloadOf } from '../../offline/temporary-ids';
 import { Answer, AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import type { EquipmentModel } from '../../signin/models/equipment.model';
@@ -22,14 +18,8 @@ import type { MemberModel } from '../../signin/models/member.model';
 import { toArray } from '../../signin/models/raw';
 import type { ScheduleEventModel, TeamItem, TeamModel } from '../../signin/models/schedule.model';
 import { UxService } from '../../signin/ux.service';
-import {
-  changedEvents,
-  eventChange,
-  eventPayload,
-  inTheWay,
-  seenEvent,
-  withEvents,
-} from './event-changes';
+import { eventPayload, inTheWay, seenEvent } from './event-changes';
+import { OwnChangesService, TeamChange, withChange } from './own-changes.service';
 import { EditedTeam, NewEvent, newEventPayload, teamPayload } from './schedule-payload';
 import { calculateTotalStatistics } from './team-statistics';
 
@@ -56,32 +46,6 @@ interface TeamFigures {
   team_closed: Flag;
 }
 
-/** What the user has changed. It stands over the day as that was loaded, until the server has answered. */
-interface OwnChange {
-  date: string;
-  /** What it changes in a team. */
-  show: (team: TeamModel) => EditedTeam | undefined;
-  path: string;
-  body: unknown;
-  /** For a change that is merged with colleagues': the members of the body as the user saw them, and the record's name. */
-  seen?: Payload | Payload[];
-  record?: string;
-  /** The same, before changes of this record that were on their way when the user began this one. */
-  earlier?: (Payload | Payload[])[];
-}
-
-type MergedChange = OwnChange & Required<Pick<OwnChange, 'seen' | 'record'>>;
-
-/** What is sent once the user pauses. */
-interface Typed {
-  change: MergedChange;
-  /** Of events: as they are now, and as the user saw them before. */
-  events: ScheduleEventModel[];
-  seen: ScheduleEventModel[];
-}
-
-const noEvents = { events: [], seen: [] };
-
 export interface CrewNotes {
   note: string;
   hiddenNote: string;
@@ -105,6 +69,7 @@ export class ScheduleService {
   private readonly alert = inject(AlertService);
   private readonly ask = inject(AskService);
   private readonly changes = inject(ChangesService);
+  private readonly own = inject(OwnChangesService);
   private readonly config = inject(ConfigService);
   private readonly core = inject(CoreService);
   private readonly translate = inject(TranslateService);
@@ -118,9 +83,6 @@ export class ScheduleService {
   private readonly request = signal(0);
   private readonly answered = signal(0);
   private readonly asking = signal(0);
-  private readonly own = signal<OwnChange[]>([]);
-  /** By the names of their records. */
-  private readonly typed = new Map<string, Typed>();
   /** How many of the user's changes have been answered. */
   private answers = 0;
 
@@ -130,13 +92,9 @@ export class ScheduleService {
     this.loaded().date === this.date() ? this.loaded() : noDay,
   );
 
-  readonly teams = computed(() =>
-    this.own()
-      .filter(({ date }) => date === this.date())
-      .reduce((teams, { show }) => withChange(teams, show), this.day().teams),
-  );
+  readonly teams = computed(() => this.own.shownIn(this.day().teams, this.date()));
   /** Nothing is typed or on its way. */
-  readonly isSettled = computed(() => !this.own().length);
+  readonly isSettled = this.own.isSettled;
   readonly freeMembers = computed(() => this.inNoTeam('user', this.day().members));
   readonly freeEquipments = computed(() => this.inNoTeam('equipment', this.day().equipments));
   readonly freeTools = computed(() => this.day().freeTools);
@@ -154,16 +112,17 @@ export class ScheduleService {
 
   constructor() {
     this.core.on('logout').subscribe(() => {
-      this.typed.clear();
-      this.own.set([]);
+      this.own.clear();
       this.request.update((last) => last + 1);
       this.answered.set(this.request());
       this.loaded.set(noDay);
       this.date.set('');
     });
-    inject(APP_LIFE).onActive((isActive) => {
-      if (!isActive) for (const key of this.typed.keys()) void this.sendTyped(key);
-    });
+    this.own.onAnswer = (change, outcome, isOther) => {
+      this.answers++;
+      if (outcome !== 'failed') this.patchTeams(change.date, change.show);
+      return isOther && change.date === this.date() && this.refresh();
+    };
   }
 
   // ── the day ──
@@ -254,7 +213,7 @@ export class ScheduleService {
     if (figures && this.loaded() === before) this.patchTeams(date, figures);
   }
 
-  private async askFigures(date: string): Promise<OwnChange['show'] | undefined> {
+  private async askFigures(date: string): Promise<TeamChange | undefined> {
     const body = { date, from: date, to: date };
     const { data } = await this.ask.post<{ teams: Record<string, TeamFigures> }>(
       '/schedule/statistics',
@@ -318,48 +277,18 @@ export class ScheduleService {
     return { outcome, id };
   }
 
-  /**
-   * Saves those of the events that have other times or other work than when the user saw them before. What they still pull at
-   * in the same crew goes along.
-   */
-  async updateEvents(
+  /** Saves those of the events that have other times or other work than when the user saw them before. */
+  updateEvents(
     events: ScheduleEventModel[],
     seen = this.teams().flatMap((team) => team.events),
     date = this.date(),
   ): Promise<ChangeOutcome> {
-    const record = this.changeEvents(events, seen, date);
-    return record ? this.sendTyped(record) : 'taken';
+    return this.own.saveEvents(events, seen, date);
   }
 
   /** Likewise, while the user still pulls at them: they are saved at the next pause. */
   updateEventsSoon(events: ScheduleEventModel[], seen: ScheduleEventModel[]): void {
-    const record = this.changeEvents(events, seen, this.date());
-    if (record) this.sendSoon(record);
-  }
-
-  /** Gives the name of the record that is to be sent. */
-  private changeEvents(
-    events: ScheduleEventModel[],
-    before: ScheduleEventModel[],
-    date: string,
-  ): string | undefined {
-    const changed = changedEvents(events, before);
-    if (!changed.length) return undefined;
-    // a team of several days has events on each
-    const record = `events ${changed[0].teamId} ${date}`;
-    const typed = this.typed.get(record) ?? { events: [], seen: [] };
-    const all = joined(changed, typed.events);
-    const seen = joined(typed.seen, before).filter(({ _id }) => all.some((it) => it._id === _id));
-    this.type(
-      {
-        ...{ date, record, path: '/schedule/event/update' },
-        show: (team) => withEvents(team, all, seen),
-        body: all.map((event) => eventChange(event, seen, date)),
-        seen: seen.map((event) => ({ ...eventPayload(event, date) })),
-      },
-      { events: all, seen },
-    );
-    return record;
+    this.own.saveEventsSoon(events, seen, this.date());
   }
 
   /** Asks the user first. True when the event is gone, or will be. */
@@ -369,7 +298,7 @@ export class ScheduleService {
     const event = this.teams()
       .flatMap(({ events }) => events)
       .find(({ _id }) => _id === id);
-    const outcome = await this.send({
+    const outcome = await this.own.save({
       ...{ date, path: '/schedule/event/delete', body: { id } },
       show: ({ events }) => {
         const others = events.filter(({ _id }) => _id !== id);
@@ -400,11 +329,11 @@ export class ScheduleService {
     date = this.date(),
     seen = this.teams().find(({ _id }) => _id === team._id),
   ): Promise<ChangeOutcome> {
-    const outcome = await this.send({
+    const outcome = await this.own.save({
       ...{ date, path: `/schedule/team/${team._id ? 'update' : 'create'}` },
       show: ({ _id }) => (_id === team._id ? team : undefined),
       body: teamPayload(team, date),
-      ...(seen && { seen: teamPayload(seen, date), record: `team ${team._id}` }),
+      ...(seen && { seen: teamPayload(seen, date) }),
     });
     if (outcome === 'taken') await this.reload(date);
     return outcome;
@@ -447,87 +376,39 @@ export class ScheduleService {
   changeTeamHours(team: TeamModel, hours: number): number {
     const manHours = Math.max(0, Number(hours) || 0);
     const date = this.date();
-    const record = `hours ${team._id} ${date}`;
     const bodyOf = (team_man_hours: number) => ({ team_man_hours, team_id: team._id });
-    this.type({
-      ...{ date, record, path: '/schedule/change_team_man_hours' },
+    this.own.saveSoon({
+      ...{ date, path: '/schedule/change_team_man_hours' },
+      record: `hours ${team._id} ${date}`,
       show: ({ _id }) => (_id === team._id ? { manHours } : undefined),
       body: bodyOf(manHours),
       seen: { ...bodyOf(team.manHours ?? 0), date },
     });
-    this.sendSoon(record);
     return manHours;
   }
 
   /** Saved when the user pauses. `seen`: what stood in the fields before. */
   changeTeamNotes({ _id: id }: TeamModel, notes: CrewNotes, seen: CrewNotes): void {
     const date = this.date();
-    const record = `notes ${id} ${date}`;
     const bodyOf = ({ note, hiddenNote }: CrewNotes) => ({
       ...{ team_id: id, team_note: note, hidden_team_note: hiddenNote },
       team_date: date,
     });
-    this.type({
-      ...{ date, record, path: '/schedule/save_team_note' },
+    this.own.saveSoon({
+      ...{ date, path: '/schedule/save_team_note', record: `notes ${id} ${date}` },
       show: ({ _id }) => (_id === id ? notes : undefined),
       ...{ body: bodyOf(notes), seen: bodyOf(seen) },
     });
-    this.sendSoon(record);
   }
 
   /** Nobody changes a locked team, nor its events. */
   lock({ _id }: TeamModel, isLocked: boolean): Promise<ChangeOutcome> {
     const locked = lockOf(isLocked);
-    return this.send({
+    return this.own.save({
       ...{ date: this.date(), path: '/schedule/close_team' },
       show: (team) => (team._id === _id ? locked : undefined),
       body: { team_closed: locked.team_closed, team_id: _id },
     });
-  }
-
-  // ── changes ──
-
-  /** Takes the place of what the user has typed for the same record since the last pause. */
-  private type(change: MergedChange, { events, seen }: Omit<Typed, 'change'> = noEvents): void {
-    const former = this.typed.get(change.record)?.change;
-    const isSame = ({ record }: OwnChange) => record === change.record;
-    const others = this.own().filter((one) => one !== former);
-    const whole = {
-      ...change,
-      seen: former && !events.length ? former.seen : change.seen,
-      earlier: former?.earlier ?? others.filter(isSame).map((one) => one.seen!),
-    };
-    this.own.set([...others, whole]);
-    this.typed.set(change.record, { change: whole, events, seen });
-  }
-
-  private sendSoon(record: string): void {
-    this.core.afterWhile(`schedule ${record}`, () => void this.sendTyped(record));
-  }
-
-  private async sendTyped(record: string): Promise<ChangeOutcome> {
-    const typed = this.typed.get(record);
-    this.typed.delete(record);
-    return typed ? this.send(typed.change) : 'taken';
-  }
-
-  private async send(change: OwnChange): Promise<ChangeOutcome> {
-    const { date, show, path, body, seen, earlier } = change;
-    if (!this.own().includes(change)) this.own.update((all) => [...all, change]);
-    let isMerged = false;
-    const outcome = seen
-      ? await this.changes.update(
-          ...[path, body as Payload, seen],
-          (_, saved) => (isMerged = !!saved && !!changedMembers(saved, payloadOf(body), {}).length),
-          ...[undefined, earlier],
-        )
-      : await this.changes.send(path, body);
-    this.answers++;
-    if (outcome !== 'failed') this.patchTeams(date, show);
-    this.own.update((all) => all.filter((one) => one !== change));
-    // the day is another one than the user thinks
-    if ((outcome === 'failed' || isMerged) && date === this.date()) await this.refresh();
-    return outcome;
   }
 
   /** Free by what the teams show, so that nobody is booked twice while changes wait to be sent. */
@@ -536,7 +417,7 @@ export class ScheduleService {
     return all.filter(({ _id }) => !_id || !taken.has(_id));
   }
 
-  private patchTeams(date: string, show: OwnChange['show']): void {
+  private patchTeams(date: string, show: TeamChange): void {
     if (this.loaded().date !== date) return;
     this.loaded.update((day) => ({ ...day, teams: withChange(day.teams, show) }));
   }
@@ -558,15 +439,3 @@ const itemsOf = (wanted: TeamItem['type'], teams: TeamModel[]) =>
     .map(({ _id, name }) => ({ _id, name }));
 
 const lockOf = (isClosed: boolean) => ({ isClosed, team_closed: isClosed ? 1 : 0 }) as const;
-
-const withChange = (teams: TeamModel[], show: OwnChange['show']): TeamModel[] =>
-  teams.map((team) => {
-    const change = show(team);
-    return change ? { ...team, ...change } : team;
-  });
-
-/** Each event once: as in the first list, if it is there. */
-const joined = (first: ScheduleEventModel[], others: ScheduleEventModel[]) => [
-  ...first,
-  ...others.filter(({ _id }) => !first.some((event) => event._id === _id)),
-];

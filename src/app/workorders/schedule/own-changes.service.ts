@@ -1,0 +1,159 @@
+import { computed, inject, Service, signal } from '@angular/core';
+import { CoreService } from '../../core/core.service';
+import { APP_LIFE } from '../../core/platform/app-life';
+import { ChangeOutcome, ChangesService } from '../../offline/changes.service';
+import { changedMembers } from '../../offline/merge/three-way';
+import type { Payload } from '../../offline/offline-request';
+import { payloadOf } from '../../offline/temporary-ids';
+import type { ScheduleEventModel, TeamModel } from '../../signin/models/schedule.model';
+import { changedEvents, eventChange, eventPayload, withEvents } from './event-changes';
+import type { EditedTeam } from './schedule-payload';
+
+/** What is different in a team. */
+export type TeamChange = (team: TeamModel) => EditedTeam | undefined;
+
+export interface OwnChange {
+  date: string;
+  show: TeamChange;
+  path: string;
+  body: unknown;
+  /** For a change that is merged with those of colleagues: what the user saw before, in the form of the body. */
+  seen?: Payload | Payload[];
+}
+
+/** A change that is sent once the user pauses. */
+export interface TypedChange extends OwnChange {
+  seen: Payload | Payload[];
+  /** Names what is changed. What is typed for the same later takes its place. */
+  record: string;
+  /** The same as it was before the user's changes that were on their way then. */
+  earlier?: (Payload | Payload[])[];
+  /** Of events: as they are now, and as the user saw them before. */
+  events?: ScheduleEventModel[];
+  seenEvents?: ScheduleEventModel[];
+}
+
+/** Told of each answer. `isOther`: the server has something else than the user sees. */
+type OnAnswer = (change: OwnChange, outcome: ChangeOutcome, isOther: boolean) => unknown;
+
+/** What the user has changed in the crew schedule. It stands over the day as that was loaded, until the server has answered. */
+@Service()
+export class OwnChangesService {
+  private readonly changes = inject(ChangesService);
+  private readonly core = inject(CoreService);
+
+  private readonly own = signal<OwnChange[]>([]);
+  private readonly typed = new Map<string, TypedChange>();
+  onAnswer: OnAnswer = () => undefined;
+
+  /** Nothing is typed or on its way. */
+  readonly isSettled = computed(() => !this.own().length);
+
+  constructor() {
+    inject(APP_LIFE).onActive((isActive) => {
+      if (!isActive) for (const record of this.typed.keys()) void this.sendTyped(record);
+    });
+  }
+
+  clear(): void {
+    this.typed.clear();
+    this.own.set([]);
+  }
+
+  shownIn(teams: TeamModel[], day: string): TeamModel[] {
+    return this.own()
+      .filter(({ date }) => date === day)
+      .reduce((changed, { show }) => withChange(changed, show), teams);
+  }
+
+  /** With what the user still pulls at in the same crew. */
+  async saveEvents(
+    events: ScheduleEventModel[],
+    seen: ScheduleEventModel[],
+    date: string,
+  ): Promise<ChangeOutcome> {
+    const record = this.changeEvents(events, seen, date);
+    return record ? this.sendTyped(record) : 'taken';
+  }
+
+  saveEventsSoon(events: ScheduleEventModel[], seen: ScheduleEventModel[], date: string): void {
+    const record = this.changeEvents(events, seen, date);
+    if (record) this.sendSoon(record);
+  }
+
+  saveSoon(change: TypedChange): void {
+    this.keep({ ...change, seen: this.typed.get(change.record)?.seen ?? change.seen });
+    this.sendSoon(change.record);
+  }
+
+  async save(change: OwnChange & Pick<TypedChange, 'earlier'>): Promise<ChangeOutcome> {
+    const { path, body, seen, earlier } = change;
+    if (!this.own().includes(change)) this.own.update((all) => [...all, change]);
+    let isMerged = false;
+    const onTaken = (_: unknown, saved?: Payload) => {
+      isMerged = !!saved && !!changedMembers(saved, payloadOf(body), {}).length;
+    };
+    const outcome = seen
+      ? await this.changes.update(path, body as Payload, seen, onTaken, undefined, earlier)
+      : await this.changes.send(path, body);
+    const shown = this.onAnswer(change, outcome, isMerged || outcome === 'failed');
+    this.own.update((all) => all.filter((one) => one !== change));
+    await shown;
+    return outcome;
+  }
+
+  /** Gives the name of the record that is to be sent. */
+  private changeEvents(
+    events: ScheduleEventModel[],
+    before: ScheduleEventModel[],
+    date: string,
+  ): string | undefined {
+    const changed = changedEvents(events, before);
+    if (!changed.length) return undefined;
+    // a team of several days has events on each
+    const record = `events ${changed[0].teamId} ${date}`;
+    const typed = this.typed.get(record);
+    const all = joined(changed, typed?.events);
+    const isChanged = ({ _id }: ScheduleEventModel) => all.some((event) => event._id === _id);
+    const seen = joined(typed?.seenEvents ?? [], before).filter(isChanged);
+    this.keep({
+      ...{ date, record, path: '/schedule/event/update', events: all, seenEvents: seen },
+      show: (team) => withEvents(team, all, seen),
+      body: all.map((event) => eventChange(event, seen, date)),
+      seen: seen.map((event) => ({ ...eventPayload(event, date) })),
+    });
+    return record;
+  }
+
+  private keep(change: TypedChange): void {
+    const former = this.typed.get(change.record);
+    const others = this.own().filter((one) => one !== former);
+    const onTheirWay = others.filter((one) => 'record' in one && one.record === change.record);
+    const earlier = former?.earlier ?? onTheirWay.map(({ seen }) => seen!);
+    const typed = { ...change, earlier };
+    this.own.set([...others, typed]);
+    this.typed.set(change.record, typed);
+  }
+
+  private sendSoon(record: string): void {
+    this.core.afterWhile(`schedule ${record}`, () => void this.sendTyped(record));
+  }
+
+  private async sendTyped(record: string): Promise<ChangeOutcome> {
+    const typed = this.typed.get(record);
+    this.typed.delete(record);
+    return typed ? this.save(typed) : 'taken';
+  }
+}
+
+export const withChange = (teams: TeamModel[], show: TeamChange): TeamModel[] =>
+  teams.map((team) => {
+    const change = show(team);
+    return change ? { ...team, ...change } : team;
+  });
+
+/** Each event once: as in the first list, if it is there. */
+const joined = (first: ScheduleEventModel[], others: ScheduleEventModel[] = []) => [
+  ...first,
+  ...others.filter(({ _id }) => !first.some((event) => event._id === _id)),
+];
