@@ -18,7 +18,7 @@ async function applied(page: Page, path: string, apply = 'Apply'): Promise<unkno
   return (await sent).postDataJSON();
 }
 
-test('a lead is declined for a reason, unless the server refuses, also when the network goes; its estimate makes it estimated', async ({
+test('a lead is declined for a reason, unless the server refuses or the network has gone; its estimate makes it estimated', async ({
   page,
   context,
 }) => {
@@ -61,7 +61,11 @@ test('a lead is declined for a reason, unless the server refuses, also when the 
   await expect(page.getByText('No internet connection')).toBeVisible();
   await dialog(page).getByLabel('Follow up').check();
   await press(page, 'Apply');
-  await expect(status).toHaveText('Follow up');
+  // who knows what a colleague makes of the lead until then
+  await expect(page.getByText('You are in offline mode')).toBeVisible();
+  await press(page, 'Cancel');
+  await expect(status).toHaveText('No go');
+  await expect(page.locator('#usWaiting')).toBeHidden();
 });
 
 test('a confirmed estimate keeps its work order until the user says yes', async ({ page }) => {

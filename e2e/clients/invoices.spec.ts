@@ -33,18 +33,15 @@ test('invoices are found, opened in their project and deleted, unless money was 
   await choose(page, 'Apply');
   await expect(total).toHaveText('25');
 
-  for (const [no, left] of [
-    ['20013-I', 25],
-    ['20017-I-1', 24],
-  ] as const) {
-    await openMenu(page, no);
-    await choose(page, 'Delete');
-    const answered = page.waitForResponse('**/invoices/delete');
-    await choose(page, 'Yes');
-    await answered;
-    await expect(total).toHaveText(String(left));
-    await expect(row(page, no)).toHaveCount(left === 25 ? 1 : 0);
-  }
+  await openMenu(page, '20013-I');
+  await choose(page, 'Delete');
+  await expect(page.getByText(/^Invoice 20013-I .* has payments/)).toBeVisible();
+  await openMenu(page, '20017-I-1');
+  await choose(page, 'Delete');
+  await choose(page, 'Yes');
+  await expect(total).toHaveText('24');
+  await expect(row(page, '20017-I-1')).toHaveCount(0);
+  await expect(row(page, '20013-I')).toHaveCount(1);
 
   await row(page, '20010-I-2').locator('.row-open').click();
   await expect(page).toHaveURL(/project\/invoice\/20010\/\d+$/);

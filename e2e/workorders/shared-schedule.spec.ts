@@ -51,7 +51,7 @@ const drag = async (page: Page, event: number, steps: number) => {
   await dragByMouse(page, at, down(at, steps));
 };
 const question = (page: Page) =>
-  page.getByRole('dialog').filter({ has: page.getByRole('radio', { name: /^yours:/ }) });
+  page.getByRole('dialog').filter({ has: page.getByRole('radio', { name: /^yours/ }) });
 
 test('a dragged job leaves the others as colleagues and the crew have made them', async ({
   page,
@@ -111,8 +111,8 @@ test('who moves the same job as a colleague is asked, and only then', async ({
     await question(page).getByRole('button', { name: 'Save' }).click();
   };
   await expect(question(page)).toContainText(`Job ${third.workorder!.workorder_no}`);
-  await expect(question(page).getByRole('radio', { name: /^yours: 12:45/ })).toBeChecked();
-  await choose('saved meanwhile: 12:00 PM - 12:45 PM');
+  await expect(question(page).getByRole('radio', { name: /^yours 12:45/ })).toBeChecked();
+  await choose('saved meanwhile 12:00 PM - 12:45 PM');
   await expectTimes(eventsOf(page).nth(2), ['12:00 - 12:45']);
 
   await goOffline(context, appUrl);
@@ -122,9 +122,9 @@ test('who moves the same job as a colleague is asked, and only then', async ({
   await move(last, '13:00', '14:00');
   await goOnline(context);
   await page.getByRole('button', { name: 'Not saved 1' }).click();
-  await expect(page.getByText(/yours: 03:15 PM - 05:00 PM, saved meanwhile: 01:00/)).toBeVisible();
+  await expect(page.getByText(/yours 03:15 PM - 05:00 PM, saved meanwhile 01:00/)).toBeVisible();
   await page.getByRole('button', { name: 'What counts?' }).click();
-  await choose('yours: 03:15 PM - 05:00 PM');
+  await choose('yours 03:15 PM - 05:00 PM');
   await expect.poll(async () => (await plan()).at(-1)).toContain('15:15');
 });
 
@@ -174,9 +174,7 @@ test('a crew and its notes keep what two people change', async ({
   await page.keyboard.type(' and rope');
   await expect(field).toHaveValue('Gate code 4712\nLong ladder and rope');
   const longer = both.replace('ladder', 'ladder and rope');
-  await expect
-    .poll(async () => (await now()).team_note.split('\n').sort())
-    .toEqual(longer.split('\n').sort());
+  await expect.poll(now).toMatchObject({ team_note: longer });
   await page.locator('#scheduleNotes').click();
   await expect(page.locator('.team-note').first()).toContainText('Mind the dog');
 

@@ -84,6 +84,7 @@ it('tells of a deletion only when the server has deleted', async () => {
     [{ status: 'ok' }, 1],
   ] as const) {
     void open(changed).at(-1)!.click();
+    await answer('/project/details/20001', { status: true, data: { lead: { lead_id: 20001 } } });
     await answer('/estimates/delete', reply);
     await vi.waitFor(() => expect(changed).toHaveBeenCalledTimes(times));
   }

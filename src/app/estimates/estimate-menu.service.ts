@@ -116,7 +116,7 @@ export class EstimateMenuService {
       },
       {
         name: 'delete',
-        hidden: isOffline || !mayChange || isLocked,
+        hidden: isOffline || !lead || !mayChange || isLocked,
         click: () => this.delete(project, _id),
       },
       {
@@ -138,8 +138,8 @@ export class EstimateMenuService {
   }
 
   private async delete(project: MenuProject, id: number): Promise<void> {
-    if (!(await this.estimates.delete(id))) return;
     const { lead } = project;
+    if (!lead || !(await this.estimates.delete(id, lead._id))) return;
     const isOther = (one: number) =>
       ![lead?._id, lead?.tmp_lead_id].some((own) => areIdsEqual(own, one));
     this.leads.estimatedLeadsIds.update((ids) => ids.filter(isOther));

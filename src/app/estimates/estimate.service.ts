@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 import { Router } from '@angular/router';
 import { ClientDocumentsStore } from '../clients/client-documents';
 import { ClientService } from '../clients/client.service';
+import { ProjectDecisions } from '../clients/projects/decisions/project-decisions.service';
 import { isTemporaryId } from '../core/records';
 import { FormattedLeadDocuments } from '../leads/lead-documents';
 import type { ChangeOutcome } from '../offline/changes.service';
@@ -50,6 +51,7 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
   private readonly saved = inject(EstimateCopies);
   private readonly clients = inject(ClientService);
   private readonly config = inject(ConfigService);
+  private readonly decisions = inject(ProjectDecisions);
   private readonly ux = inject(UxService);
   private readonly router = inject(Router);
   private readonly projects = inject(ProjectCopies);
@@ -250,8 +252,9 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
   }
 
   /** Asks the user first. True once the server has deleted the estimate. */
-  async delete(id: number): Promise<boolean> {
-    const isDeleted = await this.deleteRecord('/estimates/delete', id, 'a.confirmDeletionEstimate');
+  async delete(id: number, leadId: number): Promise<boolean> {
+    const ask = () => this.decisions.mayDelete('estimate', id, leadId, 'a.confirmDeletionEstimate');
+    const isDeleted = await this.deleteRecord('/estimates/delete', id, ask);
     if (isDeleted) this.clients.forgetDetails();
     return isDeleted;
   }

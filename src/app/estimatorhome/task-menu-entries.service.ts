@@ -3,7 +3,7 @@ import { Router } from '@angular/router';
 import { TranslateService } from '@ngx-translate/core';
 import { ClientDetailsService } from '../clients/client-details.service';
 import { InvoiceService } from '../clients/invoices/invoice.service';
-import type { StatusChangeOptions } from '../clients/projects/project-dialogs.service';
+import type { StatusChange } from '../clients/projects/project-dialogs.service';
 import { ProjectMenuEntries } from '../clients/projects/project-menu-entries.service';
 import { ProjectStagesService } from '../clients/projects/project-stages.service';
 import type { Project, ProjectStage } from '../clients/projects/project.model';
@@ -178,7 +178,7 @@ export class TaskMenuEntries {
   private statusOptions(
     { client, lead, estimate, workorder }: NonNullable<TaskSubject['project']>,
     invoice?: InvoiceModel,
-  ): StatusChangeOptions {
+  ): StatusChange {
     if (invoice) {
       return {
         ...{ type: 'invoice', entityId: invoice._id, statusId: invoice.statusId },

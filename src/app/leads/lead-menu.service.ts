@@ -180,6 +180,7 @@ export class LeadMenuService {
       class: '_popup',
       type: 'lead',
       entityId: lead._id,
+      leadId: lead._id,
       statusId: lead.statusId,
       reasonId: lead.reasonStatusId,
       onStatusChanged: changed,

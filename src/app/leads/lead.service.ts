@@ -1,5 +1,6 @@
 import { computed, inject, Service, signal } from '@angular/core';
 import { Subject } from 'rxjs';
+import { ProjectDecisions } from '../clients/projects/decisions/project-decisions.service';
 import { areIdsEqual, deepClone, deepEqual, isTemporaryId, newTemporaryId } from '../core/records';
 import { convertAddress } from '../core/text';
 import { GeocodingService } from '../maps/geocoding.service';
@@ -64,6 +65,7 @@ interface LeadReply {
 @Service()
 export class LeadService extends RecordListService<LeadModel, 'lead'> {
   private readonly config = inject(ConfigService);
+  private readonly decisions = inject(ProjectDecisions);
   private readonly users = inject(UserService);
   private readonly ux = inject(UxService);
   private readonly catalogue = inject(ServiceCatalogService);
@@ -238,7 +240,8 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
    * left the list, its total and the copies.
    */
   async delete(id: number, done?: () => void): Promise<boolean> {
-    if (!(await this.deleteRecord('/leads/delete', id, 'a.confirmDeletionLead'))) return false;
+    const ask = () => this.decisions.mayDelete('lead', id, id, 'a.confirmDeletionLead');
+    if (!(await this.deleteRecord('/leads/delete', id, ask))) return false;
     await this.restoreDocuments();
     await this.setDocuments(
       this.getDocuments(({ _id }) => !areIdsEqual(_id, id)),

@@ -65,6 +65,21 @@ describe('a change that is made with network', () => {
     expect(statuses()).toEqual(sent);
   });
 
+  it('goes now or never, if it is right only now', async () => {
+    const erase = () => TestBed.inject(ChangesService).sendNow('/leads/delete', { id: 20001 });
+    server.answer = () => 0;
+    expect([await erase(), stored('post_requests')]).toEqual(['failed', null]);
+    // nor does it go past earlier work, such as a change that was refused after it had waited
+    await device.online(false);
+    await send(1);
+    server.answer = (path) => (path === STATUS ? 409 : { status: true });
+    await device.online(true);
+    expect([await erase(), device.told.at(-1)]).toEqual(['failed', 'a.earlierWorkFirst']);
+    await device.replay.discard(device.replay.refused()[0]);
+    expect(await erase()).toBe('taken');
+    expect(server.bodiesOf('/leads/delete')).toHaveLength(2);
+  });
+
   it.each(['the end of the app', 'a sign-out'])('outlasts %s while it hangs', async (blow) => {
     server.waitWith(STATUS);
     const outcome = send(1);

@@ -1,13 +1,15 @@
 import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
 import { CoreService } from '../core/core.service';
 import { isRecord } from '../core/records';
 import { Answer, AskService } from '../signin/ask.service';
 import { HeldCallsService } from './held-calls.service';
 import { MergeService } from './merge/merge.service';
 import { isPayment, Payload, snapshot } from './offline-request';
-import { refusalMessage, Refused, Unanswered } from './replay/outcome';
 import { aboutSame } from './replay/order';
-import { Call, payloadOf } from './temporary-ids';
+import { MARK, refusalMessage, Refused, Unanswered } from './replay/outcome';
+import { Call, payloadOf, withServerIds } from './temporary-ids';
+import type { StatusChangeHold } from './waiting-work';
 import { WaitingWorkService } from './waiting-work.service';
 
 /** The server has it; it waits on the device; or the screen is to show no change: it was refused, or its user has left. */
@@ -31,6 +33,7 @@ export class ChangesService {
   private readonly calls = inject(HeldCallsService);
   private readonly core = inject(CoreService);
   private readonly merge = inject(MergeService);
+  private readonly translate = inject(TranslateService);
   private readonly work = inject(WaitingWorkService);
 
   /** The user's latest changes in this tab, the oldest first. A screen that was loaded before them doesn't show them. */
@@ -55,6 +58,25 @@ export class ChangesService {
       ? await this.ask.post(path, body)
       : await this.calls.tryOrHold({ url: path, doc: body }, (url, doc) => this.attempt(url, doc));
     return this.end(answer, onTaken, onRefused);
+  }
+
+  /**
+   * As `send`, for what is right only now, such as a deletion: it goes at once or not at all. Its answer may be lost all the
+   * same, so the screen then shows what the server has.
+   */
+  async sendNow(
+    path: string,
+    body: Payload,
+    onTaken?: OnTaken,
+    onRefused?: OnRefused,
+  ): Promise<Exclude<ChangeOutcome, 'waiting'>> {
+    const call = await this.calls.callForNow(path, body);
+    if (!call) {
+      this.ask.tell({ message: this.translate.instant('a.earlierWorkFirst') });
+      return 'failed';
+    }
+    const answer = await this.ask.post(call.path, { ...call.body, [MARK]: this.core.UUID() });
+    return this.end(answer, onTaken, onRefused) === 'taken' ? 'taken' : 'failed';
   }
 
   /**
@@ -110,6 +132,30 @@ export class ChangesService {
       const { reply, message } = failure;
       return { failure: 'refused', reply, message: message || undefined };
     }
+  }
+
+  /**
+   * As `update`, for the confirmation of an estimate, which makes its work order: `hold` names the one that stands in for that
+   * while the confirmation waits. `seen`: the estimate as its `SharedRecord` reads it.
+   */
+  async confirm(hold: StatusChangeHold, seen: Payload, onTaken?: OnTaken): Promise<ChangeOutcome> {
+    const { leadId: lead_id, updateStatusPayload: body } = hold;
+    const path = '/estimates/update_status';
+    const answer = await this.calls.tryOrHoldEntry<'wo_update_status_payload_holds', Sent>({
+      list: 'wo_update_status_payload_holds',
+      draft: {
+        item: `wo_update_status_payload_${body.estimate_id}`,
+        note: { hold, seen: [snapshot(seen)] },
+      },
+      call: { path, body: { ...body, lead_id } },
+      // the later one says what the user has seen last
+      join: (own, added) => [...own.filter(({ item }) => item !== added.item), added],
+      attempt: (ids, { mark, seen = [] }) => {
+        const call = withServerIds({ path, body }, ids);
+        return this.merged(path, { ...call.body, [MARK]: mark }, seen);
+      },
+    });
+    return this.end(answer, onTaken);
   }
 
   private remember(path: string, body: unknown): void {

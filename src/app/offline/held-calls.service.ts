@@ -22,7 +22,7 @@ import { WaitingWorkService } from './waiting-work.service';
  */
 type Attempt<T> = (path: string, body: unknown, seen: Payload[]) => Promise<T | undefined>;
 
-type TriedList = 'post_requests' | 'formSubmitted';
+type TriedList = 'post_requests' | 'formSubmitted' | 'wo_update_status_payload_holds';
 
 interface FirstTry<L extends TriedList, T> extends Pick<TryOptions, 'mayOvertake'> {
   list: L;
@@ -148,6 +148,16 @@ export class HeldCallsService {
     if (!isThere()) return 'failed';
     this.tellWaiting();
     return 'waiting';
+  }
+
+  /**
+   * A call that must not wait on the device, with the server's ids. Nothing while earlier work on its record waits for the
+   * replay: the call must not go past that.
+   */
+  async callForNow(path: string, body: Payload): Promise<Call | undefined> {
+    const call = { path, body };
+    const ids = await this.whenItsTurn(call, '', currentOwner(this.http), false);
+    return ids && withServerIds(call, ids);
   }
 
   tellWaiting(): void {

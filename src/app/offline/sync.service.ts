@@ -15,10 +15,9 @@ import {
 } from './offline-request';
 import { ReplayService } from './replay/replay.service';
 import { RequestQueueService } from './request-queue.service';
-import { writeStored } from './stored-work';
 import { SyncEndpoints } from './sync-endpoints';
 import { serverName } from './temporary-ids';
-import type { Entry, EstimateConfirmation, StatusChangeHold } from './waiting-work';
+import type { Entry, EstimateConfirmation } from './waiting-work';
 
 type Id = number | string;
 type SaveType = 'estimate' | 'workorder' | 'invoice';
@@ -134,9 +133,10 @@ export class SyncService extends OfflineCrudService {
     return found ?? null;
   }
 
-  // ── confirmations: both fail when the device can't keep them ──
-  // `seen`: what the user saw of the estimate, in the form of its `SharedRecord`. They go only while that is still true.
-
+  /**
+   * Fails when the device can't keep it. `seen`: what the user saw of the estimate, in the form of its `SharedRecord`. The
+   * signature goes only while that is still true.
+   */
   async storeConfirmedEstPayloads(
     confirmation: EstimateConfirmation,
     seen?: Payload,
@@ -151,15 +151,6 @@ export class SyncService extends OfflineCrudService {
           );
       if (signed) item.lead_id = Number(leadOf(signed.body));
       return [...own, { item, note: seen && { seen: [snapshot(seen)] } }];
-    });
-  }
-
-  async storeOfflineStatusPayload(hold: StatusChangeHold, seen?: Payload): Promise<void> {
-    const key = `wo_update_status_payload_${hold.updateStatusPayload.estimate_id}`;
-    const note = { hold, ...(seen && { seen: [snapshot(seen)] }) };
-    await this.work.edit('wo_update_status_payload_holds', async (own) => {
-      await writeStored(this.store, key, hold);
-      return [...own.filter(({ item }) => item !== key), { item: key, note }];
     });
   }
 

@@ -43,6 +43,12 @@ export const sharedRecords: SharedRecordLoaders = [
     async () => (await import('../estimates/sign/shared-signature.service')).SharedSignature,
   ],
   [
+    /^\/estimates\/update_status$/,
+    async () =>
+      (await import('../clients/projects/decisions/shared-confirmation.service'))
+        .SharedConfirmation,
+  ],
+  [
     /^\/workorders\/update_notes$/,
     async () => (await import('../workorders/shared-notes')).SharedNotes,
   ],

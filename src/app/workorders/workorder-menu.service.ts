@@ -97,14 +97,14 @@ export class WorkorderMenuService {
       },
       {
         name: 'delete',
-        hidden: isOffline || !this.config.permissions().isADPC || isLocked,
+        hidden: isOffline || !lead || !this.config.permissions().isADPC || isLocked,
         click: () => this.delete(project, _id),
       },
     ];
   }
 
   private async delete(project: MenuProject, id: number): Promise<void> {
-    if (!(await this.workorders.delete(id))) return;
+    if (!project.lead || !(await this.workorders.delete(id, project.lead._id))) return;
     await this.entries.drop(project, (all) =>
       areIdsEqual(all.workorder?._id, id) ? { ...all, workorder: undefined } : all,
     );

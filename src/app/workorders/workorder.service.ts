@@ -1,5 +1,6 @@
 import { inject, injectAsync, Service } from '@angular/core';
 import { Router } from '@angular/router';
+import { ProjectDecisions } from '../clients/projects/decisions/project-decisions.service';
 import { isTemporaryId } from '../core/records';
 import type { ChangeOutcome } from '../offline/changes.service';
 import { RecordCopies } from '../offline/lists/record-copies.store';
@@ -13,7 +14,7 @@ import type { LeadModel } from '../signin/models/lead.model';
 import type { RawWorkorder, WorkorderModel } from '../signin/models/workorder.model';
 import { UserService } from '../signin/user.service';
 import { UxService } from '../signin/ux.service';
-import { OfflineConfirmation } from './offline-confirmation.service';
+import { Confirmation } from './confirmation.service';
 import { NOTES_PATH, notesBody, notesIn, WorkorderNotes } from './shared-notes';
 import { workorderListBody, workorderPasses } from './workorder-filters';
 
@@ -24,7 +25,8 @@ export type SaveWithUnselectedWOMode = 'allowed' | 'notAllowed' | 'unset';
 @Service()
 export class WorkorderService extends RecordListService<WorkorderModel, 'workorder'> {
   private readonly config = inject(ConfigService);
-  private readonly confirmation = inject(OfflineConfirmation);
+  private readonly decisions = inject(ProjectDecisions);
+  private readonly confirmation = inject(Confirmation);
   private readonly router = inject(Router);
   private readonly ux = inject(UxService);
   private readonly users = inject(UserService);
@@ -55,8 +57,10 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
   }
 
   /** Asks the user first. True once the server has deleted the work order. */
-  delete(id: number): Promise<boolean> {
-    return this.deleteRecord('/workorders/delete', id, 'a.confirmDeletionWo');
+  delete(id: number, leadId: number): Promise<boolean> {
+    return this.deleteRecord('/workorders/delete', id, () =>
+      this.decisions.mayDelete('workorder', id, leadId, 'a.confirmDeletionWo'),
+    );
   }
 
   /** Status 0 is the company's first for finished work. False, and the user is told, when it wasn't changed. */
@@ -128,16 +132,16 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
   }
 
   /**
-   * Confirms an estimate without network, and gives the id of the work order that stands in for the server's. Nothing when
-   * it couldn't be kept, as the user has been told.
+   * Confirms the lead's estimate. `onTaken` gets the server's reply. When the confirmation waits, `id` is that of the work
+   * order that stands in for the server's.
    */
-  async offlineWorkOrderToConfirmed(
+  async confirmEstimate(
     lead: LeadModel,
-    projectId = lead._id,
-  ): Promise<number | undefined> {
-    const workorder = await this.confirmation.confirm(lead, projectId);
+    onTaken: (reply: unknown) => void,
+  ): Promise<{ outcome: ChangeOutcome; id?: number }> {
+    const { outcome, workorder } = await this.confirmation.confirm(lead, onTaken);
     if (workorder) await this.storeWorkorders([workorder]);
-    return workorder?._id;
+    return { outcome, id: workorder?._id };
   }
 
   setSaveWithUnselectedWO(mode: SaveWithUnselectedWOMode): void {

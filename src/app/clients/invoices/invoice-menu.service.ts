@@ -91,7 +91,7 @@ export class InvoiceMenuService {
       },
       {
         name: 'delete',
-        hidden: isOffline || !mayChange || isLocked,
+        hidden: isOffline || !lead || !mayChange || isLocked,
         click: () => this.delete(project, _id),
       },
       {
@@ -103,7 +103,7 @@ export class InvoiceMenuService {
   }
 
   private async delete(project: MenuProject, id: number): Promise<void> {
-    if (!(await this.invoices.delete(id))) return;
+    if (!project.lead || !(await this.invoices.delete(id, project.lead._id))) return;
     // its lines can be invoiced again
     const free = (line: ServiceModel) =>
       areIdsEqual(line.invoiceId, id) ? { ...line, invoiceId: undefined } : line;

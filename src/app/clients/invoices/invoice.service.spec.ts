@@ -45,13 +45,16 @@ it('forgets an invoice once the server has deleted it, and not before', async ()
   void invoices.load(true);
   await answer('/invoices/get/1', { status: true, data: [raw(50002), raw(50001)], total: 2 });
   const state = () => [idsOf(invoices.invoices()), invoices.currentINVListTotal()];
-  const refused = invoices.delete(50002);
+  const project = { status: true, data: { lead: { lead_id: 20001 } } };
+  const refused = invoices.delete(50002, 20001);
+  await answer('/project/details/20001', project);
   await answer('/invoices/delete', { status: false, message: 'It was paid' });
   expect(await refused).toBe(false);
   expect(told).toEqual(['It was paid']);
   expect(state()).toEqual([[50002, 50001], 2]);
 
-  const deleted = invoices.delete(50002);
+  const deleted = invoices.delete(50002, 20001);
+  await answer('/project/details/20001', project);
   await answer('/invoices/delete', { status: 'ok' });
   expect(await deleted).toBe(true);
   expect(state()).toEqual([[50001], 1]);

@@ -9,6 +9,7 @@ import type { EntityFilters } from '../../signin/filters/filters.model';
 import type { InvoiceModel, RawInvoice } from '../../signin/models/invoice.model';
 import { UxService } from '../../signin/ux.service';
 import { ClientService } from '../client.service';
+import { ProjectDecisions } from '../projects/decisions/project-decisions.service';
 import { InvoiceCopies } from './invoice-copies.service';
 import { invoiceListFilters, invoicePasses } from './invoice-filters';
 
@@ -17,6 +18,7 @@ import { invoiceListFilters, invoicePasses } from './invoice-filters';
 export class InvoiceService extends RecordListService<InvoiceModel, 'invoice'> {
   private readonly clients = inject(ClientService);
   private readonly config = inject(ConfigService);
+  private readonly decisions = inject(ProjectDecisions);
   private readonly router = inject(Router);
   private readonly saved = inject(InvoiceCopies);
   private readonly ux = inject(UxService);
@@ -76,8 +78,9 @@ export class InvoiceService extends RecordListService<InvoiceModel, 'invoice'> {
   }
 
   /** Asks the user first. True once the server has deleted the invoice. */
-  async delete(id: number): Promise<boolean> {
-    const isDeleted = await this.deleteRecord('/invoices/delete', id, 'a.confirmDeletionInvoice');
+  async delete(id: number, leadId: number): Promise<boolean> {
+    const ask = () => this.decisions.mayDelete('invoice', id, leadId, 'a.confirmDeletionInvoice');
+    const isDeleted = await this.deleteRecord('/invoices/delete', id, ask);
     if (isDeleted) this.clients.forgetDetails();
     return isDeleted;
   }

@@ -10,6 +10,8 @@ import type { ProjectStage } from './project.model';
 export interface StatusChangeOptions {
   type: ProjectStage;
   entityId: number;
+  /** The project's. */
+  leadId: number;
   statusId: number;
   /** Why a lead or an estimate was declined. */
   reasonId?: number | null;
@@ -24,6 +26,9 @@ export interface StatusChangeOptions {
   /** In the place of a change: a lead becomes estimated by its estimate. */
   onChangeToEstimatedStatus?: () => unknown;
 }
+
+/** What a record of a known project tells. */
+export type StatusChange = Omit<StatusChangeOptions, 'leadId'>;
 
 /** Inputs of the dialog "payment". */
 export interface PaymentOptions {

@@ -11,11 +11,7 @@ import type { LeadModel } from '../../signin/models/lead.model';
 import { shownContact } from '../client-card/shown-contact';
 import { ClientDetailsService } from '../client-details.service';
 import { ClientService } from '../client.service';
-import {
-  PaymentOptions,
-  ProjectDialogsService,
-  StatusChangeOptions,
-} from './project-dialogs.service';
+import { PaymentOptions, ProjectDialogsService, StatusChange } from './project-dialogs.service';
 import type { ProjectStage } from './project.model';
 import { ProjectService } from './project.service';
 
@@ -132,10 +128,11 @@ export class ProjectMenuEntries {
 
   changeStatus(
     project: MenuProject,
-    options: StatusChangeOptions,
+    options: StatusChange,
     isLocked: boolean,
   ): MenuEntry<'changeStatus'> {
     const { type, entityId } = options;
+    const leadId = project.lead?._id;
     const onStatusChanged = (statusId: number, reasonStatusId?: number | null) => {
       const reason = type === 'estimate' && { reasonStatusId: reasonStatusId ?? 0 };
       this.projects.change(type, entityId, { statusId, ...reason });
@@ -144,8 +141,12 @@ export class ProjectMenuEntries {
     const onRefused = () => this.showChange(project);
     return {
       name: 'changeStatus',
-      hidden: !this.canAsk(entityId) || isLocked,
-      click: () => this.dialogs.openChangeStatusModal({ onStatusChanged, onRefused, ...options }),
+      hidden: !this.canAsk(entityId) || !leadId || isLocked,
+      click: () =>
+        this.dialogs.openChangeStatusModal({
+          ...{ leadId: leadId!, onStatusChanged, onRefused },
+          ...options,
+        }),
     };
   }
 

@@ -18,7 +18,6 @@ import { WorkorderService } from '../../workorders/workorder.service';
 import { ClientService } from '../client.service';
 import { ProjectService } from './project.service';
 
-const CONFIRM = '/estimates/update_status';
 const FINISH = '/workorders/update_status';
 
 /** How a step has ended, and the id of what the server has made by it. */
@@ -95,25 +94,16 @@ export class ProjectStagesService {
     return this.once(lead, () => this.finish(lead));
   }
 
-  /** Gives the id of the new work order. Without an answer from the server the device makes one that stands in for it. */
+  /** Gives the id of the new work order. Without an answer from the server one of the device's stands in for it. */
   async estimateToConfirmed(lead: LeadModel): Promise<Made> {
-    const status = this.config.estimateStatuses().find(({ confirmed }) => confirmed);
-    if (!status) return this.cannot();
-    const body = { estimate_id: lead.estimate?._id, status_id: status.id };
-    if (this.config.online() && (await this.work.callForNow(CONFIRM, body))) {
-      let confirmed: EstimateModel | undefined;
-      const outcome = await this.changes.send(CONFIRM, body, (reply) => {
-        confirmed = this.ux.getFormattedLead((reply as { lead?: RawLead }).lead)?.estimate;
-      });
-      if (outcome === 'failed') return { outcome };
-      if (outcome === 'taken') {
-        if (!confirmed?.workorder) return this.cannot();
-        this.showConfirmed(lead, confirmed);
-        return { outcome, id: confirmed.workorder._id };
-      }
-    }
-    const id = await this.workorders.offlineWorkOrderToConfirmed(lead);
-    return { outcome: id ? 'waiting' : 'failed', id };
+    let confirmed: EstimateModel | undefined;
+    const made = await this.workorders.confirmEstimate(lead, (reply) => {
+      confirmed = this.ux.getFormattedLead((reply as { lead?: RawLead }).lead)?.estimate;
+    });
+    if (made.outcome !== 'taken') return made;
+    if (!confirmed?.workorder) return this.cannot();
+    this.showConfirmed(lead, confirmed);
+    return { outcome: 'taken', id: confirmed.workorder._id };
   }
 
   /** Gives the id of the invoice, when the server has made one. */

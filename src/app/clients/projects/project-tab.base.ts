@@ -1,7 +1,7 @@
 import { computed, Directive, inject } from '@angular/core';
 import { ConfigService } from '../../signin/config.service';
 import { withPayment } from './payment-change';
-import { ProjectDialogsService, StatusChangeOptions } from './project-dialogs.service';
+import { ProjectDialogsService, StatusChange } from './project-dialogs.service';
 import { ProjectService } from './project.service';
 
 /** What the tabs of a project share. They show the open project; where a record is shown alone, that is its own. */
@@ -38,9 +38,10 @@ export abstract class ProjectTabBase {
     void this.refresh();
   };
 
-  protected changeStatus(options: StatusChangeOptions): void {
+  protected changeStatus(options: StatusChange): void {
     const { type, entityId } = options;
     this.dialogs.openChangeStatusModal({
+      leadId: this.lead()!._id,
       onStatusChanged: (statusId, reasonStatusId) => {
         this.projects.change(type, entityId, { statusId, reasonStatusId: reasonStatusId ?? 0 });
         void this.refresh();

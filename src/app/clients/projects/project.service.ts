@@ -10,6 +10,7 @@ import { leftToRight } from '../../core/text';
 import type { ChangeOutcome } from '../../offline/changes.service';
 import { ProjectCopies } from '../../offline/lists/project-copies.service';
 import { refreshOnReturn } from '../../offline/refresh-on-return.effect';
+import { ReplayService } from '../../offline/replay/replay.service';
 import { isGone } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import { InvoiceService } from '../invoices/invoice.service';
@@ -30,6 +31,7 @@ export class ProjectService {
   private readonly invoiceService = inject(InvoiceService);
   private readonly leads = inject(LeadService);
   private readonly reader = inject(ProjectReader);
+  private readonly replay = inject(ReplayService);
   private readonly router = inject(Router);
   private readonly translate = inject(TranslateService);
 
@@ -253,10 +255,15 @@ export class ProjectService {
     const tab = WAY.find((one) => one === this.tab());
     const record = tab && this.recordOf(tab);
     this._project.set(project);
-    // one that waits is gone only until it has the server's id
-    if (!record || isTemporaryId(record._id) || this.router.currentNavigation()) return;
+    if (!record || this.isUnderWay(record._id) || this.router.currentNavigation()) return;
     const left = WAY.slice(WAY.indexOf(tab)).find((one) => this.recordOf(one));
     if (left && left !== tab) this.setTab(left);
+  }
+
+  /** One that waits is gone only until it has the server's id, unless its making was refused. */
+  private isUnderWay(id: number): boolean {
+    const refused = this.replay.refused().map(({ note }) => note.hold?.workorderId);
+    return isTemporaryId(id) && !refused.some((other) => areIdsEqual(other, id));
   }
 
   private recordOf(tab: (typeof WAY)[number]): { _id: number; no?: string | null } | undefined {

@@ -214,7 +214,7 @@ export class EstimateNavigateComponent {
   private statusChange(id: string, { _id, statusId }: StageRecords[SaveType]): Action {
     const type = this.kind();
     const options: StatusChangeOptions = {
-      ...{ type, entityId: _id, statusId, totalDue: this.totalDue() },
+      ...{ type, entityId: _id, leadId: this.leadId(), statusId, totalDue: this.totalDue() },
       reasonId: type === 'estimate' ? this.saved().estimate?.reasonStatusId : undefined,
       ...{ clientId: this.clientId(), estimateId: this.estimateId() },
       onStatusChanged: () => this.load(),

@@ -132,15 +132,24 @@ export abstract class RecordListService<
     this.core.afterWhile(`${this.type}Search`, () => void this.search(text), quietTime);
   }
 
-  /** Asks the user first. True once the server has deleted the record: by then list, total and copies lack it. */
-  protected async deleteRecord(path: string, id: number, question: string): Promise<boolean> {
+  /**
+   * `ask` has the user confirm it: "outdated" is a no, after which the list is loaded anew. True once the server has deleted
+   * the record: by then list, total and copies lack it. A deletion never waits on the device, as it takes other records along.
+   */
+  protected async deleteRecord(
+    path: string,
+    id: number,
+    ask: () => Promise<'yes' | 'no' | 'outdated'>,
+  ): Promise<boolean> {
     this.alert.destroy();
-    if (!(await this.alert.confirm(this.translate.instant(question), { class: '_danger' })))
+    const answer = await ask();
+    if (answer === 'no') return false;
+    const send = () => this.changes.sendNow(path, { id }).finally(this.configuration.addSpinner());
+    if (answer === 'outdated' || (await send()) === 'failed') {
+      // the server knows more of the record than the list, maybe that it is gone
+      void this.list.refresh();
       return false;
-    const outcome = await this.changes.send(path, { id }).finally(this.configuration.addSpinner());
-    // the server knows more of the record than the list, maybe that it is gone
-    if (outcome === 'failed') void this.list.refresh();
-    if (outcome !== 'taken') return false;
+    }
 
     const stays = ({ _id }: T) => !areIdsEqual(_id, id);
     if (!this.list.rows().every(stays)) {

@@ -22,6 +22,9 @@ export class ClashesModalComponent {
   protected readonly sides = ['mine', 'theirs'] as const;
   protected readonly names = { mine: 'x.yours', theirs: 'x.savedMeanwhile' };
 
+  /** As the colour picker gives it. */
+  protected readonly isColour = (text: string) => /^#[\da-f]{6}$/i.test(text);
+
   protected choose(key: string, side: 'mine' | 'theirs'): void {
     this.choices.update((choices) => ({ ...choices, [key]: side }));
   }

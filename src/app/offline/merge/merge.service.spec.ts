@@ -42,6 +42,8 @@ describe('a change of a record that a colleague changes too', () => {
   /** How the user answers the question what counts. */
   let answer: Choices | undefined;
   const asked: unknown[] = [];
+  /** What happens while they think. */
+  let meanwhile: () => void;
   const update = (
     path: string,
     change: Payload,
@@ -63,6 +65,7 @@ describe('a change of a record that a colleague changes too', () => {
       onClose: () => void;
     }) => {
       asked.push(...dialog.rows);
+      meanwhile();
       if (answer) dialog.decide(answer);
       dialog.onClose();
     };
@@ -72,6 +75,7 @@ describe('a change of a record that a colleague changes too', () => {
     ]);
     now = seen;
     answer = undefined;
+    meanwhile = () => undefined;
     asked.length = 0;
     device.server.answer = (path) =>
       path.endsWith('/now') ? { status: true, data: now } : { status: true, data: { lead_id: 3 } };
@@ -110,6 +114,15 @@ describe('a change of a record that a colleague changes too', () => {
     answer = {};
     await update(WHOLE, { price: 6, name: 'Oak' });
     expect(sent(WHOLE).map(({ price }) => price)).toEqual([7, 6]);
+  });
+
+  it('asks again about what the colleague changes while the user thinks', async () => {
+    now = { ...seen, price: 7 };
+    answer = {};
+    meanwhile = () => (now = { ...seen, price: 8, name: 'Ash' });
+    await update(WHOLE, { price: 6 });
+    expect(asked).toMatchObject([{ theirs: '7' }, { theirs: '8' }]);
+    expect(sent(WHOLE)).toMatchObject([{ price: 6, name: 'Ash' }]);
   });
 
   it('that has waited is merged when it is sent', async () => {
@@ -193,5 +206,17 @@ describe('a change of a record that a colleague changes too', () => {
     answer = {};
     expect(await update(DECISION, {})).toBe('taken');
     expect(sent(DECISION)).toHaveLength(2);
+  });
+
+  it('sends a decision that has waited as it was, should the server have it already', async () => {
+    await device.online(false);
+    await update(DECISION, {});
+    now = { ...seen, price: 7 };
+    await device.online(true);
+    const [entry] = device.replay.refused();
+    answer = {};
+    await device.replay.settleClash(entry);
+    const bodies = device.server.bodiesOf(DECISION);
+    expect(bodies).toMatchObject([{ request_mark: entry.note.mark }]);
   });
 });

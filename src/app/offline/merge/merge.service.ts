@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../core/alert/alert.service';
 import { whenIdle } from '../../core/idle';
 import { ModalService } from '../../core/modal/modal.service';
 import { AskService, isUnanswered } from '../../signin/ask.service';
@@ -25,6 +26,7 @@ type Decide = (clashes: Clash[], call: Call, record: SharedRecord) => Promise<Ch
 /** Merges the user's change of a record with what colleagues have made of it meanwhile. */
 @Service()
 export class MergeService {
+  private readonly alert = inject(AlertService);
   private readonly ask = inject(AskService);
   private readonly config = inject(ConfigService);
   private readonly modal = inject(ModalService);
@@ -154,9 +156,12 @@ export class MergeService {
     const choices = joined.clashes.length ? await decide(joined.clashes, call, record) : {};
     if (!choices) return undefined;
     const { merged } = joined.clashes.length ? join(choices) : joined;
-    if (isDecision) return body;
-    const whole = record.complete?.(merged, open(theirs)) ?? merged;
-    return kind === 'whole' ? whole : only(whole, changedMembers(theirs, merged, shape), record);
+    const whole = isDecision ? body : (record.complete?.(merged, open(theirs)) ?? merged);
+    const settled =
+      kind === 'changes' ? only(whole, changedMembers(theirs, merged, shape), record) : whole;
+    if (!joined.clashes.length) return settled;
+    // somebody may have changed it again while the user was thinking
+    return this.merged({ ...call, body: settled }, [now], read, decide, onRead);
   }
 
   private readonly readNow: Read = async <T>(path: string, body?: Payload) => {
@@ -171,7 +176,8 @@ export class MergeService {
       const { key, isClosed } = clash;
       return { key, isClosed, ...record.describe(clash, call) };
     });
-    // it covers dialogs too
+    // these would cover the question
+    this.alert.destroyLoading();
     const { modalSpinner } = this.config;
     const isSpinning = modalSpinner();
     modalSpinner.set(false);

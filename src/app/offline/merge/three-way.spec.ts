@@ -33,6 +33,7 @@ describe('two people who change one record', () => {
     ['the same to the same', { name: 'Oak' }, { name: 'Oak' }, { name: 'Oak' }],
     ['members that belong together', { name: 'Oak' }, { city: 'Bath' }, { city: 'Bath', lat: 1 }],
     ['one text', { note: 'a\nc\nb' }, { note: 'a\nb\nd' }, { note: 'a\nc\nb\nd' }],
+    ['a text that grows', { note: 'a1\nb' }, { note: 'a\nb\nc' }, { note: 'a1\nb\nc' }],
     ['one paragraph', { note: 'a1\nb' }, { note: 'a2\nb' }, { note: 'a2\nb\na1' }],
     ['tags', { tags: ['x', 'z'] }, { tags: ['x', 'y', 'w'] }, { tags: ['x', 'w', 'z'] }],
     ['a list in a text', { items: '8,9' }, { items: '6,7,8' }, { items: '6,8,9' }],

@@ -290,11 +290,16 @@ const paragraphsOf = (text: unknown) =>
 
 /** What is there now, without the paragraphs that the user has removed and with those that they have added. */
 function joinTexts(seen: unknown[], mine: unknown, theirs: unknown): string {
-  const [before, ...tries] = seen.map(paragraphsOf);
-  const [own, saved] = [mine, theirs].map(paragraphsOf);
-  // what they have sent meanwhile and then changed is theirs too
-  const known = [...before, ...tries.flat()];
-  const joined = saved.filter((it) => !it || !known.includes(it) || own.includes(it));
+  const versions = seen.map(paragraphsOf);
+  const [[before], own, saved] = [versions, paragraphsOf(mine), paragraphsOf(theirs)];
+  const isRemoved = (it: string) => it && !own.includes(it) && versions.flat().includes(it);
+  const isAdded = (it: string) => it && !versions.flat().includes(it);
+  // one that they have only edited stays in its place
+  const editOf = (it: string) => {
+    const places = versions.map((version) => version.indexOf(it)).filter((place) => place >= 0);
+    return own.find((edited, place) => places.includes(place) && isAdded(edited)) ?? [];
+  };
+  const joined = saved.flatMap((it) => (isRemoved(it) ? editOf(it) : it));
   for (const [place, paragraph] of own.entries()) {
     if (before.includes(paragraph) || joined.includes(paragraph)) continue;
     const previous = place ? joined.lastIndexOf(own[place - 1]) : -1;

@@ -7,9 +7,10 @@ import type { OfflineQueue, Payload } from '../offline-request';
 import { Answer, Device, Server, stored } from '../offline.testing';
 import { SyncService } from '../sync.service';
 import { LINE_STATUS } from '../temporary-ids';
-import type { Note } from '../waiting-work';
+import type { Note, StatusChangeHold } from '../waiting-work';
 
 const [C, L, E] = [1709629200001, 1709629200002, 1709629200003];
+const HOLDS = 'wo_update_status_payload_holds';
 const made = {
   status: true,
   data: { client_id: 10001, lead_id: 20001, estimate_id: 30001, not_accepted: [] },
@@ -22,6 +23,7 @@ describe('the replay', () => {
   const queue = (path: string, body: Payload) => sync().storeRequestOffline(path, 'post', body);
   const hold = (path: string, body: Payload = {}) =>
     TestBed.inject(ChangesService).send(path, body);
+  const confirm = (hold: StatusChangeHold) => TestBed.inject(ChangesService).confirm(hold, {});
   const keep = (key: string, value: unknown) =>
     localStorage.setItem(`quorvin_${key}`, JSON.stringify(value));
   const answer = (answers: Record<string, Answer>) =>
@@ -146,12 +148,8 @@ describe('the replay', () => {
   it("gives a work order that was confirmed without network the server's id", async () => {
     keep('project_20001', { workorder: { _id: E } });
     const updateStatusPayload = { estimate_id: 30001, status_id: 6 };
-    await sync().storeOfflineStatusPayload({
-      clientId: 10001,
-      leadId: 20001,
-      projectId: 20001,
-      updateStatusPayload,
-    });
+    const project = { clientId: 10001, leadId: 20001, projectId: 20001 };
+    await confirm({ ...project, workorderId: E, updateStatusPayload });
     await hold('/workorders/update_notes', { workorder_id: E });
     answer({
       '/estimates/update_status': {
@@ -166,6 +164,21 @@ describe('the replay', () => {
     ]);
     expect(stored('project_20001')).toEqual({ workorder: { _id: 60001 } });
     expect(Object.keys(localStorage).filter((key) => key.includes('wo_update'))).toEqual([]);
+  });
+
+  it('confirms once for one tap, also when the answer is lost', async () => {
+    await device.online(true);
+    answer({ '/estimates/update_status': 0 });
+    const hold = { clientId: 10001, leadId: 20001, projectId: 20001, workorderId: E };
+    const updateStatusPayload = { estimate_id: 30001, status_id: 6 };
+    expect(await confirm({ ...hold, updateStatusPayload })).toBe('waiting');
+    expect([stored('post_requests'), stored(HOLDS)]).toEqual([null, [expect.any(String)]]);
+    answer({});
+    await device.replay.sync();
+    const sent = server.bodiesOf('/estimates/update_status');
+    expect(sent.length).toBeGreaterThan(1);
+    expect(new Set(sent.map(({ request_mark }) => request_mark)).size).toBe(1);
+    expect(device.replay.waiting()).toEqual([]);
   });
 
   it('asks a server that is away less and less often, and keeps the order', async () => {
@@ -324,15 +337,15 @@ describe('the replay', () => {
   });
 
   it('sends each company its own status, although their estimates have one id', async () => {
-    const confirm = (status_id: number) =>
-      sync().storeOfflineStatusPayload({
+    const confirmWith = (status_id: number) =>
+      confirm({
         ...{ clientId: 10001, leadId: 20001, projectId: 20001 },
         updateStatusPayload: { estimate_id: 30001, status_id },
       });
-    await confirm(6);
+    await confirmWith(6);
     device.signOut();
     device.signIn('bob', 'elm');
-    await confirm(9);
+    await confirmWith(9);
     await device.online(true);
     device.signOut();
     device.signIn('ann');

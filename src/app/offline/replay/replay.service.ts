@@ -20,12 +20,14 @@ import { namesIn, seenWithServerIds, serverName, withServerIds } from '../tempor
 import {
   Entry,
   isUsersWork,
+  Items,
   KEEP_TIME,
   madeAt,
   Note,
   Noted,
   revised,
   ServerIds,
+  WorkList,
 } from '../waiting-work';
 import { WaitingWorkService } from '../waiting-work.service';
 import { CourierService } from './courier.service';
@@ -208,21 +210,21 @@ export class ReplayService {
       const { note } = revised(noted, item);
       return { item, note: { ...note, seen } };
     };
-    if (!isSame && entry.list === 'requests')
-      await this.work.edit(
-        'requests',
-        (own) =>
-          own.map((it) => (it.note.mark === mark ? edited(it, { ...it.item, obj: body }) : it)),
+    const replace = <L extends WorkList>(list: L, item: Items[L]) =>
+      this.work.edit(
+        list,
+        (own) => own.map((it) => (it.note.mark === mark ? edited(it, item) : it)),
         owner,
       );
+    if (!isSame && entry.list === 'requests')
+      await replace('requests', { ...entry.item, obj: body });
     else if (!isSame && entry.list === 'post_requests') {
       const doc = Array.isArray(entry.item.doc) ? body.list : body;
-      await this.work.edit(
-        'post_requests',
-        (own) => own.map((it) => (it.note.mark === mark ? edited(it, { ...it.item, doc }) : it)),
-        owner,
-      );
-    } else await this.work.addNote(entry, { seen, refusal: undefined, isClash: false });
+      await replace('post_requests', { ...entry.item, doc });
+    } else if (entry.list === 'wo_update_status_payload_holds')
+      // a status is set once more: by its old mark the server would take that for the first try
+      await replace(entry.list, entry.item);
+    else await this.work.addNote(entry, { seen, refusal: undefined, isClash: false });
     await this.start(true);
   }
 

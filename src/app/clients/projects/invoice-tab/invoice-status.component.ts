@@ -3,7 +3,7 @@ import { areIdsEqual } from '../../../core/records';
 import { ConfigService } from '../../../signin/config.service';
 import type { InvoiceModel } from '../../../signin/models/invoice.model';
 import { invoiceTone } from '../../invoices/invoice-tone';
-import type { StatusChangeOptions } from '../project-dialogs.service';
+import type { StatusChange } from '../project-dialogs.service';
 import { ProjectService } from '../project.service';
 import { StatusButtonComponent } from '../tab-parts/status-button.component';
 
@@ -26,7 +26,7 @@ export class InvoiceStatusComponent {
 
   readonly invoice = input.required<InvoiceModel>();
   readonly elementId = input.required<string>();
-  readonly changeStatus = output<StatusChangeOptions>();
+  readonly changeStatus = output<StatusChange>();
 
   private readonly status = computed(() => this.config.invoiceStatus(this.invoice().statusId));
   protected readonly state = computed(() => ({
@@ -42,7 +42,7 @@ export class InvoiceStatusComponent {
     return this.config.online() && !isLocked && (!!this.config.permissions().isADPC || !isDone);
   });
 
-  protected readonly options = computed((): StatusChangeOptions => {
+  protected readonly options = computed((): StatusChange => {
     const { _id, statusId, estimateId, calculation, totalDue } = this.invoice();
     return {
       type: 'invoice',

@@ -17,15 +17,16 @@ import { refusalMessage } from '../../../offline/replay/outcome';
 import { ConfigService } from '../../../signin/config.service';
 import { InvoicePaymentComponent } from '../../payments/invoice-payment.component';
 import { PaymentDraft } from '../../payments/payment-draft.service';
+import { ProjectDecisions } from '../decisions/project-decisions.service';
 import type { StatusChangeOptions } from '../project-dialogs.service';
 import type { ProjectStage } from '../project.model';
 import {
+  mayUndo,
   needsReason,
   reasonIn,
   type Status,
   statusesFor,
   statusRequest,
-  warningBefore,
 } from './status-change';
 
 /** Moves a lead, an estimate, a work order or an invoice to another status of the company's. */
@@ -39,11 +40,13 @@ export class ChangeStatusModalComponent {
   private readonly alert = inject(AlertService);
   private readonly changes = inject(ChangesService);
   private readonly config = inject(ConfigService);
+  private readonly decisions = inject(ProjectDecisions);
   private readonly injector = inject(Injector);
   private readonly translate = inject(TranslateService);
 
   readonly type = input<ProjectStage>('lead');
   readonly entityId = input.required<number>();
+  readonly leadId = input.required<number>();
   readonly statusId = input.required<number>();
   readonly reasonId = input<number | null>();
   readonly clientId = input<number>();
@@ -108,18 +111,30 @@ export class ChangeStatusModalComponent {
     return this.all().find((status) => status.id === id);
   }
 
-  /** The warning goes by the status that the record had when the dialog was opened. */
   private async isSure(): Promise<boolean> {
-    const question = warningBefore(this.type(), this.statusOf(this.statusId()), this.chosen());
-    if (!question) return true;
-    return this.alert.confirm(this.translate.instant(question), { class: '_danger' });
+    const [type, chosen] = [this.type(), this.chosen()!];
+    if (type === 'invoice') return true;
+    if (!mayUndo(type, chosen)) {
+      const question = this.translate.instant('a.completeServicesMakeWorkorderFinished');
+      return this.alert.confirm(question, { class: '_danger' });
+    }
+    const ids = [this.entityId(), this.leadId()] as const;
+    const verdict = await this.decisions.mayChangeStatus(type, ...ids, this.statusId(), chosen);
+    if (verdict === 'outdated') {
+      this.onRefused()?.();
+      this.close()();
+    }
+    return verdict === 'yes';
   }
 
   private async send(): Promise<void> {
     const [type, status] = [this.type(), this.chosenId()];
     const reason = this.showReasons() ? this.reason()!.id : null;
     const [path, body] = statusRequest(type, this.entityId(), status, reason);
-    const outcome = await this.changes.send(path, body, undefined, (refusal) => this.tell(refusal));
+    const refuse = (refusal: unknown) => this.tell(refusal);
+    const outcome = mayUndo(type, this.chosen()!)
+      ? await this.changes.sendNow(path, body, undefined, refuse)
+      : await this.changes.send(path, body, undefined, refuse);
     if (outcome !== 'failed') {
       this.onStatusChanged()?.(status, reason);
       if (type === 'lead') void this.injector.get(LeadMapService).loadLeadsTasks(true);

@@ -1,22 +1,12 @@
-import { needsReason, reasonIn, type Status, statusesFor, warningBefore } from './status-change';
+import { mayUndo, needsReason, reasonIn, type Status, statusesFor } from './status-change';
 
 const status = (id: number, flags: Partial<Status> = {}): Status => ({ id, name: '', ...flags });
-const [plain, other] = [status(1), status(2)];
-const estimated = status(3, { estimated: true });
-const confirmed = status(6, { confirmed: true });
-const finished = status(5, { finished: true });
+const plain = status(1);
 
-it.each([
-  ['lead', plain, other, ''],
-  ['lead', estimated, plain, 'a.changeLeadStatusWarning'],
-  ['estimate', plain, confirmed, ''],
-  ['estimate', confirmed, plain, 'a.changeEstimateStatusWarning'],
-  ['estimate', confirmed, confirmed, ''],
-  ['workorder', finished, plain, 'a.changeWorkorderStatusWarning'],
-  ['workorder', plain, finished, 'a.completeServicesMakeWorkorderFinished'],
-  ['invoice', plain, other, ''],
-] as const)('%s from %j to %j asks "%s"', (type, from, to, question) => {
-  expect(warningBefore(type, from, to)).toBe(question);
+it('holds back what depends on the project as it is then', () => {
+  const types = ['lead', 'estimate', 'workorder', 'invoice'] as const;
+  expect(types.filter((type) => mayUndo(type, plain))).toEqual(['lead', 'estimate', 'workorder']);
+  expect(mayUndo('workorder', status(5, { finished: true }))).toBe(false);
 });
 
 it('asks for a reason where a lead or an estimate is declined, and starts with one', () => {

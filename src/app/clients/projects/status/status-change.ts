@@ -27,16 +27,12 @@ export const needsReason = (type: ProjectStage, status?: Status): boolean =>
 export const reasonIn = (reasons: Named[], chosen?: number | null): Named | undefined =>
   reasons.find(({ id }) => id === chosen) ?? reasons.find(({ id }) => id === 1);
 
-/** The key of what the user is asked before records are deleted or completed along with the change. */
-export function warningBefore(type: ProjectStage, from?: Status, to?: Status): string {
-  if (type === 'lead' && from?.estimated && !to?.estimated) return 'a.changeLeadStatusWarning';
-  if (type === 'estimate' && from?.confirmed && !to?.confirmed) {
-    return 'a.changeEstimateStatusWarning';
-  }
-  if (type !== 'workorder') return '';
-  if (to?.finished) return 'a.completeServicesMakeWorkorderFinished';
-  return from?.finished ? 'a.changeWorkorderStatusWarning' : '';
-}
+/**
+ * Whether the change may delete records, or undo what a colleague has decided: that depends on what the project is when it
+ * arrives, so it never waits on the device. A finished work order only gets its invoice.
+ */
+export const mayUndo = (type: ProjectStage, to: Status): boolean =>
+  type === 'lead' || type === 'estimate' || (type === 'workorder' && !to.finished);
 
 /** The path and the body of a change. */
 export function statusRequest(

@@ -145,11 +145,11 @@ export class SharedCrewNotes extends CrewNow implements SharedRecord {
 @Service()
 export class SharedCrewHours extends CrewNow implements SharedRecord {
   readonly kind = 'whole';
-  readonly shape = { fixed: ['team_id'] };
+  readonly shape = { fixed: ['team_id', 'date'] };
 
-  async read({ body }: Call, read: Read, [seen]: Payload[]): Promise<Payload | undefined> {
-    const team = await this.crewOn([seen.date], body.team_id, read);
-    return team && { team_man_hours: team.team_man_hours };
+  async read({ body }: Call, read: Read, [{ date }]: Payload[]): Promise<Payload | undefined> {
+    const team = await this.crewOn([date], body.team_id, read);
+    return team && { team_man_hours: team.team_man_hours, date };
   }
 
   describe({ mine, theirs }: Clash) {

@@ -38,6 +38,10 @@ abstract class DayOfEvents {
     return events.map((event) => rowOf(event, date));
   }
 
+  protected day(date: unknown): string {
+    return formatDate(this.config, String(date), 'dayMonth');
+  }
+
   protected jobName(id: unknown): string {
     return `${this.translate.instant('x.job')} ${this.numbers.get(Number(id)) ?? ''}`.trim();
   }
@@ -93,7 +97,8 @@ export class SharedEvents extends DayOfEvents implements SharedRecord {
   describe({ members, mine = {}, theirs = {} }: Clash) {
     const textOf = (row: Partial<EventRow>) =>
       members.includes('team_id') ? this.crewName(row.team_id) : this.times(row);
-    return { name: this.jobName(mine.id), mine: textOf(mine), theirs: textOf(theirs) };
+    const name = `${this.jobName(mine.id)}, ${this.day(mine.date)}`;
+    return { name, mine: textOf(mine), theirs: textOf(theirs) };
   }
 }
 
@@ -115,7 +120,8 @@ export class SharedEventDeletions extends DayOfEvents implements SharedRecord {
       const services = `${this.translate.instant('c.services')}: ${event.services!.length}`;
       return [this.times(event), this.crewName(event.team_id), services].join(', ');
     };
-    return { name: this.jobName(body.id), mine: textOf(mine), theirs: textOf(theirs) };
+    const name = `${this.jobName(body.id)}, ${this.day(mine?.date)}`;
+    return { name, mine: textOf(mine), theirs: textOf(theirs) };
   }
 }
 
@@ -142,8 +148,10 @@ export class SharedBookings extends DayOfEvents implements SharedRecord {
   describe({ members: [name], mine = {}, theirs = {} }: Clash, { body }: Call) {
     const [known, ids] = [mine, theirs].map((one) => toArray(one[name] as number[]).map(Number));
     const found = this.events.filter(({ id }) => ids.includes(+id) && !known.includes(+id));
+    const what =
+      name === 'slot' ? this.times(body as Booking) : this.translate.instant('c.services');
     return {
-      name: name === 'slot' ? this.times(body as Booking) : this.translate.instant('c.services'),
+      name: `${this.day(body.date)}, ${what}`,
       mine: '',
       theirs: found
         .map((it) => [this.jobName(it.id), this.times(it), this.crewName(it.team_id)].join(', '))

@@ -1,0 +1,186 @@
+import type { Page } from '@playwright/test';
+import type { Estimate } from '../../server/estimates/records.ts';
+import { expect, signIn, test } from '../fixtures.ts';
+import { goOffline, goOnline } from '../media/strip.ts';
+import { Office } from '../offline/chaos/office.ts';
+
+// Olivia has a project on her screen; Marcus goes on with it at the same time.
+
+const press = (page: Page, name: string) =>
+  page.getByRole('button', { name, exact: true }).last().click();
+const question = (page: Page) => page.getByRole('alertdialog');
+
+const projectOf = async (office: Office, lead: number) =>
+  (await office.ask<{ estimate?: Estimate }>(`/project/details/${lead}`)).estimate;
+
+/** The estimate of a new lead is confirmed at once, over 508.50 with tax. */
+async function sell(office: Office, lead_id: number): Promise<Estimate> {
+  const estimates_service = [{ service_id: 101, service_price: 450 }];
+  await office.ask('/workorder/create_force', { lead_id, estimates_service });
+  return (await projectOf(office, lead_id))!;
+}
+
+async function finish(office: Office, { workorder }: Estimate): Promise<void> {
+  const change = { workorder_id: workorder!.id, workorder_status_id: 0 };
+  await office.ask('/workorders/update_status', change);
+}
+
+test('a lead that was sold since is neither put back nor deleted without a word', async ({
+  page,
+  company,
+}) => {
+  const marcus = await new Office(company.port, 'marcus.lind').signIn();
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/lead/list');
+  const menu = (lead: number) => page.locator(`#leadListItemMenu${lead}-L`);
+  await menu(20068).click();
+  await press(page, 'Change status');
+  await sell(marcus, 20068);
+  await page.getByLabel('Follow up').check();
+  await press(page, 'Apply');
+  await expect(question(page)).toContainText(
+    /status is now: Estimated.*deletes: Estimate 20068-E \(\$\s508\.50\), Workorder 20068-W\./,
+  );
+  await press(page, 'No');
+  // the list has no estimated leads, and shows what is true now
+  await expect(page.getByRole('dialog')).toBeHidden();
+  await expect(menu(20068)).toBeHidden();
+
+  await sell(marcus, 20058);
+  await menu(20058).click();
+  await press(page, 'Delete');
+  await expect(question(page)).toContainText(
+    'delete this Lead? This also deletes: Estimate 20058-E ($ 508.50), Workorder 20058-W.',
+  );
+  await press(page, 'No');
+  for (const lead_id of [20068, 20058])
+    expect(await projectOf(marcus, lead_id)).toMatchObject({ workorder: { lead_id } });
+});
+
+test('an estimate that was confirmed since loses its work order and its visits only after a yes', async ({
+  page,
+  company,
+}) => {
+  const marcus = await new Office(company.port, 'marcus.lind').signIn();
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/client/project/estimate/20046');
+  await page.locator('#estimateStatus').click();
+  await marcus.ask('/estimates/update_status', { estimate_id: 30045, status_id: 6 });
+  const { workorder, estimates_service } = (await projectOf(marcus, 20046))!;
+  const line = { workorder_id: workorder!.id, estimate_service_id: estimates_service[0]!.id };
+  await marcus.addJob(await marcus.addCrew('Elm Street'), 8, line);
+
+  await page.getByRole('radio', { name: 'Sent', exact: true }).check();
+  await press(page, 'Apply');
+  await expect(question(page)).toContainText(
+    /now: Confirmed.*deletes: Workorder 20046-W, Jobs \(05\/06\/2031\)/,
+  );
+  await press(page, 'Yes');
+  await expect(page.locator('#estimateStatus')).toHaveText('Sent');
+  expect((await projectOf(marcus, 20046))!.workorder).toBeUndefined();
+});
+
+test('with a work order go its invoices, but not those that money was paid on, and nothing without network', async ({
+  page,
+  context,
+  company,
+}) => {
+  const marcus = await new Office(company.port, 'marcus.lind').signIn();
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/client/project/workorder/20041');
+  await page.locator('#woStatus').click();
+  await page.getByRole('radio', { name: 'On hold' }).check();
+  await expect(page.locator('app-alert-wrapper')).toBeAttached(); // it loads in idle time
+  await context.setOffline(true);
+  await expect(page.getByText('No internet connection')).toBeVisible();
+  await press(page, 'Apply');
+  await expect(page.getByText('You are in offline mode')).toBeVisible();
+  await press(page, 'Cancel');
+  await expect(page.locator('#usWaiting')).toBeHidden();
+  await context.setOffline(false);
+  await expect(page.getByText('No internet connection')).toBeHidden();
+
+  const choose = async (entry: string) => {
+    await page.locator('#woMenu').click();
+    await press(page, entry);
+  };
+  await finish(marcus, (await projectOf(marcus, 20041))!);
+  await choose('Delete');
+  await expect(question(page)).toContainText('also deletes: Invoice 20041-I ($ 1,090.45).');
+  await press(page, 'No');
+
+  const { estimate_id, invoices } = (await projectOf(marcus, 20041))!;
+  const invoice = { estimate_id, invoice_id: invoices[0]!.id, amount: 5, type: 'invoice' };
+  await marcus.ask('/projects/process-payment', {
+    ...{ client_id: 10041, amount: 5, payment_method_int: 1, projects: JSON.stringify([invoice]) },
+  });
+  await choose('Delete');
+  await expect(page.getByText('Invoice 20041-I ($ 1,090.45): It has payments')).toBeVisible();
+  await expect(question(page)).toBeHidden();
+});
+
+test('an estimate that was declined since is not confirmed, nor after a time without network', async ({
+  page,
+  context,
+  appUrl,
+  company,
+}) => {
+  const marcus = await new Office(company.port, 'marcus.lind').signIn();
+  const decline = (status_id = 4) =>
+    marcus.ask('/estimates/update_status', { estimate_id: 30045, status_id });
+  const status = async () => (await projectOf(marcus, 20046))!.status;
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/client/project/estimate/20046');
+  await expect(page.locator('#estimateStatus')).toHaveText('New');
+  await decline();
+  await page.locator('#prTabWorkorder').click();
+  await press(page, 'Yes');
+  const changed = page.getByRole('dialog', { name: 'This has changed since you saw it' });
+  await expect(changed).toContainText(/Status.*New.*now.*Declined/s);
+  await press(page, 'Cancel');
+  await expect(page.locator('#estimateStatus')).toHaveText('Declined');
+
+  await decline(1);
+  await page.reload();
+  await expect(page.locator('#estimateStatus')).toHaveText('New');
+  await goOffline(context, appUrl);
+  await expect(page.getByText('No internet connection')).toBeVisible();
+  await page.locator('#prTabWorkorder').click();
+  await press(page, 'Yes');
+  await expect(page).toHaveURL(/project\/workorder/);
+  await decline();
+  await goOnline(context);
+  await expect(page.locator('#usWaiting')).toContainText('Not saved');
+  await expect(page.locator('#estimateStatus')).toHaveText('Declined');
+  expect(await status()).toBe(4);
+  await page.locator('#usWaiting').click();
+  await page.getByRole('button', { name: /^What counts/ }).click();
+  await press(page, 'Go on all the same');
+  await expect(page.locator('#usWaiting')).toBeHidden();
+  await expect(page.locator('#estimateStatus')).toHaveText('Confirmed');
+  expect(await status()).toBe(6);
+});
+
+test('a confirmation whose answer was lost does not undo what the office has decided since', async ({
+  page,
+  company,
+}) => {
+  const marcus = await new Office(company.port, 'marcus.lind').signIn();
+  const status = async () => (await projectOf(marcus, 20046))!.status;
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/client/project/estimate/20046');
+  let isBad = true;
+  await page.route('**/estimates/update_status', async (route) => {
+    const url = `http://127.0.0.1:${company.port}/app/estimates/update_status`;
+    if (isBad) await route.fetch({ url });
+    return isBad ? route.abort() : route.continue();
+  });
+  await page.locator('#prTabWorkorder').click();
+  await press(page, 'Yes');
+  await expect(page.locator('#usWaiting')).toContainText(/Waiting to be sent\s*1/);
+  await expect.poll(status).toBe(6);
+  await marcus.ask('/estimates/update_status', { estimate_id: 30045, status_id: 5 });
+  isBad = false;
+  await expect(page.locator('#usWaiting')).toContainText('Not saved', { timeout: 60_000 });
+  expect(await status()).toBe(5);
+});

@@ -1,0 +1,152 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../../core/alert/alert.service';
+import { DateTz, formatDate } from '../../../core/dates';
+import { isTemporaryId } from '../../../core/records';
+import { leftToRight } from '../../../core/text';
+import { AskService, isGone } from '../../../signin/ask.service';
+import { ConfigService } from '../../../signin/config.service';
+import { MoneyPipe } from '../../../signin/format/money.pipe';
+import type { EstimateModel, RawEstimate } from '../../../signin/models/estimate.model';
+import type { RawLead } from '../../../signin/models/lead.model';
+import type { RawWorkorder } from '../../../signin/models/workorder.model';
+import { UxService } from '../../../signin/ux.service';
+import type { ProjectStage } from '../project.model';
+import type { Status } from '../status/status-change';
+import { goneByStatus, goneWith, paidAmong, ProjectRecord } from './consequences';
+
+/** "outdated": the project isn't what the user has seen, and they don't go on. Their screen has to load it anew. */
+export type Verdict = 'yes' | 'no' | 'outdated';
+
+interface ProjectNow {
+  leadStatusId: number;
+  estimate?: EstimateModel;
+}
+
+const NO_BREAK = '\u00a0';
+
+/** Milliseconds for a question that names records. */
+const READING_TIME = 20_000;
+
+/**
+ * Reads a project right before the user deletes records of it, by a status too: colleagues may have gone on with it since
+ * the screen was loaded. The question names what goes along. Without the server's word nothing is decided. Of whatever
+ * speaks against it the user has been told.
+ */
+@Service()
+export class ProjectDecisions {
+  private readonly alert = inject(AlertService);
+  private readonly ask = inject(AskService);
+  private readonly config = inject(ConfigService);
+  private readonly money = new MoneyPipe();
+  private readonly translate = inject(TranslateService);
+  private readonly ux = inject(UxService);
+
+  /** Always asks the `question`. */
+  async mayDelete(
+    stage: ProjectStage,
+    id: number,
+    leadId: number,
+    question: string,
+  ): Promise<Verdict> {
+    const project = await this.read(leadId).finally(this.config.addSpinner());
+    if (typeof project === 'string') return project;
+    const gone = goneWith(stage, id, project.estimate);
+    if (this.isPaid(gone)) return 'no';
+    const loss = await this.lossOf(gone, stage);
+    return (await this.confirm([this.text(question), ...loss])) ? 'yes' : 'no';
+  }
+
+  /** `seen`: the status that the screen showed. Asks only if there is another one by now, or if records would be deleted. */
+  async mayChangeStatus(
+    stage: Exclude<ProjectStage, 'invoice'>,
+    id: number,
+    leadId: number,
+    seen: number,
+    to: Status,
+  ): Promise<Verdict> {
+    const project = await this.read(leadId);
+    if (typeof project === 'string') return project;
+    const { estimate, leadStatusId } = project;
+    // of a record that is gone the server says so itself
+    if (stage !== 'lead' && !goneWith(stage, id, estimate).length) return 'yes';
+    const now = {
+      lead: this.config.leadStatus(leadStatusId),
+      estimate: this.config.estimateStatus(estimate?.statusId),
+      workorder: this.config.workorderStatus(estimate?.workorder?.statusId),
+    }[stage];
+    const gone = goneByStatus(stage, id, estimate, now, to);
+    // one that the company doesn't list has a negative id
+    const isChanged = ![Math.abs(seen), to.id].includes(Math.abs(now.id));
+    const no = isChanged ? 'outdated' : 'no';
+    if (this.isPaid(gone)) return no;
+    if (!isChanged && !gone.length) return 'yes';
+    const news = isChanged ? [`${this.text('a.statusIsNow')} ${now.name}.`] : [];
+    const loss = await this.lossOf(gone, stage);
+    return (await this.confirm([...news, ...loss, this.text('a.wantChangeStatus')])) ? 'yes' : no;
+  }
+
+  private async read(leadId: number): Promise<ProjectNow | Verdict> {
+    if (isTemporaryId(leadId)) {
+      this.alert.error(this.text('a.earlierWorkFirst'));
+      return 'no';
+    }
+    const path = `/project/details/${leadId}`;
+    const answer = await this.ask.get<{ lead: RawLead; estimate?: RawEstimate }>(path);
+    if (answer.data) {
+      const { lead, estimate } = answer.data;
+      return {
+        leadStatusId: this.ux.getFormattedLead(lead).statusId,
+        estimate: this.ux.getFormattedEstimate(estimate),
+      };
+    }
+    if (answer.failure !== 'left') this.ask.tell(answer);
+    return isGone(answer) ? 'outdated' : 'no';
+  }
+
+  private isPaid(gone: ProjectRecord[]): boolean {
+    const paid = paidAmong(gone);
+    if (paid) this.alert.error(`${this.nameOf(paid)}: ${this.text('a.hasPayments')}`);
+    return !!paid;
+  }
+
+  private confirm(sentences: string[]): Promise<boolean> {
+    const timeout = sentences.length > 1 ? READING_TIME : undefined;
+    return this.alert.confirm(sentences.join(' '), { class: '_danger' }, undefined, timeout);
+  }
+
+  /** A sentence, if anything is deleted besides the record of the `stage` itself. */
+  private async lossOf(gone: ProjectRecord[], stage: ProjectStage): Promise<string[]> {
+    const others = gone.filter((record) => record.stage !== stage);
+    const names = others.map((record) => this.nameOf(record));
+    const workorder = gone.find((record) => record.stage === 'workorder');
+    const days = workorder ? await this.plannedDays(workorder.id) : [];
+    if (days.length) names.push(`${this.text('w.jobs')} (${days.join(', ')})`);
+    return names.length ? [`${this.text('a.alsoDeletes')} ${names.join(', ')}.`] : [];
+  }
+
+  /** On which a crew is to come. */
+  private async plannedDays(workorderId: number): Promise<string[]> {
+    const { data } = await this.ask.get<RawWorkorder>(`/workorders/fetch/${workorderId}`);
+    const today = DateTz.getDateTimeInTz(this.config.timezone()).slice(0, 10);
+    const days = (data?.schedules ?? []).map(({ event_date_time: time }) => time?.slice(0, 10));
+    return [...new Set(days)]
+      .filter((day) => !!day && day >= today)
+      .map((day) => this.leftToRight(formatDate(this.config, day, 'date')));
+  }
+
+  /** "Invoice 20041-I ($ 1,090.45)" */
+  private nameOf({ stage, no, total }: ProjectRecord): string {
+    const name = `${this.text(`c.${stage}`)} ${this.leftToRight(no)}`;
+    if (total === undefined) return name;
+    return `${name} (${this.money.transform(total).replaceAll(' ', NO_BREAK)})`;
+  }
+
+  private leftToRight(text: string): string {
+    return this.config.lang() === 'ar' ? leftToRight(text) : text;
+  }
+
+  private text(key: string): string {
+    return this.translate.instant(key);
+  }
+}

@@ -1,0 +1,58 @@
+import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { cents } from '../../../core/money';
+import type { Read, SharedRecord } from '../../../offline/merge/shared-record';
+import type { Clash } from '../../../offline/merge/three-way';
+import type { Payload } from '../../../offline/offline-request';
+import type { Call } from '../../../offline/temporary-ids';
+import { ConfigService } from '../../../signin/config.service';
+import { MoneyPipe } from '../../../signin/format/money.pipe';
+import type { EstimateModel, RawEstimate } from '../../../signin/models/estimate.model';
+import { UxService } from '../../../signin/ux.service';
+
+/** An estimate is confirmed for what the user has seen: its status, and its total with tax. */
+@Service()
+export class SharedConfirmation implements SharedRecord {
+  private readonly config = inject(ConfigService);
+  private readonly money = new MoneyPipe();
+  private readonly translate = inject(TranslateService);
+  private readonly ux = inject(UxService);
+
+  readonly kind = 'decision';
+  readonly shape = {};
+
+  /** A list may not know the total. */
+  seenOf({ statusId, calculation }: Pick<EstimateModel, 'statusId' | 'calculation'>): Payload {
+    const { default: isNew, sent } = this.config.estimateStatus(statusId);
+    // it is sent by an e-mail, which decides nothing
+    const status =
+      isNew || sent ? this.config.estimateStatuses().find((it) => it.default)?.id : statusId;
+    return { status, total: calculation?.total };
+  }
+
+  /** Nothing of one that is confirmed already: there is nothing left to decide. */
+  async read({ body }: Call, read: Read, seen: Payload[]): Promise<Payload | undefined> {
+    const { data } = await read<{ data?: RawEstimate }>(`/estimates/fetch/${body.estimate_id}`);
+    const estimate = this.ux.getFormattedEstimate(data);
+    const isOpen = estimate && !this.config.estimateStatus(estimate.statusId).confirmed;
+    if (!isOpen) return undefined;
+    const now = this.seenOf(estimate);
+    // the device may round a total otherwise than the server
+    const isNear = ({ total }: Payload) =>
+      cents(Math.abs(Number(total) - Number(now.total))) <= 0.01;
+    return { ...now, total: seen.find(isNear)?.total ?? now.total };
+  }
+
+  describe({ members: [name], mine, theirs }: Clash) {
+    const isStatus = name === 'status';
+    const textOf = (version?: Payload) =>
+      isStatus
+        ? this.config.estimateStatus(Number(version?.status)).name
+        : this.money.transform(Number(version?.total));
+    return {
+      name: this.translate.instant(isStatus ? 'c.status' : 'c.total'),
+      mine: textOf(mine),
+      theirs: textOf(theirs),
+    };
+  }
+}
