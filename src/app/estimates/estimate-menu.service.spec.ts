@@ -84,7 +84,10 @@ it('tells of a deletion only when the server has deleted', async () => {
     [{ status: 'ok' }, 1],
   ] as const) {
     void open(changed).at(-1)!.click();
-    await answer('/project/details/20001', { status: true, data: { lead: { lead_id: 20001 } } });
+    const project = { status: true, data: { lead: { lead_id: 20001 } } };
+    // before the question and after it
+    await answer('/project/details/20001', project);
+    await answer('/project/details/20001', project);
     await answer('/estimates/delete', reply);
     await vi.waitFor(() => expect(changed).toHaveBeenCalledTimes(times));
   }

@@ -250,11 +250,13 @@ describe('LeadService', () => {
     const project = { status: true, data: { lead: raw(1) } };
     const refused = leads.delete(1, () => told.push('gone'));
     await answer('/project/details/1', project);
+    await answer('/project/details/1', project);
     await answer('/leads/delete', { status: false, message: 'It has an invoice' });
     expect([await refused, await state()]).toEqual([false, [2, 2, 2]]);
     // a colleague may have changed the list
     await answer('/leads/list/1', { ...listOf(raw(2), raw(1)), total: 2 });
     const taken = leads.delete(1, () => told.push('gone'));
+    await answer('/project/details/1', project);
     await answer('/project/details/1', project);
     await answer('/leads/delete', { status: 'ok' });
     expect([await taken, await state()]).toEqual([true, [1, 1, 1]]);

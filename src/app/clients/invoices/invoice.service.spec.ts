@@ -48,12 +48,14 @@ it('forgets an invoice once the server has deleted it, and not before', async ()
   const project = { status: true, data: { lead: { lead_id: 20001 } } };
   const refused = invoices.delete(50002, 20001);
   await answer('/project/details/20001', project);
+  await answer('/project/details/20001', project);
   await answer('/invoices/delete', { status: false, message: 'It was paid' });
   expect(await refused).toBe(false);
   expect(told).toEqual(['It was paid']);
   expect(state()).toEqual([[50002, 50001], 2]);
 
   const deleted = invoices.delete(50002, 20001);
+  await answer('/project/details/20001', project);
   await answer('/project/details/20001', project);
   await answer('/invoices/delete', { status: 'ok' });
   expect(await deleted).toBe(true);

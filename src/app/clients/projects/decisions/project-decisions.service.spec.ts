@@ -2,7 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { AlertService } from '../../../core/alert/alert.service';
 import { startLists } from '../../../offline/lists/lists.testing';
 import { ConfigService } from '../../../signin/config.service';
-import { ProjectDecisions, Verdict } from './project-decisions.service';
+import { ProjectDecisions } from './project-decisions.service';
 
 const status = (id: number, name: string, estimated = false) => ({
   ...{ id, name, estimated, declined: false, default: id === 1 },
@@ -13,76 +13,80 @@ const [NEW, FOLLOW_UP, ESTIMATED] = [
   status(3, 'Estimated', true),
 ];
 
-/** What the server has, and how the user answers. */
-function start(lead_status_id: number, paid = 0, isSure = false) {
+const LOSS =
+  'a.alsoDeletes c.estimate 20001-E ($\u00a0113.00), c.workorder 20001-W, c.invoice 20001-I ($\u00a0113.00), w.jobs (01/01/2999).';
+
+beforeEach(() => localStorage.clear());
+
+/** `isSure`: how the user answers all questions. */
+function start(isSure = false) {
   const app = startLists();
   const asked: string[] = [];
   TestBed.inject(AlertService).confirm = async (text) => !!asked.push(text) && isSure;
   const config = TestBed.inject(ConfigService);
   config.dateFormat.set('MM/DD/YYYY');
   config.leadStatuses.set([NEW, FOLLOW_UP, ESTIMATED]);
-  const calculate = { total_with_tax: 113, payments_total: paid };
-  const estimate = {
-    ...{ estimate_id: 3, estimate_no: '20001-E', calculate },
-    workorder: { id: 6, workorder_no: '20001-W' },
-    invoices: [{ id: 5, invoice_no: '20001-I', calculate }],
+
+  /** The app looks at the project, which is new, or has an invoice on which so much was paid. */
+  const look = async (paid?: number) => {
+    const calculate = { total_with_tax: 113, payments_total: paid };
+    const estimate = {
+      ...{ estimate_id: 3, estimate_no: '20001-E', calculate },
+      workorder: { id: 6, workorder_no: '20001-W' },
+      invoices: [{ id: 5, invoice_no: '20001-I', calculate }],
+    };
+    const isNew = paid === undefined;
+    const lead = { lead_id: 20001, lead_status_id: isNew ? NEW.id : ESTIMATED.id };
+    const data = isNew ? { lead } : { lead, estimate };
+    await app.answer('/project/details/20001', { status: true, data });
+    const schedules = ['2020', '2999'].map((year) => ({
+      event_date_time: `${year}-01-01 08:00:00`,
+    }));
+    if (paid === 0) await app.answer('/workorders/fetch/6', { status: true, data: { schedules } });
   };
-  const isEstimated = lead_status_id === ESTIMATED.id;
-  const data = { lead: { lead_id: 20001, lead_status_id }, ...(isEstimated && { estimate }) };
-  const schedules = [
-    { event_date_time: '2020-01-01 08:00:00' },
-    { event_date_time: '2999-01-01 08:00:00' },
-  ];
-  const project = () => app.answer('/project/details/20001', { status: true, data });
-  const workorder = () => app.answer('/workorders/fetch/6', { status: true, data: { schedules } });
-  return { ...app, asked, project, workorder, decisions: TestBed.inject(ProjectDecisions) };
+  return { ...app, asked, look, decisions: TestBed.inject(ProjectDecisions) };
 }
 
-const LOSS =
-  'a.alsoDeletes c.estimate 20001-E ($\u00a0113.00), c.workorder 20001-W, c.invoice 20001-I ($\u00a0113.00), w.jobs (01/01/2999).';
-
-beforeEach(() => localStorage.clear());
-
 it('goes on without a word when the status is what the user saw, and nothing is lost', async () => {
-  const { decisions, project, asked } = start(1);
+  const { decisions, look, asked } = start();
   const verdict = decisions.mayChangeStatus('lead', 20001, 20001, 1, FOLLOW_UP);
-  await project();
+  await look();
   expect([await verdict, asked]).toEqual(['yes', []]);
 
   // of an estimate that is gone the server says so itself
   const gone = decisions.mayChangeStatus('estimate', 4, 20001, 1, FOLLOW_UP);
-  await project();
+  await look();
   expect([await gone, asked]).toEqual(['yes', []]);
 });
 
-it.each<[boolean, Verdict]>([
-  [true, 'yes'],
-  [false, 'outdated'],
-])('names what a colleague has made since, and takes %s for "%s"', async (isSure, expected) => {
-  const { decisions, project, workorder, asked } = start(3, 0, isSure);
+it('names what a colleague has made since; after a no the screen is out of date', async () => {
+  const { decisions, look, asked } = start();
   const verdict = decisions.mayChangeStatus('lead', 20001, 20001, 1, FOLLOW_UP);
-  await project();
-  await workorder();
-  expect(await verdict).toBe(expected);
+  await look(0);
+  expect(await verdict).toBe('outdated');
   expect(asked).toEqual([`a.statusIsNow Estimated. ${LOSS} a.wantChangeStatus`]);
 });
 
-it('asks before a deletion with what goes along, and not at all when money was paid on it', async () => {
-  const free = start(3, 0, true);
-  const verdict = free.decisions.mayDelete('lead', 20001, 20001, 'a.sure');
-  await free.project();
-  await free.workorder();
-  expect([await verdict, free.asked]).toEqual(['yes', [`a.sure ${LOSS}`]]);
+it('asks before a deletion, and once more when a colleague has gone on meanwhile', async () => {
+  const { decisions, look, asked } = start(true);
+  const verdict = decisions.mayDelete('lead', 20001, 20001, 'a.sure');
+  await look();
+  await look(0);
+  await look(0);
+  expect([await verdict, asked]).toEqual(['yes', ['a.sure', `a.sure ${LOSS}`]]);
+});
 
-  const paid = start(3, 5, true);
-  const refused = paid.decisions.mayDelete('lead', 20001, 20001, 'a.sure');
-  await paid.project();
-  expect([await refused, paid.asked]).toEqual(['no', []]);
-  expect(paid.told).toEqual(['c.invoice 20001-I ($\u00a0113.00): a.hasPayments']);
+it('deletes nothing that money was paid on, also when it comes after the question', async () => {
+  const { decisions, look, asked, told } = start(true);
+  const verdict = decisions.mayDelete('lead', 20001, 20001, 'a.sure');
+  await look();
+  await look(5);
+  expect([await verdict, asked]).toEqual(['no', ['a.sure']]);
+  expect(told).toEqual(['c.invoice 20001-I ($\u00a0113.00): a.hasPayments']);
 });
 
 it('decides nothing without the word of the server', async () => {
-  const { decisions, answer, online, told } = start(1);
+  const { decisions, answer, online, told } = start();
   const gone = decisions.mayDelete('lead', 20001, 20001, 'a.sure');
   await answer('/project/details/20001', { status: false, message: 'There is no such project' });
   expect(await gone).toBe('outdated');

@@ -18,6 +18,12 @@ import { goneByStatus, goneWith, paidAmong, ProjectRecord } from './consequences
 /** "outdated": the project isn't what the user has seen, and they don't go on. Their screen has to load it anew. */
 export type Verdict = 'yes' | 'no' | 'outdated';
 
+interface Question {
+  sentences: string[];
+  /** What a no means. */
+  no: Verdict;
+}
+
 interface ProjectNow {
   leadStatusId: number;
   estimate?: EstimateModel;
@@ -43,47 +49,59 @@ export class ProjectDecisions {
   private readonly ux = inject(UxService);
 
   /** Always asks the `question`. */
-  async mayDelete(
-    stage: ProjectStage,
-    id: number,
-    leadId: number,
-    question: string,
-  ): Promise<Verdict> {
-    const project = await this.read(leadId).finally(this.config.addSpinner());
-    if (typeof project === 'string') return project;
-    const gone = goneWith(stage, id, project.estimate);
-    if (this.isPaid(gone)) return 'no';
-    const loss = await this.lossOf(gone, stage);
-    return (await this.confirm([this.text(question), ...loss])) ? 'yes' : 'no';
+  mayDelete(stage: ProjectStage, id: number, leadId: number, question: string): Promise<Verdict> {
+    return this.settle(async () => {
+      const project = await this.read(leadId).finally(this.config.addSpinner());
+      if (typeof project === 'string') return project;
+      const gone = goneWith(stage, id, project.estimate);
+      if (this.isPaid(gone)) return 'no';
+      return { sentences: [this.text(question), ...(await this.lossOf(gone, stage))], no: 'no' };
+    });
   }
 
   /** `seen`: the status that the screen showed. Asks only if there is another one by now, or if records would be deleted. */
-  async mayChangeStatus(
+  mayChangeStatus(
     stage: Exclude<ProjectStage, 'invoice'>,
     id: number,
     leadId: number,
     seen: number,
     to: Status,
   ): Promise<Verdict> {
-    const project = await this.read(leadId);
-    if (typeof project === 'string') return project;
-    const { estimate, leadStatusId } = project;
-    // of a record that is gone the server says so itself
-    if (stage !== 'lead' && !goneWith(stage, id, estimate).length) return 'yes';
-    const now = {
-      lead: this.config.leadStatus(leadStatusId),
-      estimate: this.config.estimateStatus(estimate?.statusId),
-      workorder: this.config.workorderStatus(estimate?.workorder?.statusId),
-    }[stage];
-    const gone = goneByStatus(stage, id, estimate, now, to);
-    // one that the company doesn't list has a negative id
-    const isChanged = ![Math.abs(seen), to.id].includes(Math.abs(now.id));
-    const no = isChanged ? 'outdated' : 'no';
-    if (this.isPaid(gone)) return no;
-    if (!isChanged && !gone.length) return 'yes';
-    const news = isChanged ? [`${this.text('a.statusIsNow')} ${now.name}.`] : [];
-    const loss = await this.lossOf(gone, stage);
-    return (await this.confirm([...news, ...loss, this.text('a.wantChangeStatus')])) ? 'yes' : no;
+    return this.settle(async () => {
+      const project = await this.read(leadId);
+      if (typeof project === 'string') return project;
+      const { estimate, leadStatusId } = project;
+      // of a record that is gone the server says so itself
+      if (stage !== 'lead' && !goneWith(stage, id, estimate).length) return 'yes';
+      const now = {
+        lead: this.config.leadStatus(leadStatusId),
+        estimate: this.config.estimateStatus(estimate?.statusId),
+        workorder: this.config.workorderStatus(estimate?.workorder?.statusId),
+      }[stage];
+      const gone = goneByStatus(stage, id, estimate, now, to);
+      // one that the company doesn't list has a negative id
+      const isChanged = ![Math.abs(seen), to.id].includes(Math.abs(now.id));
+      const no = isChanged ? 'outdated' : 'no';
+      if (this.isPaid(gone)) return no;
+      if (!isChanged && !gone.length) return 'yes';
+      const news = isChanged ? [`${this.text('a.statusIsNow')} ${now.name}.`] : [];
+      const loss = await this.lossOf(gone, stage);
+      return { sentences: [...news, ...loss, this.text('a.wantChangeStatus')], no };
+    });
+  }
+
+  /** Looks again after each yes: colleagues may go on while the user reads. */
+  private async settle(look: () => Promise<Verdict | Question>): Promise<Verdict> {
+    for (let agreed = ''; ;) {
+      const found = await look();
+      if (typeof found === 'string') return found;
+      const text = found.sentences.join(' ');
+      if (text === agreed) return 'yes';
+      const timeout = found.sentences.length > 1 ? READING_TIME : undefined;
+      const isSure = await this.alert.confirm(text, { class: '_danger' }, undefined, timeout);
+      if (!isSure) return found.no;
+      agreed = text;
+    }
   }
 
   private async read(leadId: number): Promise<ProjectNow | Verdict> {
@@ -108,11 +126,6 @@ export class ProjectDecisions {
     const paid = paidAmong(gone);
     if (paid) this.alert.error(`${this.nameOf(paid)}: ${this.text('a.hasPayments')}`);
     return !!paid;
-  }
-
-  private confirm(sentences: string[]): Promise<boolean> {
-    const timeout = sentences.length > 1 ? READING_TIME : undefined;
-    return this.alert.confirm(sentences.join(' '), { class: '_danger' }, undefined, timeout);
   }
 
   /** A sentence, if anything is deleted besides the record of the `stage` itself. */
