@@ -21,7 +21,7 @@ export interface StatusChangeOptions {
   totalDue?: number;
   /** Called once the server has taken the change, or the change waits on the device. */
   onStatusChanged?: (statusId: number, reasonId?: number | null) => unknown;
-  /** Somebody else may have changed or deleted the record. */
+  /** It wasn't changed, or the answer was lost: somebody else may have changed or deleted the record. */
   onRefused?: () => unknown;
   /** In the place of a change: a lead becomes estimated by its estimate. */
   onChangeToEstimatedStatus?: () => unknown;

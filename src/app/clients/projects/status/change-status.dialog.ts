@@ -135,7 +135,8 @@ export class ChangeStatusModalComponent {
     const outcome = mayUndo(type, this.chosen()!)
       ? await this.changes.sendNow(path, body, undefined, refuse)
       : await this.changes.send(path, body, undefined, refuse);
-    if (outcome !== 'failed') {
+    if (outcome === 'failed') this.onRefused()?.();
+    else {
       this.onStatusChanged()?.(status, reason);
       if (type === 'lead') void this.injector.get(LeadMapService).loadLeadsTasks(true);
     }
@@ -144,7 +145,6 @@ export class ChangeStatusModalComponent {
 
   private tell(refusal: unknown): boolean {
     this.alert.error(refusalMessage(refusal) || this.translate.instant('a.statusWasNotChanged'));
-    this.onRefused()?.();
     return true;
   }
 }
