@@ -3,6 +3,7 @@ import { keptOnDevice } from '../device.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { coloursIn, type Offset } from '../maps/map-page.ts';
 import { goOffline, goOnline, saveInEditor } from '../media/strip.ts';
+import { Office } from '../offline/chaos/office.ts';
 
 const EDITOR = '/estimator/estimate/create?type=estimate';
 /** A lead that has no estimate yet. */
@@ -145,6 +146,36 @@ test('a drawing that was finished without network goes with the estimate’s sav
   await expect.poll(() => sent).toEqual([3]);
 });
 
+test('two people draw on one scheme: the second one says whose drawing stays', async ({
+  page,
+  company,
+}) => {
+  const marcus = await new Office(company.port, 'marcus.lind').signIn();
+  const read = () => marcus.ask<{ elements: string }>('/estimates/scheme', { lead_id: 20045 });
+  const sent = sentDrawings(page);
+  await page.goto(WITH_SCHEME);
+  for (const [whose, note] of [
+    ['saved meanwhile', 'Gate'],
+    ['yours', 'Fence'],
+  ]) {
+    await way(page, 'Edit').click();
+    await button(page, 'Edit Scheme').click();
+    await expect(page.getByRole('application')).toHaveAttribute('aria-busy', 'false');
+    const theirs = JSON.stringify({ objects: { objects: [] }, note });
+    await marcus.ask('/estimates/presave_scheme', { lead_id: 20045, elements: theirs, image: '' });
+    await draw(page);
+    const question = page.getByRole('dialog');
+    await expect(question).toContainText('Project scheme');
+    await question.getByRole('radio', { name: whose }).check();
+    await question.getByRole('button', { name: 'Save' }).click();
+    await expectStored(page);
+    const isTheirs = (await read()).elements === theirs;
+    expect(isTheirs).toBe(whose !== 'yours');
+  }
+  // the first call leaves theirs as it is
+  expect(sent).toEqual([0, 1]);
+});
+
 test('a saved estimate loses its scheme with the next save', async ({ page }) => {
   await page.goto(WITH_SCHEME);
   await drawAgain(page);
@@ -219,7 +250,7 @@ test('a dead network soon lets the estimate be saved, with its drawing', async (
   await way(page, 'Edit').click();
   await button(page, 'Edit Scheme').click();
   await expect(page.getByRole('application')).toHaveAttribute('aria-busy', 'false');
-  const hangs = page.waitForRequest(UPLOAD);
+  const hangs = page.waitForRequest('**/estimates/scheme');
   await context.route(/:3000\/app\//, () => undefined);
   await draw(page);
   await hangs;

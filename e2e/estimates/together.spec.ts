@@ -227,7 +227,6 @@ test('two people draft for one lead: the second one adds to what the first has s
   await expect(lines).toContainText(/Pruning.*Removal with stump/s);
   await expect(page.getByText('Your draft was added')).toBeVisible();
   await expect(page.getByLabel('Crew notes')).toHaveValue('Gate code 12\nBeware of the dog');
-  await page.screenshot({ path: '/tmp/drafted.png' });
 
   // it isn't saved yet, and waits among the drafts
   await page.goto('/estimator/estimate/drafts');

@@ -115,4 +115,6 @@ export interface SchemeState {
   result?: string;
   /** The shown picture, for when there is no network. */
   dataUrl?: string;
+  /** Tells the scheme that the user drew on, or saw none of, from what others have drawn since. */
+  seen?: string;
 }

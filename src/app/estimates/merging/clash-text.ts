@@ -64,6 +64,7 @@ const FIELDS: Record<string, [label: string, say: Say] | undefined> = {
         .filter(Boolean)
         .join(', '),
   ],
+  scheme: ['e.projectScheme', (save, { text }) => (save.scheme ? text('x.drawing') : '')],
   discount: [
     'e.discount',
     ({ discount }, { money }) => {

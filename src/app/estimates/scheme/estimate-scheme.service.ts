@@ -1,12 +1,15 @@
 import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
 import { extensionOfName, newFileKey } from '../../core/files';
+import { ModalService } from '../../core/modal/modal.service';
 import { NetworkService } from '../../core/network.service';
 import { isTemporaryId } from '../../core/records';
 import { FileService } from '../../offline/files/file.service';
 import { ImageBackupService } from '../../offline/files/image-backup.service';
 import { UploadSenderService } from '../../offline/files/upload-sender.service';
+import type { Choices } from '../../offline/merge/three-way';
 import { createMutex } from '../../offline/mutex';
-import { Answer, AskService } from '../../signin/ask.service';
+import { Answer, AskService, isUnanswered } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import { galleryActions } from '../../signin/models/estimate-draft.model';
 import { isScheme } from '../../signin/models/estimate.model';
@@ -22,6 +25,7 @@ import {
   prepeareSchemeForServer,
   schemeFiles,
   schemeHold,
+  schemeMark,
   schemePath,
 } from './scheme-state';
 
@@ -43,8 +47,10 @@ export class EstimateScheme {
   private readonly config = inject(ConfigService);
   private readonly drafts = inject(EstimateDrafts);
   private readonly files = inject(FileService);
+  private readonly modal = inject(ModalService);
   private readonly network = inject(NetworkService);
   private readonly state = inject(EstimateState);
+  private readonly translate = inject(TranslateService);
   private readonly uploads = inject(UploadSenderService);
   private readonly inTurn = createMutex();
 
@@ -59,10 +65,7 @@ export class EstimateScheme {
     const isOnDevice = scheme.original?.startsWith('data:');
     if (isOnDevice && (!schemePath(scheme) || !this.network.isOnline())) return scheme;
 
-    const answer = await this.ask.post<Pick<SchemeState, 'original' | 'elements'>>(
-      '/estimates/scheme',
-      { lead_id: leadId },
-    );
+    const answer = await this.read(leadId);
     if (isMadeOnWeb(answer.data?.elements)) return 'web';
     const originalUrl = fullAddress(answer.data?.original, this.config.url());
     const original = originalUrl && (await this.files.getSchemeAsDataUrl(originalUrl));
@@ -72,6 +75,7 @@ export class EstimateScheme {
         original,
         originalUrl,
         elements: deserializeOrInitElements(answer.data?.elements),
+        seen: schemeMark(answer.data),
       };
     }
     if (isOnDevice && answer.failure !== 'refused') return scheme;
@@ -119,6 +123,10 @@ export class EstimateScheme {
     if (this.state.isOpen(estimate)) this.state.showRestore.set(false);
     this.state.redraw();
     await this.forget(leadId);
+    // the server's may stay until the estimate is saved, and the next drawing takes its place
+    const { data } = _id ? await this.read(leadId) : {};
+    if (!estimate.scheme.result) estimate.scheme = { seen: schemeMark(data) };
+    this.state.redraw();
     await this.tellDraft(estimate, {});
     return true;
   }
@@ -128,32 +136,81 @@ export class EstimateScheme {
   }
 
   private async send(estimate: WorkingEstimate, scheme: SchemeState): Promise<void> {
-    const lead_id = JSON.stringify(estimate.leadId);
+    const { leadId } = estimate;
+    const lead_id = JSON.stringify(leadId);
     const { original, result: image } = scheme;
+    const elements = JSON.stringify(deserializeOrInitElements(scheme.elements));
+    const now = await this.read(leadId);
+    if (isUnanswered(now)) return this.fail(estimate, now);
+    const known = [scheme.seen, schemeMark({ original: scheme.originalUrl, elements })];
+    if (scheme.seen !== undefined && !known.includes(schemeMark(now.data))) {
+      const counts = await this.whoseCounts();
+      if (counts === 'theirs') return this.takeTheirs(estimate, image, now.data!);
+      if (!counts) return this.state.showRestore.set(this.state.isOpen(estimate));
+    }
+
     // first the picture below the drawing: with a new one, the server drops what was drawn on the old one
     let answer: Answer<{ path?: string }> = { data: { path: scheme.originalUrl } };
     if (!scheme.originalUrl) {
       answer = await this.upload({ source: 'true', image: original, lead_id });
       scheme.originalUrl = fullAddress(answer.data?.path, this.config.url());
+      scheme.seen = schemeMark({ original: scheme.originalUrl });
     }
-    if (scheme.originalUrl) {
-      const elements = JSON.stringify(deserializeOrInitElements(scheme.elements));
-      answer = await this.upload({ elements, image, lead_id });
-    }
+    if (scheme.originalUrl) answer = await this.upload({ elements, image, lead_id });
     const path = scheme.originalUrl && answer.data?.path;
     if (!path) return this.fail(estimate, answer);
+    const seen = schemeMark({ original: scheme.originalUrl, elements });
+    await this.take(estimate, image, { ...scheme, result: path, dataUrl: image, seen });
+  }
 
-    // it may have been deleted meanwhile, or the estimate was opened again with a copy of it
+  /** What the server has in the place of the drawing `image`, which may have been deleted meanwhile. */
+  private async take(estimate: WorkingEstimate, image: string | undefined, saved: SchemeState) {
+    // or the estimate was opened again with a copy of it
     if (estimate.scheme.result === image) {
-      estimate.scheme = { ...scheme, result: path, dataUrl: image };
+      estimate.scheme = saved;
       const others = estimate.clientFiles.filter(({ filepath }) => !isScheme(filepath));
-      estimate.clientFiles = [...others, schemeFile(path)];
+      estimate.clientFiles = [...others, schemeFile(schemePath(saved))];
       if (this.state.isOpen(estimate)) this.state.showRestore.set(false);
       this.state.redraw();
       await this.tellDraft(estimate, prepeareSchemeForServer(estimate.scheme));
     }
     const held = await this.backups.getUniversal<SchemeState>(schemeHold(estimate.leadId));
     if (held?.result === image) await this.forget(estimate.leadId);
+  }
+
+  /** Somebody else has drawn on the scheme since the user began. Nothing when they don't want to decide now. */
+  private whoseCounts(): Promise<'mine' | 'theirs' | undefined> {
+    const [name, drawing] = ['e.projectScheme', 'x.drawing'].map((key) =>
+      this.translate.instant(key),
+    );
+    return new Promise((resolve) => {
+      this.modal.show({
+        component: 'clashes',
+        rows: [{ key: 'scheme', name, mine: drawing, theirs: drawing }],
+        decide: ({ scheme = 'mine' }: Choices) => resolve(scheme),
+        onClose: () => resolve(undefined),
+      });
+    });
+  }
+
+  /** Without a new picture the server keeps the one that it has, and tells its path. */
+  private async takeTheirs(
+    estimate: WorkingEstimate,
+    image: string | undefined,
+    { original, elements }: Pick<SchemeState, 'original' | 'elements'>,
+  ): Promise<void> {
+    const lead_id = JSON.stringify(estimate.leadId);
+    const answer = await this.upload({ elements: elements ?? '', image: '', lead_id });
+    const result = answer.data?.path;
+    if (!result) return this.fail(estimate, answer);
+    const originalUrl = fullAddress(original, this.config.url());
+    const seen = schemeMark({ original, elements });
+    await this.take(estimate, image, { originalUrl, elements, result, seen });
+  }
+
+  /** What is on the server now. */
+  private read(leadId: number): Promise<Answer<Pick<SchemeState, 'original' | 'elements'>>> {
+    return this.ask.post('/estimates/scheme', { lead_id: leadId });
   }
 
   /** As an upload it ends soon when the network is dead, and may take its time on a slow one. */

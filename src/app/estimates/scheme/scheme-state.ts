@@ -1,5 +1,6 @@
 import type { SerializedCanvas } from '../../core/media-file';
 import { isRecord } from '../../core/records';
+import { digest } from '../../offline/digest';
 import { serverPathOf } from '../../offline/save-body';
 import { isScheme } from '../../signin/models/estimate.model';
 import type { LeadModel } from '../../signin/models/lead.model';
@@ -16,6 +17,13 @@ export function schemeFiles({ scheme, files = [] }: Pick<WorkingEstimate, 'schem
   const addresses = [scheme.result, scheme.originalUrl, ...files.map(({ file }) => file)];
   return [...new Set(addresses.map(serverPathOf).filter(isScheme))];
 }
+
+/** Tells what the server has of a scheme from another drawing; "" for none. */
+export const schemeMark = ({
+  original,
+  elements,
+}: Pick<SchemeState, 'original' | 'elements'> = {}) =>
+  original ? digest(`${serverPathOf(original)} ${elements || ''}`) : '';
 
 /** Of any stored form: a record, its JSON text, even encoded twice, or a mere list of objects. */
 export function deserializeOrInitElements(elements: unknown): SerializedCanvas {

@@ -106,7 +106,7 @@ export class SchemeComponent {
   protected getMapScreenshot(): Promise<void> {
     return this.run('screen', async () => {
       const original = await this.takeSnapshot();
-      if (original) await this.draw({ original });
+      if (original) await this.draw({ original, seen: this.scheme().seen ?? '' });
     });
   }
 

@@ -45,6 +45,7 @@ export const namesDictionary = {
   cropTopLeft: { en: 'Top left corner. Arrow keys move it, Enter crops.', sp: 'Esquina superior izquierda. Las flechas la mueven, Intro recorta.', fr: 'Coin supérieur gauche. Les flèches le déplacent, Entrée rogne.', ar: 'الزاوية العلوية اليسرى. الأسهم للتحريك وEnter للقص.' },
   darkMode: { en: 'Dark mode', sp: 'Modo oscuro', fr: 'Mode sombre', ar: 'الوضع الداكن' },
   deletedMeanwhile: { en: 'deleted', sp: 'eliminado', fr: 'supprimé', ar: 'محذوف' },
+  drawing: { en: 'drawing', sp: 'dibujo', fr: 'dessin', ar: 'رسم' },
   editNotSaved: { en: 'The changes to this picture could not be saved:', sp: 'No se pudieron guardar los cambios de esta imagen:', fr: "Impossible d'enregistrer les modifications de cette image :", ar: 'تعذر حفظ التعديلات على هذه الصورة:' },
   editorKeys: { en: 'Space selects an element. Arrow keys move it, and with Shift turn and resize it. Enter edits, Delete removes.', sp: 'Espacio selecciona un elemento. Las flechas lo mueven; con Mayús lo giran y cambian su tamaño. Intro edita, Supr elimina.', fr: 'Espace sélectionne un élément. Les flèches le déplacent; avec Maj, elles le pivotent et le redimensionnent. Entrée modifie, Suppr supprime.', ar: 'المسافة لتحديد عنصر، والأسهم لتحريكه، ومع Shift لتدويره وتغيير حجمه. Enter للتعديل وDelete للحذف.' },
   draft: { en: 'draft', sp: 'borrador', fr: 'brouillon', ar: 'مسودة' },
