@@ -9,8 +9,8 @@ type Tap = string | ((page: Page) => Promise<unknown>);
 /** By the addresses of screens: the dialogs that each opens, by their keys, and what a user taps for them. */
 type Ways = Record<string, Record<string, Tap[]>>;
 
-/** The first is a screen too, and no screen opens the others. */
-const LEFT_OUT = ['pdf', 'changeProjectContact', 'coreClientCreate', 'wform'];
+/** The first is a screen too, the second needs a colleague, and no screen opens the others. */
+const LEFT_OUT = ['pdf', 'clashes', 'changeProjectContact', 'coreClientCreate', 'wform'];
 
 const today = new Intl.DateTimeFormat('en-CA', { timeZone: 'America/Toronto' }).format();
 const entry = (text: string) => `.popmenu_item:has-text("${text}")`;
