@@ -95,17 +95,20 @@ export class PaymentService {
 
     const { failure, message, isRepeat, isOutdated } = answer;
     if (failure === 'left') return 'failed';
+    // what was said of an earlier try is over
+    const unique = 'payment';
     if (isOutdated) {
-      this.alert.warning({ text: text('a.dueHasChanged'), timeout, position });
+      this.alert.warning({ text: text('a.dueHasChanged'), timeout, position, unique });
       this.loadDues();
       return 'outdated';
     }
     if (failure === 'refused')
-      this.alert.error({ text: message || text('a.paymentNotAdded'), position });
+      this.alert.error({ text: message || text('a.paymentNotAdded'), position, unique });
     else if (failure === 'offline') this.ask.tell(answer);
-    else if (failure) this.alert.warning({ text: text('a.paymentUnanswered'), timeout, position });
-    else if (isRepeat) this.alert.success({ text: text('a.paymentSentBefore'), timeout });
-    else this.alert.success(text('a.paymentAdded'));
+    else if (failure)
+      this.alert.warning({ text: text('a.paymentUnanswered'), timeout, position, unique });
+    else if (isRepeat) this.alert.success({ text: text('a.paymentSentBefore'), timeout, unique });
+    else this.alert.success({ text: text('a.paymentAdded'), unique });
     if (failure === 'refused' || failure === 'offline') return 'failed';
     this.loadDues();
     return failure ? 'unanswered' : 'taken';
@@ -125,7 +128,7 @@ export class PaymentService {
     // one that the server is known to have changes nothing any more
     if (!repeated?.takenAt) {
       const now = await dues.now();
-      if (!now) return this.unread();
+      if (!now) return this.unread(!!repeated);
       const mayBeTaken = !!repeated && repeated.sentAt >= dues.from;
       if (!isStillDue(shares, now, mayBeTaken ? (entry.amount ?? 0) : undefined))
         return { isOutdated: true };
@@ -141,10 +144,11 @@ export class PaymentService {
     return { ...answer, isRepeat: !!repeated };
   }
 
-  /** Without the dues of now nothing is sent. */
-  private unread(): MarkedAnswer {
+  /** Without the dues of now nothing is sent. An earlier try may have been taken all the same. */
+  private unread(isRepeat: boolean): MarkedAnswer {
     if (!this.http.header('authorization')) return { failure: 'left' };
     if (!this.network.isOnline()) return { failure: 'offline' };
+    if (isRepeat) return { failure: 'silence' };
     const texts = ['a.paymentNotAdded', 'a.somethingWrongNoInternet'];
     const message = texts.map((key) => this.translate.instant(key)).join('. ');
     return { failure: 'refused', message };
