@@ -123,7 +123,7 @@ test('the client signs the sum that counts, whenever a colleague changes it', as
   await goOnline(context);
   await expect(page.locator('#usWaiting')).toContainText('Not saved');
   await page.locator('#usWaiting').click();
-  await expect(page.getByRole('dialog')).toContainText(`you saw: ${second}, now:`);
+  await expect(page.getByRole('dialog')).toContainText(`you saw ${second}, now`);
   expect(await onServer(company.port)).toEqual(['New', 0]);
   await page.getByRole('button', { name: 'Sign estimate' }).click();
   await expect(total).not.toHaveText(second);
@@ -131,4 +131,40 @@ test('the client signs the sum that counts, whenever a colleague changes it', as
   await confirm.click();
   await expect.poll(() => onServer(company.port)).toEqual(['Confirmed', 1]);
   await expect(page.locator('#usWaiting')).toBeHidden();
+});
+
+test("a signature under a save that is joined with a colleague's waits for the client", async ({
+  page,
+  context,
+  appUrl,
+  company,
+}) => {
+  const marcus = await new Office(company.port, 'marcus.lind').signIn();
+  const saved = async () =>
+    (await marcus.get<{ data: Estimate }>(`/estimates/fetch/${estimate}`)).data;
+  const { client_id, lead_id } = await saved();
+  await signIn(page, 'olivia.hart');
+  const ids = `client_id=${client_id}&lead_id=${lead_id}&estimate_id=${estimate}`;
+  await stepTo(page, `/estimator/estimate/create?${ids}`);
+  await expect(page.locator('#estimateSubmit')).toBeEnabled();
+  await goOffline(context, appUrl);
+  await page
+    .getByRole('textbox', { name: /office/i })
+    .first()
+    .fill('Ring first');
+  await page.locator('#estimateSubmit').click();
+  await page.getByRole('button', { name: 'Sign estimate' }).click();
+  await drawSignature(page);
+  await page.locator('#estimateSignConfirm').click();
+  await expect(page.locator('#estimateSignConfirm')).toHaveCount(0);
+  await marcus.ask('/estimates/updateDiscount', {
+    ...{ estimate_id: estimate, discount_amount: 10, discount_percents: 1, discount_comment: '' },
+  });
+  await goOnline(context);
+  await expect(page.locator('#usWaiting')).toContainText('Not saved');
+  expect(await saved()).toMatchObject({
+    estimate_office_notes: expect.stringContaining('Ring first'),
+    discount: { discount_amount: 10 },
+    estimate_status: { est_status_name: 'New' },
+  });
 });
