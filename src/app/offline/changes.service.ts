@@ -9,7 +9,7 @@ import { isPayment, Payload, snapshot } from './offline-request';
 import { aboutSame } from './replay/order';
 import { MARK, refusalMessage, Refused, Unanswered } from './replay/outcome';
 import { Call, payloadOf, withServerIds } from './temporary-ids';
-import type { StatusChangeHold } from './waiting-work';
+import type { StatusChangeHold, Waiting } from './waiting-work';
 import { WaitingWorkService } from './waiting-work.service';
 
 /** The server has it; it waits on the device; or the screen is to show no change: it was refused, or its user has left. */
@@ -94,11 +94,14 @@ export class ChangesService {
     earlier: (Payload | Payload[])[] = [],
   ): Promise<ChangeOutcome> {
     const [own, before] = [body, seen].map((it) => snapshot(payloadOf(it)));
+    const waiting = this.work.readAll().catch(() => ({ entries: [], ids: {} }));
     // without its code, which the network has kept from coming, the change is held whole
     const change = await this.merge.changeIn({ path, body: own }, before).catch(() => own);
     if (!change) return 'taken';
     const isList = Array.isArray(body);
-    const versions = isList ? [before] : await this.versionsOf({ path, body: own }, before);
+    const versions = isList
+      ? [before]
+      : await this.versionsOf({ path, body: own }, before, await waiting);
     this.remember(path, body);
     const answer = await this.calls.tryOrHold(
       { url: path, doc: isList ? change.list : change },
@@ -163,8 +166,7 @@ export class ChangesService {
   }
 
   /** What the user has changed of the record before, as far as the server may have it. */
-  private async versionsOf(call: Call, seen: Payload): Promise<Payload[]> {
-    const { entries, ids } = await this.work.readAll().catch(() => ({ entries: [], ids: {} }));
+  private versionsOf(call: Call, seen: Payload, { entries, ids }: Waiting): Promise<Payload[]> {
     const waiting = entries.filter(({ list }) => list === 'post_requests');
     const own = aboutSame<Call>([...waiting, ...this.recent], call, ids);
     return this.merge.versionsOf(

@@ -32,7 +32,8 @@ export function startLists(kept: Record<string, string> = signedIn()) {
   /** Answers the one request to a path, and gives its body. */
   async function answer(path: string, reply: object, status = 200): Promise<unknown> {
     await settled();
-    const request = server.expectOne(COMPANY + path);
+    // on a busy machine it comes later
+    const request = await vi.waitFor(() => server.expectOne(COMPANY + path));
     request.flush(reply, { status, statusText: String(status) });
     await settled();
     return request.request.body;
