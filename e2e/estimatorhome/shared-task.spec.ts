@@ -73,4 +73,23 @@ test('two people who change one task keep what only one of them has changed', as
       task_desc: 'Ask for Ann\nBring the plans',
     });
   });
+
+  await test.step('a deletion of what the colleague has changed', async () => {
+    await stepTo(page, `/estimator/task/${task_id}`);
+    await expect(page.locator('#taskDate')).toContainText('10:00 AM');
+    await update({ start_time: '11:00' });
+    const remove = async () => {
+      await page.locator('#taskMenu').click();
+      await page.getByRole('button', { name: 'Delete' }).click();
+      await page.getByRole('button', { name: 'Yes' }).click();
+    };
+    await remove();
+    const question = page.getByRole('dialog').last();
+    await expect(question).toContainText('11:00 AM');
+    await question.getByRole('button', { name: 'Cancel' }).click();
+    await expect(page.locator('#taskDate')).toContainText('11:00 AM');
+    await remove();
+    await expect(page.locator('#taskDate')).toHaveCount(0);
+    await expect(taskNow()).rejects.toThrow('task');
+  });
 });

@@ -73,4 +73,15 @@ test('two people who change one tree keep what only one of them has changed', as
     await expect(page.getByText('Old oaks')).toBeVisible();
     expect(await project()).toMatchObject({ tis_name: 'Old oaks', tis_zip: 'L9F 9Z9' });
   });
+
+  await test.step('a deletion that takes along what the colleague has changed', async () => {
+    await page.locator('#treeProjectDelete').click();
+    await change({ ti_cost: 1200 });
+    await page.getByRole('button', { name: 'Yes' }).click();
+    const question = page.getByRole('dialog').last();
+    await expect(question).toContainText('6 ($ 4,135.00)');
+    if (process.env.SHOT) await page.screenshot({ path: '/tmp/rec-del.png' });
+    await question.getByRole('button', { name: 'Cancel' }).click();
+    await expect(row).toContainText('$ 1,200.00');
+  });
 });

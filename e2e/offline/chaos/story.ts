@@ -55,6 +55,9 @@ interface Client extends ClientState<Attachment> {
 
 const ESTIMATORS = [1, 2, 3];
 
+/** The tasks that a colleague works on too. */
+const KEPT_TASKS = 2;
+
 /** What a user's work must have come to. */
 interface State {
   clients: Client[];
@@ -174,7 +177,7 @@ export class Story {
     return {
       clients: clients.map(({ client }) => client),
       leads: clients.map(({ leads: [first] }) => first!.lead),
-      tasks: this.#state.tasks.map(({ id }) => id),
+      tasks: this.#state.tasks.slice(0, KEPT_TASKS).map(({ id }) => id),
       crews: this.#crews.map(({ id }) => id),
     };
   }
@@ -317,11 +320,12 @@ export class Story {
       case 'completeTask':
       case 'deleteTask': {
         if (!state.tasks.length) return undefined;
-        const task = dice.of(state.tasks);
         if (kind === 'deleteTask') {
-          state.tasks.splice(state.tasks.indexOf(task), 1);
-          return { do: kind, task: task.id };
+          // what a colleague has changed meanwhile isn't deleted without a question
+          const [task] = state.tasks.splice(KEPT_TASKS, 1);
+          return task && { do: kind, task: task.id };
         }
+        const task = dice.of(state.tasks);
         task.text = this.#stamp('task', task.id);
         return { do: kind, task: task.id, text: task.text };
       }

@@ -1,13 +1,17 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import type { TreeInventoryData, TreeSpecies } from '../../../server/treeinventory/records';
+import type {
+  TreeInventoryData,
+  TreeProject,
+  TreeSpecies,
+} from '../../../server/treeinventory/records';
 import { convertAddress } from '../core/text';
 import type { Read, SharedRecord } from '../offline/merge/shared-record';
 import type { Clash, MergeShape } from '../offline/merge/three-way';
 import type { Payload } from '../offline/offline-request';
 import type { Call } from '../offline/temporary-ids';
 import { MoneyPipe } from '../signin/format/money.pipe';
-import { projectFields, treeFields } from './tree-payload';
+import { projectFields, type TreeFields, treeFields } from './tree-payload';
 import { PRIORITIES, speciesName } from './trees';
 
 const fetchAll = async (clientId: unknown, read: Read) =>
@@ -37,7 +41,7 @@ export class SharedTree implements SharedRecord {
     sets: ['work_types'],
   };
 
-  async read({ body }: Call, read: Read): Promise<Payload | undefined> {
+  async read({ body }: Pick<Call, 'body'>, read: Read): Promise<Payload | undefined> {
     const data = await fetchAll(body.ti_client_id, read);
     this.species = data?.trees ?? [];
     const trees = data?.client.schemes.flatMap(({ points }) => points);
@@ -72,6 +76,23 @@ export class SharedTree implements SharedRecord {
       default:
         return String(value ?? '');
     }
+  }
+}
+
+/** A tree is deleted only as long as it is what the user has seen. */
+@Service()
+export class SharedTreeDeletion implements SharedRecord {
+  private readonly tree = inject(SharedTree);
+
+  readonly kind = 'decision';
+  readonly shape = this.tree.shape;
+
+  read(_: Call, read: Read, [body]: Payload[]): Promise<Payload | undefined> {
+    return this.tree.read({ body }, read);
+  }
+
+  describe(clash: Clash) {
+    return this.tree.describe(clash);
   }
 }
 
@@ -110,5 +131,38 @@ export class SharedTreeProject implements SharedRecord {
       mine: textOf(mine),
       theirs: textOf(theirs),
     };
+  }
+}
+
+export const projectToDelete = ({ tis_client_id, points }: TreeProject): Payload => ({
+  tis_client_id,
+  trees: points.map(treeFields),
+});
+
+/** A project takes its trees along, so it is deleted only while they are those that the user has seen. */
+@Service()
+export class SharedProjectDeletion implements SharedRecord {
+  private readonly money = new MoneyPipe();
+  private readonly translate = inject(TranslateService);
+
+  readonly kind = 'decision';
+  readonly shape = { fixed: ['tis_client_id'] };
+
+  async read({ body }: Call, read: Read, [seen]: Payload[]): Promise<Payload | undefined> {
+    const data = await fetchAll(seen.tis_client_id, read);
+    const project = data?.client.schemes.find(({ tis_id }) => tis_id === body.tis_id);
+    return project && projectToDelete(project);
+  }
+
+  describe({ mine, theirs }: Clash) {
+    const textOf = (project: Payload = {}) => {
+      const trees = project.trees as TreeFields[];
+      const costs = trees.map(
+        ({ ti_cost, ti_stump_cost }) => Number(ti_cost) + Number(ti_stump_cost),
+      );
+      const sum = costs.reduce((sum, cost) => sum + cost, 0);
+      return `${trees.length} (${this.money.transform(sum)})`;
+    };
+    return { name: this.translate.instant('x.trees'), mine: textOf(mine), theirs: textOf(theirs) };
   }
 }

@@ -4,6 +4,7 @@ import type {
   Tree,
   TreeHistoryEntry,
   TreeInventoryData,
+  TreeProject,
 } from '../../../server/treeinventory/records';
 import { AlertService } from '../core/alert/alert.service';
 import { asyncUrlToBlob } from '../core/bytes';
@@ -13,7 +14,8 @@ import { type ChangeOutcome, ChangesService } from '../offline/changes.service';
 import type { Payload } from '../offline/offline-request';
 import { MARK } from '../offline/replay/outcome';
 import { Answer, AskService } from '../signin/ask.service';
-import type { ProjectFields, TreeFields } from './tree-payload';
+import { projectToDelete } from './shared-trees.service';
+import { type ProjectFields, treeFields, type TreeFields } from './tree-payload';
 
 /** A tree that came with a photo taken on this device. One on the server has a `serverUrl`. */
 const isNew = (photo: MediaFile) => typeof photo === 'object' && !photo.serverUrl;
@@ -59,10 +61,22 @@ export class TreeInventoryService {
   }
 
   /** Asks first. Nothing when the user says no. */
-  async deleteTree(ti_id: number): Promise<ChangeOutcome | undefined> {
+  async deleteTree(tree: Tree): Promise<ChangeOutcome | undefined> {
     const question = this.translate.instant('a.confirmDeletionMarker');
     if (!(await this.alert.confirm(question, { class: '_danger' }))) return undefined;
-    return this.changes.send('/treeinventory/delete', { ti_id });
+    const { ti_id } = tree;
+    return this.changes.update('/treeinventory/delete', { ti_id }, treeFields(tree) as Payload);
+  }
+
+  /** Asks first. Never waits on the device, as it takes the trees along. Nothing when the user says no. */
+  async deleteProject(project: TreeProject): Promise<Answer<unknown> | undefined> {
+    const question = this.translate.instant('a.confirmDeletion');
+    if (!(await this.alert.confirm(question, { class: '_danger' }))) return undefined;
+    const { tis_id } = project;
+    const seen = [projectToDelete(project)];
+    const answer = await this.changes.updateNow('/treeinventory/delete_project', { tis_id }, seen);
+    if (answer.failure && answer.failure !== 'left') this.ask.tell(answer);
+    return answer;
   }
 
   /** The id stands beside the reply's `data`. `seen`: of a project that is there, as the user has seen it. */

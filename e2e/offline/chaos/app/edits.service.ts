@@ -44,6 +44,7 @@ import type {
   ScheduleEventModel,
   TeamModel,
 } from '../../../../src/app/signin/models/schedule.model';
+import { getFormattedTask } from '../../../../src/app/signin/models/task.model';
 import { UserService } from '../../../../src/app/signin/user.service';
 import { ScheduleService } from '../../../../src/app/workorders/schedule/schedule.service';
 import { type Attachment, CREW_DAY, type Edit, type FormKind, type Shown } from '../edits';
@@ -135,9 +136,8 @@ export class EditsService {
         return this.addTask(edit);
       case 'changeTask':
       case 'completeTask':
-        return this.changeTask(edit);
       case 'deleteTask':
-        return kept(await this.tasks.delete(edit.task));
+        return this.changeTask(edit);
       case 'saveEstimate':
         return this.saveEstimate(edit);
       case 'sign':
@@ -246,10 +246,12 @@ export class EditsService {
     return kept(outcome);
   }
 
-  private async changeTask(edit: Of<'changeTask' | 'completeTask'>): Promise<Shown> {
-    const { task: id, text } = edit;
+  private async changeTask(edit: Of<'changeTask' | 'completeTask' | 'deleteTask'>): Promise<Shown> {
+    const id = edit.task;
     const task = await this.tasks.fetch(id);
     if (!task) return MISSING;
+    if (edit.do === 'deleteTask') return kept(await this.tasks.delete(getFormattedTask(task)));
+    const { text } = edit;
     await meanwhile();
     if (edit.do === 'completeTask') {
       const seen = { task_status: task.task_status ?? 'new', task_desc: task.task_desc ?? '' };

@@ -8,6 +8,7 @@ import type { Payload } from '../../offline/offline-request';
 import type { Call } from '../../offline/temporary-ids';
 import { ConfigService } from '../../signin/config.service';
 import type { Raw } from '../../signin/models/raw';
+import { getFormattedTask, type TaskModel } from '../../signin/models/task.model';
 import { UserService } from '../../signin/user.service';
 import { UxService } from '../../signin/ux.service';
 import { taskPayload, taskValues, WHERE, withPlaceOf } from './task-payload';
@@ -34,6 +35,7 @@ const FIELDS: Record<string, string> = {
   start_time: 't.startTime',
   end_time: 't.finishTime',
   status: 'c.status',
+  description: 'c.details',
 };
 
 const fetchTask = async ({ body }: Call, read: Read) =>
@@ -91,6 +93,8 @@ export class SharedTask implements SharedRecord {
         return this.users.getUser(Number(value)).name;
       case 'status':
         return this.translate.instant(STATUS_NAMES[value] ?? value);
+      case 'description':
+        return value;
       default:
         return formatDate(config, value, name === 'start_date' ? 'date' : 'time');
     }
@@ -120,4 +124,33 @@ function whereOf({ task_client, task_lead, address, city }: Payload): string {
   const { client_name } = (task_client ?? {}) as { client_name?: string };
   const { lead_no } = (task_lead ?? {}) as { lead_no?: string };
   return [client_name, lead_no, address, city].filter(Boolean).join(', ');
+}
+
+/** What the user has seen of a task that they delete. */
+export const taskToDelete = (task: TaskModel): Payload => ({
+  status: task.status,
+  description: task.description,
+  category: task.category,
+  assigned_id: task.estimatorId,
+  start_date: task.startDate.split(' ')[0],
+  start_time: task.startDate.split(' ')[1],
+  end_time: task.endDate.split(' ')[1],
+});
+
+/** A task is deleted only as long as it is what the user has seen. */
+@Service()
+export class SharedTaskDeletion implements SharedRecord {
+  private readonly task = inject(SharedTask);
+
+  readonly kind = 'decision';
+  readonly shape = {};
+
+  async read({ body }: Call, read: Read): Promise<Payload | undefined> {
+    const { task } = await read<{ task?: Raw<Task> }>(`/tasks/fetch/${body.id}`);
+    return task && taskToDelete(getFormattedTask(task));
+  }
+
+  describe(clash: Clash) {
+    return this.task.describe(clash);
+  }
 }

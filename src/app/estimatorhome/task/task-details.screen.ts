@@ -218,12 +218,15 @@ export class TaskDetailsComponent {
   }
 
   private async delete(): Promise<void> {
-    const { _id } = this.model();
+    const { task_status: status, task_desc: description } = this.saved!;
+    const task = { ...this.model(), status, description };
     this.alert.destroy();
     const question = this.translate.instant('a.deleteTask');
     if (!(await this.alert.confirm(question, { class: '_danger' }))) return;
-    const isDeleted = (await this.tasks.delete(_id)) !== 'failed';
-    if (isDeleted && this.task()?.task_id === _id) this.ux.historyBack();
+    const isDeleted = (await this.tasks.delete(task)) !== 'failed';
+    if (this.task()?.task_id !== task._id) return;
+    if (isDeleted) this.ux.historyBack();
+    else await this.load();
   }
 
   private isTextEdited(): boolean {

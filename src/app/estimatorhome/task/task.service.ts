@@ -15,6 +15,7 @@ import { AskService, isGone } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import type { LeadModel, RawLead } from '../../signin/models/lead.model';
 import type { Raw } from '../../signin/models/raw';
+import type { TaskModel } from '../../signin/models/task.model';
 import { UserService } from '../../signin/user.service';
 import { UxService } from '../../signin/ux.service';
 import { TaskCopies } from '../task-copies.service';
@@ -23,6 +24,7 @@ import {
   SharedTask,
   stateBody,
   type TaskState,
+  taskToDelete,
   UPDATE_TASK,
 } from './shared-task.service';
 import { editedTask, taskPayload, type TaskSavePayload, withPlaceOf } from './task-payload';
@@ -114,8 +116,10 @@ export class TaskService {
     return this.track(task_id, this.sendState(task_id, state, seen));
   }
 
-  async delete(id: number): Promise<ChangeOutcome> {
-    const outcome = await this.changes.send('/tasks/delete_task', { id });
+  /** `task`: as the user sees it. */
+  async delete(task: TaskModel): Promise<ChangeOutcome> {
+    const id = task._id;
+    const outcome = await this.changes.update('/tasks/delete_task', { id }, taskToDelete(task));
     if (outcome === 'failed') return outcome;
     this.map.removeMarkers(({ metaData }) => metaData?.id === `task${id}`);
     await Promise.all([this.copies.remove(id), this.times.delete(id)]);

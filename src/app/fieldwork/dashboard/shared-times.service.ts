@@ -38,7 +38,12 @@ export class SharedTime implements SharedRecord {
     const { login_id } = data as TimeEntry;
     const time = await readTime({ date, member, login_id }, read);
     // the server would take it for a new one
-    if (time === null) throw new Refused(this.translate.instant('a.timeWasDeleted'));
+    if (time === null) {
+      const [deleted, what] = ['a.deletedByColleague', 'f.workTime'].map((key): string =>
+        this.translate.instant(key),
+      );
+      throw new Refused(`${deleted} ${what}`);
+    }
     return time && { data: time };
   }
 

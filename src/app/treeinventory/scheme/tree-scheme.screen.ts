@@ -221,11 +221,11 @@ export class TreeInventorySchemeComponent {
   }
 
   protected async deleteProject(): Promise<void> {
-    const { tis_id } = this.project()!;
-    const question = this.translate.instant('a.confirmDeletion');
-    if (!(await this.alert.confirm(question, { class: '_danger' }))) return;
-    const outcome = await this.changes.send('/treeinventory/delete_project', { tis_id });
-    if (outcome !== 'failed' && !this.destroyRef.destroyed) this.ux.historyBack();
+    const answer = await this.service.deleteProject(this.project()!);
+    if (!answer || this.destroyRef.destroyed) return;
+    // it may be another one than the user thinks, or gone
+    if (answer.failure) return this.loadData();
+    this.ux.historyBack();
   }
 
   protected showAll(): void {
@@ -268,11 +268,11 @@ export class TreeInventorySchemeComponent {
     ]);
   }
 
-  private async deleteTree({ ti_id }: Tree): Promise<void> {
-    const outcome = await this.service.deleteTree(ti_id);
+  private async deleteTree(tree: Tree): Promise<void> {
+    const outcome = await this.service.deleteTree(tree);
     // somebody else may have deleted it
     if (outcome === 'failed') return this.loadData();
-    if (outcome) this.dropTree(ti_id);
+    if (outcome) this.dropTree(tree.ti_id);
   }
 
   private dropTree(id: number): void {

@@ -92,12 +92,12 @@ export class TreeMarkerModalComponent implements OnInit {
   }
 
   protected async deleteMarker(): Promise<void> {
-    const { ti_id } = this.tree()!;
-    const outcome = await this.service.deleteTree(ti_id);
+    const tree = this.tree()!;
+    const outcome = await this.service.deleteTree(tree);
     if (outcome === 'failed') return this.onNews()();
     if (!outcome) return;
     this.close()();
-    this.onDelete()(ti_id);
+    this.onDelete()(tree.ti_id);
   }
 
   /** Where the tree stands, and what it belongs to. One that was dragged meanwhile has its new place. */

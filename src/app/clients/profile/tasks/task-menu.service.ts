@@ -67,13 +67,14 @@ export class TaskMenuService {
   }
 
   /** A task that isn't deleted stays, and the user has been told why. */
-  private async delete(clientId: number, { _id }: TaskModel): Promise<void> {
+  private async delete(clientId: number, task: TaskModel): Promise<void> {
+    const { _id } = task;
     this.alert.destroy();
     if (!(await this.alert.confirm(this.translate.instant('a.deleteTask'), { class: '_danger' })))
       return;
     this.deleting.update((ids) => [...ids, _id]);
     const outcome = await this.tasks
-      .delete(_id)
+      .delete(task)
       .finally(() => this.deleting.update((ids) => ids.filter((id) => id !== _id)));
     if (outcome === 'failed') return;
     const without = (client: ClientModel): ClientModel => ({
