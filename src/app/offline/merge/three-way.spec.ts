@@ -54,19 +54,28 @@ describe('two people who change one record', () => {
     );
   });
 
-  it('are asked when the start of one lies behind the end of the other', () => {
-    const [before, mine, theirs] = [
-      { from: '09:00', to: '10:00' },
-      { from: '09:00', to: '09:30' },
-      { from: '09:45', to: '10:00' },
-    ];
-    const join = (choices = {}, saved = theirs) =>
-      mergeThree([before], mine, saved, { ranges: [['from', 'to']] }, choices);
-    expect(join()).toMatchObject({ merged: mine, clashes: [{ members: ['from', 'to'] }] });
-    expect(join({ 'from,to': 'theirs' }).merged).toEqual(theirs);
-    // both ends were changed: one question is enough
-    expect(join({}, { from: '13:00', to: '14:00' }).clashes).toHaveLength(1);
-    expect(join({}, { ...before, from: '08:00' }).merged).toEqual({ from: '08:00', to: '09:30' });
+  it.each<[string, [string, string], [string, string], string[], [string, string]]>([
+    ['fits', ['09:00', '09:30'], ['08:00', '10:00'], [], ['08:00', '09:30']],
+    ['is behind it', ['09:00', '09:30'], ['09:45', '10:00'], ['from,to'], ['09:00', '09:30']],
+    ['was moved too', ['13:00', '14:00'], ['11:00', '12:00'], ['from,to'], ['13:00', '14:00']],
+    [
+      'is behind the end of both',
+      ['09:00', '11:00'],
+      ['10:30', '12:00'],
+      ['to'],
+      ['10:30', '11:00'],
+    ],
+  ])('change an end of a range whose other end %s', (_, mine, theirs, asked, merged) => {
+    const [before, own, saved] = [['09:00', '10:00'], mine, theirs].map(([from, to]) => ({
+      from,
+      to,
+    }));
+    const join = (choices = {}) =>
+      mergeThree([before], own, saved, { ranges: [['from', 'to']] }, choices);
+    expect(join().clashes.map(({ key }) => key)).toEqual(asked);
+    expect(Object.values(join().merged)).toEqual(merged);
+    const choices = Object.fromEntries(asked.map((key) => [key, 'theirs']));
+    if (asked.length) expect(join(choices).merged).toEqual(saved);
   });
 
   it('keep the lines that either has added, and lose those that either has deleted', () => {

@@ -147,14 +147,15 @@ export function mergeThree(
     }
   }
 
-  // the start of one and the end of the other may not go together
+  // the start of one and the end of the other may not go together: both ends are one question then
   for (const members of shape.ranges ?? []) {
     const isTurned = (body: Payload) => body[members[0]]! > body[members[1]]!;
-    if (!isTurned(merged) || isTurned(mine) || isTurned(theirs)) continue;
-    const key = members.join();
-    const version = choices[key] === 'theirs' ? theirs : mine;
-    members.forEach((it) => (merged[it] = version[it]));
     const others = clashes.filter((clash) => clash.list || !members.includes(clash.key));
+    const isMixed = isTurned(merged) && !isTurned(mine) && !isTurned(theirs);
+    if (!isMixed && clashes.length - others.length < members.length) continue;
+    const key = members.join();
+    const isTheirs = [key, ...members].some((it) => choices[it] === 'theirs');
+    members.forEach((it) => (merged[it] = (isTheirs ? theirs : mine)[it]));
     clashes.splice(0, clashes.length, ...others, { key, members, mine, theirs });
   }
   return { merged, clashes };
