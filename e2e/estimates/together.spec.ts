@@ -8,6 +8,10 @@ import { Office } from '../offline/chaos/office.ts';
 
 // Olivia has an estimate open in the app while Marcus changes it from his desk.
 
+/** A picture, as small as can be. */
+const PIXEL =
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
+
 const editorOf = (estimate: number, lead: number, client: number) =>
   `/estimator/estimate/create?type=estimate&client_id=${client}&lead_id=${lead}&estimate_id=${estimate}`;
 
@@ -88,6 +92,59 @@ test('a crew note undoes nothing that a colleague and the client have changed me
   });
 });
 
+test('work that the crew adds to its job stays when somebody saves a note', async ({
+  page,
+  company,
+}) => {
+  const diego = await new Office(company.port, 'diego.ramos').signIn();
+  await signIn(page, 'olivia.hart');
+  await page.goto(editorOf(30018, 20018, 10018));
+  await page.getByLabel('Office notes').fill('Wants a call before');
+  const line = { service_name: 'Extra limb', service_price: 150, is_additional_work: true };
+  const added = { estimate_id: 30018, estimates_service: [line] };
+  await diego.ask('/estimatesservices/add_additional_services', added);
+  const before = await read(diego, 30018);
+
+  await save(page);
+  const saved = await read(diego, 30018);
+  expect(brief(saved)).toEqual(brief(before));
+  expect(saved.estimates_service.at(-1)).toMatchObject(line);
+  expect(saved.estimate_office_notes).toBe('Wants a call before');
+});
+
+test('a signed estimate keeps its sum when a note is saved later that waited without network', async ({
+  page,
+  company,
+  context,
+  appUrl,
+}) => {
+  const marcus = await atDesk(company);
+  await signIn(page, 'olivia.hart');
+  await page.goto(editorOf(30043, 20044, 10044));
+  const notes = page.getByLabel('Crew notes');
+  await expect(notes).toBeVisible();
+  await page.waitForLoadState('networkidle');
+  await goOffline(context, appUrl);
+  await expect(page.getByText('No internet connection')).toBeVisible();
+  await notes.fill('Beware of the dog');
+  await save(page);
+
+  // the client leaves out a recommended line, and signs
+  const [, , recommended] = (await read(marcus, 30043)).estimates_service;
+  const declined = { estimates_services_id: recommended!.id, estimates_services_status_id: 1 };
+  await marcus.ask('/estimatesservices/update_status', declined);
+  const data = `data:image/png;base64,${PIXEL}`;
+  await marcus.ask('/estimates/confirm', { lead_id: 20044, data, is_email: 0, emails: [] });
+  const signed = await read(marcus, 30043);
+
+  await goOnline(context);
+  await expect(page.locator('#usWaiting')).toBeHidden({ timeout: 60_000 });
+  const saved = await read(marcus, 30043);
+  expect(saved.estimate_crew_notes).toBe('Beware of the dog');
+  expect(saved.calculate).toEqual(signed.calculate);
+  expect(saved.estimate_status).toEqual(signed.estimate_status);
+});
+
 test('two prices for one line: the user says which counts', async ({ page, company }) => {
   const marcus = await atDesk(company);
   await signIn(page, 'olivia.hart');
@@ -109,7 +166,7 @@ test('two prices for one line: the user says which counts', async ({ page, compa
   expect((await read(marcus, 30042)).estimate_crew_notes).toBe('');
 
   await page.locator('#estimateSubmit').click();
-  await question.getByLabel('saved meanwhile: $ 260.00').check();
+  await question.getByRole('radio', { name: '$ 260.00' }).check();
   await question.getByRole('button', { name: 'Save' }).click();
   await expect(page.locator('estimate-navigate strong')).toContainText('is updated');
   const saved = await read(marcus, 30042);
@@ -143,9 +200,9 @@ test('a save that has waited keeps what a colleague has done, and asks about wha
   await goOnline(context);
   await page.locator('#usWaiting', { hasText: 'Not saved' }).click();
   const waiting = page.getByRole('dialog');
-  await expect(waiting).toContainText('Stump grinding: yours: $ 240.00, saved meanwhile: $ 260.00');
+  await expect(waiting).toContainText('Stump grinding: yours $ 240.00, saved meanwhile $ 260.00');
   await waiting.getByRole('button', { name: 'What counts' }).click();
-  await page.getByRole('radio', { name: 'yours: $ 240.00' }).check();
+  await page.getByRole('radio', { name: '$ 240.00' }).check();
   await page.getByRole('button', { name: 'Save', exact: true }).click();
   await expect(page.locator('#usWaiting')).toBeHidden();
   const saved = await read(marcus, 30042);
