@@ -77,13 +77,15 @@ test('two people who change one task keep what only one of them has changed', as
   await test.step('a deletion of what the colleague has changed', async () => {
     await stepTo(page, `/estimator/task/${task_id}`);
     await expect(page.locator('#taskDate')).toContainText('10:00 AM');
-    await update({ start_time: '11:00' });
-    const remove = async () => {
+    const remove = async (meanwhile?: object) => {
       await page.locator('#taskMenu').click();
       await page.getByRole('button', { name: 'Delete' }).click();
-      await page.getByRole('button', { name: 'Yes' }).click();
+      const yes = page.getByRole('button', { name: 'Yes' });
+      await expect(yes).toBeVisible();
+      if (meanwhile) await update(meanwhile);
+      await yes.click();
     };
-    await remove();
+    await remove({ start_time: '11:00' });
     const question = page.getByRole('dialog').last();
     await expect(question).toContainText('11:00 AM');
     await question.getByRole('button', { name: 'Cancel' }).click();
