@@ -41,15 +41,15 @@ async function expectFresh(
   await expect(page.getByText('Before', { exact: true }).first(), address).toBeVisible();
   if (field) await page.locator(field).pressSequentially('Half a sen');
   const box = page.locator('.scroll-box').first();
-  const top = await box.evaluate((element) => {
-    element.scrollTop = 60;
-    return element.scrollTop;
-  });
+  await box.evaluate((element) => (element.scrollTop = 60));
+  // from the end: what is new above the view doesn't move it
+  const place = () => box.evaluate(({ scrollHeight, scrollTop }) => scrollHeight - scrollTop);
+  const before = await place();
 
   await change(office, 'After');
   await comeBack(page);
   await expect(page.getByText('After', { exact: true }).first(), address).toBeVisible();
-  expect(await box.evaluate(({ scrollTop }) => scrollTop), address).toBe(top);
+  expect(await place(), address).toBe(before);
   if (field) await expect(page.locator(field)).toHaveText('Half a sen');
   await change(office, 'Somebody');
 }
