@@ -1,7 +1,9 @@
 import { Component, inject, signal, ViewEncapsulation } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { RouterLink } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
+import { CoreService } from '../../core/core.service';
 import { onReturn } from '../../core/on-return';
 import { isTemporaryId } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
@@ -52,8 +54,13 @@ export class EstimateDraftsComponent {
 
   constructor() {
     inject(UiService).pageTitle.set(this.translate.instant('c.drafts'));
-    const load = () => this.estimates.estimateDrafts().then((drafts) => this.drafts.set(drafts));
+    const load = async () => {
+      // a draft goes when the device hears that the server has its estimate
+      await this.estimates.waiting().catch(console.error);
+      this.drafts.set(await this.estimates.estimateDrafts());
+    };
     void load();
+    inject(CoreService).on('sync').pipe(takeUntilDestroyed()).subscribe(load);
     // another window may have changed them
     onReturn(load);
   }
