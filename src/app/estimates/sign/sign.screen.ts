@@ -11,9 +11,10 @@ import {
   viewChild,
   ViewEncapsulation,
 } from '@angular/core';
-import { toSignal } from '@angular/core/rxjs-interop';
+import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
 import { ActivatedRoute, Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { CoreService } from '../../core/core.service';
 import { DateTz } from '../../core/dates';
 import { ProjectService } from '../../clients/projects/project.service';
 import { AlertService } from '../../core/alert/alert.service';
@@ -59,6 +60,7 @@ import { contactOf, onlyToRead, senderOf, taxPercent, withClient } from './sign-
 })
 export class EstimateSignComponent {
   private readonly alert = inject(AlertService);
+  private readonly core = inject(CoreService);
   private readonly destroyRef = inject(DestroyRef);
   private readonly estimates = inject(EstimateService);
   private readonly location = inject(Location);
@@ -122,6 +124,7 @@ export class EstimateSignComponent {
     source: this.id,
     computation: (): ClashText[] => [],
   });
+  private hasSigned = false;
   private readonly address = viewChild(SelectEmailComponent);
 
   private readonly isOpenedFromProject = this.ux
@@ -135,6 +138,11 @@ export class EstimateSignComponent {
   constructor() {
     inject(UiService).pageTitle.set(this.translate.instant('e.signEstimate'));
     this.signing.forgetMail();
+    // without network the next screen may not load: then this one goes on with what has become of the signature
+    this.core
+      .on('sync')
+      .pipe(takeUntilDestroyed())
+      .subscribe(() => this.hasSigned && this.loaded.reload());
   }
 
   protected fillEmails(isSendEmail: boolean): void {
@@ -180,6 +188,7 @@ export class EstimateSignComponent {
     // who has gone on to another screen stays there
     if (this.destroyRef.destroyed || this.estimate() !== estimate) return;
     // while the next screen loads this one stays busy: a second tap would send a second mail
+    this.hasSigned = outcome === true;
     if (outcome === true) return this.leave(estimate);
     this.isConfirming.set(false);
     if (!outcome) return;
