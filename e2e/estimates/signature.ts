@@ -8,7 +8,9 @@ export async function drawSignature(page: Page): Promise<void> {
 
 /** On the only pad of the screen. */
 export async function sign(page: Page): Promise<void> {
-  await page.getByRole('button', { name: 'Sign here' }).click();
+  const start = page.getByRole('button', { name: 'Sign here' });
+  await expect(start.or(page.locator('signature canvas')).first()).toBeVisible();
+  if (await start.isVisible()) await start.click();
   await drawOn(page.locator('signature canvas'));
 }
 

@@ -15,7 +15,7 @@ import {
   SHARED_RECORDS,
   SharedRecord,
 } from './shared-record';
-import { changedMembers, Choices, Clash, mergeThree } from './three-way';
+import { changedMembers, Choices, Clash, mergeThree, saysSame } from './three-way';
 
 /** A colleague has changed the same, and the user has to say what counts. */
 export class Clashing extends Refused {}
@@ -50,22 +50,22 @@ export class MergeService {
   }
 
   /**
-   * The record as the user saw it, and as it is after each of their `own` changes that the screen may not have shown yet:
-   * the server may have any of these without a colleague's doing. `own`: the bodies of calls about the same record.
+   * The record as the user saw it, and as it is after their `own` latest changes that the screen may not have shown yet: the
+   * server may have either without a colleague's doing. `own`: the bodies of calls about the same record, the oldest first.
    */
   async versionsOf({ path, body }: Call, seen: Payload, own: Payload[]): Promise<Payload[]> {
     const record = await this.recordOf(path).catch(() => undefined);
     if (!record || record.open || record.kind === 'decision') return [seen];
     const changed = changedMembers(seen, body, record.shape);
     const { aliases = {} } = record;
-    const versions = own.flatMap((other): Payload[] => {
-      const said = changed.flatMap((name): [string, unknown][] => {
-        const found = [name, aliases[name]].find((it) => it && it in other);
-        return found ? [[name, other[found]]] : [];
-      });
-      return said.length ? [{ ...seen, ...Object.fromEntries(said) }] : [];
+    // an earlier value of theirs may be a colleague's by now
+    const latest = changed.flatMap((name): [string, unknown][] => {
+      const nameIn = (body: Payload) => [name, aliases[name]].find((it) => it && it in body);
+      const last = own.findLast(nameIn);
+      const value = last && last[nameIn(last)!];
+      return last && !saysSame(value, seen[name]) ? [[name, value]] : [];
     });
-    return [seen, ...versions];
+    return latest.length ? [seen, { ...seen, ...Object.fromEntries(latest) }] : [seen];
   }
 
   /**
