@@ -61,7 +61,7 @@ export class MergeService {
     // an earlier value of theirs may be a colleague's by now
     const latest = changed.flatMap((name): [string, unknown][] => {
       const nameIn = (body: Payload) => [name, aliases[name]].find((it) => it && it in body);
-      const last = own.findLast(nameIn);
+      const last = [...own].reverse().find(nameIn);
       const value = last && last[nameIn(last)!];
       return last && !saysSame(value, seen[name]) ? [[name, value]] : [];
     });
