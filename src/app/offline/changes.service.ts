@@ -102,12 +102,14 @@ export class ChangesService {
     const versions = isList
       ? [before]
       : await this.versionsOf({ path, body: own }, before, await waiting);
-    this.remember(path, body);
+    const remembered = this.remember(path, body);
     const answer = await this.calls.tryOrHold(
       { url: path, doc: isList ? change.list : change },
       (url, doc, noted) => this.merged(url, doc, noted),
       { note: { seen: [...snapshot(earlier.map(payloadOf)), ...versions] } },
     );
+    // what the user has given up for a colleague's isn't theirs
+    if (typeof answer !== 'string') remembered.body = answer.failure ? {} : (answer.saved ?? own);
     return this.end(answer, onTaken, onRefused);
   }
 
@@ -161,8 +163,10 @@ export class ChangesService {
     return this.end(answer, onTaken);
   }
 
-  private remember(path: string, body: unknown): void {
-    if (isRecord(body)) this.recent = [...this.recent.slice(1 - REMEMBERED), { path, body }];
+  private remember(path: string, body: unknown): Call {
+    const call = { path, body: isRecord(body) ? body : {} };
+    this.recent = [...this.recent.slice(1 - REMEMBERED), call];
+    return call;
   }
 
   /** What the user has changed of the record before, as far as the server may have it. */
