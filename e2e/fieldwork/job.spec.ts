@@ -85,7 +85,9 @@ test('a job that was opened the evening before can be started in the morning', a
 }) => {
   const job = (await todaysJobs(company))[NEXT];
   const day = 24 * 3600_000;
-  await page.clock.install({ time: Date.now() - day });
+  // at noon it is the same day for the company and in universal time, whenever the test runs
+  const noon = Date.parse(`${addressOf(job).slice(-10)}T16:00:00Z`);
+  await page.clock.install({ time: noon - day });
   await signIn(page, LEADER);
   await page.goto(addressOf(job));
   await expect(state(page)).toHaveText('Scheduled');
