@@ -4,10 +4,10 @@ import { CoreService } from '../core/core.service';
 import { isRecord } from '../core/records';
 import { Answer, AskService } from '../signin/ask.service';
 import { HeldCallsService } from './held-calls.service';
-import { MergeService } from './merge/merge.service';
+import { MergedAnswer, MergeService } from './merge/merge.service';
 import { isPayment, Payload, snapshot } from './offline-request';
 import { aboutSame } from './replay/order';
-import { MARK, refusalMessage, Refused, Unanswered } from './replay/outcome';
+import { MARK, refusalMessage } from './replay/outcome';
 import { Call, payloadOf, withServerIds } from './temporary-ids';
 import type { StatusChangeHold, Waiting } from './waiting-work';
 import { WaitingWorkService } from './waiting-work.service';
@@ -15,13 +15,11 @@ import { WaitingWorkService } from './waiting-work.service';
 /** The server has it; it waits on the device; or the screen is to show no change: it was refused, or its user has left. */
 export type ChangeOutcome = 'taken' | 'waiting' | 'failed';
 
-/** `saved`: the record with the change and those of colleagues, in the form of its call's body, when it was merged. */
 type OnTaken = (reply: unknown, saved?: Payload) => void;
+type OnRefused = (reply: unknown) => boolean | void;
+
 /** How many of the user's changes are remembered. */
 const REMEMBERED = 50;
-
-type Sent = Answer<unknown> & { saved?: Payload };
-type OnRefused = (reply: unknown) => boolean | void;
 
 /**
  * Small changes that count without network too, and whose screen waits to hear how they ended. When the server takes one
@@ -53,10 +51,11 @@ export class ChangesService {
     onTaken?: OnTaken,
     onRefused?: OnRefused,
   ): Promise<ChangeOutcome> {
+    if (isPayment(path)) return this.end(await this.ask.post(path, body), onTaken, onRefused);
     this.remember(path, body);
-    const answer = isPayment(path)
-      ? await this.ask.post(path, body)
-      : await this.calls.tryOrHold({ url: path, doc: body }, (url, doc) => this.attempt(url, doc));
+    const answer = await this.calls.tryOrHold({ url: path, doc: body }, async (url, doc) =>
+      heard(await this.ask.post(url, doc)),
+    );
     return this.end(answer, onTaken, onRefused);
   }
 
@@ -122,21 +121,11 @@ export class ChangesService {
     path: string,
     body: Payload,
     seen: Payload[],
-    send = (merged: Payload): Promise<Answer<T>> => this.ask.post(path, merged),
+    send?: (merged: Payload) => Promise<Answer<T>>,
   ): Promise<Answer<T>> {
-    try {
-      const change = await this.merge.changeIn({ path, body }, seen.at(-1)!);
-      if (!change) return {};
-      const merged = await this.merge.bodyForNow({ path, body: change }, seen);
-      return merged ? await send(merged) : { failure: 'left' };
-    } catch (failure) {
-      if (!(failure instanceof Refused)) {
-        if (!(failure instanceof Unanswered)) console.error(failure);
-        return { failure: 'silence' };
-      }
-      const { reply, message } = failure;
-      return { failure: 'refused', reply, message: message || undefined };
-    }
+    // what keeps its code from coming lets the call fail too
+    const change = await this.merge.changeIn({ path, body }, seen.at(-1)!).catch(() => body);
+    return change ? this.merge.send({ path, body: change }, seen, send) : {};
   }
 
   /**
@@ -146,7 +135,7 @@ export class ChangesService {
   async confirm(hold: StatusChangeHold, seen: Payload, onTaken?: OnTaken): Promise<ChangeOutcome> {
     const { leadId: lead_id, updateStatusPayload: body } = hold;
     const path = '/estimates/update_status';
-    const answer = await this.calls.tryOrHoldEntry<'wo_update_status_payload_holds', Sent>({
+    const answer = await this.calls.tryOrHoldEntry<'wo_update_status_payload_holds', MergedAnswer>({
       list: 'wo_update_status_payload_holds',
       draft: {
         item: `wo_update_status_payload_${body.estimate_id}`,
@@ -181,7 +170,7 @@ export class ChangesService {
   }
 
   private end(
-    answer: Sent | 'waiting' | 'failed',
+    answer: MergedAnswer | 'waiting' | 'failed',
     onTaken?: OnTaken,
     onRefused?: OnRefused,
   ): ChangeOutcome {
@@ -198,25 +187,14 @@ export class ChangesService {
     return 'failed';
   }
 
-  private async merged(path: string, doc: unknown, seen: Payload[]): Promise<Sent | undefined> {
-    try {
-      let record: Payload = {};
-      const call = { path, body: payloadOf(doc) };
-      const body = await this.merge.bodyForNow(call, seen, (read) => (record = read));
-      // the user has given the change up, and needn't be told
-      if (!body) return { failure: 'left' };
-      const answer = await this.attempt(path, Array.isArray(doc) ? body.list : body);
-      return answer && { ...answer, saved: { ...record, ...body } };
-    } catch (failure) {
-      if (failure instanceof Refused)
-        return { failure: 'refused', reply: failure.reply, message: failure.message || undefined };
-      if (!(failure instanceof Unanswered)) console.error(failure);
-      return undefined;
-    }
-  }
-
-  private async attempt(path: string, body: unknown): Promise<Answer<unknown> | undefined> {
-    const answer = await this.ask.post(path, body);
-    return !answer.failure || answer.failure === 'refused' ? answer : undefined;
+  private async merged(path: string, doc: unknown, seen: Payload[]) {
+    const answer = await this.merge.send({ path, body: payloadOf(doc) }, seen, (body) =>
+      this.ask.post(path, Array.isArray(doc) ? body.list : body),
+    );
+    return answer.isGivenUp ? answer : heard(answer);
   }
 }
+
+/** Nothing when the server hasn't answered, so that the call waits. */
+const heard = <T extends Answer<unknown>>(answer: T): T | undefined =>
+  !answer.failure || answer.failure === 'refused' ? answer : undefined;

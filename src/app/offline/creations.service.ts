@@ -4,13 +4,13 @@ import { CoreService } from '../core/core.service';
 import { HttpService } from '../core/http.service';
 import { NetworkService } from '../core/network.service';
 import { deepEqual } from '../core/records';
-import { Answer, AskService, isUnanswered } from '../signin/ask.service';
+import { AskService, isUnanswered } from '../signin/ask.service';
 import { digest } from './digest';
 import { HeldCallsService } from './held-calls.service';
 import { MergeService } from './merge/merge.service';
 import { isProjectSave, Payload, snapshot } from './offline-request';
 import { currentOwner } from './own-records';
-import { MARK, Refused, Unanswered } from './replay/outcome';
+import { MARK } from './replay/outcome';
 import { ServerIdsService } from './replay/server-ids.service';
 import { RequestQueueService } from './request-queue.service';
 import { withoutLocalFiles } from './save-body';
@@ -106,10 +106,10 @@ export class CreationsService {
       // sent again by the replay, a save must not be carried out twice; a creation is known by its temporary id
       const whole = isProjectSave(path) ? { ...(now.body as Payload), [MARK]: mark } : now.body;
       const isIt = ({ note }: Noted<unknown>) => note.mark === mark;
-      const answer = await this.merged(now.path, whole, seen);
-      // it was given up at the question what counts, or its user has left
-      if (answer === 'given up') await this.work.remove('requests', isIt, owner);
-      if (answer === 'given up' || answer.failure === 'left') return 'failed';
+      const call = { path: now.path, body: whole as Payload };
+      const answer = await this.merge.send<ChainReply>(call, seen ? [seen] : []);
+      if (answer.isGivenUp) await this.work.remove('requests', isIt, owner);
+      if (answer.failure === 'left') return 'failed';
       if (isUnanswered(answer)) {
         if (!end) return undefined;
         this.calls.tellWaiting();
@@ -127,24 +127,6 @@ export class CreationsService {
     } finally {
       await end?.();
       this.work.changed$.next(true); // the replay has left it alone, with all that waits behind it
-    }
-  }
-
-  /** Sends it, with what colleagues have made of the record since the user began. */
-  private async merged(
-    path: string,
-    body: unknown,
-    seen?: Payload,
-  ): Promise<Answer<ChainReply> | 'given up'> {
-    if (!seen) return this.ask.post(path, body);
-    try {
-      const merged = await this.merge.bodyForNow({ path, body: body as Payload }, [seen]);
-      return merged ? await this.ask.post(path, merged) : 'given up';
-    } catch (failure) {
-      if (failure instanceof Refused)
-        return { failure: 'refused', reply: failure.reply, message: failure.message };
-      if (!(failure instanceof Unanswered)) console.error(failure);
-      return { failure: 'silence' };
     }
   }
 }

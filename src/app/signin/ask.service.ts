@@ -7,7 +7,7 @@ import { CoreService } from '../core/core.service';
 import { HttpService, Reply } from '../core/http.service';
 import { NetworkService } from '../core/network.service';
 import { isRecord } from '../core/records';
-import { isRefusal, isSilence, refusalMessage } from '../offline/replay/outcome';
+import { isRefusal, isSilence, Refused, refusalMessage } from '../offline/replay/outcome';
 
 /**
  * The `data` of a reply, or why there is none. "offline": nothing was sent. "silence": the server may have done it all
@@ -72,6 +72,12 @@ function answerOf<T>(reply: Reply<T> | null): Answer<T> {
   if (!reply) return { failure: 'silence' };
   return isRefusal(reply) ? failed('refused', reply) : { data: reply.data, reply };
 }
+
+/** For a call that has failed as `Refused`, or without an answer. */
+export const answerAfter = (failure: unknown): Answer<never> =>
+  failure instanceof Refused
+    ? { failure: 'refused', reply: failure.reply, message: failure.message || undefined }
+    : { failure: 'silence' };
 
 function failed(failure: 'silence' | 'refused', reply: unknown): Answer<never> {
   if (!isRecord(reply)) return { failure };

@@ -20,7 +20,7 @@ import { HttpService } from '../../core/http.service';
 import { NetworkService } from '../../core/network.service';
 import { isRecord } from '../../core/records';
 import { IS_REPLAY, TimeLimitInterceptor } from '../../core/time-limit.interceptor';
-import { type Answer, AskService } from '../../signin/ask.service';
+import { type Answer, answerAfter, AskService } from '../../signin/ask.service';
 import { currentOwner } from '../own-records';
 import type { Payload } from '../offline-request';
 import { failureOf, FormServerSilent, Interrupted, Refused, Unanswered } from '../replay/outcome';
@@ -100,8 +100,7 @@ export class FormServerService {
       return isThere() ? { data, reply: data } : { failure: 'left' };
     } catch (failure) {
       if (!isThere()) return { failure: 'left' };
-      if (!(failure instanceof Refused)) return { failure: 'silence' };
-      return { failure: 'refused', reply: failure.reply, message: failure.message || undefined };
+      return answerAfter(failure);
     }
   }
 

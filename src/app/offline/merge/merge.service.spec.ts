@@ -177,11 +177,11 @@ describe('a change of a record that a colleague changes too', () => {
       TestBed.inject(ChangesService).updateNow(WHOLE, { ...seen, ...change }, [seen], send);
     expect(await updateNow({})).toEqual({});
     now = { ...seen, price: 7 };
-    expect(await updateNow({ name: 'Oak' })).toEqual({ data: 3 });
+    expect(await updateNow({ name: 'Oak' })).toMatchObject({ data: 3 });
     expect(send.mock.calls).toEqual([[{ ...now, name: 'Oak' }]]);
-    expect(await updateNow({ price: 6 })).toEqual({ failure: 'left' });
+    expect(await updateNow({ price: 6 })).toMatchObject({ failure: 'left' });
     await device.online(false);
-    expect(await updateNow({ name: 'Oak' })).toEqual({ failure: 'silence' });
+    expect(await updateNow({ name: 'Oak' })).toMatchObject({ failure: 'silence' });
     expect([send.mock.calls.length, stored('post_requests')]).toEqual([1, null]);
   });
 

@@ -3,7 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import { whenIdle } from '../../core/idle';
 import { ModalService } from '../../core/modal/modal.service';
-import { AskService, isUnanswered } from '../../signin/ask.service';
+import { Answer, answerAfter, AskService, isUnanswered } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import type { Payload } from '../offline-request';
 import { Refused, Unanswered } from '../replay/outcome';
@@ -22,6 +22,13 @@ export class Clashing extends Refused {}
 
 /** Says whose value counts where both have changed the same. Nothing when the user gives the change up. */
 type Decide = (clashes: Clash[], call: Call, record: SharedRecord) => Promise<Choices | undefined>;
+
+export interface MergedAnswer<T = unknown> extends Answer<T> {
+  /** At the question what counts. The user needn't be told. */
+  isGivenUp?: boolean;
+  /** The record with the change and those of colleagues, in the form of its call's body, when it was merged. */
+  saved?: Payload;
+}
 
 /** Merges the user's change of a record with what colleagues have made of it meanwhile. */
 @Service()
@@ -68,19 +75,27 @@ export class MergeService {
     return latest.length ? [seen, { ...seen, ...Object.fromEntries(latest) }] : [seen];
   }
 
-  /**
-   * The body of a call as it may go out now. The user is asked about clashes; nothing when they then give the change up.
-   * Fails as `Refused` or `Unanswered` when the record can't be read. `onRead` gets it as it was before the call.
-   */
-  bodyForNow(
+  /** Sends a call, merged with what the server has now. The user is asked about clashes. Always ends. */
+  async send<T>(
     call: Call,
     seen: Payload[],
-    onRead?: (record: Payload) => void,
-  ): Promise<Payload | undefined> {
-    return this.merged(call, seen, this.readNow, (...clashing) => this.decide(...clashing), onRead);
+    post = (merged: Payload): Promise<Answer<T>> => this.ask.post(call.path, merged),
+  ): Promise<MergedAnswer<T>> {
+    let before: Payload = {};
+    try {
+      const body = await this.mergedByUser(call, seen, (record) => (before = record));
+      if (!body) return { failure: 'left', isGivenUp: true };
+      return { ...(await post(body)), saved: { ...before, ...body } };
+    } catch (failure) {
+      if (!(failure instanceof Refused || failure instanceof Unanswered)) console.error(failure);
+      return answerAfter(failure);
+    }
   }
 
-  /** The same for a call that has waited: a clash fails as `Clashing`, with its values in the message. */
+  /**
+   * The body of a call that has waited, merged with what the server has now. A clash fails as `Clashing`, with its values in
+   * the message.
+   */
   async bodyAfterWait(call: Call, seen: Payload[], read: Read): Promise<Payload> {
     const body = await this.merged(call, seen, read, async (clashes, _, record) => {
       const isDecision = record.kind === 'decision';
@@ -107,24 +122,23 @@ export class MergeService {
     call: Call,
     seen: Payload[],
   ): Promise<{ body: Payload; seen: Payload[] } | undefined> {
-    let theirs: Payload | undefined;
-    const read = this.readNow;
+    let known = seen;
     try {
-      const body = await this.merged(
-        call,
-        seen,
-        read,
-        (...it) => this.decide(...it),
-        (record) => {
-          theirs = record;
-        },
-      );
-      return body && { body, seen: theirs ? [theirs] : seen };
+      const body = await this.mergedByUser(call, seen, (record) => (known = [record]));
+      return body && { body, seen: known };
     } catch (failure) {
-      const isRefused = failure instanceof Refused;
-      this.ask.tell({ failure: isRefused ? 'refused' : 'silence', message: messageOf(failure) });
+      this.ask.tell(answerAfter(failure));
       return undefined;
     }
+  }
+
+  /** Nothing when the user gives the change up. `onRead` gets the record as it was before the call. */
+  private mergedByUser(
+    call: Call,
+    seen: Payload[],
+    onRead: (record: Payload) => void,
+  ): Promise<Payload | undefined> {
+    return this.merged(call, seen, this.readNow, (...clashing) => this.decide(...clashing), onRead);
   }
 
   private async merged(
@@ -203,9 +217,6 @@ export class MergeService {
     return this.translate.instant(key);
   }
 }
-
-const messageOf = (failure: unknown) =>
-  failure instanceof Refused && failure.message ? failure.message : undefined;
 
 const opened = (record: SharedRecord) => (body: Payload) => record.open?.(body) ?? body;
 
