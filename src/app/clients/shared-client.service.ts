@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { addressIn } from '../core/text';
-import type { Read, SharedRecord } from '../offline/merge/shared-record';
+import { clashInParts, Parts, Read, SharedRecord } from '../offline/merge/shared-record';
 import type { Clash, MergeShape } from '../offline/merge/three-way';
 import type { Payload } from '../offline/offline-request';
 import type { Call } from '../offline/temporary-ids';
@@ -42,14 +42,11 @@ export class SharedClient implements SharedRecord {
     return client && clientUpdatePayload(startClient(client, this.clients.formDefaults([])));
   }
 
-  describe({ members: [member], mine = {}, theirs = {} }: Clash) {
-    const [first = member] = this.shape.groups!.find((group) => group.includes(member)) ?? [];
-    const [key, textOf] = this.parts[first];
-    return { name: this.text(key), mine: textOf(mine), theirs: textOf(theirs) };
+  describe(clash: Clash) {
+    return clashInParts(clash, this.shape, this.parts, (key) => this.text(key));
   }
 
-  /** By the first member of each group: the key of its name, and its value in words. */
-  private readonly parts: Record<string, [key: string, textOf: (client: Payload) => string]> = {
+  private readonly parts: Parts = {
     client_name: ['cl.name', ({ client_name }) => String(client_name ?? '')],
     client_type: ['cl.type', ({ client_type }) => this.type(client_type)],
     client_brand_id: ['c.brand', ({ client_brand_id: id }) => this.config.brand(Number(id)).name],

@@ -3,7 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { ClientService } from '../clients/client.service';
 import { areIdsEqual, isRecord } from '../core/records';
 import { addressIn } from '../core/text';
-import type { Read, SharedRecord } from '../offline/merge/shared-record';
+import { clashInParts, Parts, Read, SharedRecord } from '../offline/merge/shared-record';
 import type { Clash } from '../offline/merge/three-way';
 import type { Payload } from '../offline/offline-request';
 import type { Call } from '../offline/temporary-ids';
@@ -36,14 +36,11 @@ export class SharedLead implements SharedRecord {
     return shownPayload(this.ux.getFormattedLead(data.lead), this.config);
   }
 
-  describe({ members: [member], mine = {}, theirs = {} }: Clash) {
-    const [first = member] = leadShape.groups!.find((group) => group.includes(member)) ?? [];
-    const [key, textOf] = this.parts[first];
-    return { name: this.text(key), mine: textOf(mine), theirs: textOf(theirs) };
+  describe(clash: Clash) {
+    return clashInParts(clash, this.shape, this.parts, (key) => this.text(key));
   }
 
-  /** By the first member of each group: the key of its name, and its value in words. */
-  private readonly parts: Record<string, [key: string, textOf: (lead: Payload) => string]> = {
+  private readonly parts: Parts = {
     lead_address: ['c.address', (lead) => addressIn(lead, 'lead')],
     lead_add_info: ['c.addInfo', ({ lead_add_info }) => String(lead_add_info ?? '')],
     lead_priority: ['c.priority', ({ lead_priority }) => this.priority(lead_priority)],

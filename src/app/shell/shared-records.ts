@@ -53,7 +53,7 @@ export const sharedRecords: SharedRecordLoaders = [
   ],
   [
     /^\/workorders\/update_notes$/,
-    async () => (await import('../workorders/shared-notes')).SharedNotes,
+    async () => (await import('../workorders/shared-notes.service')).SharedNotes,
   ],
   [
     /^\/paint\/save$/,

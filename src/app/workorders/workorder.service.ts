@@ -15,7 +15,7 @@ import type { RawWorkorder, WorkorderModel } from '../signin/models/workorder.mo
 import { UserService } from '../signin/user.service';
 import { UxService } from '../signin/ux.service';
 import { Confirmation } from './confirmation.service';
-import { NOTES_PATH, notesBody, notesIn, WorkorderNotes } from './shared-notes';
+import { NOTES_PATH, notesBody, notesIn, WorkorderNotes } from './shared-notes.service';
 import { workorderListBody, workorderPasses } from './workorder-filters';
 
 /** Whether an appointment may be saved without the work of a new event; the schedule tells its screen. */

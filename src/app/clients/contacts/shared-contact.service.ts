@@ -2,7 +2,7 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import type { Client } from '../../../../server/clients/records';
 import { areIdsEqual } from '../../core/records';
-import type { Read, SharedRecord } from '../../offline/merge/shared-record';
+import { clashInMembers, Read, SharedRecord } from '../../offline/merge/shared-record';
 import type { Clash, MergeShape } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/offline-request';
 import { Refused } from '../../offline/replay/outcome';
@@ -34,9 +34,8 @@ export class SharedContact implements SharedRecord {
     return contact && contactPayload(id, getListedContact(contact));
   }
 
-  describe({ members: [member], mine, theirs }: Clash) {
-    const textOf = (contact?: Payload) => String(contact?.[member] ?? '');
-    return { name: this.text(NAMES[member]), mine: textOf(mine), theirs: textOf(theirs) };
+  describe(clash: Clash) {
+    return clashInMembers(clash, (member) => this.text(NAMES[member]));
   }
 
   private text(key: string): string {

@@ -18,10 +18,25 @@ export interface ClashText {
 export function clashInMembers(
   { members, mine = {}, theirs = {} }: Clash,
   nameOf: (member: string) => string,
-  textOf: (member: string, value: unknown) => string,
+  textOf = (_member: string, value: unknown) => String(value ?? ''),
 ): ClashText {
   const textsIn = (body: Payload) => members.map((it) => textOf(it, body[it])).join(' – ');
   return { name: members.map(nameOf).join(', '), mine: textsIn(mine), theirs: textsIn(theirs) };
+}
+
+/** Names what can be changed, by the first member of its group, and gives its value in words. */
+export type Parts = Record<string, [key: string, textOf: (record: Payload) => string]>;
+
+/** A clash in such a part. `nameOf` gives the text of a key. */
+export function clashInParts(
+  { members: [member], mine = {}, theirs = {} }: Clash,
+  { groups = [] }: MergeShape,
+  parts: Parts,
+  nameOf: (key: string) => string,
+): ClashText {
+  const [first = member] = groups.find((group) => group.includes(member)) ?? [];
+  const [key, textOf] = parts[first];
+  return { name: nameOf(key), mine: textOf(mine), theirs: textOf(theirs) };
 }
 
 /**

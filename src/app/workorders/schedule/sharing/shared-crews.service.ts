@@ -2,7 +2,7 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import type { Team } from '../../../../../server/workorders/records';
 import { formatDate } from '../../../core/dates';
-import type { Read, SharedRecord } from '../../../offline/merge/shared-record';
+import { clashInMembers, Read, SharedRecord } from '../../../offline/merge/shared-record';
 import { Clash, saysSame } from '../../../offline/merge/three-way';
 import type { Payload } from '../../../offline/offline-request';
 import type { Call } from '../../../offline/temporary-ids';
@@ -134,10 +134,10 @@ export class SharedCrewNotes extends CrewNow implements SharedRecord {
     return team && { team_note: team.team_note, hidden_team_note: team.team_hidden_note };
   }
 
-  describe({ members: [name], mine, theirs }: Clash) {
-    const key = name === 'team_note' ? 'c.teamNote' : 'c.hiddenTeamNote';
-    const textOf = (notes?: Payload) => String(notes?.[name] ?? '');
-    return { name: this.ofCrew(this.text(key)), mine: textOf(mine), theirs: textOf(theirs) };
+  describe(clash: Clash) {
+    return clashInMembers(clash, (member) =>
+      this.ofCrew(this.text(member === 'team_note' ? 'c.teamNote' : 'c.hiddenTeamNote')),
+    );
   }
 }
 

@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import type { Read, SharedRecord } from '../offline/merge/shared-record';
+import { clashInMembers, Read, SharedRecord } from '../offline/merge/shared-record';
 import type { Clash } from '../offline/merge/three-way';
 import type { Payload } from '../offline/offline-request';
 import type { Call } from '../offline/temporary-ids';
@@ -40,9 +40,9 @@ export class SharedNotes implements SharedRecord {
     return data && { estimate_crew_notes, estimate_office_notes };
   }
 
-  describe({ members: [name], mine, theirs }: Clash) {
-    const key = name === MEMBERS.crewNotes ? 'c.crewNotes' : 'c.officeNotes';
-    const textOf = (body?: Payload) => String(body?.[name] ?? '');
-    return { name: this.translate.instant(key), mine: textOf(mine), theirs: textOf(theirs) };
+  describe(clash: Clash) {
+    return clashInMembers(clash, (member) =>
+      this.translate.instant(member === MEMBERS.crewNotes ? 'c.crewNotes' : 'c.officeNotes'),
+    );
   }
 }
