@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Estimate } from '../../server/estimates/records.ts';
-import { Office } from '../offline/chaos/office.ts';
+import { Office } from '../office.ts';
 
 /** What the company's server knows of a project's money, asked past the app. */
 export class Books {

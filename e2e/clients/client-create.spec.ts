@@ -2,7 +2,7 @@ import type { Client } from '../../server/clients/records.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { add, goOffline, goOnline, pdf } from '../media/strip.ts';
-import { Office } from '../offline/chaos/office.ts';
+import { StoryOffice } from '../offline/chaos/office.ts';
 import { contact, create, fillClient, fillLead, next } from './client-form.ts';
 
 test.beforeEach(({ page }) => signIn(page, 'olivia.hart'));
@@ -66,7 +66,7 @@ test('a client with several contacts is made with the first lead, once, and noth
   await page.goBack();
   await expect(page).toHaveURL(start);
 
-  const office = await new Office(server.port, 'marcus.lind').signIn();
+  const office = await new StoryOffice(server.port, 'marcus.lind').signIn();
   expect(await office.clients('Lofts')).toMatchObject([
     {
       name: 'Mill <b>Lofts</b>',
@@ -104,7 +104,7 @@ for (const isOnline of [true, false]) {
     await expect(page).toHaveURL(/\/estimator\/estimate\/create\?/);
     await expect(page.getByText('Mill Lofts').first()).toBeVisible();
 
-    const office = await new Office(server.port, 'marcus.lind').signIn();
+    const office = await new StoryOffice(server.port, 'marcus.lind').signIn();
     if (!isOnline) await goOnline(context);
     await expect(async () =>
       expect(await office.clients('Lofts')).toMatchObject([
@@ -136,7 +136,7 @@ test('a file that was picked without network reaches the lead when the network i
   await upload;
   await create(page).click();
   await expect(page).toHaveURL(/\/client\/profile\//);
-  const office = await new Office(server.port, 'marcus.lind').signIn();
+  const office = await new StoryOffice(server.port, 'marcus.lind').signIn();
   await expect(async () =>
     expect(await office.clients('Lofts')).toMatchObject([
       { leads: [{ files: [{ name: 'permit.pdf' }] }] },
@@ -197,7 +197,7 @@ test('the client of a waiting creation is still a new one on the way back, and c
   await expect(page).toHaveURL(/\/client\/profile\/\d{13}\?/);
   await expect(page.getByText('Quince Lofts').first()).toBeVisible();
 
-  const office = await new Office(server.port, 'marcus.lind').signIn();
+  const office = await new StoryOffice(server.port, 'marcus.lind').signIn();
   await goOnline(context);
   await expect(async () =>
     expect(await office.clients('Lofts')).toMatchObject([

@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test';
 import type { Client, Contact } from '../../server/clients/records.ts';
 import { expect, signIn, test } from '../fixtures.ts';
-import { Office } from '../offline/chaos/office.ts';
+import { Office } from '../office.ts';
 
 const town = 10001;
 

@@ -3,7 +3,7 @@ import type { Client } from '../../server/clients/records.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
-import { Office } from '../offline/chaos/office.ts';
+import { Office } from '../office.ts';
 import { Books } from './books.ts';
 import { create, fillClient, fillLead, next } from './client-form.ts';
 

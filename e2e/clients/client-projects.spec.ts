@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { expect, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
-import { Office } from '../offline/chaos/office.ts';
+import { Office } from '../office.ts';
 import type { Lead } from '../../server/leads/records.ts';
 
 const profile = (client: number) => `/estimator/client/profile/${client}?tab=2`;

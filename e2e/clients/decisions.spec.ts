@@ -2,7 +2,8 @@ import type { Page } from '@playwright/test';
 import type { Estimate } from '../../server/estimates/records.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
-import { Office } from '../offline/chaos/office.ts';
+import { Office } from '../office.ts';
+import { StoryOffice } from '../offline/chaos/office.ts';
 
 // Olivia has a project on her screen; Marcus goes on with it at the same time.
 
@@ -61,7 +62,7 @@ test('an estimate that was confirmed since loses its work order and its visits o
   page,
   company,
 }) => {
-  const marcus = await new Office(company.port, 'marcus.lind').signIn();
+  const marcus = await new StoryOffice(company.port, 'marcus.lind').signIn();
   await signIn(page, 'olivia.hart');
   await page.goto('/estimator/client/project/estimate/20046');
   await page.locator('#estimateStatus').click();

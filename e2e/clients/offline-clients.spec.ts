@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test';
 import { expect, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
-import { Office } from '../offline/chaos/office.ts';
+import { StoryOffice } from '../offline/chaos/office.ts';
 import { create, fillClient, fillLead, next } from './client-form.ts';
 
 const entry = (page: Page, name: string): Locator =>
@@ -88,7 +88,7 @@ test('what is done with clients in flight mode is shown after a restart, and rea
   await expect(page).toHaveURL(/client\/profile\/\d{5}\b/, { timeout: 60_000 });
   await expect(page.locator('#usWaiting')).toBeHidden();
   await shown(page, ['Mill Lofts', 'Cyd']);
-  const office = await new Office(server.port, 'marcus.lind').signIn();
+  const office = await new StoryOffice(server.port, 'marcus.lind').signIn();
   expect(await office.clients('Mill & Lofts')).toMatchObject([
     { contacts: ['Mill Lofts', 'Cyd'], primary: 'Cyd', leads: [{ text: 'Two ash trees' }] },
   ]);

@@ -3,7 +3,7 @@ import type { Estimate } from '../../server/estimates/records.ts';
 import { drawSignature } from '../estimates/signature.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
-import { Office } from '../offline/chaos/office.ts';
+import { Office } from '../office.ts';
 
 /** A lead without an estimate. */
 const NEW = '/estimator/estimate/create?type=estimate&client_id=10036&lead_id=20068';

@@ -3,7 +3,7 @@ import type { Lead } from '../../server/leads/records.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
-import { Office } from '../offline/chaos/office.ts';
+import { Office } from '../office.ts';
 
 const project = (tab: string, ...ids: number[]) =>
   ['/estimator/client/project', tab, ...ids].join('/');

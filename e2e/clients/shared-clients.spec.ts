@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Client, Contact } from '../../server/clients/records.ts';
 import { expect, signIn, test } from '../fixtures.ts';
-import { Office } from '../offline/chaos/office.ts';
+import { Office } from '../office.ts';
 
 const [whitlock, contact] = [10002, 15006];
 const choose = (page: Page, name: string) =>

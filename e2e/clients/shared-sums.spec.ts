@@ -2,7 +2,7 @@ import type { Estimate } from '../../server/estimates/records.ts';
 import type { Invoice } from '../../server/estimates/invoices/records.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { showNextMonth } from '../formengine/calendar.ts';
-import { Office } from '../offline/chaos/office.ts';
+import { Office } from '../office.ts';
 
 const PROJECT = '/estimator/client/project';
 

@@ -3,7 +3,7 @@ import type { FwDashboard } from '../../server/fieldwork/records.ts';
 import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
-import { Office } from '../offline/chaos/office.ts';
+import { Office } from '../office.ts';
 
 /** Puts this text on the screen of somebody else. */
 type Change = (office: Office, text: string) => Promise<unknown>;

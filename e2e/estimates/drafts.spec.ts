@@ -4,7 +4,7 @@ import type { Company } from '../company.ts';
 import { keptOnDevice } from '../device.ts';
 import { expect, signIn, signOut, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
-import { Office } from '../offline/chaos/office.ts';
+import { Office } from '../office.ts';
 
 /** Leads that have no estimate yet. */
 const [ORCHARD, BIRCH] = [

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import type { Estimate, Line } from '../../server/estimates/records.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { add, goOffline, goOnline, photo } from '../media/strip.ts';
-import { Office } from '../offline/chaos/office.ts';
+import { Office } from '../office.ts';
 
 const EDITOR = '/estimator/estimate/create?type=estimate';
 /** A lead that has no estimate yet. */

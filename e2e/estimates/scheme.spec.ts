@@ -3,7 +3,7 @@ import { keptOnDevice } from '../device.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { coloursIn, type Offset } from '../maps/map-page.ts';
 import { goOffline, goOnline, saveInEditor } from '../media/strip.ts';
-import { Office } from '../offline/chaos/office.ts';
+import { Office } from '../office.ts';
 
 const EDITOR = '/estimator/estimate/create?type=estimate';
 /** A lead that has no estimate yet. */

@@ -2,7 +2,7 @@ import type { Estimate } from '../../server/estimates/records.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
-import { Office } from '../offline/chaos/office.ts';
+import { Office } from '../office.ts';
 import { drawOn, drawSignature } from './signature.ts';
 
 // one of Olivia's, of the lead 20046, that nobody has signed yet
@@ -17,6 +17,12 @@ async function onServer(port: number, lead = 20046): Promise<[string?, number?]>
   const signatures = files.filter((path) => path.includes('signature'));
   return [estimate_status.est_status_name, signatures.length];
 }
+
+/** A discount in percents. */
+const takeOff = (office: Office, discount_amount: number) =>
+  office.ask('/estimates/updateDiscount', {
+    ...{ estimate_id: estimate, discount_amount, discount_percents: 1, discount_comment: '' },
+  });
 
 test(
   'a client reads the terms, signs, and gets the confirmed estimate',
@@ -95,17 +101,13 @@ test('the client signs the sum that counts, whenever a colleague changes it', as
   company,
 }) => {
   const marcus = await new Office(company.port, 'marcus.lind').signIn();
-  const takeOff = (discount_amount: number) =>
-    marcus.ask('/estimates/updateDiscount', {
-      ...{ estimate_id: estimate, discount_amount, discount_percents: 1, discount_comment: '' },
-    });
   const total = page.locator('#estimateSignSums .sums > :last-child');
   const confirm = page.locator('#estimateSignConfirm');
   await signIn(page, 'olivia.hart');
   await stepTo(page, `/estimator/estimate/sign/${estimate}`);
   const first = (await total.textContent())!;
   await drawSignature(page);
-  await takeOff(10);
+  await takeOff(marcus, 10);
   await confirm.click();
   const changes = page.locator('#estimateSignChanges');
   await expect(changes).toContainText(first);
@@ -119,7 +121,7 @@ test('the client signs the sum that counts, whenever a colleague changes it', as
   await drawOn(page.locator('signature canvas'));
   await confirm.click();
   await expect(page.getByText('An estimate successfully confirmed')).toBeVisible();
-  await takeOff(20);
+  await takeOff(marcus, 20);
   await goOnline(context);
   await expect(page.locator('#usWaiting')).toContainText('Not saved');
   await page.locator('#usWaiting').click();
@@ -157,9 +159,7 @@ test("a signature under a save that is joined with a colleague's waits for the c
   await drawSignature(page);
   await page.locator('#estimateSignConfirm').click();
   await expect(page.locator('#estimateSignConfirm')).toHaveCount(0);
-  await marcus.ask('/estimates/updateDiscount', {
-    ...{ estimate_id: estimate, discount_amount: 10, discount_percents: 1, discount_comment: '' },
-  });
+  await takeOff(marcus, 10);
   await goOnline(context);
   await expect(page.locator('#usWaiting')).toContainText('Not saved');
   expect(await saved()).toMatchObject({

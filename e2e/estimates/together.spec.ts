@@ -4,7 +4,7 @@ import type { Company } from '../company.ts';
 import { keptOnDevice } from '../device.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
-import { Office } from '../offline/chaos/office.ts';
+import { Office } from '../office.ts';
 
 // Olivia has an estimate open in the app while Marcus changes it from his desk.
 
@@ -36,6 +36,16 @@ async function saveAtDesk(
   const body = { estimate_id: id, client_id, lead_id, discount, estimates_service };
   const more = change(estimates_service, saved);
   await office.ask('/estimates/save', { ...body, ...more });
+}
+
+/** Olivia opens an editor, and then the network goes. */
+async function openOffline(page: Page, appUrl: string, editor: string): Promise<void> {
+  await signIn(page, 'olivia.hart');
+  await page.goto(editor);
+  await expect(page.getByLabel('Crew notes')).toBeVisible();
+  await page.waitForLoadState('networkidle');
+  await goOffline(page.context(), appUrl);
+  await expect(page.getByText('No internet connection')).toBeVisible();
 }
 
 async function setPrice(page: Page, line: string, price: string): Promise<void> {
@@ -119,14 +129,8 @@ test('a signed estimate keeps its sum when a note is saved later that waited wit
   appUrl,
 }) => {
   const marcus = await atDesk(company);
-  await signIn(page, 'olivia.hart');
-  await page.goto(editorOf(30043, 20044, 10044));
-  const notes = page.getByLabel('Crew notes');
-  await expect(notes).toBeVisible();
-  await page.waitForLoadState('networkidle');
-  await goOffline(context, appUrl);
-  await expect(page.getByText('No internet connection')).toBeVisible();
-  await notes.fill('Beware of the dog');
+  await openOffline(page, appUrl, editorOf(30043, 20044, 10044));
+  await page.getByLabel('Crew notes').fill('Beware of the dog');
   await save(page);
 
   // the client leaves out a recommended line, and signs
@@ -181,12 +185,7 @@ test('a save that has waited keeps what a colleague has done, and asks about wha
   appUrl,
 }) => {
   const marcus = await atDesk(company);
-  await signIn(page, 'olivia.hart');
-  await page.goto(editorOf(30042, 20043, 10043));
-  await expect(page.getByLabel('Crew notes')).toBeVisible();
-  await page.waitForLoadState('networkidle');
-  await goOffline(context, appUrl);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await openOffline(page, appUrl, editorOf(30042, 20043, 10043));
   await setPrice(page, 'Stump grinding', '240');
   await page.getByLabel('Crew notes').fill('Beware of the dog');
   await save(page);
@@ -225,12 +224,7 @@ test('a refused save opens with what a colleague has done meanwhile', async ({
   appUrl,
 }) => {
   const marcus = await atDesk(company);
-  await signIn(page, 'olivia.hart');
-  await page.goto(editorOf(30042, 20043, 10043));
-  await expect(page.getByLabel('Crew notes')).toBeVisible();
-  await page.waitForLoadState('networkidle');
-  await goOffline(context, appUrl);
-  await expect(page.getByText('No internet connection')).toBeVisible();
+  await openOffline(page, appUrl, editorOf(30042, 20043, 10043));
   await setPrice(page, 'Stump grinding', '240');
   await page.getByLabel('Crew notes').fill('Too long');
   await save(page);

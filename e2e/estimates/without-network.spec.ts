@@ -1,7 +1,7 @@
 import type { Estimate, Line } from '../../server/estimates/records.ts';
 import { expect, expectSignedIn, signIn, test } from '../fixtures.ts';
 import { add, goOffline, goOnline, photo } from '../media/strip.ts';
-import { Office } from '../offline/chaos/office.ts';
+import { Office } from '../office.ts';
 
 const CLIENT = 'Orchard Street Dental';
 

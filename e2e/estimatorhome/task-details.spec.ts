@@ -3,7 +3,7 @@ import { Books } from '../clients/books.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
-import { Office } from '../offline/chaos/office.ts';
+import { Office } from '../office.ts';
 
 const note = (page: Page) => page.locator('#taskNote');
 const status = (page: Page) => page.locator('#taskStatusSelect').getByRole('combobox');

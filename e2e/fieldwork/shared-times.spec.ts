@@ -1,6 +1,6 @@
 import type { FwDashboard } from '../../server/fieldwork/records.ts';
 import { expect, signIn, test } from '../fixtures.ts';
-import { Office } from '../offline/chaos/office.ts';
+import { Office } from '../office.ts';
 
 test('a leader and a member of the crew correct the same working time', async ({
   page,

@@ -2,7 +2,7 @@ import type { BrowserContext, Page } from '@playwright/test';
 import { expect, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { add, goOffline, goOnline, photo } from '../media/strip.ts';
-import { Office } from '../offline/chaos/office.ts';
+import { Office } from '../office.ts';
 import type { Lead } from '../../server/leads/records.ts';
 
 const CLIENTS = ['Astrid Nyberg', 'Jamal Carter', 'Margaret Whitlock'];

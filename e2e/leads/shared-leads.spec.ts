@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Lead } from '../../server/leads/records.ts';
 import { expect, signIn, test } from '../fixtures.ts';
-import { Office } from '../offline/chaos/office.ts';
+import { Office } from '../office.ts';
 
 const choose = (page: Page, name: string) =>
   page.getByRole('button', { name, exact: true }).click();

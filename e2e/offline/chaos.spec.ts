@@ -9,7 +9,7 @@ import { acceptedChanges } from './chaos/accepted.ts';
 import { Colleague } from './chaos/colleague.ts';
 import { Dice } from './chaos/dice.ts';
 import type { Chaos, Edit, Shown } from './chaos/edits.ts';
-import { Office } from './chaos/office.ts';
+import { StoryOffice } from './chaos/office.ts';
 import { type Passage, Road, userOf } from './chaos/road.ts';
 import { type ClientState, Story } from './chaos/story.ts';
 import {
@@ -121,7 +121,7 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
 
   const tags = new Map<number, string>();
   for (const story of stories) {
-    const office = await new Office(company.port, story.username).signIn();
+    const office = await new StoryOffice(company.port, story.username).signIn();
     tags.set(userOf(office.token), story.tag);
     for (let known = 0; known < 3; known++)
       await story.addKnownClient((...texts) => office.addClient(...texts));
@@ -133,7 +133,7 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
   }
 
   let [story, other] = stories as [Story, Story];
-  const desk = await new Office(company.port, 'olivia.hart').signIn();
+  const desk = await new StoryOffice(company.port, 'olivia.hart').signIn();
   const colleague = new Colleague(desk, new Dice(dice.below(1e9)));
   // while the user has a record open, and only then: no app could save what changes between its reading and its saving
   await context.exposeFunction('meanwhile', async () => {
@@ -248,7 +248,7 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
     `edits, and those that were not possible: ${stories.map((it) => JSON.stringify(it.tries)).join('; ')}; requests: ${JSON.stringify(road.mishaps)}`,
   );
 
-  const office = await new Office(company.port, 'olivia.hart').signIn();
+  const office = await new StoryOffice(company.port, 'olivia.hart').signIn();
   await desk.signIn();
   const { written, found } = await colleague.results();
   console.log(`a colleague's changes: ${colleague.changes}`);
@@ -281,7 +281,7 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
   );
   expect(mails).toHaveLength(came.length);
   for (const { tag, username, sites, forms, reports, isClockedIn } of stories) {
-    const leader = await new Office(company.port, username).signIn();
+    const leader = await new StoryOffice(company.port, username).signIn();
     expect(await leader.isClockedIn()).toBe(isClockedIn);
     expect(await leader.sites(sites.jobs)).toEqual(sites.states);
     expect(texts.filter((text) => text.startsWith(tag)).sort()).toEqual(forms.sort());

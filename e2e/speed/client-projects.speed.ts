@@ -1,7 +1,7 @@
 import type { Client } from '../../server/clients/records.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
-import { Office } from '../offline/chaos/office.ts';
+import { Office } from '../office.ts';
 import { otherScreensLoaded, record, slowDown } from './benchmark.ts';
 
 const CLIENT = 10001;

@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 import { expect, signIn, test } from '../fixtures.ts';
-import { Office } from '../offline/chaos/office.ts';
+import { Office } from '../office.ts';
 import { otherScreensLoaded, record, slowDown } from './benchmark.ts';
 
 const LEAD = { client_id: 10036, lead_id: 20068 };

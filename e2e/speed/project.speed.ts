@@ -1,5 +1,5 @@
 import { expect, signIn, test } from '../fixtures.ts';
-import { Office } from '../offline/chaos/office.ts';
+import { Office } from '../office.ts';
 import { otherScreensLoaded, record } from './benchmark.ts';
 
 const LEAD = { client_id: 10036, lead_id: 20068 };

@@ -1,7 +1,7 @@
 import type { Tree, TreeInventoryData } from '../../server/treeinventory/records.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { coloursOn, fingerOn, openTrees, type Offset } from '../maps/map-page.ts';
-import { Office } from '../offline/chaos/office.ts';
+import { Office } from '../office.ts';
 
 // the processor draws the map here, so fewer pixels save much time
 test.use({ deviceScaleFactor: 1.5 });

@@ -2,7 +2,7 @@ import type { Locator, Page } from '@playwright/test';
 import type { Team } from '../../server/workorders/records.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
-import { Office } from '../offline/chaos/office.ts';
+import { Office } from '../office.ts';
 import { openSchedule } from './schedule-page.ts';
 
 const APPOINTMENT = '/estimator/workorder/appointment';

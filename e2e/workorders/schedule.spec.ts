@@ -3,7 +3,7 @@ import { expect, signIn, test } from '../fixtures.ts';
 import { showNextMonth } from '../formengine/calendar.ts';
 import { fingersOn, middleOf } from '../media/fingers.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
-import { Office } from '../offline/chaos/office.ts';
+import { Office } from '../office.ts';
 import { down, dragByMouse, eventsOf, expectTimes, openSchedule } from './schedule-page.ts';
 
 const saved = (page: Page) => page.waitForResponse('**/schedule/event/update');

@@ -1,5 +1,5 @@
 import { expect, signIn, test } from '../fixtures.ts';
-import { Office } from '../offline/chaos/office.ts';
+import { Office } from '../office.ts';
 
 const [lead, workorder] = [20018, 60014];
 

@@ -3,7 +3,7 @@ import type { ScheduleEvent, Team } from '../../server/workorders/records.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { middleOf } from '../media/fingers.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
-import { Office } from '../offline/chaos/office.ts';
+import { Office } from '../office.ts';
 import { down, dragByMouse, eventsOf, expectTimes, openSchedule } from './schedule-page.ts';
 
 const AMIR = 8;

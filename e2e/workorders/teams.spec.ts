@@ -2,7 +2,7 @@ import type { Locator, Page } from '@playwright/test';
 import { expect, signIn, test } from '../fixtures.ts';
 import { type At, fingersOn, middleOf } from '../media/fingers.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
-import { Office } from '../offline/chaos/office.ts';
+import { Office } from '../office.ts';
 import { dayAfter, openSchedule, type ShownDay } from './schedule-page.ts';
 
 /** Users of the seed company. */

@@ -5,7 +5,7 @@ import type { Lead } from '../../../server/leads/records.ts';
 import type { Team } from '../../../server/workorders/records.ts';
 import type { Dice } from './dice.ts';
 import { CREW_DAY } from './edits.ts';
-import type { Office } from './office.ts';
+import type { StoryOffice } from './office.ts';
 
 /** Records that the server has, by its ids. */
 export interface Shared {
@@ -33,13 +33,13 @@ export const EXTRA = 'Extra limb';
  * users write, so all of it must be there in the end.
  */
 export class Colleague {
-  readonly #office: Office;
+  readonly #office: StoryOffice;
   readonly #dice: Dice;
   readonly #written = new Map<string, { value: Value; last: string }>();
   readonly #extras = new Map<number, string[]>();
   #count = 0;
 
-  constructor(office: Office, dice: Dice) {
+  constructor(office: StoryOffice, dice: Dice) {
     this.#office = office;
     this.#dice = dice;
   }

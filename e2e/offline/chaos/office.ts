@@ -9,6 +9,7 @@ import type {
 import type { Lead } from '../../../server/leads/records.ts';
 import type { FileRow } from '../../../server/media/records.ts';
 import type { Team } from '../../../server/workorders/records.ts';
+import { Office } from '../../office.ts';
 import { EXTRA } from './colleague.ts';
 import { CREW_DAY } from './edits.ts';
 import { userOf } from './road.ts';
@@ -20,45 +21,11 @@ const [PLAIN, WITH_FORMS] = [
   { workorder_id: 60017, estimate_service_id: 40062 },
 ];
 
-/** Somebody at a desk, who asks the company server directly. */
-export class Office {
-  readonly #web: string;
-  readonly #username: string;
-  token = '';
-
-  constructor(port: number, username: string) {
-    this.#web = `http://127.0.0.1:${port}/`;
-    this.#username = username;
-  }
-
-  async signIn(): Promise<this> {
-    const user = { username: `${this.#username}@example.com`, password: 'fernhollow' };
-    this.token = (await this.ask<{ Token: string }>('/auth', user)).Token;
-    return this;
-  }
-
-  /** Gives the reply's `data`. */
-  async ask<T>(path: string, body: object = {}): Promise<T> {
-    return (await this.#reply<{ data: T }>(path, { method: 'POST', body: JSON.stringify(body) }))
-      .data;
-  }
-
-  /** Gives the whole reply. `mayLack`: one without the record is no failure. */
-  get<T>(path: string, mayLack = false): Promise<T> {
-    return this.#reply(path, {}, mayLack);
-  }
-
-  async #reply<T>(path: string, request: RequestInit, mayLack = false): Promise<T> {
-    const headers = { authorization: this.token };
-    const answer = await fetch(`${this.#web}app${path}`, { ...request, headers });
-    const reply = (await answer.json()) as T & { status: boolean };
-    if (!reply.status && !mayLack) throw new Error(`${path}: ${JSON.stringify(reply)}`);
-    return reply;
-  }
-
+/** Knows what has come of a story, and books what stories need. */
+export class StoryOffice extends Office {
   /** Of one user, in the order of their making. */
   async crews(tag: string): Promise<(CrewState & { id: number })[]> {
-    const { teams } = await this.#reply<{ teams: Team[] }>(`/schedule/teams/get/${CREW_DAY}`, {});
+    const { teams } = await this.reply<{ teams: Team[] }>(`/schedule/teams/get/${CREW_DAY}`, {});
     return teams
       .filter(({ team_note }) => team_note.startsWith(tag))
       .sort((one, other) => one.team_id - other.team_id)
@@ -117,7 +84,7 @@ export class Office {
   async sites(jobs: number[]): Promise<SiteState[]> {
     const states = jobs.map(async (id) => {
       const path = `/jobs/fetch/${id}/${CREW_DAY}`;
-      const { data } = await this.#reply<{ data: AgendaEntry }>(path, {});
+      const { data } = await this.reply<{ data: AgendaEntry }>(path, {});
       const { safety, finish } = data.forms;
       return {
         safety: safety && (await this.submission(safety)),
@@ -130,7 +97,7 @@ export class Office {
 
   async isClockedIn(): Promise<boolean> {
     const today = new Date().toISOString().slice(0, 10);
-    const { data } = await this.#reply<{ data: TrackerData }>(`/tracker/${today}`, {});
+    const { data } = await this.reply<{ data: TrackerData }>(`/tracker/${today}`, {});
     return !!data.login_rec_id;
   }
 
@@ -144,12 +111,12 @@ export class Office {
 
   async #config(): Promise<FormServiceConfig> {
     const headers = { authorization: this.token };
-    return (await (await fetch(`${this.#web}app/formio_config`, { headers })).json()) as never;
+    return (await (await fetch(`${this.web}app/formio_config`, { headers })).json()) as never;
   }
 
   /** The bytes of a file, a character each. */
   async content(path: string): Promise<string> {
-    const bytes = await (await fetch(this.#web + path)).arrayBuffer();
+    const bytes = await (await fetch(this.web + path)).arrayBuffer();
     return Buffer.from(bytes).toString('latin1');
   }
 
