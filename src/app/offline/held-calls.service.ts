@@ -72,9 +72,9 @@ export class HeldCallsService {
   }
 
   /**
-   * A post's first try. The call is stored before it leaves, under its mark (the caller's own, if it has one): so it has its place in the
-   * order, and outlasts silence, a sign-out and the end of the app. Gives the server's word, "waiting" when the replay
-   * will send it, or "failed" when it isn't kept or its user has left. A user who is still there is told of both.
+   * A post's first try. The call is stored before it leaves, under its mark (the caller's own, if it has one): so it has its
+   * place in the order, and outlasts silence, a sign-out and the end of the app. Gives the server's word, "waiting" when the
+   * replay will send it, or "failed" when it isn't kept or its user has left. A user who is still there is told of both.
    */
   async tryOrHold<T extends object>(
     given: HeldCall,

@@ -133,7 +133,10 @@ function takeOver(
   progress.removed = [...new Set([...others.removed, ...progress.removed])];
 }
 
-/** The other list, but with the own records of the lines that both have. `isOlder` tells which of these take the other's content. */
+/**
+ * The other list, but with the own records of the lines that both have. `isOlder` tells which of these take the other's
+ * content.
+ */
 function joinLines(
   own: ServiceModel[],
   other: ServiceModel[],

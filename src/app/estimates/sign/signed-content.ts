@@ -8,7 +8,10 @@ import type { StoredEstimate } from '../working-estimate.model';
 /** What a client signs, as it is noted with their signature. */
 export interface SignedContent extends Payload {
   estimate_id: number;
-  /** As the client sees it: with tax, unless the company shows none. It follows from `terms`, and the device may round it otherwise than the server. */
+  /**
+   * As the client sees it: with tax, unless the company shows none. It follows from `terms`, and the device may round it
+   * otherwise than the server.
+   */
   total: number;
   terms: { lines: SignedLine[]; discount: Payload; tax: Payload };
   status: string;
