@@ -47,17 +47,19 @@ export class EstimateOpening {
   private readonly images = inject(ImageBackupService);
   private readonly ux = inject(UxService);
 
-  constructor() {
-    effect((onCleanup) => {
-      if (this.state.gettingDraft() && !this.state.estimate()) onCleanup(this.config.addSpinner());
-    });
-  }
-
   /** What the user saw of the saved estimates that were opened. */
   private readonly openings = new WeakMap<
     WorkingEstimate,
     { before: WorkingEstimate; seen?: Payload | null }
   >();
+
+  private latest: Promise<unknown> = Promise.resolve();
+
+  constructor() {
+    effect((onCleanup) => {
+      if (this.state.gettingDraft() && !this.state.estimate()) onCleanup(this.config.addSpinner());
+    });
+  }
 
   /** The save that the estimate would have given when the user began; nothing for a new one. */
   seenOf(estimate: WorkingEstimate): Payload | undefined {
@@ -67,8 +69,6 @@ export class EstimateOpening {
       opening.seen ?? estimateForBackend(opening.before, (id) => this.catalogue.crew(id)),
     );
   }
-
-  private latest: Promise<unknown> = Promise.resolve();
 
   /** Ends when the estimate that was opened last has all that the server knew of it, or can't get it. */
   settled(): Promise<unknown> {

@@ -1,13 +1,12 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { extensionOfName, newFileKey } from '../../core/files';
-import { ModalService } from '../../core/modal/modal.service';
 import { NetworkService } from '../../core/network.service';
 import { isTemporaryId } from '../../core/records';
 import { FileService } from '../../offline/files/file.service';
 import { ImageBackupService } from '../../offline/files/image-backup.service';
 import { UploadSenderService } from '../../offline/files/upload-sender.service';
-import type { Choices } from '../../offline/merge/three-way';
+import { MergeService } from '../../offline/merge/merge.service';
 import { createMutex } from '../../offline/mutex';
 import { Answer, AskService, isUnanswered } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
@@ -47,7 +46,7 @@ export class EstimateScheme {
   private readonly config = inject(ConfigService);
   private readonly drafts = inject(EstimateDrafts);
   private readonly files = inject(FileService);
-  private readonly modal = inject(ModalService);
+  private readonly merge = inject(MergeService);
   private readonly network = inject(NetworkService);
   private readonly state = inject(EstimateState);
   private readonly translate = inject(TranslateService);
@@ -179,18 +178,13 @@ export class EstimateScheme {
   }
 
   /** Somebody else has drawn on the scheme since the user began. Nothing when they don't want to decide now. */
-  private whoseCounts(): Promise<'mine' | 'theirs' | undefined> {
+  private async whoseCounts(): Promise<'mine' | 'theirs' | undefined> {
     const [name, drawing] = ['e.projectScheme', 'x.drawing'].map((key) =>
       this.translate.instant(key),
     );
-    return new Promise((resolve) => {
-      this.modal.show({
-        component: 'clashes',
-        rows: [{ key: 'scheme', name, mine: drawing, theirs: drawing }],
-        decide: ({ scheme = 'mine' }: Choices) => resolve(scheme),
-        onClose: () => resolve(undefined),
-      });
-    });
+    const rows = [{ key: 'scheme', name, mine: drawing, theirs: drawing }];
+    const choices = await this.merge.whatCounts(rows);
+    return choices && (choices.scheme ?? 'mine');
   }
 
   /** Without a new picture the server keeps the one that it has, and tells its path. */

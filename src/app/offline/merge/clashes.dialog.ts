@@ -1,7 +1,7 @@
 import { Component, input, signal, ViewEncapsulation } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
-import type { ClashText } from './shared-record';
-import type { Choices, Clash } from './three-way';
+import type { ClashRow } from './shared-record';
+import type { Choices } from './three-way';
 
 /** Asks whose value counts where two people have changed the same, or whether a decision still holds. */
 @Component({
@@ -12,7 +12,7 @@ import type { Choices, Clash } from './three-way';
   encapsulation: ViewEncapsulation.None,
 })
 export class ClashesModalComponent {
-  readonly rows = input.required<(ClashText & Pick<Clash, 'key' | 'isClosed'>)[]>();
+  readonly rows = input.required<ClashRow[]>();
   readonly isDecision = input(false);
   readonly decide = input.required<(choices: Choices) => void>();
   readonly close = input.required<() => void>();

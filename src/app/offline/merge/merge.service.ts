@@ -9,6 +9,7 @@ import type { Payload } from '../offline-request';
 import { Refused, Unanswered } from '../replay/outcome';
 import type { Call } from '../temporary-ids';
 import {
+  ClashRow,
   ClashText,
   injectSharedRecords,
   Read,
@@ -190,6 +191,11 @@ export class MergeService {
       const { key, isClosed } = clash;
       return { key, isClosed, ...record.describe(clash, call) };
     });
+    return this.whatCounts(rows, record.kind === 'decision');
+  }
+
+  /** Asks the user whose value counts. Nothing when they don't say. */
+  whatCounts(rows: ClashRow[], isDecision = false): Promise<Choices | undefined> {
     // these would cover the question
     this.alert.destroyLoading();
     const { modalSpinner } = this.config;
@@ -199,7 +205,7 @@ export class MergeService {
       this.modal.show({
         component: 'clashes',
         rows,
-        isDecision: record.kind === 'decision',
+        isDecision,
         decide: resolve,
         onClose: () => resolve(undefined),
       });

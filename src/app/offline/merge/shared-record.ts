@@ -14,6 +14,9 @@ export interface ClashText {
   theirs: string;
 }
 
+/** As the user is asked about it. */
+export type ClashRow = ClashText & Pick<Clash, 'key' | 'isClosed'>;
+
 /** A clash in members that each have a name and a text of their own. */
 export function clashInMembers(
   { members, mine = {}, theirs = {} }: Clash,
