@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { LocalStorageService } from '../core/local-storage.service';
+import { reportUnsavedWork } from '../core/unsaved';
 import { setUploadedFilesAmount } from '../offline/upload-amount';
 import { restartAfterLongPause } from './resume';
 
@@ -15,10 +16,12 @@ it.each([
   { used: 0, away: 10, restarts: 0 },
   { used: 0, away: 10.1, restarts: 1 },
   { used: 0, away: 10.1, restarts: 0, uploads: 1 },
+  { used: 0, away: 10.1, restarts: 0, typed: true },
 ])(
   '$used minutes in use, $away away: $restarts restarts',
-  ({ used, away, restarts, uploads = 0 }) => {
+  ({ used, away, restarts, uploads = 0, typed = false }) => {
     setUploadedFilesAmount(uploads);
+    const endReport = reportUnsavedWork(() => typed);
     vi.useFakeTimers();
     localStorage.clear();
     const restart = vi.fn();
@@ -33,5 +36,6 @@ it.each([
     vi.advanceTimersByTime(away * minutes);
     tell(true);
     expect(restart).toHaveBeenCalledTimes(restarts);
+    endReport();
   },
 );

@@ -1,5 +1,6 @@
 import type { LocalStorageService } from '../core/local-storage.service';
 import { reloadIfReachable } from '../core/reload';
+import { hasUnsavedWork } from '../core/unsaved';
 import { uploadedFilesAmount } from '../offline/upload-amount';
 
 const KEY = 'lastTimeUsed';
@@ -7,7 +8,7 @@ const LONG_PAUSE = 10 * 60_000;
 
 /**
  * Starts the app anew when the user comes back after more than ten minutes, unless a browser has no network then, or
- * that would end an upload.
+ * that would end an upload or lose what the user has typed.
  */
 export function restartAfterLongPause(
   onActive: (listener: (isActive: boolean) => void) => void,
@@ -19,6 +20,7 @@ export function restartAfterLongPause(
   onActive((isActive) => {
     const pause = Date.now() - Number(storage.getUnprefixed(KEY));
     remember();
-    if (isActive && pause > LONG_PAUSE && !uploadedFilesAmount().totalFilesToUpload) restart();
+    const isBusy = uploadedFilesAmount().totalFilesToUpload > 0 || hasUnsavedWork();
+    if (isActive && pause > LONG_PAUSE && !isBusy) restart();
   });
 }

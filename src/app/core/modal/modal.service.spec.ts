@@ -1,8 +1,10 @@
 import { Component, input, Type } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { provideTranslateService } from '@ngx-translate/core';
+import { AlertService } from '../alert/alert.service';
 import { CoreService } from '../core.service';
 import { APP_LIFE } from '../platform/app-life';
+import { hasUnsavedWork } from '../unsaved';
 import { MODAL_CONFIG, ModalConfig } from './modal-config';
 import { ModalService } from './modal.service';
 
@@ -135,6 +137,27 @@ describe('ModalService', () => {
     modal.show('tax');
     await shown(1);
     expect(options.onOpen).not.toHaveBeenCalled();
+  });
+
+  it('asks before a tap beside it, Escape or a step back closes a dialog with changes', async () => {
+    @Component({ template: '<h3 class="modal-head">Tax</h3>' })
+    class ChangedDialog {
+      readonly hasChanges = () => true;
+    }
+    const confirm = vi.spyOn(TestBed.inject(AlertService), 'confirm').mockResolvedValue(false);
+    modal.show({ component: ChangedDialog });
+    await shown(1);
+    expect(hasUnsavedWork()).toBe(true);
+
+    press('Escape');
+    press('Escape');
+    await confirm.mock.results[0].value;
+    expect([confirm.mock.calls.length, dialogs().length]).toEqual([1, 1]);
+
+    confirm.mockResolvedValue(true);
+    press('Escape');
+    await vi.waitFor(() => expect(dialogs().length).toBe(0));
+    expect(hasUnsavedWork()).toBe(false);
   });
 
   it('has fetched the dialogs before the network goes', async () => {

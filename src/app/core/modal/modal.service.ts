@@ -7,6 +7,7 @@ import { APP_LIFE } from '../platform/app-life';
 import { takeBackStep } from '../platform/close-on-back';
 import { isRecord } from '../records';
 import { DomService } from '../ui/dom.service';
+import { reportUnsavedWork } from '../unsaved';
 import { MODAL_CONFIG } from './modal-config';
 
 export interface ModalOptions {
@@ -23,11 +24,18 @@ export interface ModalOptions {
   onOpen?: () => void;
   onClickOutside?: () => void;
   onClose?: () => void;
-  /** Set by the service, as is `close`. */
+  /** Set by the service, as are the next two. */
   id?: number;
   close?: () => void;
+  /** Closes it too, but asks first if the user has changed something in it. */
+  leave?: () => void;
   /** Everything else goes to the dialog, where it declares an input of that name. */
   [input: string]: unknown;
+}
+
+/** A dialog that says when closing it would lose what the user has entered; the user is then asked first. */
+export interface DialogWithChanges {
+  hasChanges(): boolean;
 }
 
 /** The second tap of a double tap lands on the backdrop, and isn't meant for it. */
@@ -71,10 +79,12 @@ export class ModalService {
     const focusedBefore = document.activeElement as HTMLElement | null;
     let dialog: ComponentRef<unknown> | undefined;
     let container: ComponentRef<unknown> | undefined;
+    const hasChanges = () => !!(dialog?.instance as Partial<DialogWithChanges>)?.hasChanges?.();
     const close = (given.close = () => {
       if (!this.opened.delete(id)) return;
       clearTimeout(timer);
       leaveBackStep();
+      endReport();
       const active = document.activeElement;
       const hadFocus = active === document.body || element.contains(active);
       dialog?.destroy();
@@ -88,7 +98,15 @@ export class ModalService {
     // one record may open several dialogs: each keeps what it was opened with
     const options = this.withDefaults(given);
     const timer = options.timeout ? setTimeout(close, options.timeout) : undefined;
-    const leaveBackStep = takeBackStep(this.appLife, close);
+    let isAsking = false;
+    const leave = (options.leave = async () => {
+      if (isAsking) return;
+      isAsking = true;
+      if (!hasChanges() || (await this.confirmLeaving())) close();
+      isAsking = false;
+    });
+    const leaveBackStep = takeBackStep(this.appLife, leave);
+    const endReport = reportUnsavedWork(hasChanges);
     this.opened.set(id, options);
     this.follow();
     placeBackdrop(element, options);
@@ -135,6 +153,10 @@ export class ModalService {
   /** Fetches a dialog's code, for a caller that has another way when it can't be had. */
   async prepare(key: string): Promise<void> {
     await Promise.all([loadContainer(), this.config.modals[key]()]);
+  }
+
+  private confirmLeaving(): Promise<boolean> {
+    return this.alert.confirm(this.translate.instant('x.leaveWithoutSaving'));
   }
 
   /** Closes every open dialog. */
@@ -184,7 +206,7 @@ export class ModalService {
     // whatever lies above the dialog and closes by the same key prevents the default
     if (event.key !== 'Escape' || event.defaultPrevented) return;
     const topmost = [...this.opened.values()].at(-1);
-    if (topmost?.closable !== false) topmost?.close?.();
+    if (topmost?.closable !== false) topmost?.leave?.();
   };
 }
 
@@ -198,7 +220,7 @@ function placeBackdrop(element: HTMLElement, options: ModalOptions): void {
   element.addEventListener('click', (event) => {
     // neither the end of a drag out of the dialog nor the second half of a double tap
     if (event.target !== element || pressed !== element || Date.now() - placed < doubleTap) return;
-    (options.onClickOutside ?? options.close)?.();
+    (options.onClickOutside ?? options.leave)?.();
   });
   document.body.append(element);
   const show = () => {
