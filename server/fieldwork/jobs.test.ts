@@ -118,6 +118,19 @@ test('a leader takes a job from ride to summary, and the office sees each step',
   }
 });
 
+test('a ride and a start that have waited bring their own times', async () => {
+  const { diego, jobs, job } = await withCrew();
+  const { id } = jobs[2]!;
+  const [ride, start] = [`${date} 00:01:10`, `${date} 00:02:20`];
+  await diego.data(`/jobs/ride/${id}`, { event_start_travel: ride });
+  await diego.data(`/jobs/start/${id}`, { event_start_travel: start, event_start_work: start });
+  await diego.data(`/jobs/start/${id}`, { event_start_work: ride });
+  assert.partialDeepStrictEqual(await job(id), {
+    event_state: 2,
+    event_report: { ev_start_travel: ride, ev_start_work: start },
+  });
+});
+
 test('a summary alone tells all of a job, until the office has confirmed it', async () => {
   const { diego, jobs, job } = await withCrew();
   const { id, estimate_services } = jobs[2]!;

@@ -90,26 +90,30 @@ function withClassifications(
   return { classifications: { ...classifications, ...Object.fromEntries(given) } };
 }
 
+/** One that waited on a device comes late, and says when it was. */
 function ride(request: CallRequest): void {
   const job = ledJob(request);
   if (job.state >= eventState.onTheWay) return;
+  const ev_start_travel = sentTime(request.body.event_start_travel) || now();
   report(request, job, eventState.onTheWay, {
-    report: { ...emptyReport, ...job.report, ev_start_travel: now() },
+    report: { ...emptyReport, ...job.report, ev_start_travel },
   });
 }
 
-/** One that waited on a device comes late, and may come twice: it never changes a time that is known. */
+/** Likewise. It may also come twice, so it never changes a time that is known. */
 function start(request: CallRequest): void {
   const { store, body } = request;
   const job = ledJob(request);
   const before = job.report ?? emptyReport;
-  const isLate = job.state >= eventState.inProgress;
+  const begun = sentTime(body.event_start_work) || now();
+  const travelled = before.ev_start_travel || sentTime(body.event_start_travel) || begun;
   report(request, job, eventState.inProgress, {
     ...withForm(request, job, 'safety'),
     ...withClassifications(store, job, listOf(body.members)),
-    report: isLate
-      ? before
-      : { ...before, ev_start_travel: before.ev_start_travel || now(), ev_start_work: now() },
+    report:
+      job.state >= eventState.inProgress
+        ? before
+        : { ...before, ev_start_travel: travelled, ev_start_work: begun },
   });
 }
 

@@ -66,6 +66,43 @@ test('clocking in and out counts once, also from two devices, and only for onese
   }
 });
 
+test('what a phone without network sends late counts no minute twice, and keeps nobody at work', async () => {
+  const server = await start();
+  const cases: [story: string, hours: number, since?: string][] = [
+    // a late clock-in ends where the other phone's entry begins
+    ['in 08:10, out 16:00, in 08:00', 8],
+    ['in 08:10, in 08:00', 1 / 6, '08:10:00'],
+    ['in 13:00, in 08:00 out 12:00', 4, '13:00:00'],
+    ['in 08:10, in 08:00 out 12:00', 4],
+    // the user was at work already
+    ['in 08:10, out 16:00, in 08:20', 47 / 6],
+    // the other phone has closed the entry and opened another one, which lasted at that time or didn't
+    ['in 08:00, out 12:00, in 13:00, out 16:00 of first', 7],
+    ['in 08:00, out 12:00, in 13:00, out 12:30 of first', 4, '13:00:00'],
+  ];
+  for (const [story, hours, since] of cases) {
+    await server.post('dev/reset');
+    const hugo = await clockOf('hugo.berg', server);
+    const timeIn = (step: string, word: string) => {
+      const [, clock] = new RegExp(`${word} (\\S+)`).exec(step) ?? [];
+      return clock && `${today()}T${clock}:00`;
+    };
+    const ids: number[] = [];
+    for (const step of story.split(', ')) {
+      const [login, logout] = [timeIn(step, 'in'), timeIn(step, 'out')];
+      const id = logout && !login ? ids.at(step.endsWith('first') ? 0 : -1) : undefined;
+      const { new_rec_id } = (await hugo.send({ login, logout, id })).body.data;
+      if (new_rec_id) ids.push(new_rec_id);
+    }
+    const { today_tracked_seconds, current_login_row } = await hugo.week(today());
+    assert.deepEqual(
+      [today_tracked_seconds / 3600, current_login_row?.login],
+      [hours, since],
+      story,
+    );
+  }
+});
+
 test('time before the start of the working day is not counted for whom it is checked', async () => {
   const lea = await clockOf('lea.martin', await start());
   assert.equal((await lea.send({ login: `${today()}T07:10:00` })).body.data.login_time, '08:00:00');

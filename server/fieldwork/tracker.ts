@@ -58,25 +58,36 @@ function sentTime(value: unknown): DateTime | '' {
   return time;
 }
 
-function clockIn(store: Store, user: User, time: DateTime): Shift {
-  const own = store.list(shifts, { user: user.id });
-  const open = own.find(({ logout }) => !logout);
-  if (open) return open;
-  const login = user.checkWorkTime ? later(time, `${dateOf(time)} ${user.startTime}`) : time;
-  // the clocks of two devices differ: no minute is counted twice
-  const counted = own.find((shift) => shift.login <= login && login < shift.logout);
-  return store.add(shifts, {
-    user: user.id,
-    login: counted?.logout ?? login,
-    logout: '',
-    lunch: 0,
-  });
+/** Seconds by which the clocks of two devices may differ. */
+const CLOCKS_DIFFER = 600;
+
+/**
+ * One that waited on a device comes late, when another device may have clocked the user in and out: no minute is counted
+ * twice, and nobody is at work again who has left since. `until`: the clock-out that has come along.
+ */
+function clockIn(store: Store, user: User, time: DateTime, until: DateTime | ''): Shift {
+  const own = store
+    .list(shifts, { user: user.id })
+    .sort((one, other) => one.login.localeCompare(other.login));
+  const asked = user.checkWorkTime ? later(time, `${dateOf(time)} ${user.startTime}`) : time;
+  const around = own.find(({ login, logout }) => login <= asked && (!logout || asked < logout));
+  const left = around?.logout && secondsOf(around.logout) - secondsOf(asked) <= CLOCKS_DIFFER;
+  if (around && !left) return around;
+
+  const login = around?.logout || asked;
+  const next = own.find((shift) => shift.login >= login && shift.login !== shift.logout);
+  if (next?.login === login) return next;
+  const end = until && later(until, login);
+  const logout = next && (!end || next.login < end) ? next.login : end;
+  return store.add(shifts, { user: user.id, login, logout, lunch: 0 });
 }
 
-/** A shift that another device has closed stays as it is. */
+/** A shift that another device has closed stays as it is. If that has opened another one since, this is the one to close. */
 function clockOut(store: Store, user: User, time: DateTime, id: number): DateTime {
-  const shift = id ? store.get(shifts, id) : store.find(shifts, { user: user.id, logout: '' });
-  if (shift?.user !== user.id) throw new Refusal(409, 'You are not clocked in');
+  const open = store.find(shifts, { user: user.id, logout: '' });
+  const named = id ? store.get(shifts, id) : open;
+  if (named?.user !== user.id) throw new Refusal(409, 'You are not clocked in');
+  const shift = named.logout && open && open.login <= time ? open : named;
   if (shift.logout) return shift.logout;
   const logout = later(time, shift.login);
   store.change(shifts, shift.id, { logout });
@@ -87,14 +98,17 @@ function timer({ store, sockets, user, body }: CallRequest): TimerReply {
   const [login, logout] = [sentTime(body.login), sentTime(body.logout)];
   if (!login && !logout) throw new Refusal(400, 'The time is missing');
   const reply: TimerReply = {};
+  let id = Number(body.id);
   if (login) {
-    const shift = clockIn(store, user, login);
-    reply.login_time = clockOf(later(shift.login, `${dateOf(login)} 00:00:00`));
-    reply.new_rec_id = shift.id;
+    const shift = clockIn(store, user, login, logout);
+    id = shift.id;
+    const shown = store.find(shifts, { user: user.id, logout: '' }) ?? shift;
+    reply.login_time = clockOf(later(shown.login, `${dateOf(login)} 00:00:00`));
+    reply.new_rec_id = shown.id;
     sockets.tellOfTracker(user.id, 'trackerStarted');
   }
   if (logout) {
-    reply.logout_time = clockOf(clockOut(store, user, logout, reply.new_rec_id ?? Number(body.id)));
+    reply.logout_time = clockOf(clockOut(store, user, logout, id));
     reply.today_tracked_seconds = dayTotals(store.list(shifts, { user: user.id }), today()).worked;
     sockets.tellOfTracker(user.id, 'trackerStopped');
   }
