@@ -1,8 +1,8 @@
-import type { Page, Route } from '@playwright/test';
+import type { Page, Route, WebSocket } from '@playwright/test';
 import type { Company } from '../company.ts';
 import { expect, signIn, test } from '../fixtures.ts';
-import { expectDrawn, pdf } from '../media/strip.ts';
-import { colleague } from './colleague.ts';
+import { expectDrawn, pdf, photo, saveInEditor } from '../media/strip.ts';
+import { colleague, show } from './colleague.ts';
 
 const [olivia, marcus, diego, hugo] = [1, 2, 4, 9];
 
@@ -83,20 +83,61 @@ test('a message that is sent again after a lost answer is the same one', async (
   await expect(messages(page).filter({ hasText: 'On my way' })).toHaveCount(1);
 });
 
-test("what a phone's keyboard adds while a message is sent stays in the box", async ({ page }) => {
+test('a message that was lost on a bad line stays, though an older one has the same words', async ({
+  page,
+  company,
+}) => {
+  const elsewhere = await colleague(company, 'olivia.hart');
   await signIn(page, 'olivia.hart');
   await openChat(page, diego);
-  const requested = new Promise<Route>(
-    (resolve) => void page.route('**/chat/sendMessage', resolve, { times: 1 }),
+  await page.goto('/messenger');
+  await elsewhere.write(diego, 'Yes');
+
+  // the device's copy of the talk is there, and the rest still on its way
+  const asked = new Promise<Route>(
+    (resolve) => void page.route('**/chat/getHistoryRoom', resolve, { times: 1 }),
   );
-  await write(page, 'On my way');
+  await page.goto(`/chat/${diego}`);
+  const history = await asked;
+  await write(page, 'Yes');
+  await page.route('**/chat/sendMessage', (route) => route.abort(), { times: 1 });
   await page.locator('#chatSendBtn').click();
-  const request = await requested;
+  await expect(alert(page)).toBeVisible();
+  await history.continue().catch(() => undefined); // the app may have given it up, and asked again
+  await expect(messages(page).last()).toContainText('Yes');
+  await expect(box(page)).toHaveText('Yes');
+  await page.locator('#chatSendBtn').click();
+  await expect(messages(page).filter({ hasText: /^\s*Yes/ })).toHaveCount(2);
+  await expect(box(page)).toBeEmpty();
+});
+
+test('the user types on while a message is on its way, and only that leaves the box', async ({
+  page,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await openChat(page, diego);
+  const sending = async (words: string) => {
+    const requested = new Promise<Route>(
+      (resolve) => void page.route('**/chat/sendMessage', resolve, { times: 1 }),
+    );
+    await box(page).pressSequentially(words);
+    await page.locator('#chatSendBtn').click();
+    return requested;
+  };
+  const first = await sending('On my way ');
+  const typed = box(page).pressSequentially('Do not cut the birch', { delay: 20 });
+  await first.continue();
+  await typed;
+  await expect(messages(page).last()).toContainText('On my way');
+  await expect(box(page)).toHaveText('Do not cut the birch');
+
+  // a phone's keyboard holds the word that is being written
+  const second = await sending('');
   const keyboard = await page.context().newCDPSession(page);
   const word = { text: '! Soon', selectionStart: 6, selectionEnd: 6 };
   await keyboard.send('Input.imeSetComposition', word);
-  await request.continue();
-  await expect(messages(page).last()).toContainText('On my way');
+  await second.continue();
+  await expect(messages(page).last()).toContainText('Do not cut the birch');
   await expect(box(page)).toHaveText('! Soon');
 });
 
@@ -183,6 +224,73 @@ test('a talk is read without network, with its pictures', async ({ page, company
   await expectDrawn(page.locator('.msg img'));
   await expect(page.getByText('cannot be loaded when you are offline')).toBeVisible();
   await company.restart();
+});
+
+test('a phone in the pocket gets a push, and a message is read only once it is seen', async ({
+  page,
+  company,
+}) => {
+  const [writer, herself] = [
+    await colleague(company, 'diego.ramos'),
+    await colleague(company, 'olivia.hart'),
+  ];
+  let socket: WebSocket | undefined;
+  page.on('websocket', (opened) => (socket = opened));
+  await signIn(page, 'olivia.hart');
+  await openChat(page, diego);
+  await writer.write(olivia, 'Are you there?');
+  await expect(messages(page).last()).toContainText('Are you there?');
+  await expect.poll(() => herself.unread()).toBe(1); // of others
+  const before = await herself.pushes();
+
+  const closed = socket!.waitForEvent('close');
+  await show(page, 'hidden');
+  await closed;
+  await writer.write(olivia, 'STOP, wrong tree!');
+  expect(await herself.pushes()).toEqual([expect.stringContaining('wrong tree'), ...before]);
+  await page.waitForLoadState('networkidle');
+  expect(await herself.unread()).toBe(2);
+
+  await show(page, 'visible');
+  await expect(messages(page).last()).toContainText('STOP, wrong tree!');
+  await expect.poll(() => herself.unread()).toBe(1);
+});
+
+test('the question about a new message covers nothing that the user needs, and drops nothing', async ({
+  page,
+  company,
+}) => {
+  const writer = await colleague(company, 'marcus.lind');
+  await signIn(page, 'olivia.hart');
+  await openChat(page, diego);
+  const question = page.getByRole('alertdialog');
+  const go = question.getByRole('button', { name: 'Go' });
+  const stay = page.getByRole('button', { name: 'No', exact: true });
+
+  await write(page, 'For Diego');
+  await writer.write(olivia, 'Are you there?');
+  await expect(go).toBeVisible();
+  await page.locator('#chatSendBtn').click();
+  await expect(messages(page).last()).toContainText('For Diego');
+  await expect(question).toHaveCount(0);
+
+  await page.locator('#chatAddRecord').click();
+  await expect(page.locator('#chatStopRecord')).toBeVisible();
+  await writer.write(olivia, 'Olivia?');
+  await go.click();
+  await stay.click();
+  await page.locator('#chatStopRecord').click();
+  await expect(page.locator('photo-tile')).toHaveCount(1);
+  await expect(question).toHaveCount(0);
+
+  await page.locator('#chatAddFile input').setInputFiles(await photo(page, 'oak.jpg'));
+  await expect(page.locator('#ieCloseBtn')).toBeVisible();
+  await writer.write(olivia, 'Hello?');
+  await go.click();
+  await stay.click();
+  await saveInEditor(page);
+  await expect(page.locator('photo-tile')).toHaveCount(2);
+  await expect(page.locator('.chat-head')).toContainText('Diego Ramos');
 });
 
 test('the question about a new message leads from chat to chat, and each keeps its draft', async ({

@@ -1,21 +1,39 @@
+import type { Page } from '@playwright/test';
 import type { Company } from '../company.ts';
+import { Office } from '../office.ts';
 
 /** A user of the seed company with a device of their own. */
-export async function colleague(company: Company, username: string) {
-  const app = `http://127.0.0.1:${company.port}/app`;
-  const credentials = { username: `${username}@example.com`, password: 'fernhollow' };
-  const { Token } = (await post(`${app}/auth`, credentials)) as { Token: string };
-  return {
-    write: (to: number, message: string) =>
-      post(`${app}/chat/sendMessage`, { to, message, type: 'text' }, Token),
-    read: (to: number) => post(`${app}/chat/getHistoryRoom`, { to }, Token),
-  };
+export class Colleague extends Office {
+  write(to: number, message: string): Promise<unknown> {
+    return this.ask('/chat/sendMessage', { to, message, type: 'text' });
+  }
+
+  read(to: number): Promise<unknown> {
+    return this.ask('/chat/getHistoryRoom', { to });
+  }
+
+  async unread(): Promise<number> {
+    const request = { method: 'POST', body: '{}' };
+    const { totalCount } = await this.reply<{ totalCount: number; status: boolean }>(
+      '/chat/getListUnreadMessages',
+      request,
+    );
+    return totalCount;
+  }
+
+  /** What their phones were sent, the newest first. */
+  async pushes(): Promise<string[]> {
+    const { data } = await this.get<{ data: { body: string }[] }>('/notifications');
+    return data.map(({ body }) => body);
+  }
 }
 
-async function post(url: string, body: object, authorization = ''): Promise<unknown> {
-  const headers = { authorization, 'content-type': 'application/json' };
-  const reply = await fetch(url, { method: 'POST', headers, body: JSON.stringify(body) });
-  const { status, data } = (await reply.json()) as { status: boolean; data: unknown };
-  if (!status) throw new Error(`${url}: ${reply.status}`);
-  return data;
-}
+export const colleague = (company: Company, username: string): Promise<Colleague> =>
+  new Colleague(company.port, username).signIn();
+
+/** The app goes to the background, or comes back. */
+export const show = (page: Page, state: 'visible' | 'hidden'): Promise<void> =>
+  page.evaluate((state) => {
+    Object.defineProperty(document, 'visibilityState', { configurable: true, value: state });
+    document.dispatchEvent(new Event('visibilitychange'));
+  }, state);

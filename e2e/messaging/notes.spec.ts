@@ -58,12 +58,6 @@ test('a note with a photo is written once, whatever happens to its first answers
     await route.abort();
   };
   await page.route('**/clientsNotes/addNote', loseAnswer, { times: 1 });
-  const lost = page.waitForEvent('requestfailed');
-  await send(page).click();
-  await lost;
-  await expect(box(page)).toHaveText('The crown is thin');
-  await expect(page.locator('note-composer photo-tile')).toBeVisible();
-
   await send(page).dblclick();
   await expect(box(page)).toBeEmpty();
   await expect(page.locator('note-composer photo-tile')).toHaveCount(0);
@@ -97,11 +91,12 @@ test('while a note waits for its answer the user goes elsewhere, and finds it ta
   await page.locator('#clientTabNotes').click();
   await expect(entries(page).first()).toBeVisible();
   await expect(send(page)).toBeDisabled();
-  await box(page).press('x');
-  await expect(box(page)).toHaveText('The crown is thin');
+  await box(page).click();
+  await page.keyboard.press('ControlOrMeta+End');
+  await page.keyboard.type('. Call the city', { delay: 20 });
   await late.continue();
   await expect(entry(page, 'The crown is thin')).toHaveCount(1);
-  await expect(box(page)).toBeEmpty();
+  await expect(box(page)).toHaveText('. Call the city');
 });
 
 test('the list is always that of the chosen filter', async ({ page }) => {
@@ -169,7 +164,7 @@ test('a long note is cut until it is opened', async ({ page }) => {
   await expect(page.getByRole('button', { name: 'Less' })).toHaveCount(1);
 });
 
-test('what was typed outlasts a lost network and a look at another tab, but not the client', async ({
+test('what was typed outlasts a lost network, another tab and a restart, but not the client', async ({
   page,
   context,
   appUrl,
@@ -187,6 +182,8 @@ test('what was typed outlasts a lost network and a look at another tab, but not 
   await page.locator('#clientTabInfo').click();
   await expect(box(page)).toHaveCount(0);
   await page.locator('#clientTabNotes').click();
+  await expect(box(page)).toHaveText('Half a sen');
+  await page.reload();
   await expect(box(page)).toHaveText('Half a sen');
   await stepTo(page, colin.replace('10017', '10003'));
   await expect(entry(page, 'before the holidays')).toBeVisible();

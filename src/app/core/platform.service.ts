@@ -44,7 +44,10 @@ export class PlatformService {
   readonly isKeyboardOpened = signal(false);
   readonly isKeyboardOpened$ = new BehaviorSubject(false);
   readonly deviceInfo = signal<DeviceInfo | undefined>(undefined);
-  readonly isAppActive$ = new BehaviorSubject(true);
+  /** A browser may open the app in a tab behind others. */
+  readonly isAppActive$ = new BehaviorSubject(
+    this.isNative || document.visibilityState !== 'hidden',
+  );
   readonly appInsets = signal(
     this.storage.get<Insets>('app_insets') ?? { top: 28, bottom: 0, left: 0, right: 0 },
   );

@@ -6,7 +6,9 @@ import type { Socket } from 'socket.io-client';
 import { AlertService } from '../core/alert/alert.service';
 import { CoreService } from '../core/core.service';
 import { HttpService } from '../core/http.service';
+import { ModalService } from '../core/modal/modal.service';
 import { PlatformService } from '../core/platform.service';
+import { hasUnsavedWork } from '../core/unsaved';
 import { AskService } from '../signin/ask.service';
 import { ConfigService } from '../signin/config.service';
 import { UserService } from '../signin/user.service';
@@ -39,7 +41,8 @@ const NOTHING_UNREAD: UnreadMessages = { totalCount: 0, unreadMessages: [] };
 
 /**
  * The user's live connection to the company's server, from the company's configuration to sign-out. It tells of chat
- * messages, of colleagues who come and go, and of the time tracker and positions. Events are lost while it is broken.
+ * messages, of colleagues who come and go, and of the time tracker and positions. Events are lost while it is broken, and
+ * while the app is in the background: the server sends a push only to a user who has no connection.
  */
 @Service()
 export class ChatSocketService {
@@ -47,11 +50,13 @@ export class ChatSocketService {
   private readonly http = inject(HttpService);
   private readonly server = inject(AskService);
   private readonly alert = inject(AlertService);
+  private readonly modal = inject(ModalService);
   private readonly translate = inject(TranslateService);
   private readonly router = inject(Router);
   private readonly config = inject(ConfigService);
   private readonly users = inject(UserService);
   private readonly loadClient = inject(SOCKET_CLIENT);
+  private readonly isAppActive$ = inject(PlatformService).isAppActive$;
 
   readonly trackerStartedEvent = new Subject<unknown>();
   readonly trackerStoppedEvent = new Subject<unknown>();
@@ -63,6 +68,7 @@ export class ChatSocketService {
 
   /** Grows with each connection. What happened before it may have been missed, so fetch again what must be up to date. */
   readonly connections = signal(0);
+  readonly isConnected = signal(false);
 
   private readonly unread = signal(NOTHING_UNREAD);
   /** Number of unread messages by their sender's id. */
@@ -94,13 +100,11 @@ export class ChatSocketService {
     merge(this.core.on('config'), this.core.on('online').pipe(filter(Boolean))).subscribe(connect);
     connect();
     this.core.on('logout').subscribe(() => this.disconnectSocket());
-    inject(PlatformService)
-      .isAppActive$.pipe(skip(1), filter(Boolean))
-      .subscribe(() => {
-        // The client then sees at once whether the connection has died while the device slept.
-        this.socket?.emit('getChatOnline');
-        void this.getUnreadMessagesCount();
-      });
+    this.isAppActive$.pipe(skip(1)).subscribe((isActive) => {
+      if (!isActive) return void this.socket?.disconnect();
+      this.socket?.connect();
+      void this.getUnreadMessagesCount();
+    });
   }
 
   // ── connection ──
@@ -119,6 +123,7 @@ export class ChatSocketService {
     clearTimeout(this.retry);
     this.socket?.disconnect();
     this.socket = undefined;
+    this.isConnected.set(false);
     this.setOnline([]);
     this.asked.clear();
     this.unread.set(NOTHING_UNREAD);
@@ -131,6 +136,7 @@ export class ChatSocketService {
     /** The one that the latest connection was tried with. */
     let token: string | undefined;
     const socket = (this.socket = io(wsServerUrl, {
+      autoConnect: this.isAppActive$.value,
       forceNew: true, // the client would go on with the options of the last user's connection
       // The client's default starts with polling: five more requests, which hold up those of the page on a slow network.
       transports: ['websocket'],
@@ -142,6 +148,7 @@ export class ChatSocketService {
     }));
 
     socket.on(SocketEvents.CONNECT, () => {
+      this.isConnected.set(true);
       socket.emit('room', 'chat');
       socket.emit('room', 'sms');
       socket.emit('getChatOnline');
@@ -152,17 +159,21 @@ export class ChatSocketService {
     const comeBack = async () => {
       // renews an expired token, and tells `NetworkService` when the server is away
       await this.getUnreadMessagesCount();
-      if (this.wanted !== wanted || socket.active) return;
+      if (this.wanted !== wanted || socket.active || !this.isAppActive$.value) return;
       const delay = token === http.header('authorization') ? RETRY_DELAY : 0;
       clearTimeout(this.retry);
-      this.retry = setTimeout(() => socket.connect(), delay);
+      this.retry = setTimeout(() => this.isAppActive$.value && socket.connect(), delay);
     };
     socket.on('connect_error', () => {
       // some networks block WebSockets, or let them wait for ever
       socket.io.opts.transports = ['polling', 'websocket'];
       if (!socket.active) void comeBack();
     });
-    socket.on('disconnect', () => this.wanted === wanted && void comeBack());
+    socket.on('disconnect', () => {
+      if (this.wanted !== wanted) return;
+      this.isConnected.set(false);
+      void comeBack();
+    });
 
     socket.on(SocketEvents.TRACKER_STARTED, (event) => this.trackerStartedEvent.next(event));
     socket.on(SocketEvents.TRACKER_STOPPED, (event) => this.trackerStoppedEvent.next(event));
@@ -207,14 +218,20 @@ export class ChatSocketService {
     if (this.asked.has(id) || this.router.url.split('?')[0] === `/chat/${id}`) return;
     this.asked.add(id);
     const { firstname = '', lastname = '' } = this.users._susers().get(Number(id)) ?? {};
-    const open = () =>
-      this.router.navigate(['/chat', id], {
+    const open = async () => {
+      // a recording, or a photo in the editor, would be gone
+      const question: string = this.translate.instant('x.leaveWithoutSaving');
+      if (hasUnsavedWork() && !(await this.alert.confirm(question))) return;
+      this.modal.destroy();
+      await this.router.navigate(['/chat', id], {
         queryParams: { getUnread: 1 },
         queryParamsHandling: 'merge',
       });
+    };
     this.alert.question({
       text: `${this.translate.instant('a.talkWith')} ${firstname} ${lastname}`.trim(),
       buttons: [{ text: this.translate.instant('c.go'), callback: () => void open() }],
+      position: 'topCenter', // the foot of the screen is where the user sends, records and saves
       onClose: () => this.asked.delete(id),
     });
   }

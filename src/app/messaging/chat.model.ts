@@ -51,6 +51,9 @@ export interface SendAttempt {
   html: string;
   /** The request's mark: under the same one the server takes the message only once. */
   mark: string;
-  /** The latest message that was known then. */
-  after: number;
+  /**
+   * The latest message that the server had told by then: only a later one can be this. Nothing while the talk was perhaps
+   * not up to date: an older message with the same words would pass for it.
+   */
+  after?: number;
 }

@@ -6,6 +6,7 @@ import { AlertService } from '../../core/alert/alert.service';
 import { extensionOf } from '../../core/mime-types';
 import { MICROPHONE, Recording } from '../../core/platform/microphone';
 import { MediaDenied } from '../../core/platform/user-media';
+import { holdRestartWhile } from '../../core/unsaved';
 import { screenLeft } from './screen-left';
 
 /** Records one voice note at a time. Its calls never fail: the user is told. */
@@ -18,6 +19,10 @@ export class VoiceRecorderService {
 
   /** Has no `recording` while the user is being asked for the microphone. */
   private session?: { leaving: Subscription; recording?: Recording };
+
+  constructor() {
+    holdRestartWhile(() => !!this.session);
+  }
 
   /**
    * True when the recording has started. The recording is dropped and the microphone released when `owner` is

@@ -20,6 +20,7 @@ import { DataStoreService } from '../../core/data-store.service';
 import type { MediaFile } from '../../core/media-file';
 import { closeOnBack } from '../../core/platform/close-on-back';
 import { IconComponent } from '../../core/ui/icon.component';
+import { holdRestartWhile } from '../../core/unsaved';
 import type { ImageEditorOptions } from '../../offline/files/editor-options';
 import { FileService } from '../../offline/files/file.service';
 import { ConfigService } from '../../signin/config.service';
@@ -99,6 +100,9 @@ export class ImageEditorModalComponent {
   private isAsking = false;
 
   constructor() {
+    // a new photo counts only once it is saved
+    const isNew = () => this.images().some(({ notDownloaded }) => notDownloaded);
+    holdRestartWhile(() => isNew() || this.session.isChanged);
     void this.store.get(PAINT_COLOR).then((color) => color && this.paintColor.set(color));
     afterNextRender(() => this.start());
     effect(() => {

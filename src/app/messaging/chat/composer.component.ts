@@ -1,4 +1,5 @@
 import {
+  ApplicationRef,
   Component,
   computed,
   DestroyRef,
@@ -30,6 +31,7 @@ import { UserService } from '../../signin/user.service';
 import { ChatDraftsService } from '../chat-drafts.service';
 import type { ChatMessage, DraftFile } from '../chat.model';
 import { ImageCacheService } from '../image-cache.service';
+import { typedSince } from '../unsent-text';
 import { attachmentFolder, AttachmentsService } from './attachments.service';
 import { toMessageText } from './chat-text';
 
@@ -48,18 +50,18 @@ import { toMessageText } from './chat-text';
   host: {
     class: 'composer',
     '[class._offline]': '!online() && !isRecording()', // the microphone never stays open without its button
-    '[class._sending]': 'isSending()',
-    // a disabled box would lose the focus, and a phone its keyboard, with each message
-    '(beforeinput)': '!isSending()', // false prevents it
   },
 })
 export class ComposerComponent {
   readonly partner = input.required<number>();
   /** What is known of the talk. */
   readonly messages = input.required<readonly ChatMessage[]>();
+  /** Whether `messages` has all that the server has told. */
+  readonly isCurrent = input.required<boolean>();
   /** The server has taken a message. */
   readonly sent = output<ChatMessage[]>();
 
+  private readonly app = inject(ApplicationRef);
   private readonly core = inject(CoreService);
   private readonly server = inject(AskService);
   private readonly drafts = inject(ChatDraftsService);
@@ -168,10 +170,16 @@ export class ComposerComponent {
     const { mark, after } =
       attempt?.text === text
         ? attempt
-        : { mark: this.core.UUID(), after: this.messages().at(-1)?.id ?? 0 };
+        : {
+            mark: this.core.UUID(),
+            after: this.isCurrent() ? (this.messages().at(-1)?.id ?? 0) : undefined,
+          };
     this.drafts.setAttempt(to, { text, html, mark, after });
     const body = { to, message: text, type: 'text', [MARK]: mark };
-    return this.post(body, () => this.forgetText(to, html));
+    return this.post(body, () => {
+      this.forgetText(to, html);
+      this.app.tick(); // before the next key, which would bring the sent text back with what is in the box
+    });
   }
 
   /** Gives the answer if it's a failure. */
@@ -183,11 +191,10 @@ export class ComposerComponent {
     return undefined;
   }
 
-  /** The server has it, so it leaves the draft. What was added meanwhile stays: a phone's keyboard can't be stopped. */
+  /** The server has it, so it leaves the draft. */
   private forgetText(chatId: number, html: string): void {
     const { message } = this.drafts.getChatCombinedData(chatId);
-    const rest = message.startsWith(html) ? message.slice(html.length) : message;
-    this.drafts.setMessage(chatId, toMessageText(rest) && rest);
+    this.drafts.setMessage(chatId, typedSince(message, html));
     this.drafts.setAttempt(chatId, undefined);
   }
 
@@ -195,8 +202,9 @@ export class ComposerComponent {
   private forgetLost(): void {
     const { attempt, files } = this.draft();
     const own = this.messages().filter(({ from }) => Number(from) === this.users.UserId());
-    if (attempt && own.some(({ id, message }) => id > attempt.after && message === attempt.text)) {
-      this.forgetText(this.partner(), attempt.html);
+    const { after, text, html } = attempt ?? {};
+    if (after !== undefined && own.some(({ id, message }) => id > after && message === text)) {
+      this.forgetText(this.partner(), html!);
     }
     for (const { uuid, serverUrl } of files) {
       if (serverUrl && own.some(({ message }) => message === serverUrl)) {

@@ -13,13 +13,14 @@ import {
   untracked,
   viewChild,
 } from '@angular/core';
-import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import { DateTz } from '../../core/dates';
 import { fileNameOf, fileType } from '../../core/files';
 import { ModalService } from '../../core/modal/modal.service';
 import { NetworkService } from '../../core/network.service';
+import { PlatformService } from '../../core/platform.service';
 import { IconComponent } from '../../core/ui/icon.component';
 import { LoadFailureComponent } from '../../core/ui/load-failure.component';
 import { FileService } from '../../offline/files/file.service';
@@ -63,6 +64,10 @@ export class TalkComponent {
   private readonly alert = inject(AlertService);
   private readonly translate = inject(TranslateService);
   protected readonly online = inject(NetworkService).isOnline;
+  /** With the answer the server counts the messages as read, so nobody asks for them while the user can't see them. */
+  private readonly isVisible = toSignal(inject(PlatformService).isAppActive$, {
+    requireSync: true,
+  });
   private readonly destroyRef = inject(DestroyRef);
   private readonly box = viewChild.required<ElementRef<HTMLElement>>('box');
 
@@ -80,6 +85,9 @@ export class TalkComponent {
   /** The server has been heard. */
   protected readonly isLive = signal(false);
   private readonly isRefreshing = signal(false);
+  protected readonly isCurrent = computed(
+    () => this.isLive() && !this.isRefreshing() && this.socket.isConnected(),
+  );
   protected readonly isLoading = computed(
     () => !this.isLive() && (!this.copy() || this.isRefreshing()),
   );
@@ -109,7 +117,7 @@ export class TalkComponent {
     // also when the live connection comes back, as messages may have been missed
     effect(() => {
       this.socket.connections();
-      if (this.copy() && this.online()) untracked(() => void this.refresh());
+      if (this.copy() && this.online() && this.isVisible()) untracked(() => void this.refresh());
     });
     this.socket.newIncomeMessageEvent
       .pipe(takeUntilDestroyed())
@@ -171,7 +179,7 @@ export class TalkComponent {
     this.isOutdated = true;
     if (this.isRefreshing()) return;
     this.isRefreshing.set(true);
-    while (this.isOutdated && !this.destroyRef.destroyed) {
+    while (this.isOutdated && this.isVisible() && !this.destroyRef.destroyed) {
       this.isOutdated = false;
       await this.loadNewer();
     }

@@ -134,8 +134,10 @@ export class ClientNotesComponent {
     const { notes, ...answer } = await this.read(wanted);
     if (this.last !== load || this.wanted() !== wanted || this.destroyRef.destroyed) return;
     this.isLoading.set(false);
-    if (notes) this.notes.set(notes);
-    else if (!isQuiet && answer.failure !== 'left' && this.online()) this.ask.tell(answer);
+    if (notes) {
+      this.notes.set(notes);
+      this.draft().findLost(notes, this.users.UserId()!);
+    } else if (!isQuiet && answer.failure !== 'left' && this.online()) this.ask.tell(answer);
   }
 
   /** Shows the new note at once, where it belongs. The load brings its id. */

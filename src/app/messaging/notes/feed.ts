@@ -20,6 +20,7 @@ export interface FeedNote extends Pick<
   | 'invoiceNo'
   | 'text'
   | 'date'
+  | 'dateTimestamp'
   | 'files'
 > {
   isTop: number | string;
@@ -123,5 +124,8 @@ function linkTo(address: string): HTMLElement {
 export const leadsSomewhere = ({ subjectType, leadId, subjectId, text }: FeedNote) =>
   !!subjectType && !!leadId && (!!subjectId || !/new task|Task/.test(text ?? ''));
 
-export const isBlank = (html: string) =>
-  !new DOMParser().parseFromString(html, 'text/html').body.textContent?.trim();
+/** The text without its formatting. */
+export const wordsOf = (html: string) =>
+  new DOMParser().parseFromString(html, 'text/html').body.textContent.trim();
+
+export const isBlank = (html: string) => !wordsOf(html);

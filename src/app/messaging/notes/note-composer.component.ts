@@ -1,4 +1,12 @@
-import { Component, computed, inject, input, viewChild } from '@angular/core';
+import {
+  ApplicationRef,
+  Component,
+  computed,
+  inject,
+  input,
+  output,
+  viewChild,
+} from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { asyncUrlToBlob } from '../../core/bytes';
 import { CoreService } from '../../core/core.service';
@@ -13,8 +21,7 @@ import { CHAT_ATTACHMENT } from '../../offline/files/editor-options';
 import { MARK } from '../../offline/replay/outcome';
 import { Answer, AskService } from '../../signin/ask.service';
 import { UserService } from '../../signin/user.service';
-import { isBlank } from './feed';
-import type { NoteDraft, WrittenNote } from './note-drafts.service';
+import type { NoteDraft, SentNote } from './note-drafts.service';
 
 const ACCEPTED =
   'application/msword,.docx,text/plain,video/mp4,.mov,audio/mp3,.mp3,application/pdf,' +
@@ -33,11 +40,10 @@ const ACCEPTED =
   templateUrl: './note-composer.component.html',
   host: {
     class: 'composer',
-    '[class._sending]': 'isSending()',
-    '(beforeinput)': '!isSending()', // false prevents it
   },
 })
 export class NoteComposerComponent {
+  private readonly app = inject(ApplicationRef);
   private readonly ask = inject(AskService);
   private readonly camera = inject(CameraPreviewService);
   private readonly core = inject(CoreService);
@@ -48,6 +54,8 @@ export class NoteComposerComponent {
   readonly clientId = input.required<number>();
   /** The project that the note is about. */
   readonly leadId = input<number>();
+  /** The server may have taken the note: its answer was lost. */
+  readonly unanswered = output<void>();
 
   protected readonly accepted = ACCEPTED;
   /** The image editor keeps no state of a picture that is sent and gone. */
@@ -56,10 +64,7 @@ export class NoteComposerComponent {
   protected readonly hasCamera = inject(PLATFORM) !== 'ios';
 
   protected readonly isSending = computed(() => this.draft().isSending());
-  protected readonly isNoteEmpty = computed(() => {
-    const { file, text } = this.draft();
-    return !file() && isBlank(text());
-  });
+  protected readonly isNoteEmpty = computed(() => this.draft().isEmpty());
   protected readonly tile = computed((): Tile | undefined => {
     const file = this.draft().file();
     if (!file) return undefined;
@@ -70,7 +75,10 @@ export class NoteComposerComponent {
   });
 
   protected clearAndSetFile({ files, action }: FilesChange): void {
-    if (action === 'add') this.draft().file.set(files[0]);
+    if (action !== 'add') return;
+    // of a picked file only these would be stored
+    const { uuid, name, ext, url, editedUrl, show_client } = files[0];
+    this.draft().change({ file: { uuid, name, ext, url, editedUrl, show_client } });
   }
 
   protected openCamera(): void {
@@ -78,36 +86,37 @@ export class NoteComposerComponent {
   }
 
   protected onFileDelete(): void {
-    this.draft().file.set(undefined);
+    this.draft().change({ file: undefined });
   }
 
-  /** The user may go elsewhere meanwhile. */
+  /** The user may write on meanwhile, or go elsewhere. */
   protected async createNote(): Promise<void> {
     if (this.isSending() || this.isNoteEmpty()) return;
     const draft = this.draft();
-    const note: WrittenNote = { text: draft.text(), file: draft.file() };
+    const note = draft.begin(this.core.UUID());
     draft.isSending.set(true);
-    const answer = await this.send(draft, note).catch((error): Answer<unknown> => {
+    const answer = await this.send(note).catch((error): Answer<unknown> => {
       console.error(error); // the file can't be read
       return { failure: 'refused' };
     });
     draft.isSending.set(false);
-    if (!answer.failure) draft.taken(note);
-    else if (answer.failure !== 'left') this.ask.tell(answer);
+    if (!answer.failure) {
+      draft.forget(note);
+      this.app.tick(); // before the next key, which would bring the sent text back with what is in the box
+      return draft.sent$.next(note);
+    }
+    if (answer.failure === 'silence') this.unanswered.emit();
+    if (answer.failure !== 'left') this.ask.tell(answer);
   }
 
-  private async send(draft: NoteDraft, { text, file }: WrittenNote): Promise<Answer<unknown>> {
-    const [client, lead] = [this.clientId(), this.leadId()];
-    const sent = [text, file, client, lead];
-    const { attempt } = draft;
-    const isSame = attempt?.sent.every((part, index) => part === sent[index]);
-    const { mark } = (draft.attempt = isSame ? attempt! : { sent, mark: this.core.UUID() });
+  private async send({ text, file, mark, at }: SentNote): Promise<Answer<unknown>> {
+    const lead = this.leadId();
     const form = new FormData();
     form.set('author', String(this.users.UserId()));
-    form.set('client_id', String(client));
+    form.set('client_id', String(this.clientId()));
     form.set('robot', 'no');
     form.set('description', text);
-    form.set('client_note_date', String(new Date()));
+    form.set('client_note_date', String(new Date(at)));
     if (lead) form.set('lead_id', String(lead));
     form.set(MARK, mark);
     if (file) form.set('file', await asyncUrlToBlob(addressOf(file)), file.name);
