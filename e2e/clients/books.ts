@@ -39,6 +39,12 @@ export class Books {
     await this.office.ask('/workorder/create_invoice', { items, workorder_id, discount: 0 });
   }
 
+  /** A new project over 113.00 with tax, up to its invoice. */
+  async sell(client_id: number): Promise<void> {
+    const estimates_service = [{ service_id: 101, service_price: 100 }];
+    await this.office.ask('/invoices/create_force', { client_id, estimates_service });
+  }
+
   /** In cash, as a colleague takes it. */
   async pay(invoice_id: number, amount: number): Promise<void> {
     const { client_id, estimate_id } = await this.estimate();

@@ -132,3 +132,22 @@ test('an invoice is completed by its payment, which is never asked for twice', a
   const { paid, due } = await books.read();
   expect([marks.length, paid.at(-1), due[50022]]).toEqual([1, [50022, 203.4], 0]);
 });
+
+test('an invoice that was overpaid says so, whichever status was chosen', async ({ page }) => {
+  await open(page, 'invoice/20014/50022', '#invoiceStatus');
+  await dialog(page).getByRole('radio', { name: 'Paid', exact: true }).check();
+  for (const [name, option] of [
+    ['Payment method', 'Cash'],
+    ['Payment account', 'Tree services'],
+  ]) {
+    await dialog(page).getByRole('combobox', { name }).click();
+    await page.getByRole('option', { name: option }).click();
+  }
+  await dialog(page).getByLabel('Amount').fill('250');
+  await press(page, 'Apply');
+  await expect(page.getByText('$ 46.60 more than is due')).toBeVisible();
+  await press(page, 'Yes');
+  await expect(dialog(page)).toBeHidden();
+  await page.reload();
+  await expect(page.locator('#invoiceStatus')).toHaveText('Overpaid');
+});

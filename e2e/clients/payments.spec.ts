@@ -63,22 +63,51 @@ test('a client pays over two invoices, and a double tap pays once', async ({
   await choose(page, 'Payment method', 'Cheque');
   await expect(add(page)).toBeDisabled();
   await choose(page, 'Payment account', 'Tree services');
-  await fill(amount(page), '600');
+  await fill(amount(page), '1800');
   const boxes = dialog(page).getByRole('checkbox');
   await expect(boxes).toHaveCount(2);
+  await expect(dialog(page).getByLabel(/Amount #20017-I-2/)).toHaveValue('$ 71.10');
   await fill(dialog(page).getByLabel(/Amount #20017-I-1/), '100.25');
-  await expect(amount(page)).toHaveValue('$ 620.05');
+  await expect(amount(page)).toHaveValue('$ 171.35');
   await add(page).dblclick();
   await expect(page.getByText('Payment was successfully added')).toBeVisible();
   await expect(page.getByRole('dialog')).toHaveCount(0);
   expect(await books.read()).toEqual({
     paid: expect.arrayContaining([
       [50024, 100.25],
-      [50026, 519.8],
+      [50026, 71.1],
     ]),
-    due: { 50024: 1628.65, 50026: 0 },
+    due: { 50024: 1628.65, 50026: 448.7 },
   });
   expect((await books.read()).paid).toHaveLength(2);
+});
+
+test('money for an invoice goes to no quote that the client has not accepted', async ({
+  page,
+  companyPort,
+}) => {
+  // an earlier quote, 20036, was only sent
+  const books = await Books.open(companyPort, 20073);
+  await books.sell(10036);
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/client/profile/10036');
+  await page.locator('#clientMenu').click();
+  await page.getByRole('button', { name: 'Add payment' }).click();
+  await choose(page, 'Payment method', 'Cash');
+  await choose(page, 'Payment account', 'Tree services');
+  await fill(amount(page), '120');
+  const quote = dialog(page).getByRole('checkbox', { name: /#20036-E Sent/ });
+  await expect(quote).not.toBeChecked();
+  await add(page).click();
+  await expect(page.getByText('$ 7.00 more than is due')).toBeVisible();
+  await page.getByRole('button', { name: 'No', exact: true }).click();
+  // it takes what is left
+  await quote.check();
+  await expect(dialog(page).getByLabel('Amount #20036-E')).toHaveValue('$ 7.00');
+  await add(page).click();
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+  const { paid, due } = await books.read();
+  expect([paid, Object.values(due)]).toEqual([[[expect.any(Number), 113]], [0]]);
 });
 
 test('a part that is paid is paid once, though its answer is lost, the page is reloaded and another tab is behind', async ({
@@ -208,6 +237,8 @@ test('a card that declines is replaced by another, and too much is paid', async 
   await choose(page, 'Credit card', /4242/);
   await fill(amount(page), '250');
   await add(page).click();
+  await expect(page.getByText('$ 46.60 more than is due')).toBeVisible();
+  await page.getByRole('button', { name: 'Yes' }).click();
   await expect(sums(page)).toContainText('- $ 46.60');
   const { paid, due } = await books.read();
   expect([paid.at(-1), due[50022]]).toEqual([[50022, 250], -46.6]);

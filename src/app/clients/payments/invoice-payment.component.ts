@@ -1,6 +1,7 @@
 import { Component, computed, inject, input, model, OnInit } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
+import { cents } from '../../core/money';
 import { FormComponent } from '../../formengine/form.component';
 import { WFormService } from '../../formengine/form.service';
 import { MoneyPipe } from '../../signin/format/money.pipe';
@@ -33,7 +34,7 @@ export class InvoicePaymentComponent implements OnInit {
   readonly invoiceId = input.required<number>();
   readonly estimateId = input.required<number>();
   readonly clientId = input.required<number>();
-  /** Follows the server's, and is 0 once it was paid. */
+  /** Follows the server's. Below 0 once too much was paid. */
   readonly due = model.required<number>();
 
   /** When `due` was asked for; 0 for the opener's, which may be old. */
@@ -74,7 +75,7 @@ export class InvoicePaymentComponent implements OnInit {
         return now === undefined ? undefined : [now];
       },
     });
-    if (outcome === 'taken') this.due.set(0);
+    if (outcome === 'taken') this.due.set(cents(due - amount));
     if (outcome === 'unanswered' || outcome === 'outdated') await this.loadDue();
     return outcome === 'taken';
   }

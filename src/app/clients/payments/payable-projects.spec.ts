@@ -1,88 +1,111 @@
 import type { LeadModel } from '../../signin/models/lead.model';
 import {
+  choose,
+  keepChoice,
   type Payable,
   payablesOf,
   preselect,
   sharesOf,
   spread,
-  tick,
   totalOf,
 } from './payable-projects';
 
-/** A project by its estimate's id and due, its lines, and the dues of its invoices, each over one line. */
-function lead(id: number, totalDue: number, lines: number, ...dues: number[]): LeadModel {
+const [NEW, DECLINED, CONFIRMED] = [1, 4, 6];
+const estimateStatus = (id: unknown) => ({
+  ...{ id: Number(id), name: '' },
+  ...{ default: id === NEW, declined: id === DECLINED, confirmed: id === CONFIRMED },
+});
+const statuses = { estimateStatus, invoiceStatus: () => ({ id: 3, name: 'Overdue' }) };
+
+const OPEN = { statusId: 0 };
+const BILLED = { statusId: 2, invoiceId: 1 };
+
+/** A project by the id of its estimate, which is the newer the higher it is, and by the dues of its invoices. */
+function lead(id: number, statusId: number, totalDue: number, items: object[], ...dues: number[]) {
+  const dateCreated = `2026-03-${String(id).padStart(2, '0')}`;
   const invoices = dues.map((due, i) => ({
-    ...{ _id: id * 10 + i, estimateId: id, no: `${id}-I-${i}`, totalDue: due, items: [{}] },
+    ...{ _id: id * 10 + i, estimateId: id, no: `${id}-I-${i}`, totalDue: due, dateCreated },
     calculation: { total: 500 },
   }));
   const calculation = { total: 1000, totalDue };
-  const items = Array(lines).fill({});
-  return { estimate: { _id: id, no: `${id}-E`, calculation, items, invoices } } as never;
+  const estimate = { _id: id, no: `${id}-E`, statusId, dateCreated, calculation, items, invoices };
+  return { estimate } as unknown as LeadModel;
 }
-const duesOf = (projects: Payable[]) =>
-  projects.map(({ _id, calculation }) => [_id, calculation.totalDue]);
-const amountsOf = (projects: Payable[]) => projects.map(({ amount }) => amount);
+const ids = (projects: Payable[]) => projects.map(({ _id }) => _id);
+const paid = (projects: Payable[]) =>
+  sharesOf(projects).map(({ invoiceId, estimateId, amount }) => [invoiceId ?? estimateId, amount]);
 
-it('offers what is due, the newest first: invoices, and what of an estimate has none', () => {
-  const leads = [
-    lead(1, 250.3, 3, 100.1, 50),
-    lead(2, 80, 1, 0),
-    lead(3, 0, 1),
-    { estimate: undefined } as never,
-    lead(4, 70, 2),
-  ];
-  expect(duesOf(payablesOf(leads))).toEqual([
-    [4, 70],
-    [11, 50],
-    [10, 100.1],
-    [1, 100.2],
-  ]);
-});
+const leads = [
+  lead(5, NEW, 70, [OPEN]),
+  lead(4, CONFIRMED, 250.3, [BILLED, { items: [BILLED, OPEN] }], 100.1, 50),
+  lead(3, CONFIRMED, 80, [BILLED], 80),
+  lead(2, DECLINED, 60, [OPEN]),
+  lead(1, NEW, 0, [OPEN]),
+  { estimate: undefined } as LeadModel,
+];
 
 it.each([
-  [11, [[11, 50]]],
-  // the estimate's own share waits for its invoices
+  // invoices, confirmed estimates, and those that the client hasn't agreed to
+  [undefined, [30, 40, 41, 4, 5], []],
+  [41, [41, 30, 40, 4, 5], [[41, 50]]],
+  // the estimate's own rest waits for its invoices
   [
-    1,
+    4,
+    [40, 41, 4, 30, 5],
     [
-      [11, 50],
-      [10, 100],
+      [40, 100.1],
+      [41, 50],
     ],
   ],
-  [2, [[2, 70]]],
-  [undefined, []],
-])('is opened for %s with %j', (id, selected) => {
-  const projects = payablesOf([lead(1, 250, 3, 100, 50), lead(2, 70, 2)]);
-  preselect(projects, id);
-  expect(sharesOf(projects).map((it) => [it.invoiceId ?? it.estimateId, it.amount])).toEqual(
-    selected,
-  );
+  [5, [5, 30, 40, 41, 4], [[5, 70]]],
+  [2, [2, 30, 40, 41, 4, 5], [[2, 60]]],
+])('opened for %s it lists %j, and pays %j', (entityId, listed, preselected) => {
+  const projects = payablesOf(leads, statuses, entityId);
+  preselect(projects, entityId);
+  expect(ids(projects)).toEqual(listed);
+  expect(paid(projects)).toEqual(preselected);
+  expect(projects.find(({ _id }) => _id === 4)!.calculation.totalDue).toBe(100.2);
 });
 
-it('spreads an amount over the projects, and adds their amounts up', () => {
-  const projects = payablesOf([lead(1, 30, 1), lead(2, 50, 1), lead(3, 100, 1)]);
-  spread(projects, 120);
-  expect([amountsOf(projects), sharesOf(projects).length]).toEqual([[100, 20, 0], 2]);
-  spread(projects, 200);
-  expect(amountsOf(projects)).toEqual([100, 50, 30]);
-  tick(projects[1], false);
-  expect([totalOf(projects), sharesOf(projects).length]).toEqual([130, 2]);
+it('fills what the user has ticked first, and an estimate that is not confirmed only then', () => {
+  const projects = payablesOf(leads, statuses);
+  const [oldest, , , , quote] = projects;
+  spread(projects, 1000);
+  expect(paid(projects)).toEqual([
+    [30, 80],
+    [40, 100.1],
+    [41, 50],
+    [4, 100.2],
+  ]);
+  // a ticked one takes what is left of the typed amount
+  quote.selected = true;
+  expect([choose(projects, quote, 1000), quote.amount]).toEqual([1000, 70]);
+
+  spread(projects, 85);
+  keepChoice(projects);
+  oldest.selected = false;
+  expect(choose(projects, oldest, 85)).toBe(5);
+  quote.selected = true;
+  expect(choose(projects, quote, 5)).toBe(75);
+  spread(projects, 175);
+  expect(paid(projects)).toEqual([
+    [30, 4.9],
+    [40, 100.1],
+    [5, 70],
+  ]);
   projects[0].amount = 0.1;
   projects[1].amount = 0.2;
-  projects[2].amount = null;
+  projects[4].amount = null;
   expect(totalOf(projects)).toBe(0.3);
 });
 
 it('keeps what the user has entered when the dues are loaded anew', () => {
-  const before = payablesOf([lead(1, 100, 1), lead(2, 50, 1)]);
-  spread(before, 80);
-  const after = payablesOf([lead(1, 70, 1), lead(2, 0, 1), lead(3, 9, 1)], before);
-  expect([duesOf(after), amountsOf(after)]).toEqual([
-    [
-      [3, 9],
-      [2, 0],
-      [1, 70],
-    ],
-    [0, 50, 30],
+  const before = payablesOf(leads, statuses);
+  spread(before, 130);
+  const now = [lead(4, CONFIRMED, 70, [BILLED], 70), lead(3, CONFIRMED, 0, [BILLED], 0)];
+  const after = payablesOf(now, statuses, undefined, before);
+  expect(after.map(({ _id, calculation, amount }) => [_id, calculation.totalDue, amount])).toEqual([
+    [30, 0, 80],
+    [40, 70, 50],
   ]);
 });

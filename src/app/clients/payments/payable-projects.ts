@@ -1,8 +1,14 @@
 import { cents } from '../../core/money';
 import { areIdsEqual } from '../../core/records';
+import { estimateTone } from '../../estimates/estimate-tone';
+import { isOpenLine } from '../../estimates/lines/line-states';
 import type { PayableProject } from '../../formengine/kinds/projects.component';
+import type { ConfigService } from '../../signin/config.service';
+import type { EstimateModel } from '../../signin/models/estimate.model';
 import type { InvoiceModel } from '../../signin/models/invoice.model';
 import type { LeadModel } from '../../signin/models/lead.model';
+import type { ServiceModel } from '../../signin/models/service.model';
+import { invoiceTone } from '../invoices/invoice-tone';
 import type { PaymentShare } from './payment';
 
 /** An estimate or an invoice on which something is due. The form ticks it and changes its amount in place. */
@@ -12,55 +18,109 @@ export interface Payable extends PayableProject {
   type: 'estimate' | 'invoice';
   selected: boolean;
   amount: number | null;
+  /** The user has ticked it, or left it ticked. An amount that is typed goes to such projects first. */
+  isChosen: boolean;
+  /** The client has agreed to pay it. Any other project gets money only when the user ticks it. */
+  isAgreed: boolean;
+  created: string;
 }
 
-/** What a client can pay for, the newest first. What was chosen `before` stays so, with the dues of now. */
-export function payablesOf(leads: LeadModel[] = [], before: Payable[] = []): Payable[] {
-  const found = leads.flatMap(payablesOfProject);
+type Statuses = Pick<ConfigService, 'estimateStatus' | 'invoiceStatus'>;
+
+/**
+ * What a client can pay for, in the order in which an amount fills it: what is paid for the record with `entityId`, then
+ * invoices, confirmed estimates and the others, each the oldest first. What was chosen `before` stays so, with the dues of
+ * now. Of declined estimates only the one with `entityId` is there.
+ */
+export function payablesOf(
+  leads: LeadModel[] = [],
+  statuses: Statuses,
+  entityId?: number,
+  before: Payable[] = [],
+): Payable[] {
+  const found = leads.flatMap(({ estimate }) =>
+    estimate ? payablesOfProject(estimate, statuses, entityId) : [],
+  );
   for (const project of found) {
-    const chosen = before.find(({ _id, selected }) => selected && _id === project._id);
-    if (chosen) Object.assign(project, { selected: true, amount: chosen.amount });
+    const former = before.find(({ _id }) => _id === project._id);
+    if (!former?.selected) continue;
+    const { amount, isChosen } = former;
+    Object.assign(project, { selected: true, amount, isChosen });
   }
+  const place = (project: Payable) =>
+    (isMeant(project, entityId) ? 0 : 3) +
+    (project.type === 'invoice' ? 0 : project.isAgreed ? 1 : 2);
   return found
     .filter(({ calculation, selected }) => calculation.totalDue > 0 || selected)
-    .reverse();
+    .sort((a, b) => place(a) - place(b) || a.created.localeCompare(b.created));
 }
+
+const isMeant = ({ _id, estimateId }: Payable, entityId?: number) =>
+  [_id, estimateId].some((id) => areIdsEqual(id, entityId));
 
 /** The part of the estimate that isn't invoiced yet, if there is one, and its invoices. */
-function payablesOfProject({ estimate }: LeadModel): Payable[] {
-  if (!estimate) return [];
-  const { _id, no, calculation, items = [], invoices = [] } = estimate;
-  const billedLines = invoices.flatMap((invoice) => invoice.items ?? []).length;
+function payablesOfProject(
+  { _id, no, statusId, dateCreated, calculation, items = [], invoices = [] }: EstimateModel,
+  statuses: Statuses,
+  entityId?: number,
+): Payable[] {
+  const status = statuses.estimateStatus(statusId);
   const billed = invoices.reduce((sum, { totalDue }) => sum + totalDue, 0);
   const open: Payable = {
-    ...{ _id, estimateId: _id, type: 'estimate', no: no ?? '', selected: false, amount: 0 },
+    ...{ _id, estimateId: _id, type: 'estimate', no: no ?? '', created: dateCreated },
+    ...{ selected: false, isChosen: false, amount: 0, isAgreed: !!status.confirmed },
+    state: { name: status.name, tone: estimateTone(status) },
     calculation: { total: calculation.total, totalDue: cents(calculation.totalDue - billed) },
   };
-  return [...(billedLines < items.length ? [open] : []), ...invoices.map(payableInvoice)];
+  const isOffered =
+    (!status.declined || areIdsEqual(_id, entityId)) && items.some((line) => isOpen(line));
+  const payableInvoice = (invoice: InvoiceModel): Payable => {
+    const state = statuses.invoiceStatus(invoice.statusId);
+    return {
+      ...open,
+      ...{ _id: invoice._id, type: 'invoice', no: invoice.no ?? '', isAgreed: true },
+      created: invoice.dateCreated ?? dateCreated,
+      state: { name: state.name, tone: invoiceTone(state) },
+      calculation: { total: invoice.calculation?.total ?? 0, totalDue: invoice.totalDue },
+    };
+  };
+  return [...(isOffered ? [open] : []), ...invoices.map(payableInvoice)];
 }
 
-const payableInvoice = (invoice: InvoiceModel): Payable => ({
-  _id: invoice._id,
-  estimateId: invoice.estimateId,
-  type: 'invoice',
-  no: invoice.no ?? '',
-  calculation: { total: invoice.calculation?.total ?? 0, totalDue: invoice.totalDue },
-  selected: false,
-  amount: 0,
-});
+/** Some lines of a bundle may be invoiced, and others not. */
+const isOpen = (line: ServiceModel): boolean =>
+  line.items?.length ? line.items.some(isOpenLine) : isOpenLine(line);
 
 /** Pays the whole of an invoice, or of an estimate: then of its invoices, if something is due on them. */
 export function preselect(projects: Payable[], entityId?: number): void {
-  const meant = projects.filter(({ _id, estimateId }) =>
-    [_id, estimateId].some((id) => areIdsEqual(id, entityId)),
-  );
+  const meant = projects.filter((project) => isMeant(project, entityId));
   const invoices = meant.filter(({ type }) => type === 'invoice');
   for (const project of invoices.length ? invoices : meant) tick(project, true);
+  keepChoice(projects);
 }
 
-export function tick(project: Payable, selected: boolean): void {
+function tick(project: Payable, selected: boolean): void {
   project.selected = selected;
   project.amount = selected ? project.calculation.totalDue : 0;
+}
+
+/** What is ticked when the user has touched the list is what they want to pay. */
+export function keepChoice(projects: Payable[]): void {
+  for (const project of projects) project.isChosen = project.selected;
+}
+
+/**
+ * The user has ticked or unticked a project. It takes what no other has of the `amount` that they have typed, or else
+ * the whole that is due on it. Gives the amount of the payment.
+ */
+export function choose(projects: Payable[], project: Payable, amount: number | null): number {
+  project.amount = 0;
+  const rest = cents((amount ?? 0) - totalOf(projects));
+  tick(project, project.selected);
+  keepChoice(projects);
+  if (!project.selected || rest <= 0) return totalOf(projects);
+  project.amount = Math.min(rest, project.calculation.totalDue);
+  return amount!;
 }
 
 /** Whoever was about to pay all that was due on a project still is, whatever is due now. */
@@ -75,8 +135,10 @@ export function followDues(projects: Payable[], before: Payable[]): void {
 /** From the first on, as far as the amount goes. What is above all dues stays without a project. */
 export function spread(projects: Payable[], amount: number): void {
   let rest = amount;
-  for (const project of projects) {
-    project.amount = Math.max(0, Math.min(rest, project.calculation.totalDue));
+  const others = projects.filter(({ isChosen }) => !isChosen);
+  for (const project of [...projects.filter(({ isChosen }) => isChosen), ...others]) {
+    const most = project.isChosen || project.isAgreed ? project.calculation.totalDue : 0;
+    project.amount = Math.max(0, Math.min(rest, most));
     project.selected = project.amount > 0;
     rest = cents(rest - project.amount);
   }

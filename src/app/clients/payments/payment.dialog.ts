@@ -10,13 +10,14 @@ import { ConfigService } from '../../signin/config.service';
 import { ClientService } from '../client.service';
 import type { PaymentOptions } from '../projects/project-dialogs.service';
 import {
+  choose,
   followDues,
+  keepChoice,
   type Payable,
   payablesOf,
   preselect,
   sharesOf,
   spread,
-  tick,
   totalOf,
 } from './payable-projects';
 import { isByCard } from './payment';
@@ -151,13 +152,12 @@ export class PaymentModalComponent implements OnInit {
     const client = await this.clients.fetch(this.draft.entry.clientId!);
     if (!client) return undefined;
     const from = this.clients.isFromServer(client) ? time : 0;
-    return { from, projects: payablesOf(client.leads, before) };
+    return { from, projects: payablesOf(client.leads, this.config, this.entityId(), before) };
   }
 
   private components(): FormComponentSpec[] {
     const text = (key: string) => (): string => this.translate.instant(key);
     const { entry } = this.draft;
-    const sumUp = () => (entry.amount = totalOf(this.projects()));
     return [
       {
         name: 'Client',
@@ -187,12 +187,12 @@ export class PaymentModalComponent implements OnInit {
               {
                 required: true,
                 handleModelChange: (project: Payable) => {
-                  tick(project, project.selected);
-                  sumUp();
+                  entry.amount = choose(this.projects(), project, entry.amount);
                 },
                 onChangeProjectAmount: (project: Payable, amount: number | null) => {
                   project.selected = !!amount;
-                  sumUp();
+                  keepChoice(this.projects());
+                  entry.amount = totalOf(this.projects());
                 },
               },
               { Label: text('cl.projects'), projects: this.projects },

@@ -12,10 +12,17 @@ import { currentOwner } from '../../offline/own-records';
 import { MARK } from '../../offline/replay/outcome';
 import { type Answer, AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
+import { MoneyPipe } from '../../signin/format/money.pipe';
 import { ClientService } from '../client.service';
 import { InvoiceService } from '../invoices/invoice.service';
 import { ProjectService } from '../projects/project.service';
-import { hasReceipt, type PaymentEntry, paymentFields, type PaymentShare } from './payment';
+import {
+  hasReceipt,
+  type PaymentEntry,
+  paymentFields,
+  type PaymentShare,
+  surplusOf,
+} from './payment';
 import {
   identityOf,
   isRepeated,
@@ -59,6 +66,7 @@ export class PaymentService {
   private readonly core = inject(CoreService);
   private readonly http = inject(HttpService);
   private readonly invoices = inject(InvoiceService);
+  private readonly money = new MoneyPipe();
   private readonly network = inject(NetworkService);
   private readonly projects = inject(ProjectService);
   private readonly storage = inject(LocalStorageService);
@@ -78,11 +86,18 @@ export class PaymentService {
     const [owner, timeout] = [currentOwner(this.http), READING_TIME];
     const payment = digest(owner + identityOf(entry, shares));
     const client = digest(`${owner} ${entry.clientId}`);
+    const isSure = (question: string) =>
+      this.alert.confirm(question, { class: '_danger' }, undefined, timeout);
     this.alert.destroy();
-    if (mayHavePaid(this.remembered(), client, payment)) {
-      const question = text('a.confirmAnotherPayment');
-      if (!(await this.alert.confirm(question, { class: '_danger' }, undefined, timeout)))
-        return 'failed';
+    const sent = this.remembered();
+    if (mayHavePaid(sent, client, payment) && !(await isSure(text('a.confirmAnotherPayment'))))
+      return 'failed';
+    const surplus = surplusOf(entry, shares);
+    // the dues that the user sees may lack this very payment already, as its answer was lost
+    const isKnown = sent.some((one) => one.payment === payment && isRepeated(one, dues.from));
+    if (surplus > 0 && !isKnown) {
+      const question = `${this.money.transform(surplus)} ${text('a.moreThanIsDue')}`;
+      if (!(await isSure(question))) return 'failed';
     }
     this.alert.loading({ text: text('a.paymentSending'), timeout: 0 });
     const answer = await this.inTurn('payment', () =>

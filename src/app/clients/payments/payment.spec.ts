@@ -1,4 +1,11 @@
-import { hasCardFee, isComplete, newPayment, type PaymentEntry, paymentFields } from './payment';
+import {
+  hasCardFee,
+  isComplete,
+  newPayment,
+  type PaymentEntry,
+  paymentFields,
+  surplusOf,
+} from './payment';
 import { identityOf, isRepeated, isStillDue, mayHavePaid, type SentPayment } from './sent-payments';
 
 const company = {
@@ -67,6 +74,15 @@ it('sends what is filled in, and bank fields only of a bank payment', () => {
     ...{ bank_account_name: 'M. Whitlock', bank_name: 'Fern Bank' },
   });
   expect(fieldsOf({ ...card, amount: 0.1 + 0.2 })).toMatchObject({ amount: '0.3', cc_id: '7' });
+});
+
+it.each([
+  [0, 150, [100.1, 49.9]],
+  [0.1, 150.1, [100.1, 49.9]], // above what the shares name
+  [20, 180.1, [100.1, 80]], // above what is due on one of them
+])('is %d above the dues with %d in shares of %j', (surplus, amount, amounts) => {
+  const parts = shares.map((share, place) => ({ ...share, amount: amounts[place] }));
+  expect(surplusOf(entry({ amount }), parts)).toBe(surplus);
 });
 
 it('knows the same payment again until the user has seen that it was taken', () => {

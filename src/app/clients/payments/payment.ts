@@ -32,6 +32,10 @@ export interface PaymentShare {
   due: number;
 }
 
+/** What of a payment is above the dues that it is for. */
+export const surplusOf = ({ amount }: PaymentEntry, shares: PaymentShare[]) =>
+  cents((amount ?? 0) - shares.reduce((sum, { due, amount }) => sum + Math.min(due, amount), 0));
+
 /** What the company sets for payments; its configuration has it. */
 export interface PaymentSettings {
   accounts(): readonly unknown[];

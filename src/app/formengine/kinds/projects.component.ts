@@ -11,6 +11,8 @@ import { ControlKind } from './control-kind';
 export interface PayableProject {
   no: string;
   calculation: { total: number; totalDue: number };
+  /** Its status, and the class that colours it. */
+  state?: { name: string; tone: string };
   selected?: boolean;
   amount?: number | string | null;
 }

@@ -1,4 +1,4 @@
-import { Component, inject, ViewEncapsulation } from '@angular/core';
+import { Component, computed, inject, ViewEncapsulation } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { ModalService } from '../../../core/modal/modal.service';
 import { CleanHtmlPipe } from '../../../core/ui/clean-html.pipe';
@@ -12,6 +12,7 @@ import { DateFormatPipe } from '../../../signin/format/date-format.pipe';
 import { MoneyPipe } from '../../../signin/format/money.pipe';
 import type { PaymentModel } from '../../../signin/models/payment.model';
 import { ProjectTabBase } from '../project-tab.base';
+import { wholePayments } from './whole-payments';
 
 /** What the client has paid for the project, with the receipts. */
 @Component({
@@ -34,7 +35,7 @@ import { ProjectTabBase } from '../project-tab.base';
 export class ClientProjectPaymentComponent extends ProjectTabBase {
   private readonly modal = inject(ModalService);
 
-  protected readonly payments = this.projects.payments;
+  protected readonly payments = computed(() => wholePayments(this.projects.payments()));
   protected readonly idOf = ({ _id }: PaymentModel) => _id;
 
   protected openGallery({ url, name, ext, type }: NonNullable<PaymentModel['file']>): void {

@@ -103,8 +103,14 @@ export class ChangeStatusModalComponent {
     }
     this.isBusy.set(true);
     const isPaid = !this.needsPayment() || (await this.payment()!.pay());
-    if (isPaid && (await this.isSure())) await this.send();
+    // the server has given an overpaid invoice the status for that
+    if (isPaid && this.totalDue() > 0 && this.due() < 0) this.finish(this.overpaidId());
+    else if (isPaid && (await this.isSure())) await this.send();
     this.isBusy.set(false);
+  }
+
+  private overpaidId(): number {
+    return this.config.invoiceStatuses().find(({ overpaid }) => overpaid)?.id ?? this.chosenId();
   }
 
   private statusOf(id: number): Status | undefined {
@@ -135,11 +141,14 @@ export class ChangeStatusModalComponent {
     const outcome = mayUndo(type, this.chosen()!)
       ? await this.changes.sendNow(path, body, undefined, refuse)
       : await this.changes.send(path, body, undefined, refuse);
-    if (outcome === 'failed') this.onRefused()?.();
-    else {
-      this.onStatusChanged()?.(status, reason);
-      if (type === 'lead') void this.injector.get(LeadMapService).loadLeadsTasks(true);
-    }
+    if (outcome !== 'failed') return this.finish(status, reason);
+    this.onRefused()?.();
+    this.close()();
+  }
+
+  private finish(status: number, reason: number | null = null): void {
+    this.onStatusChanged()?.(status, reason);
+    if (this.type() === 'lead') void this.injector.get(LeadMapService).loadLeadsTasks(true);
     this.close()();
   }
 

@@ -41,7 +41,8 @@ import { countedLines } from './counted-lines';
               {{ name }}
             </button>
           }
-          <span>{{ -moneyOf(discount) | money }}</span>
+          <!-- what came off, which may be less than was asked for -->
+          <span>{{ sums.totalServices - sums.totalClearServices | money }}</span>
         }
         <b>{{ 'cl.totalFor' | translate }} {{ recordName() }}</b>
         <b>{{ sums.totalServices | money }}</b>
@@ -109,10 +110,6 @@ export class ClientProjectCalculationComponent {
 
   protected percent(value = 0): string {
     return ` (${Number(value.toFixed(3))}%)`;
-  }
-
-  protected moneyOf({ isPercent, total, amount }: DiscountModel): number {
-    return Number(isPercent ? total : amount) || 0;
   }
 
   protected showDiscountModal(discount: DiscountModel): void {

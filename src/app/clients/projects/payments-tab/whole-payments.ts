@@ -1,0 +1,13 @@
+import { cents } from '../../../core/money';
+import type { PaymentModel } from '../../../signin/models/payment.model';
+
+/** The server tells a payment in parts, one for each record that it paid. Each part bears the whole tip. */
+export function wholePayments(parts: PaymentModel[]): PaymentModel[] {
+  const whole = new Map<number, PaymentModel>();
+  for (const part of parts) {
+    const { amount, type } = whole.get(part._id) ?? { amount: 0, type: part.type };
+    const types = type === part.type ? type : `${type}, ${part.type}`;
+    whole.set(part._id, { ...part, amount: cents(amount + part.amount), type: types });
+  }
+  return [...whole.values()];
+}
