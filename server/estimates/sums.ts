@@ -1,81 +1,11 @@
-/** What lines add up to, for estimates and invoices alike. */
+/** What the estimates and invoices in the store come to. */
 import type { Store } from '../core/store.ts';
-import { invoices, shares, type StoredInvoice, type StoredShare } from './invoices/tables.ts';
+import { addUp, type ProjectSums } from './calculate.ts';
+import { invoices, shares, type StoredInvoice } from './invoices/tables.ts';
 import type { Calculate } from './records.ts';
-import {
-  lines,
-  lineStatus,
-  type StoredDiscount,
-  type StoredEstimate,
-  type StoredLine,
-} from './tables.ts';
+import { lines, type StoredEstimate } from './tables.ts';
 
-/** Half a cent goes up, also where the binary fraction lies just below it (1.005). */
-export const cents = (amount: number): number =>
-  Math.round(Number((amount * 100).toPrecision(15))) / 100;
-
-export const sumOf = (amounts: number[]): number =>
-  cents(amounts.reduce((sum, amount) => sum + amount, 0));
-
-/** A bundle counts by its own lines. */
-export const counts = ({ kind, status }: StoredLine): boolean =>
-  kind !== 'bundle' && status !== lineStatus.declined;
-
-export function calculate(
-  all: StoredLine[],
-  discount: StoredDiscount,
-  { tax, taxIncluded }: Pick<StoredEstimate, 'tax' | 'taxIncluded'>,
-): Calculate {
-  const prices = (nonTaxable: boolean) =>
-    sumOf(all.filter((line) => counts(line) && line.nonTaxable === nonTaxable).map((l) => l.price));
-  const [taxable, untaxed] = [prices(false), prices(true)];
-  const sum = cents(taxable + untaxed);
-  const asked = discount.percent ? (sum * discount.amount) / 100 : discount.amount;
-  const off = cents(Math.max(0, Math.min(asked, sum)));
-  const taxed = taxable - cents(off && (off * taxable) / sum);
-  const totalTax = cents((taxed * tax.value) / (taxIncluded ? 100 + tax.value : 100));
-  const total = cents(sum - off + (taxIncluded ? 0 : totalTax));
-  return {
-    sum_taxable: taxable,
-    sum_non_taxable: untaxed,
-    discount_total: off,
-    discount_comment: discount.comment,
-    sum_for_services: cents(sum - off),
-    tax_rate: tax.rate,
-    tax_value: tax.value,
-    total_tax: totalTax,
-    total_with_tax: total,
-    payments_total: 0,
-    interests_total: 0,
-    total_due: total,
-  };
-}
-
-const paidOff = (sums: Calculate, paid: StoredShare[]): Calculate => {
-  const payments = sumOf(paid.map(({ amount }) => amount));
-  return {
-    ...sums,
-    payments_total: payments,
-    total_due: cents(sums.total_with_tax - payments),
-  };
-};
-
-const added = [
-  ...(['sum_taxable', 'sum_non_taxable', 'discount_total', 'sum_for_services'] as const),
-  ...(['total_tax', 'total_with_tax'] as const),
-];
-
-export interface ProjectSums {
-  /** By the id of the invoice. */
-  invoices: Map<number, Calculate>;
-  /** What is still to be invoiced, with what the invoices have left of a discount in money. */
-  open: Calculate;
-  /**
-   * The estimate's: all of the above, added up. Worked out over all lines at once, tax and discount could
-   * differ from what the client was billed, and a project that is paid would show a rest.
-   */
-  whole: Calculate;
-}
+export { calculate, cents, counts, type ProjectSums, sumOf } from './calculate.ts';
 
 export function projectSums(store: Store, estimate: StoredEstimate): ProjectSums {
   const own = { estimate: estimate.id };
@@ -84,25 +14,7 @@ export function projectSums(store: Store, estimate: StoredEstimate): ProjectSums
     store.list(invoices, own),
     store.list(shares, own),
   ];
-  const sums = new Map(
-    billed.map(({ id, discount }) => {
-      const covered = all.filter(({ invoice }) => invoice === id);
-      const money = paid.filter(({ invoice }) => invoice === id);
-      return [id, paidOff(calculate(covered, discount, estimate), money)];
-    }),
-  );
-
-  const { discount } = estimate;
-  const used = sumOf(billed.map((one) => one.discount.amount));
-  const open = calculate(
-    all.filter(({ invoice }) => !invoice),
-    discount.percent ? discount : { ...discount, amount: discount.amount - used },
-    estimate,
-  );
-  const parts = [...sums.values(), open];
-  const total = added.map((name) => [name, sumOf(parts.map((part) => part[name]))]);
-  const whole = paidOff({ ...open, ...Object.fromEntries(total) }, paid);
-  return { invoices: sums, open, whole };
+  return addUp(estimate, all, billed, paid);
 }
 
 export const estimateSums = (store: Store, estimate: StoredEstimate): Calculate =>

@@ -3,7 +3,10 @@ import type { Body } from '../core/domain.ts';
 import type { DateTime, Day, Html, JsonText, Path } from '../core/records.ts';
 import { type Row, table } from '../core/store.ts';
 import type { Tax } from '../signin/company/records.ts';
+import type { lineStatus } from './calculate.ts';
 import type { Line } from './records.ts';
+
+export { lineStatus } from './calculate.ts';
 
 export interface StoredDiscount {
   /** Money, or a percentage. */
@@ -33,8 +36,6 @@ export interface StoredEstimate extends Row {
   portalCode: string;
   created: DateTime;
 }
-
-export const lineStatus = { new: 0, declined: 1, completed: 2 } as const;
 
 export interface StoredLine extends Row {
   estimate: number;

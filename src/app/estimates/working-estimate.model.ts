@@ -4,6 +4,7 @@ import type { TaxModel } from '../signin/configuration.model';
 import type { ClientModel } from '../signin/models/client.model';
 import type { EstimateModel } from '../signin/models/estimate.model';
 import type { FileModel } from '../signin/models/file.model';
+import type { InvoiceModel } from '../signin/models/invoice.model';
 import type { LeadModel } from '../signin/models/lead.model';
 import type { PersonModel } from '../signin/models/person.model';
 import type { ServiceModel } from '../signin/models/service.model';
@@ -49,6 +50,8 @@ export interface WorkingEstimate {
   discount: EstimateDiscount;
   tax: EstimateTax;
   calculation: EstimateTotals;
+  /** Of a saved estimate. */
+  invoices?: Pick<InvoiceModel, '_id' | 'discount'>[];
   /** The tax was looked up by the job's address. */
   taxByLocation: boolean;
   /** From the office to the job and back, in seconds. */

@@ -64,8 +64,9 @@ export function withoutClient(lead: LeadModel): WorkingEstimate['lead'] {
 }
 
 /** As the server sends it for the editor, or as the device has kept it. */
-export type SavedEstimate = Partial<Omit<EstimateDraftModel, 'scheme'>> & {
+export type SavedEstimate = Partial<Omit<EstimateDraftModel, 'scheme' | 'invoices'>> & {
   scheme?: SchemeState;
+  invoices?: WorkingEstimate['invoices'];
   calculation?: Partial<EstimateTotals>;
 };
 

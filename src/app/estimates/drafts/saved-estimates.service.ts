@@ -169,10 +169,11 @@ export class SavedEstimates {
       IsTaxRecomendationWarning?: { name: string; value: number } | null;
     };
     const { name, value } = estimate.tax ?? {};
+    const { calculation, invoices } = this.ux.getFormattedEstimate(raw);
     return {
       ...estimate,
       taxByLocation: !!local && local.name === name && Number(local.value) === value,
-      calculation: this.ux.getFormattedEstimate(raw).calculation,
+      ...{ calculation, invoices },
     };
   }
 }

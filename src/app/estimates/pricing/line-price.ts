@@ -69,11 +69,15 @@ export function priceLine(line: ServiceModel, rates: Rates, options: PriceOption
     ...{ totalForAreas, totalForAddons, totalExpense, companyCost: round(companyCost) },
   });
 
-  if (line.type === 'service') line.cost = numberOf(line.price) / (line.quantity || 1);
+  if (line.type === 'service') {
+    const [price, quantity] = [numberOf(line.price), line.quantity || 1];
+    // a price that was rounded no longer tells exactly what one costs
+    if (cents(numberOf(line.cost) * quantity) !== price) line.cost = price / quantity;
+  }
   if (line.type === 'product') {
     line.price = cents(limited(numberOf(line.quantity) * numberOf(line.cost)));
   }
-  if (line.type === 'bundle') line.price = sum(line.items, ({ price }) => price);
+  if (line.type === 'bundle') line.price = cents(sum(line.items, ({ price }) => price));
 }
 
 /** A tool costs its price once for each of its chosen options. */

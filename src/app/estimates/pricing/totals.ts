@@ -3,48 +3,97 @@ import type { ServiceModel } from '../../signin/models/service.model';
 import type { WorkingEstimate } from '../working-estimate.model';
 import { sum } from './line-price';
 
-type Priced = Pick<WorkingEstimate, 'items' | 'discount' | 'tax' | 'calculation'>;
+/** As much of an estimate as its sums depend on. */
+export type Priced = Pick<
+  WorkingEstimate,
+  'items' | 'discount' | 'tax' | 'calculation' | 'invoices'
+>;
+type Discount = Pick<WorkingEstimate['discount'], 'amount' | 'isPercent'>;
+
+/** In money. */
+export interface Sums {
+  /** Before the discount. */
+  services: number;
+  discount: number;
+  tax: number;
+  /** What the client pays. */
+  total: number;
+}
 
 /** The lines that have a price of their own: a bundle stands for its lines. */
 export const pricedLines = (items: ServiceModel[]) =>
   items.flatMap((line) => (line.type === 'bundle' || line.items ? (line.items ?? []) : [line]));
 
 /**
+ * What lines come to, by the server's rules and to the cent. Each invoice is a sum of its own, with its part of a discount in
+ * money, and so is what is still to be invoiced.
+ */
+export function addUp(
+  lines: ServiceModel[],
+  { discount, tax, invoices = [] }: Pick<Priced, 'discount' | 'tax' | 'invoices'>,
+): Sums {
+  const { isPercent, amount } = discount;
+  const usedBy = (invoice: (typeof invoices)[0]) => Number(invoice.discount?.amount) || 0;
+  const isOpen = ({ invoiceId }: ServiceModel) => !invoices.some(({ _id }) => _id === invoiceId);
+  const parts = [
+    ...invoices.map((invoice) => {
+      const billed = lines.filter(({ invoiceId }) => invoiceId === invoice._id);
+      return addPart(billed, { isPercent, amount: isPercent ? amount : usedBy(invoice) }, tax);
+    }),
+    addPart(
+      lines.filter(isOpen),
+      { isPercent, amount: isPercent ? amount : amount - sum(invoices, usedBy) },
+      tax,
+    ),
+  ];
+  const total = (name: keyof Sums) => cents(sum(parts, (part) => part[name]));
+  return {
+    ...{ services: total('services'), discount: total('discount') },
+    ...{ tax: total('tax'), total: total('total') },
+  };
+}
+
+function addPart(lines: ServiceModel[], discount: Discount, tax: Priced['tax'] | undefined): Sums {
+  const priceOf = (isNonTaxable: boolean) =>
+    cents(
+      sum(
+        lines.filter(({ nonTaxable }) => !!nonTaxable === isNonTaxable),
+        ({ price }) => cents(Number(price) || 0),
+      ),
+    );
+  const taxable = priceOf(false);
+  const services = cents(taxable + priceOf(true));
+  const amount = Number(discount.amount) || 0;
+  const asked = discount.isPercent ? (services * amount) / 100 : amount;
+  // lines may have gone since the discount was given
+  const off = cents(Math.max(0, Math.min(asked, services)));
+  const taxed = taxable - cents(off && (off * taxable) / services);
+  const value = Number(tax?.value) || 0;
+  const totalTax = cents((taxed * value) / (tax?.isInclude ? 100 + value : 100));
+  return {
+    ...{ services, discount: off, tax: totalTax },
+    total: cents(services - off + (tax?.isInclude ? 0 : totalTax)),
+  };
+}
+
+/**
  * Sums the estimate in place: its discount and tax in money, and `calculation`. Every line counts, also one that the client
- * may decline: what the server sums after the save leaves declined lines out.
+ * may decline: `savedSums` leaves declined lines out.
  */
 export function sumEstimate(estimate: Priced): void {
   const { items, discount, tax } = estimate;
   const lines = pricedLines(items);
-  const taxable = sum(
-    lines.filter(({ nonTaxable }) => !nonTaxable),
-    ({ price }) => price,
-  );
-  const totalServices = sum(lines, ({ price }) => price);
-  const nonTaxable = totalServices - taxable;
+  const sums = addUp(lines, estimate);
+  discount.total = sums.discount;
+  if (tax) tax.total = sums.tax;
 
-  const amount = Number(discount.amount) || 0;
-  const asked = discount.isPercent ? (totalServices * amount) / 100 : amount;
-  // lines may have gone since the discount was given
-  discount.total = cents(Math.min(asked, totalServices));
-  const share = (part: number) => cents((part * discount.total) / totalServices) || 0;
-  const taxed = taxable - share(taxable);
-
-  const value = Number(tax?.value) || 0;
-  const taxTotal = cents((taxed * value) / (tax?.isInclude ? 100 + value : 100));
-  if (tax) tax.total = taxTotal;
-
-  const companyCost =
-    sum(lines, (line) => line.companyCost) +
-    sum(
-      items.filter((line) => !lines.includes(line)),
-      (bundle) => bundle.companyCost,
-    );
+  const bundles = items.filter((line) => !lines.includes(line));
+  const companyCost = sum([...lines, ...bundles], (line) => line.companyCost);
   estimate.calculation = {
     ...estimate.calculation,
-    totalServices,
-    totalDue: taxed + nonTaxable - share(nonTaxable) + (tax?.isInclude ? 0 : taxTotal),
+    totalServices: sums.services,
+    totalDue: sums.total,
     companyCost,
-    companyProfit: totalServices - discount.total - companyCost - (tax?.isInclude ? taxTotal : 0),
+    companyProfit: sums.services - sums.discount - companyCost - (tax?.isInclude ? sums.tax : 0),
   };
 }

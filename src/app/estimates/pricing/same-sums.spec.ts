@@ -1,0 +1,122 @@
+// The editor's sums and the server's are two programs: a cent between them, and the client signs another amount than was shown.
+// eslint-disable-next-line no-restricted-imports, quorvin/floors
+import { addUp, cents } from '../../../../server/estimates/calculate';
+import type { ServiceModel } from '../../signin/models/service.model';
+import { setBundleQuantity } from '../lines/bundle';
+import { lineStates } from '../lines/line-states';
+import { countedLines, savedSums } from '../saving/saved-sums';
+import type { WorkingEstimate } from '../working-estimate.model';
+import { priceLine, type Rates } from './line-price';
+import { sumEstimate } from './totals';
+
+/** The same numbers in each run (Mulberry32). */
+function dice(seed: number) {
+  const next = () => {
+    seed = (seed + 0x6d2b79f5) | 0;
+    let bits = Math.imul(seed ^ (seed >>> 15), 1 | seed);
+    bits = (bits + Math.imul(bits ^ (bits >>> 7), 61 | bits)) ^ bits;
+    return ((bits ^ (bits >>> 14)) >>> 0) / 2 ** 32;
+  };
+  return {
+    chance: (share: number) => next() < share,
+    /** Up to and with `most`. */
+    upTo: (most: number) => Math.floor(next() * (most + 1)),
+    oneOf: <T>(...values: T[]): T => values[Math.floor(next() * values.length)],
+  };
+}
+
+type Dice = ReturnType<typeof dice>;
+const noRates: Rates = { overheadRate: () => 0, crew: () => undefined, tools: () => ({}) };
+
+/** Round prices, and such as are typed. */
+const amountIn = ({ chance, upTo }: Dice, most: number) =>
+  chance(0.5) ? upTo(most / 5) * 5 : upTo(most * 100) / 100;
+
+function randomLine(one: Dice): ServiceModel {
+  const type = one.oneOf('service', 'product');
+  const price = amountIn(one, 900);
+  const state = one.oneOf(...Object.values(lineStates));
+  const line = {
+    ...{ type, nonTaxable: one.chance(0.3), ...(one.chance(0.3) && state.fields) },
+    ...(type === 'service' ? { price, quantity: 1 } : { cost: price, quantity: one.upTo(40) / 4 }),
+  } as ServiceModel;
+  priceLine(line, noRates);
+  return line;
+}
+
+function randomBundle(one: Dice): ServiceModel {
+  const items = Array.from({ length: 1 + one.upTo(3) }, () => randomLine(one));
+  const state = one.chance(0.2) ? lineStates.optUnselected : lineStates.optMandatory;
+  const bundle = { type: 'bundle', quantity: 1, items, ...state.fields } as ServiceModel;
+  for (let changes = one.upTo(3); changes; changes--) {
+    setBundleQuantity(bundle, 1 + one.upTo(6));
+    if (one.chance(0.3)) items.push(randomLine(one));
+    items.forEach((line) => priceLine(line, noRates));
+  }
+  priceLine(bundle, noRates);
+  return bundle;
+}
+
+function randomEstimate(one: Dice): WorkingEstimate {
+  const items = Array.from({ length: 1 + one.upTo(5) }, () =>
+    one.chance(0.25) ? randomBundle(one) : randomLine(one),
+  );
+  const isPercent = one.chance(0.5);
+  const invoices = Array.from({ length: one.chance(0.4) ? 1 + one.upTo(2) : 0 }, (_, place) => ({
+    _id: 50001 + place,
+    discount: { amount: one.oneOf(0, amountIn(one, 50)), isPercent },
+  }));
+  for (const line of countedLines(items))
+    if (invoices.length && one.chance(0.6)) line.invoiceId = one.oneOf(...invoices)._id;
+  const used = invoices.reduce((sum, { discount }) => sum + discount.amount, 0);
+  const percent = one.oneOf(0, 5, 10, 12.5, 33.33, 100);
+  const amount = isPercent ? percent : used + one.oneOf(0, amountIn(one, 300));
+  return {
+    ...{ items, invoices, discount: { amount, isPercent, comment: '', total: 0 } },
+    tax: { name: '', title: '', value: one.oneOf(0, 5, 13, 8.875), isInclude: one.chance(0.3) },
+    calculation: {},
+  } as unknown as WorkingEstimate;
+}
+
+/** `hasAll`: as if the client had chosen whatever is optional. */
+function onServer({ items, discount, tax, invoices = [] }: WorkingEstimate, hasAll: boolean) {
+  const { amount, isPercent: percent } = discount;
+  const lines = items.flatMap(
+    (item) =>
+      (item.items ?? [item]).map((line) => ({
+        ...({ kind: 'service', price: cents(line.price!), nonTaxable: !!line.nonTaxable } as const),
+        status: !hasAll && [item, line].some(({ statusId }) => statusId === 1) ? 1 : 0,
+        invoice: line.invoiceId ?? null,
+      })) as Parameters<typeof addUp>[1],
+  );
+  const billed = invoices.map(({ _id, discount }) => ({
+    id: _id,
+    discount: { amount: percent === true ? amount : discount!.amount, percent, comment: '' },
+  }));
+  const terms = { tax: { name: '', rate: 1 + tax.value / 100, value: tax.value } };
+  const estimate = {
+    ...terms,
+    taxIncluded: tax.isInclude,
+    discount: { amount, percent, comment: '' },
+  };
+  return addUp(estimate, lines, billed, []).whole;
+}
+
+it('the editor and the copy of a save that waits have the sums of the server, to the cent', () => {
+  const differing: unknown[] = [];
+  for (let seed = 1; seed <= 4000; seed++) {
+    const estimate = randomEstimate(dice(seed));
+    const { calculation, discountTotal, taxTotal } = savedSums(estimate);
+    sumEstimate(estimate);
+    const compare = (shown: number[], hasAll: boolean) => {
+      const server = onServer(estimate, hasAll);
+      const own = [server.discount_total, server.total_tax, server.total_with_tax];
+      if (shown.some((amount, place) => amount !== own[place]))
+        differing.push({ seed, hasAll, shown, own });
+    };
+    compare([discountTotal, taxTotal, calculation.total], false);
+    const { discount, tax } = estimate;
+    compare([discount.total, tax.total!, estimate.calculation.totalDue], true);
+  }
+  expect(differing).toEqual([]);
+});
