@@ -175,6 +175,9 @@ test("a crew adds work to its job's estimate, and leaves alone what stands there
   await page.getByRole('button', { name: 'Storm set' }).click();
   await page.getByRole('button', { name: 'Stump grinding' }).click();
   await expect(page).toHaveURL(/\/fieldworker\/service/);
+  // nor does it see what the company's hours and machines cost
+  await expect(page.getByLabel('Total:')).toBeVisible();
+  await expect(page.getByRole('switch')).toHaveCount(0);
   await page.getByRole('button', { name: 'Save', exact: true }).click();
   await expect(line('Stump grinding')).toContainText('$ 220.00');
 

@@ -33,7 +33,7 @@ import { mailClient } from '../messaging/mail.ts';
 import { filledEmail } from '../messaging/templates.ts';
 import { topicOf } from '../messaging/topic.ts';
 import { ownId, realId, recall, remember } from '../offline/temporary-ids.ts';
-import { company } from '../signin/company/company.ts';
+import { company, isBookClosed } from '../signin/company/company.ts';
 import { estimateStatuses, leadStatuses, workorderStatuses } from '../signin/company/statuses.ts';
 import { tagsFor } from '../signin/company/tags.ts';
 import { tax } from '../signin/company/taxes.ts';
@@ -130,8 +130,17 @@ export function sentDiscount(sent: unknown): StoredDiscount {
   return { amount, percent: !!amount && isOn(discount_percents), comment: text(discount_comment) };
 }
 
+/** Why the estimate's tax and discount have to stay as they are, if they have to. */
+export function fixedTerms(store: Store, { id, created }: StoredEstimate): string | undefined {
+  if (store.find(invoices, { estimate: id }))
+    return 'Tax and discount cannot be changed once a line is invoiced';
+  if (isBookClosed(store, created))
+    return 'Tax and discount cannot be changed in a financial period that is closed';
+  return undefined;
+}
+
 function saveFields(store: Store, before: StoredEstimate, body: Body): StoredEstimate {
-  const estimate = store.change(estimates, before.id, {
+  return store.change(estimates, before.id, {
     brand: sentBrand(store, body.estimate_brand_id),
     crewNotes: ifSent(body.estimate_crew_notes, text),
     officeNotes: ifSent(body.estimate_office_notes, text),
@@ -142,15 +151,16 @@ function saveFields(store: Store, before: StoredEstimate, body: Body): StoredEst
       : undefined,
     taxIncluded: ifSent(body.estimate_hst_disabled, (sent) => numberOf(sent) === 2),
   });
+}
+
+/** An estimate that was saved before may no longer be free to take other terms. */
+function checkTerms(store: Store, before: StoredEstimate, estimate: StoredEstimate): void {
   const terms = ({ discount, tax, taxIncluded }: StoredEstimate) => [
     ...[discount.amount, discount.percent],
     ...[tax.value, taxIncluded],
   ];
-  const isInvoiced = store.find(invoices, { estimate: before.id });
-  if (isInvoiced && !isDeepStrictEqual(terms(before), terms(estimate))) {
-    throw fault('Tax and discount cannot be changed once a line is invoiced');
-  }
-  return estimate;
+  const reason = !isDeepStrictEqual(terms(before), terms(estimate)) && fixedTerms(store, before);
+  if (reason) throw fault(reason);
 }
 
 /** A file that the save doesn't name stays as it is. */
@@ -226,6 +236,7 @@ export function saveEstimate(actor: Actor & Partial<Reader>, body: Body, goal: G
   });
 
   const estimate = saveFields(store, before ?? addEstimate(actor, lead), body);
+  if (before) checkTerms(store, before, estimate);
   saveLines(actor, estimate.id, lead.client, body.estimates_service);
   saveScheme(actor, lead, estimate.id, body);
   saveFiles(actor, estimate.id, lead.client, body);

@@ -312,6 +312,35 @@ test('what is invoiced stays; what is added later gets an invoice of its own', a
   );
 });
 
+test('in a closed financial period tax and discount stay', async () => {
+  const { olivia, fetch, save } = await company();
+  const { lock_financial_period_date: lock } = (await olivia.get('/configurations')).body;
+  const filters = { date_to: addDays(lock.replaceAll('.', '-'), -1), status_ids: [1, 2, 3] };
+  const [{ estimate_id }] = await olivia.data('/estimates/get_with_filters/1', { filters });
+  const before = await fetch(estimate_id);
+  const { discount, estimates_service } = before;
+
+  const changed = await olivia.post('/estimates/save', {
+    ...{ estimate_id, estimates_service },
+    ...off(discount.discount_amount + 50),
+  });
+  assert.match(changed.body.errors[0], /closed/);
+  const replies = [
+    await olivia.post('/estimates/updateDiscount', { estimate_id, discount_amount: 5 }),
+    await olivia.post('/estimates/updateTax', { estimate_id, disabled: 'GST (5%)' }),
+  ];
+  assert.deepEqual(
+    replies.map(({ status }) => status),
+    [409, 409],
+  );
+  const noted = { estimate_id, discount, estimates_service, estimate_crew_notes: 'Gate code 12' };
+  const after = await save(noted);
+  assert.deepEqual(
+    [after.estimate_crew_notes, after.calculate],
+    [noted.estimate_crew_notes, before.calculate],
+  );
+});
+
 test("statuses carry through the project and into the client's totals", async () => {
   const { olivia, fetch, save } = await company();
   const { estimate_id, lead_id, estimates_service } = await save({

@@ -35,8 +35,7 @@ import {
 import { events, workorders } from '../workorders/tables.ts';
 import { copyEstimate } from './estimates.copy.ts';
 import { wholeEstimate } from './estimates.nesting.ts';
-import { type Goal, saveEstimate, sentDiscount } from './estimates.save.ts';
-import { invoices } from './invoices/tables.ts';
+import { fixedTerms, type Goal, saveEstimate, sentDiscount } from './estimates.save.ts';
 import { addLines, sentLineStatus, setLineStatus } from './lines.changes.ts';
 import { counts, estimateSums } from './sums.ts';
 import { estimates, lines, lineStatus, type StoredEstimate } from './tables.ts';
@@ -67,12 +66,10 @@ function list(request: CallRequest) {
   return paged(request, found, (page) => page.map((one) => wholeEstimate(request, one)));
 }
 
-/** An invoice has its share of both. */
-function withOpenSums({ store, body }: CallRequest): StoredEstimate {
+function withOpenTerms({ store, body }: CallRequest): StoredEstimate {
   const estimate = existing(store.get(estimates, idOf(body.estimate_id)), 'estimate');
-  if (store.find(invoices, { estimate: estimate.id })) {
-    throw new Refusal(409, 'Tax and discount cannot be changed once a line is invoiced');
-  }
+  const reason = fixedTerms(store, estimate);
+  if (reason) throw new Refusal(409, reason);
   return estimate;
 }
 
@@ -144,14 +141,14 @@ export const estimatesDomain: Domain = {
     },
 
     'POST /estimates/updateDiscount': (request) => {
-      const estimate = withOpenSums(request);
+      const estimate = withOpenTerms(request);
       request.store.change(estimates, estimate.id, { discount: sentDiscount(request.body) });
       noteOnEstimate(request, estimate, 'has another discount');
     },
 
     'POST /estimates/updateTax': (request) => {
       const { store, body } = request;
-      const estimate = withOpenSums(request);
+      const estimate = withOpenTerms(request);
       store.change(estimates, estimate.id, {
         tax: titledTax(store, text(body.disabled), body.recommendationValue),
         taxIncluded: isOn(body.inclTax),

@@ -27,7 +27,7 @@ import { removeInvoice } from '../../leads/removal.ts';
 import { leads } from '../../leads/tables.ts';
 import { noteOnProject } from '../../messaging/notes.ts';
 import { realId } from '../../offline/temporary-ids.ts';
-import { company } from '../../signin/company/company.ts';
+import { isBookClosed } from '../../signin/company/company.ts';
 import { tagsNamed } from '../../signin/company/tags.ts';
 import { workorders } from '../../workorders/tables.ts';
 import { cents, freeDiscount, invoiceSums, sumOf } from '../sums.ts';
@@ -122,8 +122,7 @@ function saveDates(request: CallRequest): void {
   const day = sentDay(body.date_created, invoice.created.slice(0, 10));
   const due = sentDay(body.due_date, invoice.due);
   if (due < day) throw new Refusal(400, 'An invoice cannot be due before its date');
-  const locked = company(store).lock_financial_period_date.replaceAll('.', '-');
-  if (day < locked || invoice.created < locked) {
+  if (isBookClosed(store, day) || isBookClosed(store, invoice.created)) {
     throw new Refusal(409, 'This date lies in a financial period that is closed');
   }
   store.change(invoices, invoice.id, { created: day + invoice.created.slice(10), due });

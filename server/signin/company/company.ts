@@ -2,7 +2,7 @@
 import { forEverybody } from '../../core/access.ts';
 import { timezone, today } from '../../core/clock.ts';
 import { type Domain, flag, Reply, textFlag } from '../../core/domain.ts';
-import type { Html } from '../../core/records.ts';
+import type { DateTime, Day, Html } from '../../core/records.ts';
 import { type Row, type Store, table, type View } from '../../core/store.ts';
 import { addons, crewTypes, favourites } from './catalogue.ts';
 import type { Configuration, Reason } from './records.ts';
@@ -26,6 +26,10 @@ const current: View<Settings> = {
 };
 
 export const company = (store: Store): Settings => store.view(current);
+
+/** Whether a day lies in a financial period whose books are closed. */
+export const isBookClosed = (store: Store, day: Day | DateTime): boolean =>
+  day < company(store).lock_financial_period_date.replaceAll('.', '-');
 
 /** The id of the brand that is used unless somebody chooses one. */
 export const defaultBrand = ({ brands }: Settings): number =>

@@ -1,4 +1,4 @@
-import { inject, Service } from '@angular/core';
+import { computed, inject, Service } from '@angular/core';
 import { Router } from '@angular/router';
 import { ClientDocumentsStore } from '../clients/client-documents';
 import { ClientService } from '../clients/client.service';
@@ -13,6 +13,7 @@ import { ConfigService } from '../signin/config.service';
 import type { EntityFilters } from '../signin/filters/filters.model';
 import type { EstimateModel, RawEstimate } from '../signin/models/estimate.model';
 import type { ServiceModel } from '../signin/models/service.model';
+import { UserService } from '../signin/user.service';
 import { UxService } from '../signin/ux.service';
 import { EstimateDrafts } from './drafts/estimate-drafts.service';
 import { EstimateOpening } from './drafts/estimate-opening.service';
@@ -52,6 +53,7 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
   private readonly clients = inject(ClientService);
   private readonly config = inject(ConfigService);
   private readonly decisions = inject(ProjectDecisions);
+  private readonly users = inject(UserService);
   private readonly ux = inject(UxService);
   private readonly router = inject(Router);
   private readonly projects = inject(ProjectCopies);
@@ -67,6 +69,11 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
   readonly blockRestoreToggling = this.state.blockRestoreToggling;
   readonly schemeIsStoring = this.state.schemeIsStoring;
   readonly isMHRFocused = this.state.isMHRFocused;
+
+  /** A company may have its crews add work to a job without seeing what the rest costs, or what its prices are made of. */
+  readonly showsPrices = computed(
+    () => this.users.role() !== 'fieldworker' || this.config.permissions().fwAdditionalWork !== 2,
+  );
 
   /** Call it after each change of the estimate or its lines: they change in place. */
   redraw(): void {

@@ -99,10 +99,9 @@ export class EstimateCreateComponent {
     return !!date && this.config.financialLocked(date);
   });
   /** A crew may have the client sign at once what it has added. */
-  protected readonly canSign = computed(() => {
-    const { fwAdditionalWork, SCPI } = this.config.permissions();
-    return this.isJob() && fwAdditionalWork !== 2 && !!SCPI;
-  });
+  protected readonly canSign = computed(
+    () => this.isJob() && this.estimates.showsPrices() && !!this.config.permissions().SCPI,
+  );
   private readonly files = viewChild(EstimateFilesComponent);
   protected readonly isUploading = computed(() => !!this.files()?.isUploading());
   protected readonly sending = viewChild(EstimateSendingComponent);

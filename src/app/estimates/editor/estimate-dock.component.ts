@@ -49,8 +49,8 @@ import { lacksLines } from './missing';
     >
       {{ title() }}
     </button>
-    @if (!isJob() || config.permissions().fwAdditionalWork !== 2) {
-      <estimate-totals [isLocked]="isJob()" />
+    @if (estimates.showsPrices()) {
+      <estimate-totals [isLocked]="isJob() || isFinancialLocked()" />
     }
   `,
 })
@@ -58,7 +58,7 @@ export class EstimateDockComponent {
   private readonly additionalWork = inject(AdditionalWork);
   private readonly alert = inject(AlertService);
   private readonly destroyRef = inject(DestroyRef);
-  private readonly estimates = inject(EstimateService);
+  protected readonly estimates = inject(EstimateService);
   private readonly forms = inject(FormsService);
   private readonly http = inject(HttpService);
   private readonly location = inject(Location);
@@ -71,6 +71,8 @@ export class EstimateDockComponent {
   protected readonly config = inject(ConfigService);
 
   readonly target = input.required<EditorTarget>();
+  /** It was made in a period that the company has closed. */
+  readonly isFinancialLocked = input(false);
   /** Files that were picked on this page are on their way. */
   readonly isUploading = input(false);
   /** Nothing when the page doesn't offer to send the estimate. */

@@ -66,6 +66,11 @@ export class EstimateServiceComponent {
     () => this.isInvoiced() || this.isFinancialLocked() || !!this.line()?.TI,
   );
 
+  /** The calculator shows what people and machines cost the company, and what it adds to that. */
+  protected readonly canCalculate = computed(
+    () => !this.isPriceFixed() && this.estimates.showsPrices(),
+  );
+
   protected defaultMarkup = 0;
   private isSubmitClicked = false;
   private isViewPdf = false;

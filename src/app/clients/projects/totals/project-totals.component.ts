@@ -87,17 +87,23 @@ export class ClientProjectCalculationComponent {
   /** The estimate whose discount and tax are changed. */
   readonly estimateId = input<number>();
   readonly estimateNo = input<string | null>();
+  readonly dateCreated = input<string>();
   /** Its address tells the local tax. */
   readonly lead = input<LeadModel>();
 
   readonly addPayment = output();
 
   protected readonly canPay = this.config.online;
+  private readonly isFinancialLocked = computed(() => {
+    const date = this.dateCreated();
+    return !!date && this.config.financialLocked(date);
+  });
   /** What is invoiced stays as it was billed. */
   readonly isChangesDisabled = computed(
     () =>
       !this.config.online() ||
       this.type() === 'invoice' ||
+      this.isFinancialLocked() ||
       !!this.items()?.some(({ invoiceId }) => invoiceId),
   );
 
