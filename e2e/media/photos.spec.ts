@@ -135,6 +135,35 @@ test('files picked without network outlast their tab, and arrive once and as the
   ]);
 });
 
+test('a file that meets a broken server arrives later, and a refused one waits for the user', async ({
+  page,
+}) => {
+  const headers = { 'access-control-allow-origin': '*' };
+  let stumbles = true;
+  await page.route('**/leads/upload', (route) => {
+    const isPlan = route.request().postDataBuffer()!.includes('plan.pdf');
+    const json = { status: false, message: 'No room for plans' };
+    if (isPlan) return route.fulfill({ status: 422, headers, json });
+    if (!stumbles) return route.continue();
+    stumbles = false;
+    return route.fulfill({ status: 500, headers });
+  });
+  const files = await open(page);
+  await add(files, pdf('plan.pdf'), pdf('permit.pdf'));
+  await expect(page.getByText('plan.pdf: No room for plans')).toBeVisible();
+  await expectNames(files, [/^willow/, /^drive/, 'permit.pdf, Lead', /^plan.pdf.*Not uploaded/]);
+
+  await page.unrouteAll();
+  await page.locator('#usWaiting').click();
+  const dialog = page.getByRole('dialog');
+  await expect(dialog).toContainText('plan.pdf');
+  await expect(dialog).toContainText('No room for plans');
+  await dialog.getByRole('button', { name: 'Try again' }).click();
+  await expect(page.locator('#usWaiting')).toBeHidden();
+  await page.reload();
+  await expectNames(files, [/^willow/, /^drive/, 'permit.pdf, Lead', 'plan.pdf, Lead']);
+});
+
 test('when the network is back the button waits for held files, but not for a refused one', async ({
   page,
   context,

@@ -59,8 +59,13 @@ test("a server picture's edit shows at once, and the old picture is back when it
   await expect(page.getByText('No room')).toBeVisible();
   await expectShape(willow, 'wide');
 
+  await expect(page.locator('#usWaiting')).toHaveText('Not saved 1');
   await page.unrouteAll();
-  await turn(willow);
+  // the editor still has what was done there
+  await willow.click();
+  await page.locator('#galleryEdit').click();
+  await saveInEditor(page);
+  await expect(page.locator('#usWaiting')).toBeHidden();
   await expectShape(willow, 'tall');
   await expect(willow).not.toHaveAccessibleName(/Not uploaded yet/);
   await expectShape(willow, 'tall');

@@ -18,11 +18,11 @@ async function goOffline(): Promise<void> {
   await vi.waitFor(() => expect(network.isOnline()).toBe(false), 3000);
 }
 
-function show() {
+function show(requestUrl = uploadRequest.requestUrl) {
   const heard: string[] = [];
   const fixture = TestBed.createComponent(FileInputComponent);
   const inputs = {
-    uploadRequest,
+    uploadRequest: { ...uploadRequest, requestUrl },
     multiple: true,
     fileUploadedCallback: ({ name }: File) => heard.push(`uploaded ${name}`),
     fileDeletedCallback: () => heard.push('deleted'),
@@ -33,19 +33,17 @@ function show() {
 }
 
 describe('a file input', () => {
-  it('reports how each upload ends, but not that of a file which was removed', async () => {
-    const server = start();
-    const { input, heard } = show();
-    await input.readFiles(['a.pdf', 'b.pdf', 'c.pdf'].map(pdf));
-    const uploads: ReturnType<typeof server.match> = [];
-    await vi.waitFor(() =>
-      expect(uploads.push(...server.match(`${COMPANY}/estimates/upload`))).toBe(3),
-    );
-    await input.removeFile(0, undefined, false);
+  beforeEach(() => localStorage.clear());
 
+  it('sends one file after the other, and reports how each ends, but not one that was removed', async () => {
+    const server = start();
+    const path = '/estimates/preupload';
+    const { input, heard } = show(path);
+    await input.readFiles(['a.pdf', 'b.pdf', 'c.pdf'].map(pdf));
+    await input.removeFile(0, undefined, false);
     const stored = { status: true, data: [{ id: 1, filepath: 'uploads/a.pdf' }] };
-    const replies = [stored, stored, { status: false, message: 'No room' }];
-    uploads.forEach((upload, place) => upload.flush(replies[place]));
+    for (const reply of [stored, stored, { status: false, message: 'No room' }])
+      (await vi.waitFor(() => server.expectOne(COMPANY + path))).flush(reply);
     await vi.waitFor(() => expect(input.isFilesUploading()).toBe(false));
     expect(heard).toEqual(['uploaded b.pdf', 'deleted', 'error']);
   });

@@ -250,10 +250,10 @@ export class FileInputComponent {
       if (!this.removed.has(file)) this.uploadEnded()?.(file, false);
       this.end(file);
     };
-    const cb = ({ data, message }: UploadReply) => {
+    const cb = ({ data }: UploadReply) => {
       const entry = data?.[0];
-      if (!entry || entry.error) {
-        this.alert.error(message || this.about('a.errorFileUploading', file));
+      if (!entry) {
+        this.alert.error(this.about('a.errorFileUploading', file));
         return errorHandler();
       }
       applyReply(file, entry, this.config.url());

@@ -131,9 +131,9 @@ export class PictureEditsService {
       if (wasWaiting) this.showQueued(wasWaiting).catch(console.error);
       else if (path) this.showStored(path);
     };
-    const cb = ({ status, data, message }: UploadReply<UploadedFile | undefined>) => {
-      if (status === false || !data) {
-        this.alert.error(message || this.translate.instant('a.errorUploadingFiles'));
+    const cb = ({ data }: UploadReply<UploadedFile | undefined>) => {
+      if (!data) {
+        this.alert.error(this.translate.instant('a.errorUploadingFiles'));
         return errorHandler();
       }
       if (path) this.seen.forget(path);

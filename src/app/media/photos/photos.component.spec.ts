@@ -11,6 +11,7 @@ import { PhotosComponent } from './photos.component';
 
 describe('a strip with a file on its way', () => {
   async function show(providers: Provider[] = []) {
+    localStorage.clear();
     const company = { ...signedIn(), base_url: 'https://oak.example/' };
     const server = startApp(company, [playedUploads, ...providers]);
     const fixture = TestBed.createComponent(PhotosComponent);
@@ -37,7 +38,7 @@ describe('a strip with a file on its way', () => {
 
   it.each([
     [stored, ['a.pdf']],
-    [{ error: 'Too large' }, []],
+    [{ error: 'Too large' }, ['a.pdf']],
   ])('follows the upload when the screen lists its own copy of it (%o)', async (entry, left) => {
     const { strip, give, heard, answer, names } = await show();
     const [{ uuid, name, ext, storedUrl }] = strip.files();

@@ -64,10 +64,10 @@ export class AttachmentsService {
     const content = fileType(ext) === 'image' && (file.editedUrl || file.url);
     const picture = content && (await asyncUrlToBlob(content).catch(() => undefined));
     const drop = () => this.drafts.deleteFileFromMap(chatId, uuid);
-    const cb = ({ data, message }: UploadReply) => {
+    const cb = ({ data }: UploadReply) => {
       const entry = data?.[0];
-      if (!entry || entry.error) {
-        this.alert.error(message || `${this.translate.instant('a.errorFileUploading')} ${name}`);
+      if (!entry) {
+        this.alert.error(`${this.translate.instant('a.errorFileUploading')} ${name}`);
         return drop();
       }
       // held on the device: the server's entry comes later

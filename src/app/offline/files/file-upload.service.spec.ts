@@ -85,28 +85,37 @@ describe('uploads', () => {
     upload.flush(body, { status, statusText: 'No' });
   const cut = (upload: TestRequest) => upload.error(new ProgressEvent('error'));
 
-  it.each<[string, (upload: TestRequest) => unknown, string]>([
-    ['is refused', refusal({ message: 'No such lead' }, 404), 'No such lead'],
-    ['meets a broken server', refusal(null, 500), 'a.errorUploadingFiles'],
-  ])('fails once, and is not sent again, when it %s', async (_, end, text) => {
-    await add([pickedFile('a.png')]);
-    await end(server.expectOne(UPLOAD));
-    await pass(1000);
-    expect([told, errorHandler.mock.calls.length, cb.mock.calls]).toEqual([[text], 1, []]);
-    expect(uploadedFilesAmount()).toEqual(none);
+  const ofForm = { ...getUploadRequest('lead')!, requestUrl: '/leads/preupload' };
 
-    for (const connected of [false, true]) {
-      connect(connected);
-      await pass(1000);
-    }
-    server.expectNone(UPLOAD);
+  it.each([
+    [{}, ['a.errorFileUploading a.png: Too large']],
+    [{ dontShowAlert: true }, []],
+  ])('drops a file that a form may not have, and says why (%o)', async (more, texts) => {
+    await add([pickedFile('a.png')], { uploadRequest: ofForm, ...more });
+    refusal({ message: 'Too large' }, 413)(server.expectOne(`${COMPANY}/leads/preupload`));
+    await pass();
+    expect([told, errorHandler.mock.calls.length, cb.mock.calls]).toEqual([texts, 1, []]);
+    expect(uploadedFilesAmount()).toEqual(none);
   });
 
-  it('leaves the telling to a caller who wants that', async () => {
-    await add([pickedFile('a.png')], { dontShowAlert: true });
-    refusal(null, 500)(server.expectOne(UPLOAD));
+  it("sends a record's files one after the other, and lets those of a form go past them", async () => {
+    for (const name of ['a.pdf', 'b.pdf']) await add([pickedFile(name)]);
+    await add([pickedFile('c.pdf')], { uploadRequest: ofForm });
+    expect(uploadedFilesAmount().totalFilesToUpload).toBe(3);
+    server.expectOne(`${COMPANY}/leads/preupload`);
+    const nameIn = ({ request: { body } }: TestRequest) => (body.get('files[0]') as File).name;
+    const first = server.expectOne(UPLOAD);
+    // the time limit of the second hasn't begun
+    for (const loaded of [1, 2, 3]) {
+      await pass(29_000);
+      first.event({ type: HttpEventType.UploadProgress, loaded, total: 3 });
+    }
+    first.flush({ status: true, data: [{ id: 1 }] });
     await pass();
-    expect([told, errorHandler.mock.calls.length]).toEqual([[], 1]);
+    const second = server.expectOne(UPLOAD);
+    await pass(29_000);
+    expect([first, second].map(nameIn)).toEqual(['a.pdf', 'b.pdf']);
+    expect(second.cancelled).toBe(false);
   });
 
   it('waits for a slow upload as long as it moves', async () => {

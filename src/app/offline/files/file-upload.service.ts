@@ -7,22 +7,25 @@ import { CoreService } from '../../core/core.service';
 import { FileUploadProgressService } from '../../core/file-upload-progress.service';
 import { imageExtensions } from '../../core/files';
 import { HttpService } from '../../core/http.service';
+import { createLine } from '../../core/in-line';
 import { NetworkService } from '../../core/network.service';
 import type { MediaFile } from '../../core/media-file';
-import { isRecord } from '../../core/records';
+import { deepEqual, isRecord } from '../../core/records';
 import { isStorageFull } from '../../core/storage-full';
+import { snapshot } from '../offline-request';
 import { ConfigService } from '../../signin/config.service';
 import { fullAddress } from '../../signin/models/server-image';
 import { currentOwner } from '../own-records';
 import { MARK } from '../replay/outcome';
 import { isTemporaryName, namesIn } from '../temporary-ids';
 import { setUploadedFilesAmount } from '../upload-amount';
-import { isPreUpload, PAINT_PATH, paintRequest } from './held-file';
+import { isOfRecord, isPreUpload, PAINT_PATH, paintRequest } from './held-file';
 import { contentsOf, HeldFilesService } from './held-files.service';
 import { backupNameOf, ImageBackupService } from './image-backup.service';
 import { ImagesNamesStateService } from './images-names-state.service';
 import { uploadForm } from './upload-form';
 import { UploadSenderService } from './upload-sender.service';
+import type { UploadRequest } from '../sync-endpoints';
 import type {
   EditedImageNotice,
   FileUploadOptions,
@@ -34,6 +37,13 @@ import type {
 
 /** Milliseconds after which the files of an upload are also kept on the device. A quick one needn't pay for that. */
 const SLOW_UPLOAD = 1000;
+
+/** How files that are to be held have fared. Neither when they haven't been sent. */
+interface Tried {
+  /** They may have arrived. With their mark, if a single file went under it. */
+  cutOff?: { mark?: string };
+  refused?: Extract<UploadOutcome<unknown>, { end: 'refused' }>;
+}
 
 /** The uploads that screens ask for: with progress, callbacks and a word to the user when they fail. */
 @Service()
@@ -49,6 +59,12 @@ export class FileUploadService {
   private readonly backups = inject(ImageBackupService);
   private readonly progress = inject(FileUploadProgressService);
   private readonly ready$ = inject(ImagesNamesStateService).imagesAreReadyToShow$;
+
+  // A weak line is for one file at a time: together none would arrive for long, nor in the order of the user's choice. What a
+  // form or a message waits for doesn't stand behind the photos of a project.
+  private readonly lines = { records: createLine(), forms: createLine() };
+  /** In this order the replay sends them. */
+  private readonly lineOfHolds = createLine();
 
   readonly loadedEditedImageUrl$ = new BehaviorSubject<EditedImageNotice>({
     url: '',
@@ -67,8 +83,8 @@ export class FileUploadService {
   }
 
   /**
-   * Uploads the files, and counts them in the top bar from start to end. A `form` is sent as it is, in their place.
-   * `image` is an edited picture whose new address the reply brings.
+   * Uploads the files when those before them are through, and counts them in the top bar from start to end. A `form` is sent
+   * as it is, in their place. `image` is an edited picture whose new address the reply brings.
    */
   async addFiles<T = UploadedFile[]>(
     options: FileUploadOptions<T>,
@@ -85,25 +101,30 @@ export class FileUploadService {
     if (!canGo) return this.handleOfflineFilesUpload(options, form);
     // the reply renames the files
     const edited = files.filter(({ editedOffline }) => editedOffline).map(backupNameOf);
-    const mark = this.core.UUID();
-    // the replay sends one file a request, and the reply to a mark of several would be that of all
-    const cutOff = files.length === 1 ? { mark } : {};
+    const [owner, mark] = [currentOwner(this.http), this.core.UUID()];
     // The files of a form belong to no record yet, and end with it. An estimate's draft outlasts the app.
     const { requestUrl } = options.uploadRequest;
     const isLasting = !form && (!isPreUpload(requestUrl) || requestUrl.startsWith('/estimates/'));
     let holding: Promise<(() => Promise<void>)[]> | undefined;
     const slow = setTimeout(() => {
-      if (isLasting) holding = this.holdDuringTry(options, cutOff);
+      if (isLasting) holding = this.holdDuringTry(options, cutOffUnder(mark, files));
     }, SLOW_UPLOAD);
+    setUploadedFilesAmount(files.length, 'incrementTotal');
     try {
-      const isAnswered = await this.sendFiles(options, mark, form, image);
-      clearTimeout(slow);
-      await holding;
-      if (!isAnswered) return await this.handleOfflineFilesUpload(options, form, cutOff);
-      // taken or refused, the editor's state has no more use
-      if (edited.length) await this.backups.forget(...edited).catch(console.error);
+      await this.lines[isOfRecord(requestUrl) ? 'records' : 'forms'](async () => {
+        if (!this.isThere(owner)) return errorHandler?.(new Error('Signed out'));
+        // an earlier file of the record may have been cut off meanwhile
+        const mayGo = !(await this.isForReplay(options));
+        const tried = mayGo ? await this.sendFiles(options, mark, form, image) : {};
+        clearTimeout(slow);
+        await holding;
+        if (tried) await this.handleOfflineFilesUpload(options, form, tried);
+        // taken or dropped, the editor's state has no more use
+        else if (edited.length) await this.backups.forget(...edited).catch(console.error);
+      });
     } finally {
       clearTimeout(slow);
+      setUploadedFilesAmount(files.length, 'incrementUploaded');
       for (const end of (await holding) ?? []) await end();
     }
   }
@@ -114,7 +135,11 @@ export class FileUploadService {
     image?: MediaFile,
   ): Promise<void> {
     const marked = { ...call, request: withMark(call.request, this.core.UUID()) };
-    while (!(await this.attempt(marked, () => this.isOffline(), image))) {
+    const owner = currentOwner(this.http);
+    for (;;) {
+      const outcome = await this.sendWithProgress(marked);
+      const mayWait = outcome.end === 'unreached' && this.isThere(owner);
+      if (!mayWait || !(await this.isOffline())) return this.report(marked, outcome, owner, image);
       if (!(await this.backOnline())) return call.errorHandler?.(new Error('Signed out'));
     }
   }
@@ -128,12 +153,23 @@ export class FileUploadService {
     }
   }
 
-  /** The files of a record that the server doesn't have yet, and those that are held already, go with the queue. */
+  /**
+   * The files of a record that the server doesn't have yet, and those that are held already, go with the queue. So do those of
+   * a record with earlier ones in there, as the server lists them in the order in which they arrive.
+   */
   private async isForReplay<T>({ files, uploadRequest }: FileUploadOptions<T>): Promise<boolean> {
-    const call = { path: uploadRequest.requestUrl, body: uploadRequest.requestPayload };
-    if (namesIn(call).some(isTemporaryName)) return true;
-    const held = await this.held.uploadRequests().catch(() => []);
-    return held.some((request) => files.some(({ uuid }) => uuid === request.files[0].uuid));
+    const { requestUrl, requestPayload } = uploadRequest;
+    if (namesIn({ path: requestUrl, body: requestPayload }).some(isTemporaryName)) return true;
+    const isSame = (other: UploadRequest) =>
+      isOfRecord(requestUrl) &&
+      other.requestUrl === requestUrl &&
+      deepEqual(other.requestPayload, snapshot(requestPayload));
+    const held = await this.held.waiting().catch(() => []);
+    return held.some(
+      ({ item, note }) =>
+        files.some(({ uuid }) => uuid === item.files[0].uuid) ||
+        ((note.refusal === undefined || note.unanswered) && isSame(item.uploadRequest)),
+    );
   }
 
   /** Gives the functions that end the holds. Never fails: the upload goes on without them. */
@@ -141,13 +177,15 @@ export class FileUploadService {
     { files, uploadRequest, directory = '' }: FileUploadOptions<T>,
     cutOff: { mark?: string },
   ): Promise<(() => Promise<void>)[]> {
-    const ends = [];
+    const ends: (() => Promise<void>)[] = [];
     try {
       const destination = await this.backups.destinationOf(uploadRequest, directory);
-      for (const file of files.filter(hasContent)) {
-        const contents = await contentsOf(file, !!file.editedOffline);
-        ends.push(await this.held.holdDuringTry(file, destination, contents, cutOff));
-      }
+      await this.lineOfHolds(async () => {
+        for (const file of files.filter(hasContent)) {
+          const contents = await contentsOf(file, !!file.editedOffline);
+          ends.push(await this.held.holdDuringTry(file, destination, contents, cutOff));
+        }
+      });
     } catch (error) {
       console.error('Error while holding a file during its upload: ', error);
     }
@@ -156,12 +194,12 @@ export class FileUploadService {
 
   /**
    * Holds the files for the replay. `cb` gets their addresses on the device at once; it gets the
-   * server's when the files are there, if the app still runs.
+   * server's when the files are there, if the app still runs. What was refused stays there for the user to decide.
    */
   private async handleOfflineFilesUpload<T>(
     options: FileUploadOptions<T>,
     form: FormData | undefined,
-    cutOff?: { mark?: string },
+    { cutOff, refused }: Tried = {},
   ): Promise<void> {
     const { files, uploadRequest, directory = '', cb, errorHandler, dontShowAlert, seen } = options;
     const isPainting = uploadRequest.requestUrl === PAINT_PATH;
@@ -174,13 +212,16 @@ export class FileUploadService {
       // a painting's payload is its bytes and its canvas, which are kept apart
       const request = isPainting ? paintRequest : uploadRequest;
       const destination = await this.backups.destinationOf(request, directory);
-      for (const file of kept) {
-        const picture = form?.get('file');
-        const contents = await contentsOf(file, isPainting || !!file.editedOffline);
-        if (picture instanceof Blob) contents.bytes = picture;
-        const filepath = await this.held.hold(file, destination, contents, cutOff, { seen });
-        local.push({ filepath: showHeld(file, filepath, contents.bytes) });
-      }
+      const note = { seen, ...(refused && { refusal: refused.message ?? '' }) };
+      await this.lineOfHolds(async () => {
+        for (const file of kept) {
+          const picture = form?.get('file');
+          const contents = await contentsOf(file, isPainting || !!file.editedOffline);
+          if (picture instanceof Blob) contents.bytes = picture;
+          const filepath = await this.held.hold(file, destination, contents, cutOff, note);
+          local.push({ filepath: showHeld(file, filepath, contents.bytes) });
+        }
+      });
     } catch (error) {
       console.error('Error try upload file on device: ', error);
       if (!dontShowAlert)
@@ -196,6 +237,8 @@ export class FileUploadService {
     }
     void sent.then((stored) => stored.some(Boolean) && reply(stored.filter((file) => !!file)));
     this.ready$.next(true);
+    // a drawing that was refused gives way to the old picture
+    if (refused && isPainting) return errorHandler?.(refused.failure);
     reply(local);
     for (const { uuid, fileName, name, editedUrl, storedUrl = '' } of kept) {
       const notice = { url: '', editedUrl: editedUrl || storedUrl, uuid };
@@ -203,69 +246,69 @@ export class FileUploadService {
     }
   }
 
-  /** False when no answer has come. */
+  /** Nothing when the server has the files, or the caller drops them. */
   private async sendFiles<T>(
     options: FileUploadOptions<T>,
     mark: string,
     given?: FormData,
     image?: MediaFile,
-  ): Promise<boolean> {
-    const { files, uploadRequest, errorHandler, preuploadCb, dontShowAlert } = options;
-    setUploadedFilesAmount(files.length, 'incrementTotal');
-    try {
-      const { form, sent } = given
-        ? { form: given, sent: files }
-        : await uploadForm(files, uploadRequest);
-      // one without an address has nothing to send; one that can't be read is missed
-      const unread = files.filter((file) => file.url && !sent.includes(file));
-      if (!sent.length || (unread.length && uploadRequest.parseFilesSeparately)) {
-        this.progress.setErrorUuids(unread.map(({ uuid }) => uuid));
-        if (!dontShowAlert) this.tell();
-      }
-      if (!sent.length) {
-        errorHandler?.(new Error('No files to upload!'));
-        return true;
-      }
-
-      options.subj?.next(true);
-      const call = { url: uploadRequest.requestUrl, request: withMark(form, mark), files: sent };
-      const hooks = { cb: options.cb, errorHandler, preuploadCb, dontShowAlert };
-      const end = await this.attempt({ ...call, ...hooks }, () => true, image);
-      if (end === 'answered') sent.forEach((file) => this.revokeBlobUrl(file));
-      return !!end;
-    } finally {
-      setUploadedFilesAmount(files.length, 'incrementUploaded');
+  ): Promise<Tried | undefined> {
+    const { files, uploadRequest, cb, errorHandler, preuploadCb, dontShowAlert } = options;
+    const { requestUrl: url } = uploadRequest;
+    const owner = currentOwner(this.http);
+    const { form, sent } = given
+      ? { form: given, sent: files }
+      : await uploadForm(files, uploadRequest);
+    // one without an address has nothing to send; one that can't be read is missed
+    const unread = files.filter((file) => file.url && !sent.includes(file));
+    if (!sent.length || (unread.length && uploadRequest.parseFilesSeparately)) {
+      this.progress.setErrorUuids(unread.map(({ uuid }) => uuid));
+      if (!dontShowAlert) this.tell();
     }
+    if (!sent.length) {
+      errorHandler?.(new Error('No files to upload!'));
+      return undefined;
+    }
+
+    options.subj?.next(true);
+    const request = { url, request: withMark(form, mark), files: sent, preuploadCb };
+    const outcome = await this.sendWithProgress<T>(request);
+    const isThere = this.isThere(owner);
+    if (outcome.end === 'unreached' && isThere) return { cutOff: cutOffUnder(mark, files) };
+    // whoever fills in a form picks another file
+    const isKept = outcome.end === 'refused' && isThere && (isOfRecord(url) || url === PAINT_PATH);
+    const hooks = { cb, dontShowAlert, errorHandler: isKept ? undefined : errorHandler };
+    this.report({ ...request, ...hooks }, outcome, owner, image);
+    if (outcome.end === 'answered') sent.forEach((file) => this.revokeBlobUrl(file));
+    return isKept ? { refused: outcome } : undefined;
   }
 
-  /** Sends once and tells the caller. Null when no answer has come and it `mayWait`: then nobody has been told. */
-  private async attempt<T>(
+  /** Tells the caller, and the user of a failure if they are still there. */
+  private report<T>(
     call: UploadCallOptions<T>,
-    mayWait: () => boolean | Promise<boolean>,
+    outcome: UploadOutcome<T>,
+    owner: string,
     image?: MediaFile,
-  ): Promise<UploadOutcome['end'] | null> {
-    const owner = currentOwner(this.http);
-    const outcome = await this.sendWithProgress(call);
-    // only its own user's upload may wait for the network
-    const isCutOff = outcome.end === 'unreached' && (await mayWait());
-    const hasLeft = owner !== currentOwner(this.http);
-    if (isCutOff && owner && !hasLeft) return null;
-
-    if (!hasLeft) this.alert.destroyLoading();
+  ): void {
+    const isThere = this.isThere(owner);
+    if (isThere) this.alert.destroyLoading();
     try {
-      if (outcome.end !== 'unreached' && outcome.reply) {
-        if (image && outcome.end === 'answered') this.announce(image, outcome.reply);
+      if (outcome.end === 'answered') {
+        if (image) this.announce(image, outcome.reply);
         for (const cb of [call.cb ?? []].flat()) cb(outcome.reply);
-      } else if (outcome.end !== 'answered') {
-        const isTold = hasLeft || call.dontShowAlert;
-        if (!isTold) this.tell(outcome.end === 'refused' ? outcome.message : '');
+      } else {
+        if (isThere && !call.dontShowAlert)
+          this.tell(outcome.end === 'refused' ? outcome.message : '', call.files);
         call.errorHandler?.(outcome.failure);
       }
     } catch (error) {
       console.error('Error while uploading image: ', error);
     }
     this.ready$.next(true);
-    return outcome.end;
+  }
+
+  private isThere(owner: string): boolean {
+    return !!owner && owner === currentOwner(this.http);
   }
 
   private async sendWithProgress<T>(call: UploadCallOptions<T>): Promise<UploadOutcome<T>> {
@@ -290,8 +333,12 @@ export class FileUploadService {
     this.loadedEditedImageUrl$.next({ url, editedUrl: url, uuid: image.uuid, fileName });
   }
 
-  private tell(message?: string): void {
-    const text = message || this.translate.instant('a.errorUploadingFiles');
+  private tell(reason?: string, files: MediaFile[] = []): void {
+    const names = files.map(({ name }) => name).join(', ');
+    const failed = this.translate.instant(names ? 'a.errorFileUploading' : 'a.errorUploadingFiles');
+    const text = names
+      ? [`${failed} ${names}`, reason].filter(Boolean).join(': ')
+      : reason || failed;
     this.alert.error({ text, unique: 'upload' });
   }
 
@@ -306,6 +353,9 @@ export class FileUploadService {
     return firstValueFrom(online, { defaultValue: false });
   }
 }
+
+/** The replay sends one file a request, and the reply to a mark of several would be that of all. */
+const cutOffUnder = (mark: string, { length }: MediaFile[]) => (length === 1 ? { mark } : {});
 
 const hasContent = ({ url, editedUrl }: MediaFile) => !!(url || editedUrl);
 

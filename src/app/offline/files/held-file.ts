@@ -35,6 +35,9 @@ const isOfReport = (path: string) =>
 /** Such a file belongs to no record until a save or a report names it. */
 export const isPreUpload = (path: string) => path.endsWith('/preupload') || isOfReport(path);
 
+/** The server adds such a file to a record that is there. */
+export const isOfRecord = (path: string) => path.endsWith('/upload') && !isPreUpload(path);
+
 /** The key of the held images of an upload. Without an id in the request it is a new one each time. */
 export function provideUniqBackupMapKey(request?: Partial<UploadRequest> | null): string {
   if (!request?.requestUrl) return '';

@@ -105,7 +105,13 @@ export class HeldFilesService {
       const rest = own.filter((held) => held !== older);
       // an earlier version of an edit may have arrived
       const seen = older?.note.seen && [...older.note.seen, ...(more?.seen ?? []).slice(1)];
-      return [...rest, { item, note: { ...note, ...(seen && { seen }), ...(path && { path }) } }];
+      const { refusal } = more ?? {};
+      const news = {
+        ...(seen && { seen }),
+        ...(path && { path }),
+        ...(refusal !== undefined && { refusal }),
+      };
+      return [...rest, { item, note: { ...note, ...news } }];
     };
     await this.work.edit('uploadRequests', change, owner);
     return filepath;
@@ -146,11 +152,16 @@ export class HeldFilesService {
 
   /** The user's, oldest first. */
   async uploadRequests(): Promise<HeldUploadRequest[]> {
+    return (await this.waiting()).map(({ item }) => item);
+  }
+
+  /** The same with their notes. */
+  async waiting(): Promise<Held[]> {
     const [tries, held] = await Promise.all([
       this.work.firstTries.marks(),
       this.work.read('uploadRequests'),
     ]);
-    return held.filter(({ note }) => !tries.includes(note.mark)).map(({ item }) => item);
+    return held.filter(({ note }) => !tries.includes(note.mark));
   }
 
   /** Null when the device has lost them. */

@@ -93,7 +93,7 @@ describe('held files', () => {
     expect(heldBytes()).toHaveLength(2);
   });
 
-  it.each([0, 200, 408, 502])(
+  it.each([0, 200, 408, 500, 502])(
     'that get status %i with network go again under their mark',
     async (code) => {
       await device.online(true);
@@ -111,6 +111,28 @@ describe('held files', () => {
       ]);
     },
   );
+
+  it('that are refused for good stay with the reason, and let the others pass', async () => {
+    await device.online(true);
+    answers['/leads/upload'] = [{ status: true, data: [{ error: 'Too large' }] }];
+    await Promise.all([add([pickedFile('large.pdf')]), add([pickedFile('a.pdf')])]);
+    expect(cb.mock.calls.map(([{ data }]) => data[0].filepath)).toEqual([
+      'quorvin/user_ann/lead/large.pdf',
+      'uploads/a.pdf',
+    ]);
+    expect(device.replay.refused().map(({ note }) => note.refusal)).toEqual(['Too large']);
+    await device.replay.sync();
+    expect(device.replay.waiting()).toEqual([]);
+  });
+
+  it('keep their order when one of them is cut off', async () => {
+    await device.online(true);
+    answers['/leads/upload'] = [503];
+    await Promise.all(['1.pdf', '2.pdf', '3.pdf'].map((name) => add([pickedFile(name)])));
+    await device.replay.sync();
+    const sent = server.bodiesOf('/leads/upload').map((body) => body['files[0]']);
+    expect(sent).toEqual(['1.pdf', '1.pdf', '2.pdf', '3.pdf']);
+  });
 
   it.each([
     ['its own bytes', 'a.pdf', 1],

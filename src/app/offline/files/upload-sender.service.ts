@@ -71,7 +71,7 @@ export class UploadSenderService {
       const { status, body } = await lastValueFrom(events);
       // the sign-in page of a public network says 200 too
       if (!isRecord(body)) return unreached('Not an answer of the server');
-      const reply = body as unknown as UploadReply<T>;
+      const reply = withRefusal(body as unknown as UploadReply<T>);
       if (!isRefusal(reply)) return { end: 'answered', reply };
       const failure = new HttpErrorResponse({ status, url, error: reply });
       return { end: 'refused', failure, message: reply.message, reply };
@@ -79,9 +79,18 @@ export class UploadSenderService {
       if (!(failure instanceof HttpErrorResponse)) return unreached(failure);
       // A 2xx error is a body that isn't JSON, such as a captive portal's page.
       if (isSilence(failure.status)) return { end: 'unreached', failure };
+      // a server that stumbles says nothing about the file
+      if (failure.status === 500) return unreached(failure);
       return { end: 'refused', failure, message: (failure.error as Reply | null)?.message };
     }
   }
+}
+
+/** A reply in which every file was refused is a refusal. */
+function withRefusal<T>(reply: UploadReply<T>): UploadReply<T> {
+  const files = [reply.data].flat() as (UploadedFile | undefined)[];
+  if (!files.length || files.some((file) => !file?.error)) return reply;
+  return { ...reply, status: false, message: files[0]!.error };
 }
 
 function reportProgress(event: HttpEvent<unknown>, report?: (percent: number) => void): void {

@@ -36,7 +36,6 @@ export interface FileUploadOptions<T = UploadedFile[]> extends UploadHooks {
   directory?: string;
   /** Of an edited picture: what it was when the user began, for the case that it has to wait. */
   seen?: Payload[];
-  /** Gets a reply whose `status` is false too. */
   cb?: (reply: UploadReply<T>) => void;
   /** Gets true when the files set out for the server. */
   subj?: Pick<Observer<boolean>, 'next'>;
