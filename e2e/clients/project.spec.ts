@@ -52,6 +52,7 @@ test('an address never shows the records of another project', async ({ page }) =
   await page.route(details(20002), (route) => gate.promise.then(() => route.continue()));
   await stepTo(page, project('lead', 20002));
   await expect(page.getByText('20001-L')).toHaveCount(0);
+  await expect(page.locator('project-tabs .loading')).toBeVisible();
   await stepTo(page, project('lead', 20003));
   await expect(page.locator('app-client-project-lead')).toContainText('20003-L');
   const late = page.waitForResponse(details(20002));

@@ -47,6 +47,9 @@ import { ClientProjectWorkorderComponent } from '../workorder-tab/workorder-tab.
       @case ('notes') {
         <app-client-project-note [client]="projects.client()!" [lead]="projects.lead()!" />
       }
+      @case ('loading') {
+        <p class="loading" role="status">{{ 'c.loading' | translate }}</p>
+      }
       @case ('none') {
         <p class="empty" role="status">
           <app-icon name="search-off" />{{
@@ -62,7 +65,7 @@ export class ProjectTabsComponent {
 
   protected readonly shown = computed(() => {
     const { project, tab, estimate, workorder, invoice, invoiceId, isMissing } = this.projects;
-    if (!project()) return isMissing() ? 'none' : undefined;
+    if (!project()) return isMissing() ? 'none' : 'loading';
     const records = {
       lead: true,
       estimate: estimate(),
