@@ -63,6 +63,17 @@ test('a finger signs in dark ink on white, whichever way the phone is held, or a
 
   await page.setViewportSize({ width: 844, height: 390 });
   await page.locator('canvas').scrollIntoViewIfNeeded();
+  // no bar of the screen lies over the sheet
+  const isFree = ([x, y]: number[]) =>
+    page.locator('canvas').evaluate(
+      (sheet, [x, y]) => {
+        const { left, top, width, height } = sheet.getBoundingClientRect();
+        return document.elementFromPoint(left + x * width, top + y * height) === sheet;
+      },
+      [x, y],
+    );
+  const corners = [0.02, 0.98].flatMap((x) => [0.02, 0.98].map((y) => [x, y]));
+  expect(await Promise.all(corners.map(isFree))).toEqual([true, true, true, true]);
   await draw(page, [0.9, 0.5]); // a dot
   await expect.poll(() => inkOf(page)).toEqual([0.2, 0.2, 0.9, 0.8]);
   await page.getByRole('button', { name: 'Undo' }).tap();
