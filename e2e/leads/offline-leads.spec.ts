@@ -49,6 +49,27 @@ async function kill(context: BrowserContext, page: Page): Promise<Page> {
   return next;
 }
 
+test('without network a client can be chosen of whom the device has shown a lead or a project', async ({
+  page,
+  context,
+  appUrl,
+}) => {
+  await signIn(page, 'olivia.hart');
+  const [listed, opened] = ['Tobias Lindqvist', 'Daniel Okonkwo'];
+  await stepTo(page, '/estimator/lead/list');
+  await expect(page.locator('#leadList')).toContainText(listed);
+  await stepTo(page, '/estimator/client/project/lead/20003');
+  await expect(page.locator('app-client-project-lead')).toContainText(opened);
+  await goOffline(context, appUrl);
+  await page.goto('/estimator/lead/list');
+  for (const client of [listed, opened]) await take(page, client, 'One more ash');
+  await expect(page.locator('#usWaiting')).toContainText('2');
+  await goOnline(context);
+  await expect(page.locator('#usWaiting')).toBeHidden();
+  await expect(page.locator('#leadList .lead').nth(1)).toContainText(listed);
+  await expect(page.locator('#leadList .lead').first()).toContainText(opened);
+});
+
 test('twenty leads taken in a row, half of them without network, are each on the server once and as they were left', async ({
   page: first,
   context,

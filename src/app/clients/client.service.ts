@@ -284,7 +284,8 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
   protected async copies(): Promise<ClientModel[]> {
     const { entries } = await this.waitingWork();
     const waiting = entries.flatMap((entry) => clientIn(entry) ?? []);
-    return appendPage(await this.restoreDocuments(), waiting);
+    const known = appendPage(await this.leads.knownClients(), await this.restoreDocuments());
+    return appendPage(known, waiting);
   }
 
   protected async dropCopies(ids: number[]): Promise<void> {

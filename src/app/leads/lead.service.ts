@@ -179,6 +179,14 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     return this.single.put(leads, ({ _id }) => _id);
   }
 
+  /** Those of the leads and projects that this device has shown. */
+  async knownClients(): Promise<ClientModel[]> {
+    const leads = [...(await this.restoreDocuments()), ...(await this.single.all())];
+    const clients = leads.flatMap(({ client }) => client ?? []);
+    // one who was made on the device may have got the server's id since
+    return clients.filter(({ _id }) => !isTemporaryId(_id));
+  }
+
   // ── changes ──
 
   /**
