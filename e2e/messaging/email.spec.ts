@@ -201,11 +201,41 @@ test('a refusal is told, and a message whose answer is lost goes out once', asyn
     },
     { times: 1 },
   );
+  const repeated = page.waitForResponse('**/templates/sendEmail');
   await button(page, 'Send').click();
-  await expect(page.getByText('Email wasn’t sent')).toBeVisible();
+  await expect(page.getByText('will be synchronized')).toBeVisible();
+  await expect(dialog(page)).toBeHidden();
+  await repeated;
+  expect(await company.outbox()).toHaveLength(1);
+});
+
+test('a text message goes out as its template has it, and names the address of its e-mail', async ({
+  page,
+  company,
+}) => {
+  await open(page, 'task');
+  await dialog(page).getByLabel('Send email').uncheck();
+  await dialog(page).getByLabel('Send SMS').check();
+  await choose(page, 'Choose template', /client/);
+  await expect(dialog(page).getByLabel('SMS text')).toHaveValue(/./);
+  const held = new Promise<Route>(
+    (resolve) => void page.route('**/templates/getSmsTemplate', resolve, { times: 1 }),
+  );
+  await choose(page, 'Choose template', /estimator/);
+  const template = await held;
+  await expect(button(page, 'Send')).toBeDisabled();
+  await template.continue();
   await button(page, 'Send').click();
   await expect(dialog(page)).toBeHidden();
-  expect(await company.outbox()).toHaveLength(1);
+  const [{ to, text }] = await company.outbox();
+  expect([to, text]).toEqual(['7055550111', expect.stringContaining('Phone: ')]);
+
+  await open(page, 'estimate');
+  await dialog(page).getByLabel('Send SMS').check();
+  await expect(dialog(page).getByLabel('SMS text')).toHaveValue(/jamal.carter@example.com/);
+  await dialog(page).locator('[id^=emailsEmailRemove]').click();
+  await add(page, 'Email to', 'board@example.com');
+  await expect(dialog(page).getByLabel('SMS text')).toHaveValue(/to board@example.com/);
 });
 
 test('without network the e-mail waits, and its text message behind it', async ({

@@ -20,8 +20,9 @@ it('lets an e-mail wait with network too while the server lacks the record that 
   const data = { client_id: 10001, lead_id: 20001, not_accepted: [] };
   device.server.answer = () => ({ status: true, data });
   await device.replay.sync();
-  expect(device.server.bodiesOf('/sync')[0].requests).toMatchObject([{ obj: { id: 10001 } }]);
+  const sent = () => device.server.bodiesOf('/templates/sendEmail').map(({ id }) => id);
+  expect(sent()).toEqual([10002, 10001]);
   // a screen may still know the client by their temporary id
   expect(await mailTo(C)).toBe('sent');
-  expect(device.server.bodiesOf('/templates/sendEmail').at(-1).id).toBe(10001);
+  expect(sent().at(-1)).toBe(10001);
 });

@@ -1,16 +1,17 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import type { EmailTemplate } from '../../../server/messaging/records';
-import { AlertService } from '../core/alert/alert.service';
+import { type AlertOptions, AlertService } from '../core/alert/alert.service';
 import { CoreService } from '../core/core.service';
+import { NetworkService } from '../core/network.service';
 import { isRecord } from '../core/records';
-import { ChangesService } from '../offline/changes.service';
+import { HeldCallsService } from '../offline/held-calls.service';
 import type { Payload } from '../offline/offline-request';
 import { MARK } from '../offline/replay/outcome';
 import { RequestQueueService } from '../offline/request-queue.service';
 import { withServerIds } from '../offline/temporary-ids';
 import { WaitingWorkService } from '../offline/waiting-work.service';
-import { Answer, AskService } from '../signin/ask.service';
+import { Answer, AskService, isUnanswered } from '../signin/ask.service';
 import { emailPayload, smsResults } from './mail';
 
 /** It has gone out; it waits for the network; or it has not been sent. Of the last two the user has been told. */
@@ -31,14 +32,16 @@ export interface EmailTemplateRequest {
 export class MessageSenderService {
   private readonly alert = inject(AlertService);
   private readonly ask = inject(AskService);
-  private readonly changes = inject(ChangesService);
+  private readonly calls = inject(HeldCallsService);
   private readonly core = inject(CoreService);
+  private readonly network = inject(NetworkService);
   private readonly queue = inject(RequestQueueService);
   private readonly translate = inject(TranslateService);
   private readonly work = inject(WaitingWorkService);
 
-  /** The marks of messages whose answer was lost: the same message sent again doesn't go out twice. */
+  /** The marks of urgent messages whose answer was lost: the same message sent again doesn't go out twice. */
   private readonly unanswered = new Map<string, string>();
+  private notSent?: AlertOptions;
 
   constructor() {
     this.core.on('logout').subscribe(() => this.unanswered.clear());
@@ -66,30 +69,34 @@ export class MessageSenderService {
     return this.ask.post(path, withServerIds({ path, body: request }, ids).body);
   }
 
-  async sendEmail(payload: ReturnType<typeof emailPayload>): Promise<SendOutcome> {
+  /** `isUrgent`: it is right only now, so it never waits. */
+  async sendEmail(
+    payload: ReturnType<typeof emailPayload>,
+    isUrgent = false,
+  ): Promise<SendOutcome> {
     const path = '/templates/sendEmail';
-    const { body, answer } = await this.post(path, payload);
-    if (answer.failure === 'offline') {
-      return (await this.queue.storeRequestOffline(path, 'post', body)) ? 'waiting' : 'failed';
+    if (!isUrgent && !this.network.isOnline()) {
+      return (await this.queue.storeRequestOffline(path, 'post', payload)) ? 'waiting' : 'failed';
     }
+    const answer = await this.post(path, payload, isUrgent);
+    if (typeof answer === 'string') return answer;
     if (!answer.failure) return 'sent';
-    const { reply, message, failure } = answer;
+    const { reply, message } = answer;
     const errors = isRecord(reply) && isRecord(reply.errors) ? Object.values(reply.errors) : [];
-    if (failure !== 'left') this.tell(errors[0] || message || 'a.emailNotSent');
+    this.tell(errors[0] || message || 'a.emailNotSent');
     return 'failed';
   }
 
   /** Sent when at least one number has taken it. */
-  async sendSms(numbers: readonly string[], message: string): Promise<SendOutcome> {
-    const path = '/templates/sendSms';
-    const { body, answer } = await this.post(path, { number: numbers, message });
-    if (answer.failure === 'offline') {
-      // the queued e-mail has said already that it waits
-      this.alert.destroy();
-      const outcome = await this.changes.send(path, body);
-      return outcome === 'taken' ? 'sent' : outcome;
-    }
-    if (answer.failure === 'left') return 'failed';
+  async sendSms(
+    numbers: readonly string[],
+    message: string,
+    isUrgent = false,
+  ): Promise<SendOutcome> {
+    // a queued e-mail has said already that it waits
+    if (!this.network.isOnline()) this.alert.destroy();
+    const answer = await this.post('/templates/sendSms', { number: numbers, message }, isUrgent);
+    if (typeof answer === 'string') return answer;
     const results = smsResults(answer.reply);
     const refused = numbers.filter((_, index) => results[index] && !isSent(results[index]));
     const reason = results.find((result) => 'error' in result);
@@ -102,18 +109,35 @@ export class MessageSenderService {
     return 'failed';
   }
 
-  private async post(path: string, payload: object) {
+  /** Gives the server's yes or no. Without one the message is held under its mark, and goes out once. */
+  private async post(
+    path: string,
+    payload: object,
+    isUrgent: boolean,
+  ): Promise<Answer<unknown> | 'waiting' | 'failed'> {
+    if (isUrgent) return this.postNow(path, payload);
+    return this.calls.tryOrHold({ url: path, doc: payload }, async (url, body) => {
+      const answer = await this.ask.post(url, body);
+      return hasWord(answer) ? answer : undefined;
+    });
+  }
+
+  private async postNow(path: string, payload: object): Promise<Answer<unknown> | 'failed'> {
+    this.notSent?.close?.();
     const key = path + JSON.stringify(payload);
     const mark = this.unanswered.get(key) ?? this.core.UUID();
     this.unanswered.set(key, mark);
-    const body = { ...payload, [MARK]: mark };
-    // what it is about may still wait on the device: then it waits behind that, as without network
-    const now = await this.work.callForNow(path, body);
-    const answer: Answer<unknown> = now
-      ? await this.ask.post(now.path, now.body)
-      : { failure: 'offline' };
+    const answer = await this.fetch(path, { ...payload, [MARK]: mark });
     if (answer.failure !== 'silence') this.unanswered.delete(key);
-    return { body, answer };
+    if (hasWord(answer)) return answer;
+    if (answer.failure !== 'left') {
+      const isUnsure = answer.failure === 'silence';
+      const text = this.translate.instant(isUnsure ? 'a.maybeNotSentCall' : 'a.notSentCall');
+      // it stays, as who drives off looks at the phone later; at the foot it would lie over the button that tries again
+      this.notSent = { type: 'error', text, timeout: 0, position: 'topCenter' };
+      void this.alert.show(this.notSent);
+    }
+    return 'failed';
   }
 
   /** The numbers stand before the reason, unless that names them. */
@@ -127,6 +151,8 @@ export class MessageSenderService {
     });
   }
 }
+
+const hasWord = (answer: Answer<unknown>) => !isUnanswered(answer) && answer.failure !== 'left';
 
 const isSent = (result: object) =>
   'message' in result && isRecord(result.message) && !!result.message.sms_id;

@@ -17,6 +17,7 @@ import { StoreService } from '../../core/store.service';
 import { IconComponent } from '../../core/ui/icon.component';
 import { SelectEmailComponent } from '../../formengine/controls/email/select-email.component';
 import { WInputComponent } from '../../formengine/controls/input/input.component';
+import { PhoneViewService } from '../../formengine/controls/phone/phone-view.service';
 import { SelectPhoneComponent } from '../../formengine/controls/phone/select-phone.component';
 import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
 import { WTextareaComponent } from '../../formengine/controls/textarea/textarea.component';
@@ -42,6 +43,8 @@ interface Parts {
 
 /** A mail that was edited for its opener to send. */
 const CUSTOMIZED = 'mail_details';
+/** It tells a client that the crew comes now. */
+const ON_THE_WAY = 'crews_on_the_way_sms';
 const WITH_PDF = ['new_estimate_for', 'invoice_for_tree_services', 'confirmed_estimate'];
 
 /** Sends the company's e-mail or text message about a record, or lets its opener's e-mail be edited. */
@@ -66,6 +69,7 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   private readonly ask = inject(AskService);
   private readonly config = inject(ConfigService);
   private readonly leads = inject(LeadService);
+  private readonly phoneView = inject(PhoneViewService);
   private readonly sender = inject(MessageSenderService);
   private readonly store = inject(StoreService);
   private readonly translate = inject(TranslateService);
@@ -112,15 +116,18 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
 
   private readonly address = signal('');
   private readonly isCustomized = signal(false);
+  private readonly hasChoice = computed(() => {
+    const { ids, email } = this.templates();
+    return !!ids?.length || (email?.length ?? 0) > 1;
+  });
   protected readonly emailChoices = computed(() => {
     const { ids, email } = this.templates();
     const all = this.config.emailTemplates();
-    if (this.isCustomized()) return [];
-    if (ids?.length) return ids.flatMap((id) => all.find(({ _id }) => _id === id) ?? []);
-    if (!email || email.length < 2) return [];
-    return email
-      .flatMap((label) => all.find(({ systemLabel }) => systemLabel === label) ?? [])
-      .map((one) => ({ ...one, title: titleAt(one.title, this.address()) }));
+    if (this.isCustomized() || !this.hasChoice()) return [];
+    const found = ids?.length
+      ? ids.flatMap((id) => all.find(({ _id }) => _id === id) ?? [])
+      : email!.flatMap((label) => all.find(({ systemLabel }) => systemLabel === label) ?? []);
+    return found.map((one) => ({ ...one, title: titleAt(one.title, this.address()) }));
   });
   protected readonly smsChoices = computed(() =>
     (this.templates().sms ?? []).flatMap(
@@ -129,21 +136,30 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   );
   protected readonly emailChoice = signal<number | null>(null);
   protected readonly smsChoice = signal<string | null>(null);
-  protected readonly isFilling = signal(false);
+  /** Whether the template is on its way. */
+  protected readonly isFilling = { email: signal(false), sms: signal(false) };
   protected readonly hasPdf = computed(() => WITH_PDF.includes(this.templates().email?.[0] ?? ''));
   /**
    * The latest request for a template: earlier ones fill nothing any more. It holds the names of what the user has
    * changed since then, which the template leaves alone.
    */
   private readonly asked: Partial<Record<'email' | 'sms', Set<string>>> = {};
+  /** What the last template has filled in. */
+  private template: MailDetails = {};
+  /** What the user had written before they have chosen a template. */
+  private ownLetter: MailDetails = {};
+  /** The addresses that stand in the text message. */
+  private named = '';
 
   protected readonly canSend = computed(() => {
     const { emails, phones, from, subject, text } = this.record();
-    if (this.withEmail() && this.isFilling()) return false;
+    if (this.withEmail() && this.isFilling.email()) return false;
+    if (this.withSms() && this.isFilling.sms()) return false;
     if (this.withEmail()) return !!emails?.length && !!from && !!subject && !isBlank(text);
     return this.withSms() && !!phones?.length && !!this.smsText().trim();
   });
   private isDoneTold = false;
+  private givenPhones: string[] = [];
 
   ngOnInit(): void {
     const mail = this.mail();
@@ -152,6 +168,7 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
       phones: trim(mail.phones),
       from: trim([mail.from].flat())[0] ?? '',
     });
+    this.givenPhones = [...(this.record().phones ?? [])];
     this.wantsSms.set(!!this.isShow().sms);
     void this.open();
     void this.findContacts();
@@ -167,22 +184,32 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   private async open(): Promise<void> {
     if (!this.isCustomize()) void this.store.remove(CUSTOMIZED);
     const stored = this.isCustomize() && (await this.store.getJsonAsync<MailDetails>(CUSTOMIZED));
-    const { ids, email = [] } = this.templates();
+    const [label] = this.templates().email ?? [];
     if (stored && Object.keys(stored).length) {
       const { text, subject, from, cc, bcc, isAttachPDF, isAddLikeBlock } = stored;
       this.fill({ text, subject, from, cc, bcc, isAttachPDF, isAddLikeBlock });
       this.isCustomized.set(true);
-    } else if (!ids?.length && email.length < 2) {
+    } else if (!this.hasChoice()) {
       const { clientId, entityId, invoiceId } = this.record();
       await this.fillEmail({
-        system_label: email[0],
+        system_label: label,
         client_id: clientId,
         id: entityId,
         invoice_id: invoiceId,
         app_data: { mail: getEmailFailPushData(this.record()) },
       });
-    } else if (!ids?.length) void this.findAddress();
+    } else {
+      void this.findAddress();
+      void this.findSender();
+    }
     this.isReady.set(true);
+  }
+
+  /** For a letter without a template. */
+  private async findSender(): Promise<void> {
+    const { clientId, entityId } = this.record();
+    const { data } = await this.sender.fetchEmail({ client_id: clientId, id: entityId });
+    if (data && !this.record().from) this.fill({ from: contentOf(data).from });
   }
 
   private async findAddress(): Promise<void> {
@@ -222,8 +249,14 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     this.emailChoice.set(id);
     if (id === before) return;
     const choice = this.emailChoices().find(({ _id }) => _id === id);
-    if (!choice) return this.dropTemplate('email');
-    const { clientId, entityId } = this.record();
+    const { clientId, entityId, subject, text } = this.record();
+    if (!choice) {
+      this.dropTemplate('email');
+      const isEdited = subject !== this.template.subject || text !== this.template.text;
+      if (!isEdited) this.fill(this.ownLetter);
+      return;
+    }
+    if (before === null) this.ownLetter = { subject, text };
     const isById = !!this.templates().ids?.length;
     const template = isById ? { template_id: choice._id } : { system_label: choice.systemLabel };
     const isFilled = await this.fillEmail(
@@ -282,14 +315,15 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     const [numbers, message] = [this.record().phones ?? [], this.smsText()];
     const chosen = this.emailChoices().find(({ _id }) => _id === this.emailChoice());
     const label = chosen ? chosen.systemLabel : this.templates().email?.[0];
+    const isRide = !!this.ride();
+    const isUrgent = isRide || this.smsChoice() === ON_THE_WAY;
+    const payload = emailPayload(this.record(), label, this.addToBodyEmail());
 
-    const email =
-      hasEmail &&
-      (await this.sender.sendEmail(emailPayload(this.record(), label, this.addToBodyEmail())));
+    const email = hasEmail && (await this.sender.sendEmail(payload, isRide));
     if (email === 'failed') return;
     if (email === 'sent') this.alert.success(this.translate.instant('a.emailSuccessfullySent'));
 
-    const sms = hasSms && (await this.sender.sendSms(numbers, message));
+    const sms = hasSms && (await this.sender.sendSms(numbers, message, isUrgent));
     if (email === 'sent' || sms === 'sent') this.onChange()?.();
     // the e-mail has gone: the next try is for the text message alone
     if (sms === 'failed') return this.withEmail.set(false);
@@ -318,9 +352,16 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
       'a.fromFieldEmpty': this.withEmail() && !from,
       'a.emailBodyEmpty': this.withEmail() && isBlank(text),
       'a.enterPhoneNumber': this.withSms() && !phones?.length,
+      'a.pleaseFillLeadPhoneField': this.withSms() && phones?.some((one) => this.isMistyped(one)),
       'a.smsTextEmpty': this.withSms() && !this.smsText().trim(),
     };
     return Object.entries(faults).find(([, isMet]) => isMet)?.[0];
+  }
+
+  /** The client's numbers are taken as they are. */
+  private isMistyped(phone: string): boolean {
+    const isGiven = [...this.givenPhones, ...this.known().phones].includes(phone);
+    return !isGiven && this.phoneView.show(phone).isWrong;
   }
 
   // ── filling the form ──
@@ -328,6 +369,10 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   private fill(changes: MailDetails, edited = new Set<string>()): void {
     const others = Object.entries(changes).filter(([name]) => !edited.has(name));
     this.record.set({ ...Object.assign(this.mail(), Object.fromEntries(others)) });
+    const emails = this.record().emails?.join(', ');
+    if (!emails || !this.named) return;
+    this.smsText.update((text) => text.replaceAll(this.named, emails));
+    this.named = emails;
   }
 
   private keepEdited(names: string[]): void {
@@ -337,7 +382,7 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   /** One that is still on its way fills nothing any more. */
   private dropTemplate(kind: 'email' | 'sms'): void {
     delete this.asked[kind];
-    if (kind === 'email') this.isFilling.set(false);
+    this.isFilling[kind].set(false);
   }
 
   /** False when the template didn't come; nothing when another was asked for meanwhile. */
@@ -346,14 +391,23 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     recipients: MailDetails = {},
   ): Promise<boolean | undefined> {
     const asked = (this.asked.email = new Set());
-    this.isFilling.set(true);
+    this.isFilling.email.set(true);
     const answer = await this.sender.fetchEmail(request);
     if (asked !== this.asked.email) return undefined;
-    this.isFilling.set(false);
+    this.isFilling.email.set(false);
     if (answer.data) {
-      this.fill({ ...contentOf(answer.data), ...recipients }, asked);
+      const content = contentOf(answer.data);
+      const copies = { cc: this.withOwn('cc', content.cc), bcc: this.withOwn('bcc', content.bcc) };
+      this.template = content;
+      this.fill({ ...content, ...copies, ...recipients }, asked);
     } else if (answer.failure !== 'left') this.ask.tell(answer);
     return !!answer.data;
+  }
+
+  /** A template's copies, and whom the user has added. */
+  private withOwn(kind: 'cc' | 'bcc', copies: string[]): string[] {
+    const own = (this.record()[kind] ?? []).filter((one) => !this.template[kind]?.includes(one));
+    return [...new Set([...copies, ...own])];
   }
 
   private async fillSms(
@@ -362,12 +416,17 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   ): Promise<boolean | undefined> {
     const asked = (this.asked.sms = new Set());
     const { jobId, invoiceId, entityId, emails } = this.record();
+    this.isFilling.sms.set(true);
     const answer = await this.sender.fetchSms(label, jobId ?? invoiceId ?? entityId, emails);
     if (asked !== this.asked.sms) return undefined;
+    this.isFilling.sms.set(false);
     if (answer.failure && answer.failure !== 'left') this.ask.tell(answer);
     if (!answer.failure) {
+      if (!asked.has('smsText')) {
+        this.smsText.set(answer.data?.sms_text ?? '');
+        this.named = emails?.join(', ') ?? '';
+      }
       this.fill(recipients, asked);
-      if (!asked.has('smsText')) this.smsText.set(answer.data?.sms_text ?? '');
     }
     return !answer.failure;
   }

@@ -1,0 +1,47 @@
+import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
+import { expect, signIn, test } from '../fixtures.ts';
+
+test('that the crew is on its way is told at once or not at all, and the crew hears which', async ({
+  page,
+  context,
+  company,
+}) => {
+  const [, , job] = await todaysJobs(company);
+  await signIn(page, 'diego.ramos');
+  await page.goto(addressOf(job));
+  await page.locator('#jobRide').click();
+  await page.getByRole('button', { name: 'Yes', exact: true }).click();
+  const dialog = page.getByRole('dialog', { name: 'Send Email/SMS' });
+  await dialog.getByLabel('Send email').uncheck();
+  await dialog.getByLabel('Send SMS').check();
+  await expect(dialog.getByLabel('SMS text')).toHaveValue(/on its way/);
+  await page.waitForLoadState('networkidle');
+
+  await context.setOffline(true);
+  const map = context.waitForEvent('page');
+  await dialog.getByRole('button', { name: 'Send', exact: true }).click();
+  await (await map).close();
+  await expect(page.getByText("wasn't sent. Please call the client")).toBeVisible();
+  await expect(page.getByRole('button', { name: /Waiting to be sent/ })).toBeHidden();
+  await context.setOffline(false);
+  await expect(page.getByText('No internet connection')).toBeHidden();
+  await page.waitForLoadState('networkidle');
+  expect(await company.outbox()).toEqual([]);
+
+  // the server has it, and its answer is lost
+  await page.route(
+    '**/templates/sendSms',
+    async (route) => {
+      const { pathname } = new URL(route.request().url());
+      await route.fetch({ url: `http://127.0.0.1:${company.port}${pathname}` });
+      await route.abort();
+    },
+    { times: 1 },
+  );
+  const send = dialog.getByRole('button', { name: 'Send', exact: true });
+  await send.click();
+  await expect(page.getByText('may not have been sent')).toBeVisible();
+  await send.click();
+  await expect(dialog).toBeHidden();
+  expect(await company.outbox()).toHaveLength(1);
+});
