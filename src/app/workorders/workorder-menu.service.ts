@@ -58,7 +58,7 @@ export class WorkorderMenuService {
     const isOffline = !this.entries.canAsk(_id);
     const isLocked = !!dateCreated && this.config.financialLocked(dateCreated);
     const { finished } = this.config.workorderStatus(statusId);
-    const { items = [], discount } = estimate ?? {};
+    const { items = [] } = estimate ?? {};
 
     return [
       {
@@ -72,7 +72,7 @@ export class WorkorderMenuService {
         hidden: isOffline || !lead || !items.some(isOpenLine),
         click: () =>
           this.dialogs.openCreatePartialInvoiceModal({
-            ...{ items, leadId: lead!._id, workorderId: _id, discount: discount! },
+            ...{ estimate: estimate!, leadId: lead!._id, workorderId: _id },
           }),
       },
       this.entries.copy(project, 'workorder'),

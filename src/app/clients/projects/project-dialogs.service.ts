@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { ModalService } from '../../core/modal/modal.service';
+import type { BilledEstimate } from '../invoices/partial-invoice/invoice-sums';
 import type { PersonModel } from '../../signin/models/person.model';
-import type { DiscountModel } from '../../signin/models/estimate.model';
 import type { LeadModel } from '../../signin/models/lead.model';
 import type { ServiceModel } from '../../signin/models/service.model';
 import type { ProjectStage } from './project.model';
@@ -41,10 +41,11 @@ export interface PaymentOptions {
 
 /** Inputs of the dialog "createInvoice". */
 export interface PartialInvoiceOptions {
-  items: ServiceModel[];
+  estimate: BilledEstimate;
+  /** By default all that the estimate has. */
+  items?: ServiceModel[];
   leadId: number;
   workorderId: number;
-  discount: DiscountModel;
   onInvoiceCreated?: (lineIds: number[], invoiceId: number, invoiceNo?: string | null) => unknown;
 }
 

@@ -9,6 +9,7 @@ export type Priced = Pick<
   'items' | 'discount' | 'tax' | 'calculation' | 'invoices'
 >;
 type Discount = Pick<WorkingEstimate['discount'], 'amount' | 'isPercent'>;
+type Tax = Partial<Pick<WorkingEstimate['tax'], 'value' | 'isInclude'>>;
 
 /** In money. */
 export interface Sums {
@@ -53,7 +54,8 @@ export function addUp(
   };
 }
 
-function addPart(lines: ServiceModel[], discount: Discount, tax: Priced['tax'] | undefined): Sums {
+/** What one invoice comes to. */
+export function addPart(lines: ServiceModel[], discount: Discount, tax?: Tax): Sums {
   const priceOf = (isNonTaxable: boolean) =>
     cents(
       sum(

@@ -219,7 +219,7 @@ export class JobSummaryComponent {
     if (!estimate?.discount || !workorderId) return this.ask.tell(answer);
     const isOfJob = (lineId?: number) => services.some((line) => areIdsEqual(line.id, lineId));
     this.dialogs.openCreatePartialInvoiceModal({
-      ...{ leadId, workorderId, discount: estimate.discount },
+      ...{ leadId, workorderId, estimate },
       items: (estimate.items ?? []).filter(({ _id }) => isOfJob(_id)),
       onInvoiceCreated: (lineIds, invoice_id, no) => {
         for (const line of services) {

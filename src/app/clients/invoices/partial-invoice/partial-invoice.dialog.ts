@@ -21,7 +21,13 @@ import { LineRowComponent } from '../../projects/lines/line-row.component';
 import type { PartialInvoiceOptions } from '../../projects/project-dialogs.service';
 import { ProjectService } from '../../projects/project.service';
 import { InvoiceService } from '../invoice.service';
-import { afterDiscount, discountFault, sumOfLines } from './invoice-sums';
+import {
+  aboveAgreed,
+  afterDiscount,
+  discountFault,
+  leastDiscount,
+  sumOfLines,
+} from './invoice-sums';
 
 /** Makes an invoice over some of the lines of a work order. */
 @Component({
@@ -46,21 +52,30 @@ export class CreateInvoiceModalComponent {
   private readonly projects = inject(ProjectService);
   private readonly translate = inject(TranslateService);
 
-  readonly items = input.required<ServiceModel[]>();
+  readonly estimate = input.required<PartialInvoiceOptions['estimate']>();
+  readonly items = input<ServiceModel[]>();
   readonly leadId = input.required<number>();
   readonly workorderId = input.required<number>();
-  /** The estimate's. */
-  readonly discount = input<PartialInvoiceOptions['discount']>({ amount: 0, isPercent: false });
   /** By default the new invoice is shown in its project. */
   readonly onInvoiceCreated = input<PartialInvoiceOptions['onInvoiceCreated']>();
   readonly close = input.required<() => void>();
 
+  protected readonly lines = computed(() => this.items() ?? this.estimate().items ?? []);
+  protected readonly discount = computed(() => this.estimate().discount);
   private readonly checked = signal<ReadonlySet<number>>(new Set());
   protected readonly chosen = computed(() =>
-    this.items().filter(({ _id }) => this.checked().has(_id!)),
+    this.lines().filter(({ _id }) => this.checked().has(_id!)),
   );
+  /** What the user has typed, if they have. */
+  protected readonly typed = signal<number | null | undefined>(undefined);
   /** What this invoice takes of a discount in money. */
-  protected readonly amount = signal<number | null>(null);
+  protected readonly amount = computed(() => {
+    const typed = this.typed();
+    return typed === undefined ? leastDiscount(this.estimate(), this.chosen()) || null : typed;
+  });
+  protected readonly above = computed(() =>
+    aboveAgreed(this.estimate(), this.chosen(), this.amount() ?? 0),
+  );
   private readonly sum = computed(() => sumOfLines(this.chosen()));
   protected readonly total = computed(() =>
     afterDiscount(this.sum(), this.discount(), this.amount() ?? 0),
@@ -78,7 +93,7 @@ export class CreateInvoiceModalComponent {
 
   /** Of the others, those that are completed already may be chosen one by one. */
   protected checkNew(): void {
-    const free = this.items().filter(isFreeLine);
+    const free = this.lines().filter(isFreeLine);
     this.checked.update((ids) => new Set([...ids, ...free.map(({ _id }) => _id!)]));
   }
 
@@ -86,7 +101,9 @@ export class CreateInvoiceModalComponent {
     if (this.isCreating() || !this.chosen().length) return;
     const amount = this.amount() ?? 0;
     const fault = discountFault(amount, this.sum(), this.discount());
-    if (fault) return this.alert.warning(this.translate.instant(fault));
+    // at the foot it would cover the button
+    if (fault)
+      return this.alert.warning({ text: this.translate.instant(fault), position: 'topCenter' });
 
     const ids = this.chosen().map(({ _id }) => _id!);
     this.isCreating.set(true);

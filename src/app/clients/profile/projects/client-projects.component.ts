@@ -342,13 +342,10 @@ export class ClientProfileProjectsComponent {
     return isAsked && !!estimate.items?.some(isFreeLine);
   }
 
-  protected openCreatePartialInvoiceModal(
-    { _id }: ClientProject,
-    { items = [], workorder, discount }: EstimateModel,
-  ): void {
+  protected openCreatePartialInvoiceModal({ _id }: ClientProject, estimate: EstimateModel): void {
     const clientId = this.profile.clientId();
     this.dialogs.openCreatePartialInvoiceModal({
-      ...{ items, workorderId: workorder!._id, leadId: _id, discount },
+      ...{ estimate, workorderId: estimate.workorder!._id, leadId: _id },
       onInvoiceCreated: (lineIds, invoiceId) => {
         // the user may have gone on to somebody else
         if (this.profile.clientId() !== clientId) return;

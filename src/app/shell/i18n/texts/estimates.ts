@@ -48,6 +48,7 @@ export const estimatesDictionary = {
   new: { en: 'New', sp: 'Nuevo', fr: 'Nouveau', ar: 'جديد' },
   createInvoice: { en: 'Create invoice', sp: 'Crear factura', fr: 'Créer une facture', ar: 'إنشاء فاتورة' },
   invoiceDiscount: { en: 'Invoice discount', sp: 'Descuento de la factura', fr: 'Rabais sur la facture', ar: 'خصم الفاتورة' },
+  aboveAgreed: { en: 'With this discount, the client pays more in the end than was agreed:', sp: 'Con este descuento, el cliente pagará al final más de lo acordado:', fr: 'Avec ce rabais, le client paiera finalement plus que convenu :', ar: 'بهذا الخصم، سيدفع العميل في النهاية أكثر من المتفق عليه:' },
   availableDiscountAmount: { en: 'Available discount amount', sp: 'Descuento disponible', fr: 'Rabais disponible', ar: 'مبلغ الخصم المتاح' },
   editLead: { en: 'Edit lead', sp: 'Editar prospecto', fr: 'Modifier le prospect', ar: 'تعديل العميل المحتمل' },
   estimateEquipments: { en: 'Estimate equipment', sp: 'Equipo de la cotización', fr: 'Équipement de la soumission', ar: 'معدات عرض السعر' },
