@@ -51,6 +51,13 @@ const hostile = [
       headers: [{ key: 'x-token', value: '{{ form.properties.authToken }}' }],
     },
   }),
+  ...['users', 'auth/logout', 'users/../auth/logout', 'users%2F..%2Fauth/logout'].map((path) =>
+    field(path.replaceAll(/\W/g, ''), {
+      ...{ type: 'select', widget: 'html5', dataSrc: 'url', valueProperty: 'id' },
+      ...{ selectValues: 'data', template: '<span>{{ item.emailid }}</span>' },
+      data: { url: `http://fernhollow.localhost:3000/app/${path}` },
+    }),
+  ),
   field('choice', {
     ...{ type: 'select', widget: 'html5' },
     data: { values: [{ label: image('choice'), value: `1">${image('choice value')}` }] },
@@ -82,7 +89,12 @@ test('a hostile form reaches nothing of the page, asks no other server and freez
   page,
 }) => {
   const hosts = new Set<string>();
-  page.on('request', (request) => hosts.add(new URL(request.url()).hostname));
+  const asked: string[] = [];
+  page.on('request', (request) => {
+    const { hostname, pathname } = new URL(request.url());
+    hosts.add(hostname);
+    asked.push(pathname);
+  });
   const definition = {
     ...{ title: 'Trap', display: 'form', action: elsewhere, components: hostile },
     module: `{ options: ${hit('module')} }`,
@@ -102,6 +114,7 @@ test('a hostile form reaches nothing of the page, asks no other server and freez
   expect((await sent).postDataJSON()).toMatchObject({ data: { name: image('typed') } });
 
   expect(await page.evaluate(() => 'hits' in window)).toBe(false);
+  expect(asked.filter((path) => path.includes('logout'))).toEqual([]);
   expect([...hosts].filter((host) => !/(^|\.)localhost$|^$/.test(host))).toEqual([]);
   await expect(page.locator('.form-host iframe, .form-host style, .form-host .modal')).toHaveCount(
     0,

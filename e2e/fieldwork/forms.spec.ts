@@ -92,6 +92,12 @@ test('a clock-in waits for its forms, and one that is left half-way clocks nobod
   await expect(title(page)).toHaveText('Truck check');
   await expect(page.locator('#formClose')).toHaveCount(0);
   await page.getByLabel('Truck').selectOption('Pickup');
+  // a phone may end the app now, and the clock-in goes on all the same
+  await expect
+    .poll(async () => JSON.stringify(await keptOnDevice(page)))
+    .toMatch(/"truck\W+pickup/i);
+  await page.reload();
+  await expect(page.getByLabel('Truck')).toHaveValue('pickup');
   await page.getByLabel('Yes').check();
   // before eight o'clock, the company asks first
   await page.addLocatorHandler(page.getByText("You're going to track time"), () =>
@@ -154,6 +160,41 @@ test('a job that is started and ended without network reaches the server with bo
   await expect
     .poll(async () => Object.keys((await find()).forms).sort(), { timeout: 60_000 })
     .toEqual(['finish', 'safety']);
+});
+
+test('a form that is refused holds nobody, and one that may be left out ends no job', async ({
+  page,
+  company,
+}) => {
+  const job = (await todaysJobs(company)).find((job) => job.require_start_form)!;
+  await signIn(page, 'diego.ramos');
+  await page.goto(addressOf(job));
+  const start = page.getByRole('button', { name: 'Start work' });
+  await start.click();
+  const likelihood = page.getByLabel('Likelihood');
+  await likelihood.selectOption('1 Rare');
+  await page.getByLabel('Severity').selectOption('1 Scratch');
+  await drawOn(page.locator('.signature-pad-canvas'));
+  await expect(page.locator('#formClose')).toHaveCount(0);
+  const json = { status: false, message: 'Only the leader of the crew can do this' };
+  await page.route('**/jobs/start/*', (route) => route.fulfill({ status: 403, json }));
+  await send(page).click();
+  await expect(page.getByText(json.message)).toBeVisible();
+  await expect(page.locator('#formClose')).toBeVisible();
+
+  await page.reload();
+  await expect(page).toHaveURL(addressOf(job));
+  await start.click();
+  await expect(likelihood).not.toHaveValue('');
+  await expect(page.locator('#formClose')).toBeVisible();
+  await page.unroute('**/jobs/start/*');
+  await send(page).click();
+
+  await page.getByRole('button', { name: 'Finish work' }).click();
+  await expect(title(page)).toHaveText('Job Finish form');
+  await closeForm(page);
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect.poll(async () => (await todaysJobs(company))[2]!.event_state).toBe(3);
 });
 
 test('a new estimate has its form, and the way goes on from there', async ({ page, company }) => {

@@ -28,12 +28,16 @@ const DATA_KEYS: Table = [
   ['work', new RegExp(`^(${WORK_LISTS.join('|')}|temporary_ids)(_owners)?$`), /^(waiting|turn)_/],
   // What a waiting request keeps beside the lists: a status, its chain step, and its id by client and lead.
   ['work', /^(wo_update_status_payload|nextToSync|\d+)_\d+$/],
+  // The times of jobs without a summary, under their owner.
+  ['work', /^job_work /],
   ['setting', 'lang', 'mode', 'bigMode', 'showTrackerOnDashboard', 'appBase'],
   ['setting', 'onboarding_passed', 'allow_getting_my_location', 'paint_color'],
   ['setting', TRACKER_OWNER_KEY],
   ['form', /^local_form_/],
   // A document store of drafts, also when it has been put aside under its owner's name.
   ['draft', /^\w*draftDocuments( |$)/i, /^estimateDraft_/],
+  // What is typed in a form of the form service, under its owner. It may hold pictures.
+  ['draft', /^form\.data\S+ /],
   ['session', 'authorization', 'token_expire', 'user', 'permissions', 'configurations', 'page'],
   ['session', 'formio_config'],
 ];

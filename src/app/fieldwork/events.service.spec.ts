@@ -1,12 +1,14 @@
 import { TestBed } from '@angular/core/testing';
 import type { AgendaEntry } from '../../../server/fieldwork/records';
 import { JobDocumentsStore } from '../offline/document-stores';
-import { startApp } from '../signin/session.testing';
+import { kindOfKey } from '../core/stored-keys';
+import { COMPANY, signedIn, startApp, tokenOf } from '../signin/session.testing';
 import { EventsService } from './events.service';
+
+const job = { id: 1, event_state: 0, event_report: { ev_start_travel: '' } } as AgendaEntry;
 
 it('keeps all that is noted about a job at once', async () => {
   startApp();
-  const job = { id: 1, event_state: 0, event_report: { ev_start_travel: '' } } as AgendaEntry;
   await TestBed.inject(JobDocumentsStore).mutate(job);
   const events = TestBed.inject(EventsService);
   const ev_start_travel = '2026-03-05 08:00:00';
@@ -18,4 +20,33 @@ it('keeps all that is noted about a job at once', async () => {
     event_state: 1,
     event_report: { ev_start_travel },
   });
+});
+
+it('knows the times of a job without a summary when its copy has gone', async () => {
+  localStorage.clear();
+  const server = startApp(signedIn(tokenOf(), { id: 7 }));
+  const events = TestBed.inject(EventsService);
+  const ev_start_travel = '2026-03-05 08:00:00';
+  await events.change(1, { event_state: 1, event_report: { ev_start_travel } });
+  expect(kindOfKey(Object.keys(localStorage).find((key) => key.includes('job_work'))!)).toBe(
+    'work',
+  );
+  const fetched = async (sent: object) => {
+    const answer = events.fetch(1, '2026-03-05');
+    server
+      .expectOne(`${COMPANY}/jobs/fetch/1/2026-03-05`)
+      .flush({ status: true, data: { ...job, ...sent } });
+    await answer;
+    const { event_state, event_report } = (await events.event(1))!;
+    return [event_state, event_report.ev_start_travel];
+  };
+  expect(await fetched({})).toEqual([1, ev_start_travel]);
+
+  // another phone has gone further: its times count, and this one has nothing left to keep
+  const event_report = { ev_start_travel: '2026-03-05 07:50:00' };
+  expect(await fetched({ event_state: 2, event_report })).toEqual([
+    2,
+    event_report.ev_start_travel,
+  ]);
+  expect(JSON.stringify({ ...localStorage })).not.toContain('job_work ');
 });

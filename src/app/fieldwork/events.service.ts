@@ -1,15 +1,22 @@
 import { inject, Service } from '@angular/core';
-import type { AgendaEntry, JobReport } from '../../../server/fieldwork/records';
+import type { AgendaEntry } from '../../../server/fieldwork/records';
 import { JobDocumentsStore } from '../offline/document-stores';
 import { OfflineCrudService } from '../offline/offline-crud.service';
-import { Answer, AskService } from '../signin/ask.service';
+import { Answer, AskService, isGone } from '../signin/ask.service';
 import { FormsService } from './forms/forms.service';
-import { byTime, dateOf, JobRecord, KnownEntry, pretify, withKnown } from './job.model';
+import {
+  byTime,
+  dateOf,
+  IN_PROGRESS,
+  type JobRecord,
+  type JobWork,
+  pretify,
+  withKnown,
+} from './job.model';
+import { JobWorkService } from './job-work.service';
 
 /** What a screen may note about a job before the server knows of it. */
-export type JobChange = Partial<Omit<KnownEntry, 'id' | 'event_report'>> & {
-  event_report?: Partial<JobReport>;
-};
+export type JobChange = Partial<Omit<AgendaEntry, 'id' | 'event_report'>> & JobWork;
 
 /**
  * The field worker's jobs; also the road on which many services send their calls. The device keeps the server's entries,
@@ -20,6 +27,7 @@ export class EventsService extends OfflineCrudService {
   private readonly ask = inject(AskService);
   private readonly jobs = inject(JobDocumentsStore);
   private readonly forms = inject(FormsService);
+  private readonly jobWork = inject(JobWorkService);
 
   /** The current job. */
   jobId?: number;
@@ -52,6 +60,28 @@ export class EventsService extends OfflineCrudService {
     return entries.sort(byTime).map(pretify);
   }
 
+  /** The jobs of other days that the user has begun on this device and not finished. */
+  async begun(from: string, to: string): Promise<JobRecord[]> {
+    const work = await this.jobWork.read();
+    const isOther = (entry: AgendaEntry) => !this.eventsQuery(from, to)(entry);
+    const entries = await this.jobs.getMany(
+      (entry) => work[entry.id]?.event_state === IN_PROGRESS && isOther(entry),
+    );
+    return entries.sort(byTime).map(pretify);
+  }
+
+  /** Asks how they stand. One that is no longer the crew's is forgotten. */
+  async refreshBegun(from: string, to: string): Promise<void> {
+    const begun = Object.entries(await this.jobWork.read()).filter(
+      ([, work]) => work?.event_state === IN_PROGRESS,
+    );
+    for (const [id] of begun) {
+      const known = await this.event(id);
+      if (known && this.eventsQuery(from, to)(known)) continue;
+      if (isGone(await this.fetch(Number(id), to))) await this.jobWork.drop(Number(id));
+    }
+  }
+
   /** A job as the server has it now. The device's copy, see `event`, holds it afterwards. */
   async fetch(id: number, date: string): Promise<Answer<AgendaEntry>> {
     const answer = await this.ask.get<AgendaEntry>(`/jobs/fetch/${id}/${date}`);
@@ -73,8 +103,11 @@ export class EventsService extends OfflineCrudService {
 
   /** Notes on the device what the server doesn't know yet, or has just accepted. Other fields stay. */
   async change(id: number, change: JobChange): Promise<void> {
+    const { event_state, event_report, chosen } = change;
+    const noting = this.jobWork.note(id, { event_state, event_report, chosen });
     // The store merges. A whole record, read a moment ago, would undo a change that is made meanwhile.
     if (await this.event(id)) await this.jobs.mutate({ id, ...change } as AgendaEntry);
+    await noting;
   }
 
   /** Which jobs start on one of these days, both included. */
@@ -97,9 +130,12 @@ export class EventsService extends OfflineCrudService {
   }
 
   private async keep(sent: AgendaEntry[]): Promise<void> {
-    const entries = sent.map(async ({ formsConfig: _, ...entry }) =>
-      withKnown({ ...entry, id: Number(entry.id) }, await this.event(entry.id)),
-    );
+    const work = await this.jobWork.settle(sent);
+    const entries = sent.map(async ({ formsConfig: _, ...entry }) => {
+      const [known, ours] = [await this.event(entry.id), work[entry.id]];
+      const joined = (known || ours) && { ...known, ...ours };
+      return withKnown({ ...entry, id: Number(entry.id) }, joined);
+    });
     await this.jobs.mutateMany(await Promise.all(entries));
   }
 }

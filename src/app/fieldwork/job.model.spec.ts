@@ -26,6 +26,16 @@ it('keeps a later state and the times of a start without network until the serve
   });
 });
 
+it('takes the earlier start where two phones have started the job', () => {
+  const at = (time: string) => reportOf({ ev_start_work: `2026-05-04 ${time}:00` });
+  const startOf = (sent: string) =>
+    withKnown(
+      entryOf({ event_state: 2, event_report: at(sent) }),
+      entryOf({ event_state: 2, event_report: at('08:05') }),
+    ).event_report.ev_start_work.slice(11, 16);
+  expect([startOf('08:00'), startOf('08:10')]).toEqual(['08:00', '08:05']);
+});
+
 it("a start that waited gets a later time on the server: the crew's own stays until its summary is there", () => {
   const own = reportOf({ ev_start_work: '2026-05-04 08:10:00' });
   const late = reportOf({ ev_start_work: '2026-05-04 12:00:00' });

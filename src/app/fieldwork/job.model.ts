@@ -138,31 +138,49 @@ function serviceOf(line: Line): JobService {
   }) as JobService;
 }
 
-/** The device's copy of an entry, with what the crew has chosen and the server hears of at the start. */
-export interface KnownEntry extends AgendaEntry {
-  /** Work classifications by user. */
+/** What a crew has done at a job, and its server may not know yet. */
+export interface JobWork {
+  event_state?: AgendaEntry['event_state'];
+  event_report?: Partial<JobReport>;
+  /** Work classifications by user, of which the server hears at the start. */
   chosen?: Record<number, number | undefined>;
 }
 
+/** The device's copy of an entry. */
+export type KnownEntry = AgendaEntry & Pick<JobWork, 'chosen'>;
+
+/** Whether the server knows all of the work, or somebody else has gone further with the job. */
+export const isOutdated = (work: JobWork, sent: AgendaEntry): boolean =>
+  !!sent.pdfs?.report || Number(work.event_state ?? 0) < Number(sent.event_state);
+
 /**
  * What the device shows of a job that it knows already. A job doesn't go back to an earlier state. The times that the crew
- * has noted here stay until the server has its summary: a start that has waited gets a later time there. They also give
- * way when somebody else has gone further with the job.
+ * has noted here stay until the server has its summary: a server may give a start that has waited a later time. Another
+ * phone may have been the first to start the job.
  */
-export function withKnown(sent: AgendaEntry, known?: KnownEntry): KnownEntry {
+export function withKnown(sent: AgendaEntry, known?: JobWork): KnownEntry {
   if (!known) return sent;
   const [state, ours] = [Number(sent.event_state), Number(known.event_state) || 0];
   const event_report = {
     ...known.event_report,
     ...sent.event_report,
     ...filled(known.event_report),
-    ...(ours < state || sent.pdfs?.report ? filled(sent.event_report) : {}),
+    ...(isOutdated(known, sent) ? filled(sent.event_report) : {}),
+    ...(ours === state && ours < FINISHED ? firstTimes(known.event_report, sent.event_report) : {}),
   };
   const event_state = Math.max(state, ours) as AgendaEntry['event_state'];
   const chosen = state < IN_PROGRESS ? known.chosen : undefined;
   const members = chosen ? withClasses(sent.members, chosen) : sent.members;
   return { ...sent, event_report, event_state, members, chosen };
 }
+
+const firstTimes = (one: WorkReport = {}, other: WorkReport = {}): WorkReport =>
+  Object.fromEntries(
+    (['ev_start_travel', 'ev_start_work'] as const).flatMap((name) => {
+      const [first] = [one[name], other[name]].filter(Boolean).sort();
+      return first ? [[name, first]] : [];
+    }),
+  );
 
 const filled = (report: Partial<JobReport> = {}): Partial<JobReport> =>
   Object.fromEntries(Object.entries(report).filter(([, value]) => value !== ''));

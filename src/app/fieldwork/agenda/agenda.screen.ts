@@ -74,11 +74,12 @@ export class FieldworkerAgendaComponent {
   protected readonly isTodayOnly = computed(() => !!this.config.permissions().RVCRO);
 
   protected readonly agenda = new AgendaDays<JobRecord>({
-    stored: async (from, to) => numbered(await this.events.stored(from, to)),
-    load: async (from, to) =>
-      (await this.events.refresh(from, to))
-        ? numbered(await this.events.stored(from, to))
-        : undefined,
+    stored: (from, to) => this.stored(from, to),
+    load: async (from, to) => {
+      if (!(await this.events.refresh(from, to))) return undefined;
+      if (this.hasToday(from, to)) await this.events.refreshBegun(from, to);
+      return this.stored(from, to);
+    },
   });
   protected readonly tab = signal(TO_DO);
   private readonly ofTabs = computed((): Record<string, JobRecord[]> => {
@@ -117,6 +118,20 @@ export class FieldworkerAgendaComponent {
         if (job) this.page().frame(job.id, FRAMED_FOR);
       });
     });
+  }
+
+  private hasToday(from: Day, to: Day): boolean {
+    const today = this.agenda.today();
+    return from <= today && today <= to;
+  }
+
+  /** Work that lasts past midnight, or whose job the office has moved, belongs to today as well. */
+  private async stored(from: Day, to: Day): Promise<JobRecord[]> {
+    const begun = this.hasToday(from, to) ? await this.events.begun(from, to) : [];
+    return [...begun, ...(await this.events.stored(from, to))].map((job, index) => ({
+      ...job,
+      index,
+    }));
   }
 
   protected changeTab(tab: string): void {
@@ -167,5 +182,3 @@ export class FieldworkerAgendaComponent {
     void this.store.setJson(STATE, state);
   }
 }
-
-const numbered = (jobs: JobRecord[]) => jobs.map((job, index) => ({ ...job, index }));

@@ -1,13 +1,20 @@
 import { inject, Service } from '@angular/core';
+import { Router } from '@angular/router';
+import { DataStoreService } from '../../core/data-store.service';
 import type { ClockKind } from './company-forms';
 import { FormRunService } from './form-run.service';
 import { FormsService } from './forms.service';
+
+/** What is stored while the user fills the forms of a clock-in or a clock-out: a phone may end the app meanwhile. */
+const BEGUN: Record<ClockKind, string> = { in: 'start_tracker', out: 'stop_tracker' };
 
 /** The forms that the company asks for before a user clocks in or out. */
 @Service()
 export class ClockFormsService {
   private readonly forms = inject(FormsService);
+  private readonly router = inject(Router);
   private readonly runs = inject(FormRunService);
+  private readonly store = inject(DataStoreService);
 
   /**
    * True once all of them are filled, queued or passed over, and at once when none is owed; false when the user has left
@@ -15,11 +22,29 @@ export class ClockFormsService {
    */
   async fill(kind: ClockKind): Promise<boolean> {
     await this.forms.load();
-    return this.runs.fill(await this.forms.clockForms(kind));
+    const owed = await this.forms.clockForms(kind);
+    if (owed.length) await this.store.set(BEGUN[kind], 'true');
+    return this.runs.fill(owed);
   }
 
   /** The user has clocked in or out, and owes the next ones. */
   async renew(): Promise<void> {
     await this.forms.forgetClockForms();
+  }
+
+  /** Nothing is left to be taken up. */
+  async end(): Promise<void> {
+    await this.store.removeMany(Object.values(BEGUN));
+  }
+
+  /** What the last run of the app has left half-way: in its forms, which are open again, or behind them. */
+  async begun(): Promise<ClockKind | undefined> {
+    for (const kind of ['in', 'out'] as const) {
+      if (!(await this.store.get(BEGUN[kind]))) continue;
+      await this.forms.load();
+      const isInForms = this.router.url.startsWith(`/form/tracker/${kind}/`);
+      if (isInForms || !(await this.forms.clockForms(kind)).length) return kind;
+    }
+    return undefined;
   }
 }

@@ -17,11 +17,13 @@ import type { FormDefinition, FormDescriptor } from '../../../../server/fieldwor
 import { AlertService } from '../../core/alert/alert.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { DateTz } from '../../core/dates';
+import { HttpService } from '../../core/http.service';
 import { IconComponent } from '../../core/ui/icon.component';
 import { SafeUrlPipe } from '../../core/ui/safe-url.pipe';
 import type { SubmissionEnd } from '../../offline/forms/form-submission';
 import { FormServerService } from '../../offline/forms/form-server.service';
 import type { Payload } from '../../offline/offline-request';
+import { currentOwner } from '../../offline/own-records';
 import { ConfigService } from '../../signin/config.service';
 import { UserService } from '../../signin/user.service';
 import { UxService } from '../../signin/ux.service';
@@ -41,6 +43,13 @@ interface Shown {
   data: Payload;
 }
 
+/** What the device keeps of a form until it is sent. */
+interface Draft {
+  data: Payload;
+  /** A server has refused it, or it couldn't be kept: nobody is held by it any more, also after a restart. */
+  hasFailed?: boolean;
+}
+
 /** One form, from its definition to what follows after it was sent. */
 @Component({
   selector: 'form-fill',
@@ -54,6 +63,7 @@ export class FormFillComponent {
   private readonly alert = inject(AlertService);
   private readonly destroyRef = inject(DestroyRef);
   private readonly events = inject(EventsService);
+  private readonly http = inject(HttpService);
   private readonly forms = inject(FormsService);
   private readonly host: HTMLElement = inject(ElementRef).nativeElement;
   private readonly router = inject(Router);
@@ -132,12 +142,17 @@ export class FormFillComponent {
     if (this.destroyRef.destroyed) return;
     this.form.set(form);
     if (!form) return this.leave(await this.origin());
+    if (await this.submits.takeUp(form, this.visit())) return this.goOn(form);
 
     const fetching = this.forms.fetchDefinition(form.form_id);
     const kept = await this.forms.keptDefinition(form.form_id);
     const [definition, data] = await Promise.all([kept ?? fetching, this.firstData(form)]);
     const canShow = definition && data && (await hasRenderer());
     if (this.destroyRef.destroyed) return;
+    // the app has started with it
+    if (this.visit().jobForm && this.hasFailed() && !this.previous()) {
+      return this.leave(await this.jobUrl());
+    }
     this.shown.set(canShow ? { definition: this.prepared(definition), data } : null);
 
     const newer = kept && (await fetching);
@@ -153,7 +168,8 @@ export class FormFillComponent {
 
   protected keepDraft(data: Payload): void {
     this.typed = data;
-    if (!this.isSent) void this.store.setJson(this.draftKey(), data);
+    const draft: Draft = { data, hasFailed: this.hasFailed() };
+    if (!this.isSent) void this.store.setJson(this.draftKey(), draft);
   }
 
   protected async reset({ definition }: Shown): Promise<void> {
@@ -181,7 +197,8 @@ export class FormFillComponent {
     this.renderer()?.submitDone(this.isSent);
     if (this.isSent) return this.goOn(form);
     this.isBusy = false;
-    this.hasFailed.set(!this.config.online());
+    this.hasFailed.set(true);
+    this.keepDraft(body['data'] as Payload);
     if (result.end === 'refused') this.tell(result);
     this.takeNewer();
   }
@@ -194,8 +211,13 @@ export class FormFillComponent {
     const isAsked = !form.mandatory && (form.entity === 'clock' || form.entity === 'app');
     // one that couldn't be shown is asked for again
     if (isAsked && this.shown() !== null) await this.forms.skip(form.form_id);
-    if (this.visit().jobForm) return this.leave(await this.origin());
-    await this.goOn(form);
+    const { jobForm, submissionId } = this.visit();
+    if (!jobForm) return this.goOn(form);
+    // the summary finishes the job on its own
+    const isPassedOver = jobForm === 'finish' && !form.mandatory && !submissionId;
+    await (isPassedOver && !this.isCorrection()
+      ? this.goOn(form)
+      : this.leave(await this.origin()));
   }
 
   private async goOn(form: FormDescriptor): Promise<void> {
@@ -232,15 +254,16 @@ export class FormFillComponent {
     const { submissionId } = this.visit();
     const refused = await this.submits.refused(form, this.visit());
     this.isCorrection.set(!!refused);
-    const draft = await this.store.getJsonAsync<Payload>(this.draftKey());
-    this.typed = draft ?? undefined;
+    const draft = await this.store.getJsonAsync<Draft>(this.draftKey());
+    this.typed = draft?.data;
+    this.hasFailed.set(!!draft?.hasFailed);
     if (refused) this.original = refused;
     else if (submissionId) {
       const { data } = await this.server.submission(form.form_id, submissionId);
       if (!data) return undefined;
       this.original = data.data;
     }
-    return draft ?? this.original;
+    return this.typed ?? this.original;
   }
 
   /** The definition with the values that its author may use. */
@@ -266,13 +289,15 @@ export class FormFillComponent {
   private tell({ labels = [], message }: SubmissionEnd): void {
     const fields = `${this.text('a.formIsInvalid').trim()} ${labels.join(', ')}`;
     const text = labels.length ? fields : message || this.text('a.somethingWrong');
-    this.alert.error({ text, unique: 'form' });
+    // at the foot it would cover the button that sends the form
+    this.alert.error({ text, unique: 'form', position: 'topCenter' });
   }
 
   /** A job's form has a draft of its own for each job. */
   private draftKey(): string {
     const { jobId } = this.visit();
-    return `form.data${this.form()?.form_id}${jobId ? `_${jobId}` : ''}`;
+    const job = jobId ? `_${jobId}` : '';
+    return `form.data${this.form()?.form_id}${job} ${currentOwner(this.http)}`;
   }
 
   private text(key: string): string {

@@ -8,6 +8,11 @@ const job = {
   event_report: { ev_start_travel: '', ev_start_work: '2026-05-04 08:10:00' },
 } as AgendaEntry;
 const today = '2026-05-04';
+/** Nobody has noted the ride. */
+const times = {
+  event_start_travel: '2026-05-04 08:10:00',
+  event_start_work: '2026-05-04 08:10:00',
+};
 
 it.each<[FormDescriptor, number | undefined, string, object]>([
   [form({ entity: 'clock', used_as: 'in' }), undefined, '/formio/submission', { used_as: 'in' }],
@@ -16,7 +21,7 @@ it.each<[FormDescriptor, number | undefined, string, object]>([
     form({ entity: 'event', used_as: 'safety' }),
     5,
     '/jobs/start/5',
-    { entity_id: 5, used_as: 'safety', members: job.members },
+    { entity_id: 5, used_as: 'safety', members: job.members, ...times },
   ],
   [
     form({ entity: 'event', used_as: 'finish' }),
@@ -25,9 +30,7 @@ it.each<[FormDescriptor, number | undefined, string, object]>([
     {
       ...{ entity_id: 5, used_as: 'finish', status: 'unfinished', date: today, ev_event_id: 5 },
       ...{ event_payment: 'no', expenses: 'no', event_damage: 'no', malfunctions_equipment: 'no' },
-      // nobody has noted the ride
-      event_start_travel: '2026-05-04 08:10:00',
-      event_start_work: '2026-05-04 08:10:00',
+      ...times,
     },
   ],
 ])('reports %o', (descriptor, jobId, path, body) => {

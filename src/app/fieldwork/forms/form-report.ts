@@ -14,19 +14,21 @@ export function reportOf(
     const body = { form_id, entity, ...(used_as && { used_as }) };
     return { path: '/formio/submission', body };
   }
-  const body = { form_id, entity, entity_id: jobId, used_as };
+  const { ev_start_travel = '', ev_start_work = '' } = job?.event_report ?? {};
+  const times = {
+    event_start_travel: ev_start_travel || ev_start_work,
+    event_start_work: ev_start_work,
+  };
+  const body = { form_id, entity, entity_id: jobId, used_as, ...times };
   if (used_as === 'safety') {
     return { path: `/jobs/start/${jobId}`, body: { ...body, members: job?.members ?? [] } };
   }
-  const { ev_start_travel = '', ev_start_work = '' } = job?.event_report ?? {};
   const work = {
     status: 'unfinished',
     event_payment: 'no',
     expenses: 'no',
     event_damage: 'no',
     malfunctions_equipment: 'no',
-    event_start_travel: ev_start_travel || ev_start_work,
-    event_start_work: ev_start_work,
     ev_event_id: jobId,
     date: today,
   };

@@ -24,10 +24,12 @@ export class FormRunService {
   async fill(forms: FormDescriptor[]): Promise<boolean> {
     if (!forms.length) return true; // others may be open, such as those of a clock-in
     this.abandon();
-    await this.store.setJson(NAVIGATED_FROM, this.router.url);
+    const { url } = this.router;
+    const isInForm = url.startsWith('/form/'); // the app has started there
+    if (!isInForm) await this.store.setJson(NAVIGATED_FROM, url);
     return new Promise((end) => {
       const run = (this.run = { forms, end });
-      void this.open(run, false);
+      if (url !== formUrl(forms[0])) void this.open(run, isInForm);
     });
   }
 

@@ -4,6 +4,7 @@ import { DateTz } from '../../core/dates';
 import type { SubmissionEnd } from '../../offline/forms/form-submission';
 import { FormSubmissionsService } from '../../offline/forms/form-submissions.service';
 import type { Payload } from '../../offline/offline-request';
+import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { ConfigService } from '../../signin/config.service';
 import { EventsService } from '../events.service';
 import { type FormVisit, jobFormUrl } from './company-forms';
@@ -17,6 +18,7 @@ export class FormSubmitService {
   private readonly events = inject(EventsService);
   private readonly forms = inject(FormsService);
   private readonly submissions = inject(FormSubmissionsService);
+  private readonly work = inject(WaitingWorkService);
 
   /** The answers that the user has to correct: the server has refused this form of a job after it has waited. */
   async refused(
@@ -30,7 +32,7 @@ export class FormSubmitService {
   async submit(form: FormDescriptor, visit: FormVisit, body: Payload): Promise<SubmissionEnd> {
     const { jobId, submissionId } = visit;
     const job = jobId ? await this.events.event(jobId) : undefined;
-    const now = DateTz.getDateTimeInTz(this.company.timezone());
+    const today = DateTz.getDateInTz(this.company.timezone());
     const result = await this.submissions.submit({
       job_id: jobId,
       kind: form.used_as === 'safety' || form.used_as === 'finish' ? form.used_as : 'other',
@@ -40,15 +42,31 @@ export class FormSubmitService {
       body,
       report: submissionId
         ? changeReport(form.form_id, submissionId)
-        : reportOf(form, now.slice(0, 10), jobId, job),
+        : reportOf(form, today, jobId, job),
     });
-    const isOnItsWay = result.end === 'taken' || result.end === 'waiting';
-    if (isOnItsWay && form.entity === 'app') this.forms.filledAppForms.add(form.form_id);
-    if (isOnItsWay && form.entity === 'clock') await this.forms.noteClockForm(form.form_id);
-    if (isOnItsWay && jobId && !submissionId) {
-      await this.forms.noteFilled(jobId, form.form_id);
-      if (job) await this.events.change(jobId, afterForm(form.used_as, now, job));
-    }
+    if (result.end === 'taken' || result.end === 'waiting') await this.noteSent(form, visit);
     return result;
+  }
+
+  /** The app has ended while this form of a job was on its way: the device has it, and the job goes on. */
+  async takeUp(form: FormDescriptor, visit: FormVisit): Promise<boolean> {
+    const { jobId, submissionId } = visit;
+    if (!jobId || submissionId) return false;
+    const waiting = await this.work.read('formSubmitted').catch(() => []);
+    const isIt = ({ item, note }: (typeof waiting)[number]) =>
+      item.job_id === jobId && item._fid === form.form_id && note.refusal === undefined;
+    if (!waiting.some(isIt)) return false;
+    await this.noteSent(form, visit);
+    return true;
+  }
+
+  private async noteSent(form: FormDescriptor, { jobId, submissionId }: FormVisit): Promise<void> {
+    if (form.entity === 'app') this.forms.filledAppForms.add(form.form_id);
+    if (form.entity === 'clock') await this.forms.noteClockForm(form.form_id);
+    if (!jobId || submissionId) return;
+    await this.forms.noteFilled(jobId, form.form_id);
+    const job = await this.events.event(jobId);
+    const now = DateTz.getDateTimeInTz(this.company.timezone());
+    if (job) await this.events.change(jobId, afterForm(form.used_as, now, job));
   }
 }

@@ -1,6 +1,7 @@
 import { Component, inject, input, linkedSignal, signal, ViewEncapsulation } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
+import { CoreService } from '../../core/core.service';
 import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
 import { ConfigService } from '../../signin/config.service';
 import { WorkorderService } from '../../workorders/workorder.service';
@@ -48,6 +49,7 @@ import { LineStatusComponent } from './line-status.component';
 export class ChangeJobStatusComponent {
   private readonly alert = inject(AlertService);
   private readonly catalogue = inject(ServiceCatalogService);
+  private readonly core = inject(CoreService);
   private readonly translate = inject(TranslateService);
   private readonly workorders = inject(WorkorderService);
   protected readonly config = inject(ConfigService);
@@ -80,7 +82,9 @@ export class ChangeJobStatusComponent {
     const woId = this.data()?.woId;
     if (!woId || !Number(this.config.permissions().FWI)) return;
     const question = this.translate.instant('a.allWorkorderServicesAreCompleted');
-    if (await this.alert.confirm(question, { class: '_danger' }))
-      await this.workorders.changeStatus(woId, '0');
+    if (!(await this.alert.confirm(question, { class: '_danger' }))) return;
+    if (!(await this.workorders.changeStatus(woId, '0'))) return;
+    this.alert.success(this.translate.instant('c.saved'));
+    this.core.emit('sync', true); // the job has a new invoice
   }
 }

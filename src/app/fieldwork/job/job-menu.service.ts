@@ -20,13 +20,13 @@ export class JobMenuService {
   private readonly router = inject(Router);
 
   /** `date` is the one in the job's address. */
-  show(job: JobRecord, date: string, isToday: boolean): void {
-    this.config.menu.set([
+  items(job: JobRecord, date: string, isToday: boolean): MenuItem[] {
+    return [
       ...this.contactItems(job),
       ...this.reportItems(job, date),
       ...this.open.invoices().flatMap((invoice) => this.invoiceItems(job, invoice)),
       ...this.workItems(job, date, isToday),
-    ]);
+    ];
   }
 
   /** Sends an invoice from the job. */

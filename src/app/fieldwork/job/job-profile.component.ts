@@ -2,9 +2,11 @@ import {
   Component,
   computed,
   DestroyRef,
+  ElementRef,
   inject,
   input,
   output,
+  viewChild,
   ViewEncapsulation,
 } from '@angular/core';
 import { Router } from '@angular/router';
@@ -69,7 +71,7 @@ export class JobProfileComponent {
   private readonly translate = inject(TranslateService);
   private readonly ux = inject(UxService);
   protected readonly config = inject(ConfigService);
-  protected readonly menu = inject(JobMenuService);
+  private readonly menu = inject(JobMenuService);
   protected readonly open = inject(OpenJobService);
 
   readonly data = input.required<JobRecord>();
@@ -79,8 +81,13 @@ export class JobProfileComponent {
   readonly reload = output<void>();
   readonly toggleMap = output<void>();
 
+  private readonly crew = viewChild<ElementRef<HTMLElement>>('crew');
   private readonly today = inject(TrackerService).date;
-  protected readonly jobOfToday = computed(() => this.date() === this.today());
+  private readonly jobOfToday = computed(() => this.date() === this.today());
+  protected readonly menuItems = computed(() =>
+    this.menu.items(this.data(), this.date(), this.jobOfToday()),
+  );
+  protected readonly hasMenu = computed(() => this.menuItems().some(({ hidden }) => !hidden));
   protected readonly client = computed(() => {
     const { client, client_type, name, email, phone } = this.data();
     const primaryContact = { name, email, phone };
@@ -116,14 +123,14 @@ export class JobProfileComponent {
 
   // ── the next step ──
 
-  /** The day's steps are for today's job alone, also when its address names another day. */
-  private readonly canStep = computed(() => {
-    const { date, end } = this.data();
-    return this.open.isLeader() && date === this.today() && end.startsWith(this.today());
-  });
-  protected readonly canStart = computed(() => this.canStep() && this.data().state <= ON_MY_WAY);
+  /** On its first day, also when its address names another one. */
+  protected readonly canStart = computed(
+    () =>
+      this.open.isLeader() && this.data().date === this.today() && this.data().state <= ON_MY_WAY,
+  );
+  /** On any day: work may last past midnight, be forgotten, or have been moved by the office. */
   protected readonly canFinish = computed(
-    () => this.canStep() && this.data().state === IN_PROGRESS,
+    () => this.open.isLeader() && this.data().state === IN_PROGRESS,
   );
   protected readonly isOnWay = computed(() => this.data().state === ON_MY_WAY);
   protected readonly isFinished = computed(() => this.data().state === FINISHED);
@@ -139,6 +146,10 @@ export class JobProfileComponent {
 
   protected refreshCopy({ files }: PhotosComponent): void {
     void this.open.refreshCopy(files().map(pathOnServer));
+  }
+
+  protected showCrew(): void {
+    this.crew()?.nativeElement.scrollIntoView({ block: 'center', behavior: 'smooth' });
   }
 
   protected showAddress(): void {

@@ -182,7 +182,7 @@ export class JobSummaryComponent {
 
   protected async save(): Promise<void> {
     const { config, entry } = this.form();
-    const fault = timeFault(entry);
+    const fault = timeFault(this.data(), entry);
     if (fault) {
       this.alert.warning({ text: this.translate.instant(fault), unique: 'job' });
       return config.clearSubmition();

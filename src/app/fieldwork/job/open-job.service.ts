@@ -13,7 +13,14 @@ import { UserService } from '../../signin/user.service';
 import { EventsService } from '../events.service';
 import { type EventForms, FormsService, type JobForm } from '../forms/forms.service';
 import { COMPLETED, NEW, setStatus } from '../job-items/job-line';
-import { FINISHED, IN_PROGRESS, type JobRecord, type JobService, ON_MY_WAY } from '../job.model';
+import {
+  FINISHED,
+  IN_PROGRESS,
+  type JobRecord,
+  type JobService,
+  ON_MY_WAY,
+  type WorkReport,
+} from '../job.model';
 import { invoicesOf, withoutDeleted } from './job-sums';
 import { type StopSummary, withWork } from './stop-summary';
 
@@ -126,61 +133,68 @@ export class OpenJobService {
 
   // ── the steps of the day ──
 
-  async ride(): Promise<void> {
-    const { id } = this.job()!;
-    await this.step(ON_MY_WAY, 'ev_start_travel', `/jobs/ride/${id}`, {});
+  ride(): Promise<void> {
+    return this.step(ON_MY_WAY, `/jobs/ride/${this.job()!.id}`);
   }
 
-  /** Without an answer the classifications follow by themselves: no summary carries them. */
-  async start(): Promise<void> {
-    const [{ id, members }, needsClasses] = [this.job()!, this.needsClasses()];
+  start(): Promise<void> {
+    const { id, members } = this.job()!;
     const crew = members.map(({ pw_work_classification_id, user_id }) => ({
       pw_work_classification_id,
       user_id,
     }));
     const body = { entity_id: String(id), members: crew };
-    const answer = await this.step(IN_PROGRESS, 'ev_start_work', `/jobs/start/${id}`, body);
-    if (!needsClasses || !isUnanswered(answer)) return;
-    for (const member of crew) await this.changes.send(CLASSES, { event_id: id, ...member });
+    return this.step(IN_PROGRESS, `/jobs/start/${id}`, body);
   }
 
-  /** Notes that it is now, in the company's time. Who has begun without a ride has ridden until now. */
+  /** Notes on the device that it is now. */
   async noteTime(name: Time): Promise<void> {
-    const { id, event_report } = this.job()!;
-    const now = DateTz.getDateTimeInTz(this.config.timezone());
-    const hasNoRide = name === 'ev_start_work' && !event_report.ev_start_travel;
-    const report = { [name]: now, ...(hasNoRide && { ev_start_travel: now }) };
-    this.update(id, { event_report: { ...event_report, ...report } });
-    await this.events.change(id, { event_report: report });
+    const { id, state, event_report } = this.job()!;
+    const times = this.timesOfNow(name);
+    this.update(id, { event_report: { ...event_report, ...times } });
+    const event_state = state as AgendaEntry['event_state'];
+    await this.events.change(id, { event_state, event_report: times });
   }
 
-  /** A step without an answer stays on the device, one that the server refuses goes back. */
+  /**
+   * In the company's time. Who begins without a ride has ridden until now, also when they had begun before and left the form
+   * that comes first.
+   */
+  private timesOfNow(name: Time): WorkReport {
+    const { state, event_report } = this.job()!;
+    const now = DateTz.getDateTimeInTz(this.config.timezone());
+    const hasRidden = state >= ON_MY_WAY && !!event_report.ev_start_travel;
+    const isWithoutRide = name === 'ev_start_work' && !hasRidden;
+    return { [name]: now, ...(isWithoutRide && { ev_start_travel: now }) };
+  }
+
+  /** Waits without network, with its time, and shows once the device has it. What the server refuses goes back. */
   private async step(
     state: typeof ON_MY_WAY | typeof IN_PROGRESS,
-    time: Time,
     path: string,
-    body: object,
-  ): Promise<Answer<unknown>> {
+    body = {},
+  ): Promise<void> {
     const { id, state: before, event_report } = this.job()!;
-    this.update(id, { state });
+    const isRide = state === ON_MY_WAY;
     const isAgain = before === state; // the way began with the first ride
-    await Promise.all([
-      isAgain || this.noteTime(time),
-      this.events.change(id, { event_state: state }),
-    ]);
-    const answer = await this.ask.post(path, body);
-    if (answer.failure !== 'refused') return answer;
-    this.ask.tell(answer);
+    const times = isAgain ? {} : this.timesOfNow(isRide ? 'ev_start_travel' : 'ev_start_work');
+    const report = { ...event_report, ...times };
+    const sending = this.changes.send(path, {
+      ...{ ...body, event_start_travel: report.ev_start_travel },
+      ...(!isRide && { event_start_work: report.ev_start_work }),
+    });
+    await this.events.change(id, { event_state: state, event_report: times });
+    this.update(id, { state, event_report: report });
+    if ((await sending) !== 'failed') return;
 
     // the crew may have gone on since
-    if ((await this.events.event(id))?.event_state !== state) return answer;
+    if ((await this.events.event(id))?.event_state !== state) return;
     const { ev_start_travel = '', ev_start_work = '' } = event_report;
     await this.events.change(id, {
       event_state: before as AgendaEntry['event_state'],
       event_report: { ev_start_travel, ev_start_work },
     });
     this.update(id, { state: before, event_report });
-    return answer;
   }
 
   // ── the summary ──

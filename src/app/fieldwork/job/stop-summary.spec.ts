@@ -1,15 +1,44 @@
+import type { WorkReport } from '../job.model';
 import { summaryOf, type SummaryValues, timeFault, valuesOf } from './stop-summary';
 
 const at = (rideTime: string, startWork: string, finishWork: string): SummaryValues => ({
   ...{ rideTime, startWork, finishWork, details: '' },
 });
 
+const [day, next] = ['2026-05-31', '2026-06-01'];
+const jobOf = (end = day, report: WorkReport = {}) => ({
+  ...{ date: day, end: `${end} 23:00:00`, event_report: report, services: [] },
+});
+const ended = { ev_start_work: `${day} 20:30`, ev_end_work: `${next} 00:40` };
+
 it.each([
-  ['08:00', '07:55', '16:00', 'a.startTravelTimeMustLessWorkTime'],
-  ['08:00', '08:30', '08:29', 'a.startWorkTimeMustLessFinishTime'],
-  ['08:00', '08:00', '08:00', undefined],
-])('a ride at %s, work from %s to %s: %s', (ride, start, finish, fault) => {
-  expect(timeFault(at(ride, start, finish))).toBe(fault);
+  ['07:55', '16:00', jobOf(), 'a.startTravelTimeMustLessWorkTime'],
+  ['08:30', '08:29', jobOf(), 'a.startWorkTimeMustLessFinishTime'],
+  ['08:00', '08:00', jobOf(), day],
+  // work at night: as it was planned, and as it came
+  ['20:30', '00:40', jobOf(next), next],
+  ['20:30', '00:40', jobOf(day, ended), next],
+  ['20:30', '23:10', jobOf(next), day],
+  // one that nobody has finished in time
+  [
+    '08:30',
+    '08:10',
+    jobOf(day, { ev_end_work: '2026-06-02 08:10' }),
+    'a.startWorkTimeMustLessFinishTime',
+  ],
+])('a ride at 08:00, work from %s to %s', (start, finish, job, expected) => {
+  const values = at('08:00', start, finish);
+  const end = summaryOf(job, values).ev_end_work.slice(0, 10);
+  expect(timeFault(job, values) ?? end).toBe(expected);
+});
+
+it('takes the day on which the work began, also when the office has moved the job since', () => {
+  const job = { ...jobOf(next, { ev_start_work: `${day} 08:00` }), date: next };
+  expect(summaryOf(job, at('08:00', '08:00', '09:00'))).toMatchObject({
+    ev_start_work: `${day} 08:00`,
+    ev_end_work: `${day} 09:00`,
+    ev_date: next,
+  });
 });
 
 it('starts from the report, and sends what an untouched form holds as it was', () => {
@@ -20,8 +49,8 @@ it('starts from the report, and sends what an untouched form holds as it was', (
   };
   const values = valuesOf(report);
   expect(values).toEqual({ ...at('07:05', '', ''), details: 'Raked', workIsDone: undefined });
-  expect(summaryOf({ date: '2026-05-04', services: [] }, values)).toMatchObject({
-    ev_start_travel: '2026-05-04 07:05',
+  expect(summaryOf({ ...jobOf(), event_report: report }, values)).toMatchObject({
+    ev_start_travel: `${day} 07:05`,
     ev_description: 'Raked',
     work_done: '',
   });
@@ -33,6 +62,6 @@ it("sends the used amounts in the order of the lines, a bundle's own first", () 
     { id: 1, service_status: 0, addons: [addon(1, 2), addon(2, 0)] },
     { id: 2, service_status: 0, items: [{ id: 3, service_status: 0, addons: [addon(1, 5)] }] },
   ];
-  const { addons } = summaryOf({ date: '2026-05-04', services }, at('', '', ''));
+  const { addons } = summaryOf({ ...jobOf(), services }, at('', '', ''));
   expect(addons).toEqual([addon(1, 2), addon(2, 0), addon(1, 5)]);
 });

@@ -1,6 +1,7 @@
 import type { JobReport } from '../../../../server/fieldwork/records';
 import type { Line } from '../../../../server/estimates/records';
 import type { JobRecord, JobService, WorkReport } from '../job.model';
+import { addDays } from '../tracker/tracker.model';
 
 /** What the crew leader enters when the work has ended. Times are "HH:MM". */
 export interface SummaryValues {
@@ -29,24 +30,37 @@ export const valuesOf = (report: WorkReport): SummaryValues => ({
 
 const timeOfDay = (time = '') => /[ T](\d\d:\d\d)/.exec(time)?.[1] ?? '';
 
+/** The day on which the work began, and the next one if the work was planned or is known to end there. */
+function daysOf({ date, end, event_report }: Pick<JobRecord, 'date' | 'end' | 'event_report'>) {
+  const first = event_report.ev_start_work?.slice(0, 10) || date;
+  const next = addDays(first, 1);
+  const isNight = [end, event_report.ev_end_work].some((time) => time?.startsWith(next));
+  return { first, next: isNight ? next : undefined };
+}
+
 /** Why these times can't be: the key of a text. */
-export function timeFault({ rideTime, startWork, finishWork }: SummaryValues): string | undefined {
+export function timeFault(
+  job: Pick<JobRecord, 'date' | 'end' | 'event_report'>,
+  { rideTime, startWork, finishWork }: SummaryValues,
+): string | undefined {
   if (rideTime > startWork) return 'a.startTravelTimeMustLessWorkTime';
-  return startWork > finishWork ? 'a.startWorkTimeMustLessFinishTime' : undefined;
+  const isFault = startWork > finishWork && !daysOf(job).next;
+  return isFault ? 'a.startWorkTimeMustLessFinishTime' : undefined;
 }
 
 export function summaryOf(
-  { date, services }: Pick<JobRecord, 'date' | 'services'>,
+  job: Pick<JobRecord, 'date' | 'end' | 'event_report' | 'services'>,
   { rideTime, startWork, finishWork, workIsDone, details }: SummaryValues,
 ): StopSummary {
+  const { first, next = first } = daysOf(job);
   return {
     ev_description: details,
-    ev_end_work: `${date} ${finishWork}`,
-    ev_start_travel: `${date} ${rideTime}`,
-    ev_start_work: `${date} ${startWork}`,
+    ev_end_work: `${finishWork < startWork ? next : first} ${finishWork}`,
+    ev_start_travel: `${first} ${rideTime}`,
+    ev_start_work: `${first} ${startWork}`,
     work_done: workIsDone === undefined ? '' : workIsDone ? 'yes' : 'no',
-    ev_date: date,
-    addons: usedAddons(services),
+    ev_date: job.date,
+    addons: usedAddons(job.services),
   };
 }
 

@@ -192,6 +192,18 @@ describe('TrackerService', () => {
     server.expectNone(TIMER);
   });
 
+  it('goes on with a clock-in whose forms were done when the app ended', async () => {
+    await open(true, { ...signedIn(tokenOf(), { id: 7 }), quorvin_start_tracker: 'true' });
+    TestBed.inject(CoreService).complete('config');
+    await answer(trackerData());
+    await pass(1000);
+    await answer({ login_time: '07:30:00', new_rec_id: 5 }, server.expectOne(TIMER));
+    expect([tracker.trackerState(), localStorage.getItem('quorvin_start_tracker')]).toEqual([
+      true,
+      null,
+    ]);
+  });
+
   describe('of a user whose position the company wants', () => {
     const tracked = { permissions: { GPS: 1 } };
     const permit = (location: 'granted' | 'denied') => {

@@ -7,6 +7,7 @@ import type { TimerReply, TrackerData } from '../../../../server/fieldwork/recor
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
+import { formatDate } from '../../core/dates';
 import { firstScreenShown } from '../../core/first-screen';
 import { HttpService } from '../../core/http.service';
 import { PlatformService } from '../../core/platform.service';
@@ -51,6 +52,7 @@ const TIMER = SyncEndpoints.tracker.timer;
 const DOUBLE_TAP = 700;
 /** Milliseconds to answer whether to clock in early: the forms before that question took longer. */
 const TIME_TO_ANSWER = 30_000;
+const TIME_TO_READ = 6000;
 
 /** The user's working time: clocking in and out, today's running time, and the days of a week. */
 @Service()
@@ -67,6 +69,7 @@ export class TrackerService {
   private readonly users = inject(UserService);
   private readonly forms = inject(ClockFormsService);
   private readonly gps = inject(GpsService);
+  private readonly replay = inject(ReplayService);
 
   private readonly now = signal(Date.now());
   /** Today, on the company's clock. */
@@ -85,6 +88,12 @@ export class TrackerService {
   private readonly clocking = signal(false);
   /** Counts what makes the answers that are still on their way out of date. */
   private turn = 0;
+
+  /** A clock-in or clock-out waits for the network. */
+  private readonly hasLateTimes = computed(() =>
+    this.replay.waiting().some(({ path, note }) => path === TIMER && note.refusal === undefined),
+  );
+  private wereTimesLate = false;
 
   readonly isLoading = computed(() => this.loading() || !!this.askedWeek());
   /** A clock-in or clock-out is under way. */
@@ -142,12 +151,16 @@ export class TrackerService {
   constructor() {
     const core = inject(CoreService);
     core.on('logout').subscribe(() => this.forget());
-    core.on('sync').subscribe(() => void this.refresh());
+    core.on('sync').subscribe(() => void this.afterReplay());
+    void core.onComplete('config').then(() => this.takeUp());
     // once the company's zone is known, when the network comes or goes, and on a new day
     effect(() => {
       this.config.online();
       this.date();
       if (this.config.done()) untracked(() => void this.load());
+    });
+    effect(() => {
+      if (this.hasLateTimes()) this.wereTimesLate = true;
     });
     const { isClockedIn } = inject(ScreenStateService);
     effect(() => isClockedIn.set(this.trackerState()));
@@ -166,7 +179,7 @@ export class TrackerService {
       .isAppActive$.pipe(skip(1), filter(Boolean), takeUntilDestroyed())
       .subscribe(() => void this.refresh());
     const { connections, trackerStartedEvent, trackerStoppedEvent } = inject(ChatSocketService);
-    const replay = inject(ReplayService);
+    const { isSending } = this.replay;
     merge(
       trackerStartedEvent.pipe(filter(() => !this.trackerState())),
       trackerStoppedEvent,
@@ -175,7 +188,7 @@ export class TrackerService {
     )
       .pipe(
         // this device's own clocking sends events too, and asks again when it is done
-        filter(() => !this.clocking() && !replay.isSending()),
+        filter(() => !this.clocking() && !isSending()),
         takeUntilDestroyed(),
       )
       .subscribe(() => void this.refresh());
@@ -239,6 +252,14 @@ export class TrackerService {
     );
   }
 
+  /** The app has ended while the user was clocking in or out. */
+  private async takeUp(): Promise<void> {
+    const kind = await this.forms.begun();
+    if (!kind) return;
+    await this.restore();
+    await (kind === 'in' ? this.start() : this.stop());
+  }
+
   private async clock(kind: ClockKind, change: () => Promise<void>): Promise<void> {
     if (this.clocking()) return;
     this.clocking.set(true);
@@ -250,7 +271,8 @@ export class TrackerService {
       if (!(await this.forms.fill(kind))) return void this.refresh(); // that may have taken a while
       if (isDue() && (await this.mayBeLocated(kind)) && isDue()) await change();
     };
-    await Promise.all([prepareAndChange(), new Promise((done) => setTimeout(done, DOUBLE_TAP))]);
+    const ended = prepareAndChange().finally(() => this.forms.end());
+    await Promise.all([ended, new Promise((done) => setTimeout(done, DOUBLE_TAP))]);
     if (owner === currentOwner(this.http)) this.clocking.set(false);
   }
 
@@ -332,6 +354,21 @@ export class TrackerService {
   }
 
   // ── what is known ──
+
+  /** What was sent late may have met times of another phone, so the user hears what holds now. */
+  private async afterReplay(): Promise<void> {
+    await this.refresh();
+    if (!this.wereTimesLate || this.hasLateTimes()) return;
+    this.wereTimesLate = false;
+    const { date, current_login_row } = this.today();
+    if (!this.trackerState() || !current_login_row) return;
+    const since = formatDate(this.config, `${date} ${current_login_row.login}`, 'time');
+    this.alert.info({
+      text: `${this.translate.instant('a.clockedInSince')} ${since}`,
+      unique: 'tracker',
+      timeout: TIME_TO_READ,
+    });
+  }
 
   /** After a failure, what is known stays. */
   private async refresh(): Promise<void> {

@@ -6,6 +6,7 @@ import {
   inject,
   input,
   output,
+  signal,
   untracked,
   viewChild,
   ViewEncapsulation,
@@ -20,6 +21,13 @@ import { loadRenderer } from './load-renderer';
 import { rendererLanguage, rendererTexts } from './renderer-texts';
 import { safeDefinition } from './safe-definition';
 
+/**
+ * The company's paths that a form may read: its people, tags and catalogue, and the crew's jobs. What it reads can leave with
+ * the answers, and elsewhere a GET may even delete a file or end the session.
+ */
+const READABLE =
+  /^\/(users|tags|estimates\/items|jobs\/staticObjects|jobs\/(agenda|fetch)\/[\d-]+\/[\d-]+)(\?|$)/;
+
 /** What the renderer gives of a filled form: its values, and what stands beside them. */
 export interface RenderedSubmission {
   data: Record<string, unknown>;
@@ -32,7 +40,8 @@ export interface RenderedSubmission {
  */
 @Component({
   selector: 'app-form-renderer',
-  template: `<div class="form-host" #host></div>`,
+  // what is typed before the first values are there would be lost to them
+  template: `<div class="form-host" [style.visibility]="isReady() ? null : 'hidden'" #host></div>`,
   styleUrl: './form-renderer.component.css',
   encapsulation: ViewEncapsulation.None,
 })
@@ -54,6 +63,7 @@ export class FormRendererComponent {
   readonly failed = output<void>();
 
   private readonly host = viewChild.required<ElementRef<HTMLElement>>('host');
+  protected readonly isReady = signal(false);
   private shown?: ShownForm;
   private turn = 0;
 
@@ -73,6 +83,7 @@ export class FormRendererComponent {
 
   private async show(): Promise<void> {
     this.clear();
+    this.isReady.set(false);
     const turn = this.turn;
     const [definition, data] = [this.definition(), this.data()];
     try {
@@ -92,7 +103,9 @@ export class FormRendererComponent {
       });
       this.shown = shown;
       await shown.ready;
-      if (turn === this.turn) this.ready.emit();
+      if (turn !== this.turn) return;
+      this.isReady.set(true);
+      this.ready.emit();
     } catch (error) {
       console.error(error);
       if (turn === this.turn) this.failed.emit();
@@ -101,9 +114,9 @@ export class FormRendererComponent {
 
   /** Lists of a form may come from the company's server, and from no other. Only such a request bears the token. */
   private async request(address: string): Promise<unknown> {
-    const base = `${this.http.url}/`;
-    if (!address.startsWith(base)) throw new Error('This server is not asked');
-    const { reply, failure } = await this.ask.get(address.slice(base.length - 1));
+    const path = address.startsWith(`${this.http.url}/`) && address.slice(this.http.url.length);
+    if (!path || !READABLE.test(path)) throw new Error('A form may not read this');
+    const { reply, failure } = await this.ask.get(path);
     if (failure) throw new Error(failure);
     return reply;
   }

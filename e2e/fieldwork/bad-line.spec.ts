@@ -1,0 +1,196 @@
+/** A crew leader's evening where reception comes and goes, with two phones and past midnight. */
+import type { BrowserContext, Page } from '@playwright/test';
+import { addDays } from '../../server/core/clock.ts';
+import type { TrackerData } from '../../server/fieldwork/records.ts';
+import { keptOnDevice } from '../device.ts';
+import { expect, expectSignedIn, signIn, signOut, submitSignIn, test } from '../fixtures.ts';
+import { goOffline, goOnline } from '../media/strip.ts';
+import { Office } from '../office.ts';
+import { addressOf, todaysJobs } from './jobs.ts';
+
+const LEADER = 'diego.ramos';
+/** Of his jobs today; it asks for both forms. */
+const NEXT = 2;
+
+/** With a clock that a test has set, the app knows no zones: it takes the company's for universal time. */
+const instantOf = (time: string) => Date.parse(`${time}:10Z`);
+
+/** A phone whose app the system may end at any time. */
+class Phone {
+  readonly #context: BrowserContext;
+  page: Page;
+
+  private constructor(context: BrowserContext, page: Page) {
+    this.#context = context;
+    this.page = page;
+  }
+
+  static async start(context: BrowserContext, time: string): Promise<Phone> {
+    await context.grantPermissions(['geolocation']);
+    await context.setGeolocation({ latitude: 44.35, longitude: -79.55 });
+    await context.clock.install({ time: instantOf(time) });
+    const phone = new Phone(context, await context.newPage());
+    await signIn(phone.page, LEADER);
+    return phone;
+  }
+
+  async waitUntil(time: string): Promise<void> {
+    const now = await this.page.evaluate(() => Date.now());
+    await this.#context.clock.fastForward(instantOf(time) - now);
+  }
+
+  /** Once the device has this, the app ends, and starts anew where the user was. */
+  async restartWith(kept: RegExp): Promise<void> {
+    await this.keeps(kept);
+    const url = this.page.url();
+    await this.page.close();
+    this.page = await this.#context.newPage();
+    await this.page.goto(url);
+  }
+
+  async keeps(kept: RegExp): Promise<void> {
+    const onDevice = async () => JSON.stringify(await keptOnDevice(this.page));
+    await expect.poll(onDevice, { timeout: 60_000 }).toMatch(kept);
+  }
+
+  /**
+   * Every answer takes its time. The first try of each change gets none, though the server has got every other one of them.
+   */
+  async useBadLine(port: number): Promise<void> {
+    const tried = new Set<string>();
+    await this.#context.route(/:3000\/(app|forms)\//, async (route) => {
+      const { pathname } = new URL(route.request().url());
+      await new Promise((done) => setTimeout(done, 400));
+      const isChange = route.request().method() !== 'GET' && pathname !== '/app/auth';
+      if (!isChange || tried.has(pathname)) return route.continue();
+      tried.add(pathname);
+      if (tried.size % 2) await route.fetch({ url: `http://127.0.0.1:${port}${pathname}` });
+      return route.abort('connectionreset');
+    });
+  }
+}
+
+test('work that is begun on one phone and ended on another after midnight has the times of the taps', async ({
+  context,
+  browser,
+  company,
+}) => {
+  test.setTimeout(300_000); // a busy machine is no fault of the app
+  const find = async () => (await todaysJobs(company))[NEXT]!;
+  const address = addressOf(await find());
+  const day = address.slice(-10);
+  const next = addDays(day, 1);
+  const state = ({ page }: Phone) => page.locator('#jobStatus');
+  const send = ({ page }: Phone) => page.getByRole('button', { name: 'Send', exact: true });
+
+  const first = await Phone.start(context, `${day} 23:20`);
+  await first.page.goto(address);
+  await expect(state(first)).toHaveText('Scheduled');
+  await first.keeps(/Job site safety/);
+  await first.useBadLine(company.port);
+
+  await first.waitUntil(`${day} 23:30`);
+  await first.page.locator('#jobRide').click();
+  const map = context.waitForEvent('page');
+  await first.page.getByRole('button', { name: 'No', exact: true }).click();
+  await (await map).close();
+  await expect(state(first)).toHaveText('On my way');
+  await first.waitUntil(`${day} 23:40`);
+  await first.page.locator('#jobStartWork').click();
+  await first.page.getByLabel('Likelihood').selectOption('1 Rare');
+  await first.restartWith(/likelihood\W+1/);
+  await first.waitUntil(`${day} 23:45`);
+  await first.page.getByLabel('Severity').selectOption('5 Fatal');
+  await first.page.locator('.formio-component-signature canvas').dragTo(send(first));
+  await send(first).click();
+  await expect(state(first)).toHaveText('In progress');
+
+  await signOut(first.page);
+  await submitSignIn(first.page, LEADER);
+  await expectSignedIn(first.page);
+  await first.page.goto(address);
+  await expect(state(first)).toHaveText('In progress');
+  await expect.poll(async () => (await find()).event_state, { timeout: 60_000 }).toBe(2);
+  await first.waitUntil(`${next} 00:10`);
+  await first.page.goto('/fieldworker/agenda');
+  await first.page.locator('.agenda-open._now').click();
+  await expect(first.page.locator('#jobFinishWork')).toBeVisible();
+  await first.page.close();
+
+  const other = await browser.newContext();
+  const second = await Phone.start(other, `${next} 00:40`);
+  await second.useBadLine(company.port);
+  await second.page.goto(address);
+  await second.waitUntil(`${next} 00:50`);
+  await second.page.locator('#jobFinishWork').click();
+  await second.page.getByLabel('All tools and ropes').check();
+  await second.restartWith(/"tools\W+true/);
+  await second.page.getByLabel('No', { exact: true }).check();
+  await send(second).click();
+  await expect(second.page.getByLabel('Ride time')).toHaveValue('23:30');
+  await expect(second.page.getByLabel('Start work')).toHaveValue('23:40');
+  await expect(second.page.getByLabel('Finish work')).toHaveValue('00:50');
+  await second.page.getByLabel('Job report note').fill('Raked');
+  await second.restartWith(/Raked/);
+  await second.page.getByRole('button', { name: 'Save' }).click();
+  await expect(second.page.getByText('What to do next?')).toBeVisible();
+  await expect.poll(find, { timeout: 60_000 }).toMatchObject({
+    event_state: 3,
+    event_report: {
+      ev_start_travel: `${day} 23:30:00`,
+      ev_start_work: `${day} 23:40:00`,
+      ev_end_work: `${next} 00:50:00`,
+      ev_description: 'Raked',
+    },
+  });
+  await other.close();
+});
+
+test('hours on two phones: a clock-out that comes late ends the work that the other one has begun', async ({
+  context,
+  browser,
+  company,
+  appUrl,
+}) => {
+  test.setTimeout(300_000);
+  const day = addressOf((await todaysJobs(company))[NEXT]!).slice(-10);
+  const office = await new Office(company.port, LEADER).signIn();
+  const clock = ({ page }: Phone, what: 'in' | 'out') =>
+    page.getByRole('button', { name: `Clock ${what}` }).click();
+  const shows = ({ page }: Phone, what: 'in' | 'out') =>
+    expect(page.getByRole('button', { name: `Clock ${what}` })).toBeEnabled({ timeout: 45_000 });
+
+  const first = await Phone.start(context, `${day} 23:00`);
+  await first.page.goto('/profile');
+  await shows(first, 'out');
+  await goOffline(context, appUrl);
+
+  const other = await browser.newContext();
+  const second = await Phone.start(other, `${day} 23:10`);
+  await second.page.goto('/profile');
+  await clock(second, 'out');
+  await shows(second, 'in');
+  await second.waitUntil(`${day} 23:20`);
+  await clock(second, 'in');
+  await shows(second, 'out');
+
+  await first.waitUntil(`${day} 23:30`);
+  await clock(first, 'out');
+  await shows(first, 'in');
+  await goOnline(context);
+  const times = async () => {
+    const { data } = await office.get<{ data: TrackerData }>(`/tracker/${day}`);
+    return [data.current_login_row, data.days[day]!.worked_end.slice(0, 5)];
+  };
+  await expect.poll(times, { timeout: 60_000 }).toEqual([null, '23:30']);
+  await shows(second, 'in');
+
+  // who is at work after all hears since when
+  await goOffline(context, appUrl);
+  await first.waitUntil(`${day} 23:40`);
+  await clock(first, 'in');
+  await shows(first, 'out');
+  await goOnline(context);
+  await expect(first.page.getByText('You are clocked in since 11:40 PM')).toBeVisible();
+  await other.close();
+});

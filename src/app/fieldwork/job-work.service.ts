@@ -1,0 +1,61 @@
+import { inject, Service } from '@angular/core';
+import type { AgendaEntry } from '../../../server/fieldwork/records';
+import { DataStoreService } from '../core/data-store.service';
+import { HttpService } from '../core/http.service';
+import { copy } from '../core/records';
+import { createMutex } from '../offline/mutex';
+import { snapshot } from '../offline/offline-request';
+import { currentOwner } from '../offline/own-records';
+import { isOutdated, type JobWork } from './job.model';
+
+type ById = Record<number, JobWork | undefined>;
+
+/**
+ * What the user has done at jobs that have no summary yet. Nobody else knows their times, so these outlast the copies of the
+ * jobs: a sign-out, "Clear cache" and a full device.
+ */
+@Service()
+export class JobWorkService {
+  private readonly http = inject(HttpService);
+  private readonly store = inject(DataStoreService);
+  private readonly turn = createMutex();
+
+  async read(): Promise<ById> {
+    return (await this.store.getJsonAsync<ById>(this.key())) ?? {};
+  }
+
+  /** Adds to what is known of the job. */
+  async note(id: number, work: JobWork): Promise<void> {
+    const news = snapshot(work);
+    if (Object.keys(news).length) await this.edit((all) => copy({ [id]: news }, all));
+  }
+
+  drop(id: number): Promise<void> {
+    return this.edit((all) => void delete all[id]);
+  }
+
+  /** Lets go of what the server knows by now, and gives the rest. */
+  async settle(sent: AgendaEntry[]): Promise<ById> {
+    const isKnown = (all: ById) => (entry: AgendaEntry) =>
+      !!all[entry.id] && isOutdated(all[entry.id]!, entry);
+    if (sent.some(isKnown(await this.read()))) {
+      await this.edit((all) => sent.filter(isKnown(all)).forEach(({ id }) => delete all[id]));
+    }
+    return this.read();
+  }
+
+  private async edit(change: (all: ById) => void): Promise<void> {
+    if (!currentOwner(this.http)) return; // they have left meanwhile
+    const key = this.key();
+    await this.turn('job_work', async () => {
+      const all = (await this.store.getJsonAsync<ById>(key)) ?? {};
+      change(all);
+      if (Object.keys(all).length) await this.store.setJson(key, all);
+      else await this.store.remove(key);
+    });
+  }
+
+  private key(): string {
+    return `job_work ${currentOwner(this.http)}`;
+  }
+}
