@@ -176,11 +176,14 @@ test('without network a lead waits with its file, and both reach the server', as
   await goOffline(context, appUrl);
   await expect(page.getByText('No internet connection')).toBeVisible();
   await choose(page, 'Client', 'Astrid Nyberg');
-  // the file of a form that is left must not follow the next lead
+  // the file of a form that is left comes back with it, and goes when the user throws that away
   await add(page.locator('photos'), pdf('left.pdf'));
   await stepTo(page, '/estimator/lead/list');
   await expect(page.locator('#leadList')).toBeVisible();
   await stepTo(page, '/estimator/lead/create');
+  await expect(page.getByRole('button', { name: 'left.pdf' })).toBeVisible();
+  await page.getByRole('button', { name: 'Start over' }).click();
+  await expect(field(page, 'Client')).toHaveText('Not selected');
   await choose(page, 'Client', 'Astrid Nyberg');
   await choose(page, 'Referred by', 'Website');
   await page.getByLabel('Lead description').fill('Hedge along the lane');

@@ -36,8 +36,8 @@ const DATA_KEYS: Table = [
   ['form', /^local_form_/],
   // A document store of drafts, also when it has been put aside under its owner's name.
   ['draft', /^\w*draftDocuments( |$)/i, /^estimateDraft_/],
-  // What is typed in a form of the form service, under its owner. It may hold pictures.
-  ['draft', /^form\.data\S+ /],
+  // What is typed and not sent yet, and in a form of the form service; under its owner. It may hold pictures.
+  ['draft', /^typed_/, /^form\.data\S+ /],
   ['session', 'authorization', 'token_expire', 'user', 'permissions', 'configurations', 'page'],
   ['session', 'formio_config'],
 ];

@@ -8,6 +8,8 @@ import {
   Injector,
   input,
   output,
+  PendingTasks,
+  runInInjectionContext,
   signal,
   untracked,
 } from '@angular/core';
@@ -27,6 +29,7 @@ import {
 } from './form-rules';
 import type { FormConfig, Submission } from './form.model';
 import { WFormService } from './form.service';
+import type { InputToKeep, KeptInput } from './kept-input.effect';
 import { makeReactive } from './reactive';
 
 /** How long a submit waits; a change meanwhile cancels it. */
@@ -50,6 +53,14 @@ const RESTORE_DELAY = 200;
     >
       @if (form.config.title) {
         <h2 class="head">{{ form.config.title }}</h2>
+      }
+      @if (kept()?.isRestored() && !kept()?.isInDialog) {
+        <p class="notice _info form-restored" role="status">
+          {{ 'x.inputIsBack' | translate }}
+          <button type="button" class="link-btn" (click)="kept()?.startOver()">
+            {{ 'x.startOver' | translate }}
+          </button>
+        </p>
       }
       @if (hasFailed()) {
         <p class="empty" role="alert">
@@ -87,11 +98,17 @@ export class FormComponent {
   readonly wSubmit = output<Submission>();
   /** The stored copy is back, or there is none. */
   readonly wLoaded = output<void>();
+  /**
+   * The submission has what the device kept of it, if it did; the fields come next. Again when the user starts over. Not in a
+   * form with `store`.
+   */
+  readonly ready = output<void>();
 
   private readonly forms = inject(WFormService);
   private readonly store = inject(DataStoreService);
   private readonly destroyRef = inject(DestroyRef);
   private readonly injector = inject(Injector);
+  private readonly tasks = inject(PendingTasks);
   /** What a signed-in user has typed is his alone. */
   private readonly owner = currentOwner(inject(HttpService));
 
@@ -109,6 +126,9 @@ export class FormComponent {
     return { config, submition, valid: config.valid, storeKey };
   });
 
+  /** What the user enters, in a form without `store`. */
+  protected readonly kept = signal<KeptInput | undefined>(undefined);
+
   /** One timer for changes and submits: the later cancels the earlier. */
   private pending?: ReturnType<typeof setTimeout>;
   private opened?: string;
@@ -119,19 +139,27 @@ export class FormComponent {
     this.destroyRef.onDestroy(() => clearTimeout(this.pending));
     effect(() => {
       this.form();
-      untracked(() => void this.open());
+      untracked(() => void this.open().finally(this.tasks.add()));
     });
   }
 
   protected async open(): Promise<void> {
-    const { config, storeKey } = this.form();
+    const form = this.form();
+    const { config, storeKey } = form;
     this.hasFailed.set(false);
     const loading = this.forms.loadKinds(config.components);
+    const restoring = config.store ? undefined : this.keepInput();
     try {
       if (loading) await loading;
+      if (restoring) await restoring;
     } catch (error) {
       console.error(error);
       return this.hasFailed.set(true);
+    }
+    if (restoring) {
+      if (form !== this.form() || this.destroyRef.destroyed) return;
+      config.kept = this.kept();
+      this.ready.emit();
     }
     this.isReady.set(true);
     if (this.opened === storeKey || this.destroyRef.destroyed) return;
@@ -141,6 +169,34 @@ export class FormComponent {
     // the fields write their first values when they are drawn
     if (this.isRestoring) afterNextRender(() => void this.restore(), { injector: this.injector });
   }
+
+  /** Sign-in, which comes with the start, has no need of its code. */
+  private async keepInput(): Promise<void> {
+    const { KeptInput } = await import('./kept-input.effect');
+    if (this.destroyRef.destroyed) return;
+    const kept =
+      this.kept() ?? runInInjectionContext(this.injector, () => new KeptInput(this.input));
+    this.kept.set(kept);
+    await kept.open();
+  }
+
+  private readonly input: InputToKeep = {
+    name: () => {
+      const { record = '', formId } = this.form().config;
+      return record === null ? undefined : `${formId} ${record}`.trim();
+    },
+    values: () => this.form().submition,
+    restore: (values) => {
+      Object.assign(this.form().submition, values);
+      if (this.isReady()) this.ready.emit();
+    },
+    seen: () => this.form().config.seen,
+    isSending: () => !!this.form().config.isSubmitted,
+    secrets: () =>
+      allComponents(this.form().config.components).flatMap(({ store, key }) =>
+        store === false && key ? key : [],
+      ),
+  };
 
   private async restore(): Promise<void> {
     const { submition, storeKey } = this.form();

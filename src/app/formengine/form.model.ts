@@ -1,3 +1,5 @@
+import type { KeptInput } from './kept-input.effect';
+
 /** One setting of a component, looked up by its name. */
 export interface FormFieldSetting {
   name: string;
@@ -44,11 +46,18 @@ export interface FormConfig {
   formId?: string;
   title?: string;
   class?: string;
-  /** Keep the values on the device and bring them back. */
+  /** Keep the values on the device for good, and bring them back. */
   store?: boolean;
   skipStoreLoad?: boolean;
   components: FormComponentSpec[];
   submitDisabled?: Flag;
+  /**
+   * Id of the record that the form is about. The device keeps what the user enters until it is sent or given up (`kept`),
+   * for each record by itself. Null, as for filters: it keeps nothing.
+   */
+  record?: string | number | null;
+  /** Of a form that changes a record: the record as the user sees it. */
+  seen?: unknown;
 
   // added by the engine
   /** From an accepted submit until `clearSubmition`: further submits are ignored. */
@@ -57,6 +66,8 @@ export interface FormConfig {
   isRefused?: boolean;
   isValid?: boolean;
   clearSubmition?: () => void;
+  /** What the user has entered: a screen ends it when that is sent. Missing in a form with `store`. */
+  kept?: KeptInput;
   get?: (key: string) => FormComponentSpec | null;
   /** Once the form is shown. */
   valid?: () => boolean;

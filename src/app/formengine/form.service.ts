@@ -51,6 +51,7 @@ export class WFormService {
   /** Without names all there are, so that any form can be drawn without network. */
   async fetchKinds(names?: string[]): Promise<void> {
     const { lazyKinds } = await import('./kinds/lazy-kinds.config');
+    if (!names) await import('./kept-input.effect');
     await Promise.all(
       (names ?? Object.keys(lazyKinds)).map(
         async (name) => (this.formComponents[name] ??= await lazyKinds[name]?.()),

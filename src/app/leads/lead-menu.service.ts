@@ -150,8 +150,8 @@ export class LeadMenuService {
         hideClient: true,
         submitButtonTitle: 'c.apply',
         lead: edited,
-        onSubmit: async (record: LeadFormRecord) => {
-          if ((await this.leads.update(record, edited)) === 'failed') return false;
+        onSubmit: async (record: LeadFormRecord, seen: LeadFormRecord) => {
+          if ((await this.leads.update(record, seen)) === 'failed') return false;
           changed();
           return true;
         },

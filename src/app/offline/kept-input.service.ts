@@ -1,7 +1,19 @@
 import { inject, Service } from '@angular/core';
+import { asyncUrlToBlob, readFileAsDataURL } from '../core/bytes';
 import { DataStoreService } from '../core/data-store.service';
+import { newFileKey } from '../core/files';
 import { HttpService } from '../core/http.service';
+import { DEVICE_FILES } from '../core/platform/device-files';
 import { currentOwner } from './own-records';
+
+/** The address of a photo, a drawing or a recording that only the page has. */
+const CONTENT = /^(blob:|data:[^,]*;base64,)/;
+
+/** Stands for one in what is stored. */
+const MARK = 'kept-file:';
+
+/** By their marks, the MIME types of the files in it. */
+type Types = Record<string, string>;
 
 /**
  * Keeps what a user types into a form, a note or a letter on the device, until it is sent or thrown away on purpose.
@@ -9,23 +21,97 @@ import { currentOwner } from './own-records';
  */
 @Service()
 export class KeptInputService {
+  private readonly device = inject(DEVICE_FILES);
   private readonly http = inject(HttpService);
   private readonly store = inject(DataStoreService);
 
-  /** Gives false when the device is full. */
+  /** By the key of its form, the last call that hasn't ended. */
+  private readonly underWay = new Map<string, Promise<unknown>>();
+  /** By the key of their form, the addresses of the files that the device has, with their marks and types. */
+  private readonly files = new Map<string, Map<string, { mark: string; type: string }>>();
+
+  /**
+   * Photos and drawings in it are kept too: an object URL or data URL is a data URL when it's read. Gives false when the
+   * device is full, and while nobody is signed in.
+   */
   keep(form: string, input: unknown): Promise<boolean> {
-    return this.store.setJson(this.keyOf(form), input);
+    const key = this.keyOf(form);
+    if (!key) return Promise.resolve(false);
+    const files = this.files.get(key) ?? new Map();
+    this.files.set(key, files);
+    const added = new Map<string, string>();
+    // at once, as the form goes on changing it
+    const text = JSON.stringify(input ?? null, (_, value: unknown) => {
+      if (typeof value !== 'string' || !CONTENT.test(value)) return value;
+      const mark = files.get(value)?.mark ?? added.get(value) ?? MARK + newFileKey();
+      if (!files.has(value)) added.set(value, mark);
+      return mark;
+    });
+    return this.inTurn(key, async () => {
+      try {
+        for (const [address, mark] of added) {
+          const bytes = await asyncUrlToBlob(address);
+          await this.store.withRoom(() => this.device.write(pathOf(key, mark), bytes));
+          files.set(address, { mark, type: bytes.type });
+        }
+      } catch (error) {
+        console.error('Error while keeping a file: ', error);
+        return false;
+      }
+      const types = Object.fromEntries([...files.values()].map(({ mark, type }) => [mark, type]));
+      return this.store.set(key, `{"types":${JSON.stringify(types)},"input":${text}}`);
+    });
   }
 
   async read<T>(form: string): Promise<T | undefined> {
-    return (await this.store.getJsonAsync<T>(this.keyOf(form))) ?? undefined;
+    const key = this.keyOf(form);
+    if (!key) return undefined;
+    return this.inTurn(key, async () => {
+      const kept = await this.store.getJsonAsync<{ types: Types; input: T }>(key);
+      if (!kept?.types) return undefined;
+      const files = new Map<string, { mark: string; type: string }>();
+      for (const [mark, type] of Object.entries(kept.types)) {
+        const bytes = await this.device.read(pathOf(key, mark), type).catch(() => null);
+        if (bytes) files.set(await readFileAsDataURL(bytes), { mark, type });
+      }
+      this.files.set(key, files);
+      const addresses = new Map([...files].map(([address, { mark }]) => [mark, address]));
+      return withAddresses(kept.input, addresses);
+    });
   }
 
-  drop(form: string): Promise<boolean> {
-    return this.store.remove(this.keyOf(form));
+  async drop(form: string): Promise<boolean> {
+    const key = this.keyOf(form);
+    if (!key) return false;
+    return this.inTurn(key, async () => {
+      this.files.delete(key);
+      const hasFiles = (await this.store.get(key))?.includes(MARK);
+      if (hasFiles) await this.device.removeFolder(pathOf(key)).catch(console.error);
+      return this.store.remove(key);
+    });
   }
 
+  /** A later call for a form never overtakes an earlier one. */
+  private inTurn<T>(key: string, work: () => Promise<T>): Promise<T> {
+    const before = this.underWay.get(key);
+    const end = before ? before.then(work, work) : work();
+    this.underWay.set(key, end);
+    return end.finally(() => this.underWay.get(key) === end && this.underWay.delete(key));
+  }
+
+  /** Empty while nobody is signed in. */
   private keyOf(form: string): string {
-    return `local_form_${form} ${currentOwner(this.http)}`.trim();
+    const owner = currentOwner(this.http);
+    return owner && `typed_${form} ${owner}`;
   }
+}
+
+/** Of a file, or of the folder for all files of a form. */
+const pathOf = (key: string, mark = '') =>
+  ['quorvin/typed', encodeURIComponent(key), mark.slice(MARK.length)].filter(Boolean).join('/');
+
+function withAddresses<T>(input: T, addresses: Map<string, string>): T {
+  if (!addresses.size) return input;
+  const text = JSON.stringify(input);
+  return JSON.parse(text, (_, value) => addresses.get(value as string) ?? value) as T;
 }

@@ -15,7 +15,6 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { newTemporaryId } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
-import { CreationDraftsService } from '../../leads/creation-drafts.service';
 import { CoreLeadCreateComponent } from '../../leads/lead-form/lead-form.component';
 import type { LeadFormRecord } from '../../leads/lead-form.model';
 import { UxService } from '../../signin/ux.service';
@@ -27,6 +26,9 @@ import { ClientService } from '../client.service';
 /** In the address, so that every way back leads from the lead to the client, and a reload or a PDF back to the lead. */
 const LEAD_STEP = 'lead';
 
+/** In the address of who comes from a new lead. */
+const WITH_LEAD = 'with_lead';
+
 /** Takes on a client together with the first lead, in two steps, or changes the client that `client_id` names. */
 @Component({
   selector: 'client-create',
@@ -37,7 +39,6 @@ export class ClientCreateComponent {
   private readonly clients = inject(ClientService);
   private readonly destroyRef = inject(DestroyRef);
   private readonly details = inject(ClientDetailsService);
-  private readonly drafts = inject(CreationDraftsService);
   private readonly location = inject(Location);
   private readonly router = inject(Router);
   private readonly ux = inject(UxService);
@@ -47,12 +48,17 @@ export class ClientCreateComponent {
   private readonly navigatedFrom = computed(() => this.query().get('from'));
   private readonly step = computed(() => this.query().get('step'));
 
+  /** Both forms stay while the user goes from one to the other, and the uploads go on. */
   protected readonly tab = signal<'client' | 'lead'>('client');
-  /** Undefined while it is loaded. A new client has no `_id` here: that is what the form tells them by. */
+  /** What the form begins with: undefined while it is loaded, null for a new client. */
   protected readonly client = signal<ClientFormRecord | null | undefined>(undefined);
   protected readonly isMissing = signal(false);
-  /** What the lead form starts with. The form stays while the user goes back to the client, and its uploads go on. */
-  protected readonly lead = signal<LeadFormRecord | null | undefined>(undefined);
+  /** The new client, once all that is needed is known: the lead comes next. */
+  protected readonly made = signal<ClientFormRecord | undefined>(undefined);
+  /** Who has begun a lead and then found that its client is a new one goes on with that lead. */
+  protected readonly leadRecord = computed(() =>
+    this.query().has(WITH_LEAD) ? '' : 'of a new client',
+  );
   /** Of the client and the lead that are made: however often that is tried, the server makes them once. */
   protected readonly newId = signal(0);
   private newLeadId = 0;
@@ -78,17 +84,13 @@ export class ClientCreateComponent {
       const step = this.step();
       untracked(() => this.follow(step));
     });
-    this.destroyRef.onDestroy(() => {
-      if (!this.router.url.includes('/pdf')) this.dropDrafts();
-    });
   }
 
   protected async onSubmitClient(client: ClientFormRecord): Promise<void> {
     if (client._id) return this.update(client);
-    this.client.set(client);
-    this.lead.update((lead) => lead ?? null);
+    this.clientForm()!.clearSubmition();
+    this.made.set(client);
     this.tab.set('lead');
-    this.drafts.keep('clientCreation', { ...client, _id: this.newId() });
     const state = { isAfterClient: true };
     await this.router.navigate([], {
       ...{ queryParams: { step: LEAD_STEP }, queryParamsHandling: 'merge' },
@@ -100,18 +102,29 @@ export class ClientCreateComponent {
     void this.returnToProfile(this.client()?._id);
   }
 
+  /** A reload, or a way back from a PDF, leads to the lead again. */
+  protected resume(): void {
+    if (this.step() !== LEAD_STEP || this.made()) return;
+    const client = this.clientForm()!.complete();
+    if (!client) return this.dropStep();
+    this.made.set(client);
+    this.tab.set('lead');
+  }
+
   protected async onSubmitLead(lead: LeadFormRecord): Promise<void> {
     const { visit } = this;
+    const [clientForm, leadForm] = [this.clientForm()!, this.leadForm()!];
     // an address that was typed before the user took it back isn't shown any more
     const addressInfo = lead.isDifferentAddress ? lead.addressInfo : undefined;
     const made = await this.clients.create(
-      { ...this.client(), _id: this.newId() },
+      { ...this.made(), _id: this.newId() },
       { ...lead, addressInfo, tmp_lead_id: this.newLeadId },
     );
-    if (!made) return this.leadForm()?.clearSubmition();
+    if (!made) return leadForm.clearSubmition();
+    leadForm.finish();
+    clientForm.finish();
     // who has gone on to another screen stays there
     if (this.isLeft(visit)) return;
-    this.dropDrafts();
     const from = this.navigatedFrom();
     await this.leaveStep();
     if (this.isLeft(visit)) return;
@@ -131,10 +144,10 @@ export class ClientCreateComponent {
 
   private async open(id: number): Promise<void> {
     const visit = (this.visit = {});
-    this.tab.set('client');
+    this.tab.set(this.step() === LEAD_STEP ? 'lead' : 'client');
     this.isMissing.set(false);
     this.client.set(undefined);
-    this.lead.set(undefined);
+    this.made.set(undefined);
     if (id) {
       const client = await this.clients.fetch(id);
       if (this.isLeft(visit)) return;
@@ -144,24 +157,7 @@ export class ClientCreateComponent {
     }
     this.newId.set(newTemporaryId());
     this.newLeadId = newTemporaryId();
-    if (this.step() !== LEAD_STEP) {
-      this.dropDrafts();
-      return this.client.set(null);
-    }
-    const [client, lead] = await Promise.all([
-      this.drafts.read<ClientFormRecord>('clientCreation'),
-      this.drafts.read<LeadFormRecord>('leadCreation'),
-    ]);
-    if (this.isLeft(visit)) return;
-    if (!client) {
-      this.client.set(null);
-      return this.dropStep();
-    }
-    const { _id, ...record } = client;
-    this.newId.set(_id!);
-    this.client.set(record);
-    this.lead.set(lead);
-    this.tab.set('lead');
+    this.client.set(null);
   }
 
   /** After a step in the browser's history. */
@@ -169,7 +165,7 @@ export class ClientCreateComponent {
     if (this.isDone) return;
     if (step !== LEAD_STEP) this.tab.set('client');
     // forward, past whatever has been changed in the client since
-    else if (this.tab() === 'client' && this.client() !== undefined) this.dropStep();
+    else if (this.tab() === 'client' && this.made()) this.dropStep();
   }
 
   /** The step before this one in the browser's history is the client's form, or the client's profile. */
@@ -204,13 +200,11 @@ export class ClientCreateComponent {
 
   private async update(client: ClientFormRecord): Promise<void> {
     const { visit } = this;
-    const outcome = await this.clients.update(client, this.clientForm()?.seen());
-    if (outcome === 'failed') this.clientForm()?.clearSubmition();
-    else if (!this.isLeft(visit)) await this.returnToProfile(client._id);
-  }
-
-  private dropDrafts(): void {
-    this.drafts.remove('clientCreation', 'leadCreation');
+    const form = this.clientForm()!;
+    const outcome = await this.clients.update(client, form.seen());
+    if (outcome === 'failed') return form.clearSubmition();
+    form.finish();
+    if (!this.isLeft(visit)) await this.returnToProfile(client._id);
   }
 
   private readonly isLeft = (visit: object) => this.visit !== visit || this.destroyRef.destroyed;

@@ -11,6 +11,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { plainPhone } from '../../formengine/controls/phone/phone-entry';
 import { PhoneFormatService } from '../../formengine/controls/phone/phone-format.service';
 import { FormComponent } from '../../formengine/form.component';
+import { readFlag } from '../../formengine/form-rules';
 import type { PreparedForm, Submission } from '../../formengine/form.model';
 import { WFormService } from '../../formengine/form.service';
 import type { RecordFormView } from '../../formengine/record-form';
@@ -35,6 +36,7 @@ import { isClientComplete, startClient } from './client-form-rules';
         [config]="form.config"
         [submition]="form.values"
         [inert]="form.config.isSubmitted"
+        (ready)="ready.emit()"
         (wSubmit)="submit()"
       />
     } @else {
@@ -53,9 +55,11 @@ export class CoreClientCreateComponent {
   readonly onSubmit = input<(client: ClientFormRecord) => unknown>();
   readonly close = input<() => void>();
 
-  /** A screen that couldn't send the client calls `clearSubmition`. */
+  /** A screen calls `finish` once it has sent the client, or `clearSubmition` when it couldn't. */
   readonly wSubmit = output<ClientFormRecord>();
   readonly wCancel = output<void>();
+  /** The form is there, with what was typed into it before. */
+  readonly ready = output<void>();
 
   private readonly clients = inject(ClientService);
   private readonly config = inject(ConfigService);
@@ -65,8 +69,6 @@ export class CoreClientCreateComponent {
   private readonly translate = inject(TranslateService);
 
   protected readonly frame = computed(() => (this.close() ? 'modal' : this.view()));
-  /** The client as the form showed them before the user has changed anything. */
-  readonly seen = computed(() => this.form()?.seen);
   protected readonly form = computed(() => {
     const given = this.client();
     return this.config.done() ? untracked(() => this.build(given)) : undefined;
@@ -77,15 +79,34 @@ export class CoreClientCreateComponent {
     this.form()?.config.clearSubmition();
   }
 
+  /** The client was sent, or waits: the device needn't keep what was typed. */
+  finish(): void {
+    this.form()?.config.kept?.end();
+  }
+
+  /** The client as the form showed them before the user has changed anything. */
+  seen(): ClientFormRecord | undefined {
+    return this.form()?.config.kept?.seen();
+  }
+
+  /** What stands in the form, if it is all that the server needs. */
+  complete(): ClientFormRecord | undefined {
+    const form = this.form();
+    return form && !readFlag(form.config.submitDisabled) ? withPlainPhones(form.client) : undefined;
+  }
+
   protected async submit(): Promise<void> {
     const client = withPlainPhones(this.form()!.client);
     this.wSubmit.emit(client);
     const [onSubmit, close] = [this.onSubmit(), this.close()];
-    if (onSubmit && (await onSubmit(client)) === false) this.clearSubmition();
-    else close?.();
+    if (!onSubmit) return close?.();
+    if ((await onSubmit(client)) === false) return this.clearSubmition();
+    this.finish();
+    close?.();
   }
 
   private cancel(): void {
+    this.finish();
     this.wCancel.emit();
     this.close()?.();
   }
@@ -95,9 +116,10 @@ export class CoreClientCreateComponent {
     const defaults = clients.formDefaults(this.tags.tags());
     const client = startClient(given, defaults);
     const text = (key: string): string => this.translate.instant(key);
-    const form: PreparedForm = this.forms.getForm(
-      'formClient',
-      clientForm({
+    const form: PreparedForm = this.forms.getForm('formClient', {
+      record: client._id,
+      seen: client._id && startClient(given, defaults),
+      ...clientForm({
         client,
         view: this.frame(),
         types: clients.types,
@@ -111,9 +133,8 @@ export class CoreClientCreateComponent {
         submitTitle: () => text(this.submitButtonTitle() || 'c.next'),
         cancel: () => this.cancel(),
       }),
-    );
-    const seen = startClient(given, defaults);
-    return { client, seen, values: client as Submission, config: form };
+    });
+    return { client, values: client as Submission, config: form };
   }
 }
 

@@ -48,6 +48,7 @@ export class InvoicePaymentComponent implements OnInit {
   });
 
   ngOnInit(): void {
+    this.form.record = this.invoiceId();
     const { entry } = this.draft;
     if (!entry.clientId) {
       this.draft.begin(this.clientId());

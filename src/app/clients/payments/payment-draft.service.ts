@@ -58,6 +58,12 @@ export class PaymentDraft {
     if (this.entry.clientId === clientId && this.entry.cardId === cardId) this.chooseCard();
   }
 
+  /** After what was entered before has come back. */
+  async resume(): Promise<void> {
+    if (this.entry.clientId) await this.cardService.load(this.entry.clientId);
+    if (!this.cards().some(({ _id }) => _id === this.entry.cardId)) this.chooseCard();
+  }
+
   chooseCard(): void {
     this.entry.cardId = this.cards().at(-1)?._id ?? null;
   }

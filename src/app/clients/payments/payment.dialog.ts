@@ -39,7 +39,7 @@ interface Dues {
     <h2 class="modal-head">{{ 'c.addPayment' | translate }}</h2>
     <!-- What is entered while the payment is being sent wouldn't go with it. -->
     <div class="modal-scroll" [inert]="isSending()">
-      <wnform [config]="form" [submition]="draft.entry" (wSubmit)="pay()" />
+      <wnform [config]="form" [submition]="draft.entry" (ready)="begin()" (wSubmit)="pay()" />
       @if (isLoading()) {
         <p class="loading" role="status">{{ 'c.loading' | translate }}</p>
       }
@@ -75,6 +75,8 @@ export class PaymentModalComponent implements OnInit {
   readonly onPaymentAdded = input<PaymentOptions['onPaymentAdded']>();
   readonly close = input.required<() => void>();
 
+  /** What the user has chosen to pay for, before the dialog was opened again. */
+  private shares: Payable[] = [];
   private readonly dues = signal<Dues | undefined>(undefined);
   private readonly projects = computed(() => this.dues()?.projects ?? []);
   /** The last load of dues; the answer to an earlier one is dropped. */
@@ -90,15 +92,34 @@ export class PaymentModalComponent implements OnInit {
     submitDisabled: () => !this.canPay(),
   });
 
+  constructor() {
+    // the form is kept with them
+    Object.defineProperty(this.draft.entry, 'shares', {
+      enumerable: true,
+      get: () => this.dues()?.projects.filter(({ selected }) => selected) ?? this.shares,
+      set: (shares: Payable[]) => (this.shares = shares),
+    });
+  }
+
   ngOnInit(): void {
-    if (this.clientId()) void this.choose(this.clientId());
+    const [clientId, entityId] = [this.clientId(), this.entityId()];
+    this.form.record = [clientId, entityId].filter(Boolean).join(' ');
+    if (clientId) this.draft.begin(clientId);
+  }
+
+  protected async begin(): Promise<void> {
+    if (!this.form.kept?.isRestored()) return this.loadDues();
+    void this.draft.resume();
+    await this.loadDues(this.shares);
   }
 
   protected async pay(): Promise<void> {
+    if (this.isSending()) return;
     this.form.clearSubmition();
-    if (this.isSending() || !this.canPay()) return;
+    if (!this.canPay()) return;
     const [{ entry }, { from, projects }] = [this.draft, this.dues()!];
     this.isSending.set(true);
+    this.form.isSubmitted = true;
     const cardId = isByCard(entry, this.config) ? entry.cardId : null;
     let latest: Dues | undefined;
     const outcome = await this.payments.send({ ...entry, cardId }, sharesOf(projects), {
@@ -112,6 +133,7 @@ export class PaymentModalComponent implements OnInit {
       },
     });
     this.isSending.set(false);
+    this.form.clearSubmition();
     // also when the user has closed the dialog meanwhile: the payment has been made
     if (outcome === 'taken') this.onPaymentAdded()?.(entry.amount ?? 0);
     if (outcome === 'taken') this.close()();

@@ -25,7 +25,7 @@ const focusable = 'a[href], button, input, select, textarea, iframe, summary, [t
         id="modalClose"
         class="close"
         [attr.aria-label]="'c.close' | translate"
-        (click)="close()()"
+        (click)="leave()()"
       >
         ×
       </button>
@@ -34,7 +34,7 @@ const focusable = 'a[href], button, input, select, textarea, iframe, summary, [t
 })
 export class ModalComponent {
   readonly id = input.required<number>();
-  readonly close = input.required<() => void>();
+  readonly leave = input.required<() => void>();
   readonly closable = input(true);
 
   private readonly content = viewChild.required<ElementRef<HTMLElement>>('content');

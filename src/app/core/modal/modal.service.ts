@@ -1,4 +1,4 @@
-import { ComponentRef, inject, reflectComponentType, Service, Type } from '@angular/core';
+import { ComponentRef, inject, Injector, reflectComponentType, Service, Type } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../alert/alert.service';
 import { CoreService } from '../core.service';
@@ -9,6 +9,7 @@ import { isRecord } from '../records';
 import { DomService } from '../ui/dom.service';
 import { reportUnsavedWork } from '../unsaved';
 import { MODAL_CONFIG } from './modal-config';
+import { type DialogInput, OPEN_DIALOG, type OpenDialog } from './open-dialog';
 
 export interface ModalOptions {
   /** Key of the registry, or the dialog's class. */
@@ -24,11 +25,13 @@ export interface ModalOptions {
   onOpen?: () => void;
   onClickOutside?: () => void;
   onClose?: () => void;
-  /** Set by the service, as are the next two. */
+  /** Set by the service, as are the next three. */
   id?: number;
   close?: () => void;
   /** Closes it too, but asks first if the user has changed something in it. */
   leave?: () => void;
+  /** Closes it without the user: what they have entered stays on the device. */
+  drop?: () => void;
   /** Everything else goes to the dialog, where it declares an input of that name. */
   [input: string]: unknown;
 }
@@ -79,8 +82,17 @@ export class ModalService {
     const focusedBefore = document.activeElement as HTMLElement | null;
     let dialog: ComponentRef<unknown> | undefined;
     let container: ComponentRef<unknown> | undefined;
-    const hasChanges = () => !!(dialog?.instance as Partial<DialogWithChanges>)?.hasChanges?.();
-    const close = (given.close = () => {
+    const inputs = new Set<DialogInput>();
+    const open: OpenDialog = {
+      watch: (input) => {
+        inputs.add(input);
+        return () => inputs.delete(input);
+      },
+    };
+    const hasChanges = () =>
+      !!(dialog?.instance as Partial<DialogWithChanges>)?.hasChanges?.() ||
+      [...inputs].some((input) => input.hasChanges());
+    const drop = (given.drop = () => {
       if (!this.opened.delete(id)) return;
       clearTimeout(timer);
       leaveBackStep();
@@ -94,6 +106,10 @@ export class ModalService {
       this.follow();
       options.onClose?.();
     });
+    const close = (given.close = () => {
+      inputs.forEach((input) => input.discard());
+      drop();
+    });
 
     // one record may open several dialogs: each keeps what it was opened with
     const options = this.withDefaults(given);
@@ -105,7 +121,7 @@ export class ModalService {
       if (!hasChanges() || (await this.confirmLeaving())) close();
       isAsking = false;
     });
-    const leaveBackStep = takeBackStep(this.appLife, leave);
+    const leaveBackStep = takeBackStep(this.appLife, leave, drop);
     const endReport = reportUnsavedWork(hasChanges);
     this.opened.set(id, options);
     this.follow();
@@ -114,7 +130,11 @@ export class ModalService {
     Promise.all([loadContainer(), load()])
       .then(([{ ModalComponent }, component]) => {
         if (!this.opened.has(id)) return;
-        dialog = this.dom.getComponentRef(component, options);
+        dialog = this.dom.getComponentRef(component, options, {
+          elementInjector: Injector.create({
+            providers: [{ provide: OPEN_DIALOG, useValue: open }],
+          }),
+        });
         container = this.dom.getComponentRef(ModalComponent, options, {
           hostElement: element,
           projectableNodes: [[dialog.location.nativeElement]],
@@ -161,7 +181,7 @@ export class ModalService {
 
   /** Closes every open dialog. */
   destroy(): void {
-    for (const { close } of [...this.opened.values()]) close?.();
+    for (const { drop } of [...this.opened.values()]) drop?.();
     this.follow();
   }
 

@@ -2,11 +2,11 @@ import { computed, effect, inject } from '@angular/core';
 import { APP_LIFE, type AppLifeAbility } from './app-life';
 
 /** What lies over the screen, by what closes it; the topmost last. */
-const layers: { close: () => void }[] = [];
+const layers: { close: () => void; drop: () => void }[] = [];
 let stopListening: () => void;
 
 const closeTopmost = () => layers.at(-1)?.close();
-const closeAll = () => [...layers].reverse().forEach(({ close }) => close());
+const dropAll = () => [...layers].reverse().forEach(({ drop }) => drop());
 
 function stay(event: NavigateEvent): void {
   if (event.navigationType !== 'traverse' || !event.userInitiated || !event.cancelable) return;
@@ -17,17 +17,18 @@ function stay(event: NavigateEvent): void {
 /**
  * Puts something on top of what lies over the screen, until the returned function is called. A step back and the
  * phone's back button close the topmost alone, and the screen stays; the history gets no entry that would have to be
- * taken out again. Where the browser doesn't let a page decline the user's step, everything goes with the screen.
+ * taken out again. Where the browser doesn't let a page decline the user's step, everything goes with the screen. What
+ * would ask the user first gives `drop` for that, as its question would come too late.
  */
-export function takeBackStep(appLife: AppLifeAbility, close: () => void): () => void {
-  const layer = { close };
+export function takeBackStep(appLife: AppLifeAbility, close: () => void, drop = close): () => void {
+  const layer = { close, drop };
   if (layers.push(layer) === 1) {
     const endBackButton = appLife.onBackButton(closeTopmost);
-    addEventListener('popstate', closeAll);
+    addEventListener('popstate', dropAll);
     globalThis.navigation?.addEventListener('navigate', stay);
     stopListening = () => {
       endBackButton();
-      removeEventListener('popstate', closeAll);
+      removeEventListener('popstate', dropAll);
       globalThis.navigation?.removeEventListener('navigate', stay);
     };
   }

@@ -3,6 +3,7 @@ import {
   ComponentRef,
   createComponent,
   inject,
+  Injector,
   reflectComponentType,
   Service,
   Type,
@@ -41,7 +42,7 @@ export class DomService {
   getComponentRef<T>(
     component: Type<T>,
     inputs: object = {},
-    place: { hostElement?: Element; projectableNodes?: Node[][] } = {},
+    place: { hostElement?: Element; projectableNodes?: Node[][]; elementInjector?: Injector } = {},
   ): ComponentRef<T> {
     const environmentInjector = this.app.injector;
     const componentRef = createComponent(component, { environmentInjector, ...place });

@@ -24,11 +24,11 @@ import { FormComponent } from '../../formengine/form.component';
 import type { Submission } from '../../formengine/form.model';
 import { WFormService } from '../../formengine/form.service';
 import { makeReactive } from '../../formengine/reactive';
-import { CreationDraftsService } from '../../leads/creation-drafts.service';
 import type { LeadFormRecord } from '../../leads/lead-form.model';
 import { addressOf } from '../../leads/lead-form/lead-form-rules';
 import { LeadMapService } from '../../leads/lead-map/lead-map.service';
 import { LeadService } from '../../leads/lead.service';
+import { appendPage } from '../../offline/lists/pager';
 import { ConfigService } from '../../signin/config.service';
 import type { ClientModel } from '../../signin/models/client.model';
 import type { LeadModel } from '../../signin/models/lead.model';
@@ -57,16 +57,6 @@ interface Asked {
   isMade: boolean;
 }
 
-/** What was typed before the user went to make a client. */
-interface Draft {
-  taskId: number;
-  values: TaskValues;
-  /** As it was when the form opened. */
-  task?: Raw<Task>;
-}
-
-const CLIENT_FORM = '/estimator/client/create';
-
 /** A new task, for the client and lead that the address names or none, or the one with `task_id`. */
 @Component({
   selector: 'app-task-mutate',
@@ -77,6 +67,7 @@ const CLIENT_FORM = '/estimator/client/create';
       [config]="form.config"
       [submition]="form.submition"
       [inert]="form.config.isSubmitted"
+      (ready)="begin()"
       (wSubmit)="submit()"
     />
   }`,
@@ -88,8 +79,6 @@ export class TaskMutateComponent {
   private readonly clients = inject(ClientService);
   private readonly config = inject(ConfigService);
   private readonly core = inject(CoreService);
-  private readonly destroyRef = inject(DestroyRef);
-  private readonly drafts = inject(CreationDraftsService);
   private readonly forms = inject(WFormService);
   private readonly leadMap = inject(LeadMapService);
   private readonly leadService = inject(LeadService);
@@ -125,6 +114,8 @@ export class TaskMutateComponent {
     return !!start && !!end && this.busyTimes().some((busy) => overlap(busy, { start, end }));
   });
 
+  /** The client and the lead that the address names. */
+  private given: Partial<TaskValues> = {};
   /** The address that was typed before the office took its place. */
   private typedAddress?: TaskValues['address'];
   /** Another one once the address asks for something else. */
@@ -160,18 +151,11 @@ export class TaskMutateComponent {
       this.warn('a.fillRequiredFields');
     });
 
-    this.destroyRef.onDestroy(() => {
-      this.visit = {};
-      const form = untracked(this.form);
-      if (!form || !this.router.url.startsWith(CLIENT_FORM)) return;
-      const { values, task } = form;
-      const draft: Draft = { taskId: untracked(this.asked).taskId, values, task };
-      this.drafts.keep('task', draft);
-    });
+    inject(DestroyRef).onDestroy(() => (this.visit = {}));
   }
 
   protected async submit(): Promise<void> {
-    const { values, task, config } = this.form()!;
+    const { values, config } = this.form()!;
     const { visit } = this;
     const times = { start: values.start_time, end: values.end_time };
     const fault = timeFault(times, {
@@ -182,8 +166,9 @@ export class TaskMutateComponent {
       config.clearSubmition();
       return this.warn(fault);
     }
-    const { outcome, id } = await this.tasks.save(values, task);
+    const { outcome, id } = await this.tasks.save(values, config.kept!.seen());
     if (outcome === 'failed') return config.clearSubmition();
+    config.kept!.end();
     // who has gone on to another screen stays there
     if (visit !== this.visit) return;
     // the form that was left for a new client is done too
@@ -201,35 +186,37 @@ export class TaskMutateComponent {
   private async open(asked: Asked): Promise<void> {
     const visit = (this.visit = {});
     this.form.set(undefined);
-    const navigation = this.router.currentNavigation() ?? this.router.lastSuccessfulNavigation();
-    const isBack = asked.isMade || navigation?.trigger === 'popstate';
     const end = this.config.addSpinner();
     try {
-      const [draft, found, client, lead] = await Promise.all([
-        isBack ? this.drafts.read<Draft>('task') : undefined,
+      const [task, client, lead] = await Promise.all([
         asked.taskId ? this.tasks.fetch(asked.taskId) : undefined,
         asked.clientId ? this.clients.fetch(asked.clientId) : undefined,
         asked.clientId && asked.leadId ? this.leadService.fetch(asked.leadId, false) : undefined,
         this.core.onComplete('taskCategories'),
       ]);
       if (visit !== this.visit) return;
-      this.drafts.remove('task');
-      const typed = draft?.taskId === asked.taskId ? draft : undefined;
-      const task = typed?.task ?? found;
       if (asked.taskId && !task) {
         this.alert.error(this.translate.instant('a.taskNotStored'));
         return this.ux.historyBack();
       }
-      const values = { ...(task ? this.valuesOf(task) : this.newValues()), ...typed?.values };
-      if (asked.clientId)
-        Object.assign(values, { client: client ?? { _id: asked.clientId }, lead });
-      this.leadId.set(values.lead?._id);
-      this.leads.set(values.lead ? [values.lead as LeadModel] : []);
+      const values = task ? this.valuesOf(task) : this.newValues();
+      this.given = asked.clientId ? { client: client ?? { _id: asked.clientId }, lead } : {};
       this.typedAddress = undefined;
-      this.form.set(this.build(values, asked, task));
+      this.leads.set([]);
+      this.form.set(this.build({ ...values, ...this.given }, asked, task));
     } finally {
       end();
     }
+  }
+
+  /** The client who was made on the way counts over what was typed before. */
+  protected begin(): void {
+    const [{ values }, { clientId, isMade }] = [this.form()!, this.asked()];
+    const isNews = isMade && values.made_client !== clientId;
+    if (isNews) Object.assign(values, this.given, { made_client: clientId });
+    this.leadId.set(values.lead?._id);
+    const lead = values.lead as LeadModel | undefined;
+    this.leads.update((leads) => (lead ? appendPage([lead], leads) : leads));
   }
 
   private newValues(): TaskValues {
@@ -259,9 +246,11 @@ export class TaskMutateComponent {
     const values = makeReactive(given, Object.keys(given) as (keyof TaskValues)[]);
     const { config, translate } = this;
     const isClientGiven = !!clientId && !isMade;
-    const form = this.forms.getForm(
-      'taskMutateForm',
-      taskForm({
+    const of = isClientGiven ? `client ${clientId} ${leadId || ''}` : '';
+    const form = this.forms.getForm('taskMutateForm', {
+      record: task?.task_id ?? of,
+      seen: task,
+      ...taskForm({
         values,
         isEditing: !!task,
         isClientGiven,
@@ -289,8 +278,8 @@ export class TaskMutateComponent {
         createLead: () => void this.createLead(values),
         setOfficeTask: (isOn) => this.setOfficeTask(values, isOn),
       }),
-    );
-    return { values, submition: values as unknown as Submission, config: form, task };
+    });
+    return { values, submition: values as unknown as Submission, config: form };
   }
 
   private setOfficeTask(values: TaskValues, isOn: boolean): void {

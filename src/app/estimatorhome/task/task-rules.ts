@@ -18,6 +18,8 @@ export interface TaskValues {
   lead?: Partial<LeadModel> | null;
   office_task: boolean;
   address: Partial<AddressInfo>;
+  /** Id of the client who was made on the way, once the form has taken them over. */
+  made_client?: number;
 }
 
 /** Which fields are shown: a busy time has no place, and that of a client or lead needn't be asked for. */

@@ -118,6 +118,7 @@ export class JobProfileComponent {
     { label: 'f.travelTime', hours: hoursOf(this.data().services, 'service_travel_time') },
   ]);
   protected readonly crewForm = inject(WFormService).getForm('jobCrew', {
+    record: null,
     components: [{ name: 'Users', fields: this.open.crewSettings }],
   });
 

@@ -37,6 +37,7 @@ import { ReportScreenBase } from './report-screen.base';
         [config]="shown.config"
         [submition]="shown.values"
         [inert]="shown.config.isSubmitted"
+        (ready)="isReady.set(true)"
         (wSubmit)="save()"
       />
     } @else {
@@ -51,6 +52,8 @@ export class IncidentFormComponent extends ReportScreenBase {
   private readonly forms = inject(WFormService);
 
   private readonly jobs = signal<IncidentJob[]>([]);
+  /** The form has the date for which the jobs are asked. */
+  protected readonly isReady = signal(false);
 
   /** Once the company's time zone is known. */
   protected readonly shown = computed(() =>
@@ -62,7 +65,7 @@ export class IncidentFormComponent extends ReportScreenBase {
     inject(UiService).pageTitle.set(this.translate.instant('s.incidentForm'));
     const { isOnline } = inject(NetworkService);
     effect(() => {
-      if (!this.shown()) return;
+      if (!this.isReady()) return;
       // also when the network is back
       isOnline();
       untracked(() => this.jobs().length || void this.getJobs());

@@ -54,10 +54,11 @@ export function chooseJob(form: IncidentForm, job?: IncidentJob): void {
 
 const hasPlace = ({ location }: IncidentForm) => !!readAddress(location).address.trim();
 
-/** On a site the first job is chosen, but a place that the user has typed stays. */
+/** On a site the first job is chosen, but another choice and a place that the user has typed stay. */
 export function chooseFirstJob(form: IncidentForm, jobs: IncidentJob[]): void {
   const isTyped = typeof form.location !== 'string' && hasPlace(form);
-  if (form.on_site === 'Yes' && !isTyped) chooseJob(form, jobs[0]);
+  const chosen = jobs.find(({ id }) => id === form.job_id) ?? jobs[0];
+  if (form.on_site === 'Yes' && !isTyped) chooseJob(form, chosen);
 }
 
 export const isIncidentComplete = (form: IncidentForm): boolean =>

@@ -12,6 +12,8 @@ export const REPAIR = '/equipment/repairs/ajax_create_repair';
 /** What is asked about a repair. */
 export interface RepairForm {
   eq_id: number | null;
+  /** It may stand on a page of the list that isn't loaded when the form opens again. */
+  equipment?: EquipmentPage['data'][number];
   repair_type_id: number | null;
   repair_priority: 1 | 2;
   repair_description: string;
@@ -30,7 +32,11 @@ export const startRepair = (): RepairForm => ({
 });
 
 /** The request as it is sent, without its photos. */
-export function repairRequest({ tmp_files: _, ...form }: RepairForm): Record<string, unknown> {
+export function repairRequest({
+  tmp_files: _,
+  equipment: __,
+  ...form
+}: RepairForm): Record<string, unknown> {
   return { ...form, eq_repair: form.eq_repair ? 'on' : 'off' };
 }
 
@@ -47,6 +53,12 @@ interface RepairFormParts {
 export function repairFields(parts: RepairFormParts): FormConfig {
   const { form, text } = parts;
   const label = (key: string) => ({ Label: () => text(key) });
+  const offered = () => {
+    const [found, chosen] = [parts.equipment(), form.equipment];
+    return !chosen || found.some(({ eq_id }) => eq_id === chosen.eq_id)
+      ? found
+      : [chosen, ...found];
+  };
   const machine = [
     {
       name: 'Select',
@@ -56,11 +68,14 @@ export function repairFields(parts: RepairFormParts): FormConfig {
         {
           ...{ name: 'eq_name', value: 'eq_id', searchable: true, disableSearchPipe: true },
           ...{ onSearchChange: parts.search, loadMore: parts.loadMore },
+          onChange: (id: number | null) => {
+            form.equipment = offered().find(({ eq_id }) => eq_id === id);
+          },
         },
         {
           ...label('s.equipment'),
           Placeholder: () => text('c.notSelected'),
-          items: parts.equipment,
+          items: offered,
         },
       ),
     },

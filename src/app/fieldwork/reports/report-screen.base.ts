@@ -26,6 +26,7 @@ export abstract class ReportScreenBase {
   ): Promise<void> {
     const end = await this.reports.send(report.path, report.body, report.photos);
     if (end === 'failed') return config.clearSubmition();
+    config.kept?.end();
     if (end === 'taken') this.alert.success(this.translate.instant(sentText));
     // who has gone on to another screen stays there
     if (!this.destroyRef.destroyed) this.ux.historyBack();

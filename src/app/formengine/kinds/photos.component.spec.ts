@@ -32,7 +32,9 @@ describe('a Photos field', () => {
       key: `files${i}`,
       fields: Object.entries({ uploadRequest, ...own }).map(([name, value]) => ({ name, value })),
     }));
-    const form = TestBed.inject(WFormService).getForm('lead', { components, ...more });
+    // what one test picks isn't for the next
+    const config = { record: null, components, ...more };
+    const form = TestBed.inject(WFormService).getForm('lead', config);
     const values: Record<string, MediaFile[]> = {};
     const fixture = TestBed.createComponent(FormComponent);
     fixture.componentRef.setInput('config', form);

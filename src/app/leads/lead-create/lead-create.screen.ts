@@ -1,8 +1,6 @@
-import { Component, DestroyRef, inject, signal, viewChild } from '@angular/core';
-import { Router } from '@angular/router';
+import { Component, DestroyRef, inject, viewChild } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { UiService } from '../../core/ui/ui.service';
-import { CreationDraftsService } from '../creation-drafts.service';
 import { CoreLeadCreateComponent } from '../lead-form/lead-form.component';
 import type { LeadFormRecord } from '../lead-form.model';
 import { LeadMenuService } from '../lead-menu.service';
@@ -12,41 +10,24 @@ import { LeadService } from '../lead.service';
 @Component({
   selector: 'lead-create',
   imports: [CoreLeadCreateComponent],
-  template: `@if (draft() !== undefined) {
-    <core-lead-create [lead]="draft()" (wSubmit)="create($event)" />
-  }`,
+  template: `<core-lead-create (wSubmit)="create($event)" />`,
 })
 export class LeadCreateComponent {
   private readonly leads = inject(LeadService);
   private readonly menu = inject(LeadMenuService);
-  private readonly drafts = inject(CreationDraftsService);
   private readonly destroyRef = inject(DestroyRef);
-  private readonly form = viewChild(CoreLeadCreateComponent);
-
-  /** What was typed before the user looked at a PDF; null for a new lead. */
-  protected readonly draft = signal<LeadFormRecord | null | undefined>(undefined);
+  private readonly form = viewChild.required(CoreLeadCreateComponent);
 
   constructor() {
     inject(UiService).pageTitle.set(inject(TranslateService).instant('s.newLead'));
-    const { currentNavigation, lastSuccessfulNavigation } = inject(Router);
-    // a screen in a frame that is drawn anew comes when its navigation has ended
-    const navigation = currentNavigation() ?? lastSuccessfulNavigation();
-    if (navigation?.trigger === 'popstate') void this.restore();
-    else {
-      this.draft.set(null);
-      this.drafts.remove('leadCreation');
-    }
   }
 
   protected async create(lead: LeadFormRecord): Promise<void> {
+    const form = this.form();
     const id = await this.leads.create(lead);
-    if (!id) this.form()?.clearSubmition();
+    if (!id) return form.clearSubmition();
+    form.finish();
     // who has gone on to another screen stays there
-    else if (!this.destroyRef.destroyed) void this.menu.openNewLead(id);
-  }
-
-  private async restore(): Promise<void> {
-    this.draft.set(await this.drafts.read<LeadFormRecord>('leadCreation'));
-    this.drafts.remove('leadCreation');
+    if (!this.destroyRef.destroyed) void this.menu.openNewLead(id);
   }
 }

@@ -12,7 +12,7 @@ import {
   ViewEncapsulation,
 } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
-import { ActivatedRoute, Router } from '@angular/router';
+import { ActivatedRoute } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import type { ClientAddress as RawAddress } from '../../../../server/clients/records';
 import { ClientService } from '../../clients/client.service';
@@ -31,7 +31,6 @@ import type { TaxModel } from '../../signin/configuration.model';
 import type { ClientAddress, ClientModel } from '../../signin/models/client.model';
 import { UserService } from '../../signin/user.service';
 import { UxService } from '../../signin/ux.service';
-import { CreationDraftsService } from '../creation-drafts.service';
 import type { LeadFormRecord } from '../lead-form.model';
 import { copyReferral, Referral, returningReferral } from '../referral/referral';
 import { leadForm } from './lead-form-fields';
@@ -57,6 +56,7 @@ const SIDE_MEMBERS = ['client', 'contacts', 'projectContact', 'reference'] as co
         [config]="form.config"
         [submition]="form.values"
         [inert]="form.config.isSubmitted"
+        (ready)="begin()"
         (wSubmit)="submit()"
       />
     } @else {
@@ -80,13 +80,15 @@ export class CoreLeadCreateComponent {
   readonly lead = input<LeadFormRecord | null>();
   /** The client for whom files are picked, where the form doesn't ask for the client. */
   readonly requestPayloadClientId = input<number | string | null>();
+  /** Under which the device keeps what is typed (see `FormConfig`), in the place of the lead's id or that of its client. */
+  readonly record = input<string>();
   /** Of a client who is made together with the lead. The lead has the same until the user chooses another one. */
   readonly clientTax = input<TaxModel>();
   /** For a dialog. It stays open, and can be sent again, when this gives false. */
-  readonly onSubmit = input<(lead: LeadFormRecord) => unknown>();
+  readonly onSubmit = input<(lead: LeadFormRecord, seen?: LeadFormRecord) => unknown>();
   readonly close = input<() => void>();
 
-  /** A screen that couldn't send the lead calls `clearSubmition`. */
+  /** A screen calls `finish` once it has sent the lead, or `clearSubmition` when it couldn't. */
   readonly wSubmit = output<LeadFormRecord>();
   readonly wCancel = output<LeadFormRecord>();
 
@@ -95,7 +97,6 @@ export class CoreLeadCreateComponent {
   private readonly catalogue = inject(ServiceCatalogService);
   private readonly clients = inject(ClientService);
   private readonly config = inject(ConfigService);
-  private readonly drafts = inject(CreationDraftsService);
   private readonly forms = inject(WFormService);
   private readonly translate = inject(TranslateService);
   private readonly users = inject(UserService);
@@ -140,23 +141,13 @@ export class CoreLeadCreateComponent {
   );
 
   constructor() {
-    const router = inject(Router);
-    const destroyRef = inject(DestroyRef);
-    effect(() => {
-      const [form, id] = [this.form(), this.clientId()];
-      if (form) untracked(() => this.begin(form.lead, id));
-    });
     effect(() => {
       const [form, tax] = [this.form(), this.clientTax()];
       if (form && tax) untracked(() => this.followTax(form.lead, tax));
     });
-    destroyRef.onDestroy(() => {
+    inject(DestroyRef).onDestroy(() => {
       this.choice = {};
       this.endLoading();
-      const lead = untracked(this.form)?.lead;
-      // a dialog doesn't come back
-      if (!lead || this.view() === 'modal' || !router.url.includes('/pdf')) return;
-      this.drafts.keep('leadCreation', lead);
     });
   }
 
@@ -165,17 +156,25 @@ export class CoreLeadCreateComponent {
     this.form()?.config.clearSubmition();
   }
 
+  /** The lead was sent, or waits: the device needn't keep what was typed. */
+  finish(): void {
+    this.form()?.config.kept?.end();
+  }
+
   protected async submit(): Promise<void> {
     const { config, catalogue } = this;
-    const lead = finishedLead(this.form()!.lead, {
+    const form = this.form()!;
+    const lead = finishedLead(form.lead, {
       office: config.office,
       getReference: (id) => config.getReference(id),
       service: (id) => catalogue.service(id),
     });
     this.wSubmit.emit(lead);
     const [onSubmit, close] = [this.onSubmit(), this.close()];
-    if (onSubmit && (await onSubmit(lead)) === false) this.clearSubmition();
-    else close?.();
+    if (!onSubmit) return close?.();
+    if ((await onSubmit(lead, form.config.kept?.seen())) === false) return this.clearSubmition();
+    this.finish();
+    close?.();
   }
 
   private cancel(): void {
@@ -192,10 +191,12 @@ export class CoreLeadCreateComponent {
     });
     lead.reference ??= this.sourceOf(lead.refferedBy);
     const [view, hideClient] = [this.view(), this.hideClient()];
+    const clientId = this.clientId() || (lead.client?._id ?? lead.clientId);
     const text = (key: string): string => this.translate.instant(key);
-    const form: PreparedForm = this.forms.getForm(
-      'formLead',
-      leadForm({
+    const form: PreparedForm = this.forms.getForm('formLead', {
+      record: this.record() ?? lead._id ?? (clientId ? `client ${clientId}` : ''),
+      seen: lead._id && given,
+      ...leadForm({
         lead: makeReactive(lead, SIDE_MEMBERS),
         view,
         hideClient,
@@ -221,12 +222,20 @@ export class CoreLeadCreateComponent {
         chooseClient: (client) => void this.chooseClient(client),
         cancel: () => this.cancel(),
       }),
-    );
+    });
     return { lead, values: lead as Submission, config: form };
   }
 
   /** The fields report no change at their start. */
-  private begin(lead: LeadFormRecord, given: number): void {
+  protected begin(): void {
+    const [{ lead }, given] = [this.form()!, this.clientId()];
+    this.endLoading();
+    this.isFilling.set(false);
+    this.choice = {};
+    this.returningClient.set(undefined);
+    this.addresses.set([]);
+    // what was typed for one client goes on with a new one
+    if (this.hideClient() && lead.client && !this.lead()?.client) this.forgetClient(lead);
     const known = lead.client?._id ?? lead.clientId;
     if (given && !areIdsEqual(known, given)) return void this.chooseClient({ _id: given });
     if (!known) return;
@@ -280,6 +289,18 @@ export class CoreLeadCreateComponent {
     this.replaced = copyReferral(lead);
     this.returningClient.set(details._id);
     Object.assign(lead, referral);
+  }
+
+  private forgetClient(lead: LeadFormRecord): void {
+    const { addressInfo, ...rest } = fromClient(null);
+    const isOwnReferrer = areIdsEqual(lead.refferedClientId, lead.client?._id);
+    if (isOwnReferrer) Object.assign(lead, this.defaultReferral());
+    Object.assign(
+      lead,
+      { client: undefined, ...rest },
+      !lead.isDifferentAddress && { addressInfo },
+    );
+    lead.tax = { ...(this.clientTax() ?? this.config.defaultTax()) };
   }
 
   private followTax(lead: LeadFormRecord, tax: TaxModel): void {

@@ -49,7 +49,7 @@ export class TreeInventoryModalFilterComponent implements OnInit {
     });
     const several = { searchable: true, multiple: true };
     this.config = this.forms.getForm('ti_filter', {
-      class: 'record-form',
+      ...{ record: null, class: 'record-form' },
       components: [
         {
           class: 'modal-scroll',

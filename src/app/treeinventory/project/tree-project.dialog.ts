@@ -88,7 +88,9 @@ export class TreeProjectModalComponent implements OnInit {
     };
     this.values = this.form as unknown as Submission;
     const overlay = 'tis_overlay_path' in project && project.tis_overlay_path.replace(/^\//, '');
+    const id = 'tis_id' in project ? project.tis_id : `client ${project.tis_client_id}`;
     this.config = this.forms.getForm(`ti_${mode}`, {
+      ...{ record: id, seen: mode === 'edit' ? project : undefined },
       class: 'record-form',
       components: [
         {
@@ -128,9 +130,11 @@ export class TreeProjectModalComponent implements OnInit {
       return this.alert.warning({ text, unique: 'updateti' });
     }
     this.isSaving.set(true);
+    this.config.isSubmitted = true;
     const project = this.project();
     const id = 'tis_id' in project ? project.tis_id : undefined;
-    const seen = this.mode() === 'edit' ? [projectFields(project as TreeProject)] : [];
+    const before = this.config.kept?.seen<TreeProject | undefined>();
+    const seen = before ? [projectFields(before)] : [];
     // an address that was only typed has no position, and its trees would lie at the office
     const { address: street, city, state, zip } = at;
     const place =
@@ -155,6 +159,7 @@ export class TreeProjectModalComponent implements OnInit {
       seen,
     );
     this.isSaving.set(false);
+    this.config.clearSubmition();
     if (answer.failure === 'left') return;
     if (answer.failure) return this.ask.tell(answer);
     this.close()();

@@ -55,19 +55,17 @@ export class TreeMarkerModalComponent implements OnInit {
   protected readonly requesting = signal(false);
   protected readonly title = computed(() => (this.tree() ? 's.editMarker' : 's.addMarker'));
   private form!: TreeForm;
-  /** What the form says before the user changes it. */
-  private before!: ReturnType<typeof fieldsOf>;
   protected values!: Submission;
   protected config!: PreparedForm;
 
   ngOnInit(): void {
     const tree = this.tree();
     this.form = treeForm(tree ?? { ti_tree_number: nextNumber(this.project().points) });
-    this.before = fieldsOf(this.form);
     this.values = this.form as unknown as Submission;
     const photos = tree?.ti_files ?? [tree?.ti_file ?? ''].filter(Boolean);
     const text = (key: string) => this.translate.instant(key);
     this.config = this.forms.getForm('ti_marker', {
+      ...{ record: tree?.ti_id ?? `new ${this.project().tis_id}`, seen: tree && { ...tree } },
       class: 'record-form tree-form',
       components: [
         { class: 'modal-scroll', components: treeFields(this.treesInfo(), photos, text) },
@@ -82,10 +80,13 @@ export class TreeMarkerModalComponent implements OnInit {
       return this.alert.warning(this.translate.instant('a.fillRequiredFields'));
     }
     this.requesting.set(true);
+    this.config.isSubmitted = true;
     const place = this.place();
-    const seen = this.tree() ? [{ ...place, ...this.before }] : [];
+    const before = this.config.kept?.seen<Tree | undefined>();
+    const seen = before ? [{ ...place, ...fieldsOf(treeForm(before)) }] : [];
     const answer = await this.service.saveTree({ ...place, ...fieldsOf(this.form) }, files, seen);
     this.requesting.set(false);
+    this.config.clearSubmition();
     if (!answer.failure) this.close()();
     else if (answer.failure !== 'left') this.ask.tell(answer);
     if (answer.data || answer.failure === 'refused') this.onNews()();

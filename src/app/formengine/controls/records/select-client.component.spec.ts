@@ -79,7 +79,7 @@ describe('select-client', () => {
   });
 
   it.each([
-    ['/estimator/lead/create?tab=1', ''],
+    ['/estimator/lead/create?tab=1', '?with_lead=true'],
     ['/tasks?day=2', '?from=%2Ftasks'],
   ])('leads from %s to a new client', async (from, query) => {
     const { fixture } = await show();

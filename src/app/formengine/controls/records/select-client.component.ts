@@ -91,10 +91,10 @@ export class SelectClientComponent extends RecordPicker<ClientModel> {
     this.wChangeClient.emit(this.returnType() === 'id' ? client?._id : client);
   }
 
-  /** That screen returns to `from`; a new client's first lead is part of it. */
+  /** That screen returns to `from`; a new client's first lead is part of it, and may be begun already. */
   protected openCreateClientModal(): void {
     const [from] = this.router.url.split(/[?#]/);
-    const queryParams = from === '/estimator/lead/create' ? {} : { from };
+    const queryParams = from === '/estimator/lead/create' ? { with_lead: true } : { from };
     const state = { isAfterForm: true }; // still true when the form opens again for the new client
     void this.router.navigate(['/estimator/client/create'], { queryParams, state });
   }

@@ -1,0 +1,236 @@
+import {
+  ApplicationRef,
+  DestroyRef,
+  effect,
+  type EffectRef,
+  ElementRef,
+  inject,
+  signal,
+  untracked,
+  type WritableSignal,
+} from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { OPEN_DIALOG } from '../core/modal/open-dialog';
+import { isRecord } from '../core/records';
+import { holdRestartWhile } from '../core/unsaved';
+import { KeptInputService } from '../offline/kept-input.service';
+import { WaitingWorkService } from '../offline/waiting-work.service';
+
+type Values = Record<string, unknown>;
+
+export interface InputToKeep {
+  /** Of the form, with the id of the record that it changes. Nothing when the device is to keep nothing. */
+  name(): string | undefined;
+  /** What the user may change; signals in it are followed. */
+  values(): Values;
+  /** Gets what was kept of the values, or those from before. */
+  restore(values: Values): void;
+  /** In a form that changes a record: the record as the user sees it. */
+  seen?(): unknown;
+  /** The form is on its way to the server. */
+  isSending?(): boolean;
+  /** The names of values that the device must not keep, such as the number of a bank account. */
+  secrets?(): string[];
+}
+
+interface Kept {
+  values: Values;
+  /** The names of those that the user has changed. */
+  changed: string[];
+  /** The record as it was when they began. */
+  seen?: unknown;
+}
+
+interface Snapshot {
+  value: unknown;
+  text: string;
+}
+
+/** What comes before any change of the user's. */
+const TOUCHES = ['pointerdown', 'keydown', 'beforeinput', 'input', 'change', 'drop'];
+
+/**
+ * What the user enters into a form. The device keeps it until it is sent or thrown away, and the same form shows it when it
+ * opens again. A dialog asks before it closes over changes. Make one where `inject` works, in the form's own component.
+ */
+export class KeptInput {
+  private readonly store = inject(KeptInputService);
+  private readonly destroyRef = inject(DestroyRef);
+
+  /** The form shows what was kept before it opened. */
+  readonly isRestored = signal(false);
+  private readonly dialog = inject(OPEN_DIALOG);
+  readonly isInDialog = !!this.dialog;
+
+  /** The values as they were before the first touch; those of a record that is opened again are the ones of now. */
+  private before?: Map<string, Snapshot>;
+  private seenBefore: unknown;
+  private hasKept = false;
+  /** The last change isn't on the device yet, or found no room there. */
+  private isUnkept = false;
+  private lastChange = {};
+  private following?: EffectRef;
+  private readonly injector = inject(ApplicationRef).injector;
+
+  constructor(private readonly input: InputToKeep) {
+    const host: HTMLElement = inject(ElementRef).nativeElement;
+    for (const touch of TOUCHES) {
+      host.addEventListener(touch, () => untracked(() => this.begin()), { capture: true });
+    }
+    this.destroyRef.onDestroy(() => {
+      if (!this.before || this.isSending()) return;
+      this.keep();
+      this.following?.destroy();
+    });
+
+    // what waits to be sent mustn't be sent a second time, should the app end before the answer
+    inject(WaitingWorkService)
+      .changed$.pipe(takeUntilDestroyed())
+      .subscribe(() => this.isSending() && this.forget());
+    holdRestartWhile(() => this.isUnkept);
+    const endWatch = this.dialog?.watch({
+      hasChanges: () => this.hasChanges(),
+      discard: () => this.isSending() || this.end(),
+    });
+    // one that is closed while it's being sent is closed once more when that was taken
+    this.destroyRef.onDestroy(() => this.isSending() || endWatch?.());
+  }
+
+  /** Shows what was kept. */
+  async open(): Promise<void> {
+    const name = this.input.name();
+    const kept = name ? await this.store.read<Kept>(name) : undefined;
+    if (!kept || name !== this.input.name() || this.destroyRef.destroyed) return;
+
+    // what was typed meanwhile counts
+    const typed = this.changed();
+    const before = this.begin();
+    const values = Object.entries(kept.values).filter(([key, value]) => {
+      if (typed.includes(key)) return false;
+      if (kept.changed.includes(key)) return true;
+      // a record is shown as it is now; but of a new one all belongs together
+      if (kept.seen || !isBlank(before.get(key)?.text)) return false;
+      before.set(key, snapshotOf(value));
+      return true;
+    });
+    this.seenBefore = kept.seen;
+    this.hasKept = true;
+    this.isRestored.set(true);
+    this.input.restore(Object.fromEntries(values));
+  }
+
+  /** The form was sent, or the user throws away what they have entered. */
+  end(): void {
+    this.forget();
+    this.following?.destroy();
+    this.before = this.seenBefore = undefined;
+    this.isRestored.set(false);
+  }
+
+  /** The user wants the form as it would be without what was kept. */
+  startOver(): void {
+    const { before } = this;
+    const changed = this.changed();
+    this.end();
+    this.input.restore(Object.fromEntries(changed.map((key) => [key, before?.get(key)?.value])));
+  }
+
+  hasChanges(): boolean {
+    return untracked(() => !this.isSending() && this.changed().length > 0);
+  }
+
+  /** The record as the user saw it when they began, maybe before the app was started anew. */
+  seen<T>(): T {
+    return (this.seenBefore ?? this.input.seen?.()) as T;
+  }
+
+  private begin(): Map<string, Snapshot> {
+    if (this.before) return this.before;
+    const values = Object.entries(this.input.values());
+    const before = new Map(values.map(([key, value]) => [key, snapshotOf(value)]));
+    this.before = before;
+    // it outlives a form that is left while it's being sent, for the case that it is refused
+    const following = (this.following = effect(
+      () => {
+        this.keep();
+        if (this.destroyRef.destroyed && !this.isSending()) following.destroy();
+      },
+      { injector: this.injector },
+    ));
+    return before;
+  }
+
+  private isSending(): boolean {
+    return !!this.before && !!this.input.isSending?.();
+  }
+
+  private changed(): string[] {
+    const { before } = this;
+    if (!before) return [];
+    return Object.entries(this.input.values()).flatMap(([key, value]) => {
+      const [old, text] = [before.get(key)?.text, textOf(value)];
+      return text === old || (isBlank(text) && isBlank(old)) ? [] : key;
+    });
+  }
+
+  private keep(): void {
+    const [name, changed] = [this.input.name(), this.changed()];
+    if (!name || this.isSending()) return;
+    if (!changed.length) return this.forget();
+    const [seen, secrets] = [this.seen(), this.input.secrets?.() ?? []];
+    const values = Object.entries(this.input.values()).filter(
+      ([key]) => !secrets.includes(key) && (!seen || changed.includes(key)),
+    );
+    this.hasKept = this.isUnkept = true;
+    const change = (this.lastChange = {});
+    void this.store
+      .keep(name, { values: Object.fromEntries(values), changed, seen } satisfies Kept)
+      .then((isKept) => {
+        if (change === this.lastChange) this.isUnkept = !isKept;
+      });
+  }
+
+  private forget(): void {
+    if (this.hasKept) void this.store.drop(this.input.name()!);
+    this.hasKept = this.isUnkept = false;
+    this.lastChange = {};
+  }
+}
+
+/** The same for a form that needn't wait for what was kept, such as a dialog with a few fields. */
+export function keepInput(input: InputToKeep): KeptInput {
+  const kept = new KeptInput(input);
+  effect(() => untracked(() => void kept.open()));
+  return kept;
+}
+
+/** For input that lies in signals, by the names under which it is kept. */
+export function inSignals(
+  // eslint-disable-next-line @typescript-eslint/no-explicit-any -- each holds another kind of value
+  signals: Record<string, WritableSignal<any>>,
+): Pick<InputToKeep, 'values' | 'restore'> {
+  return {
+    values: () =>
+      Object.fromEntries(Object.entries(signals).map(([name, value]) => [name, value()])),
+    restore: (values) => {
+      for (const [name, value] of Object.entries(values)) signals[name]?.set(value);
+    },
+  };
+}
+
+const snapshotOf = (value: unknown): Snapshot => ({ value: copyOf(value), text: textOf(value) });
+
+/** Lists and records change in place; a picked file stays the one that it is. */
+function copyOf(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(copyOf);
+  if (!isRecord(value)) return value;
+  return Object.fromEntries(Object.entries(value).map(([key, member]) => [key, copyOf(member)]));
+}
+
+/** Of a photo the end will do: this runs with every letter that is typed. */
+const textOf = (value: unknown): string =>
+  JSON.stringify(value, (_, it: unknown) =>
+    typeof it === 'string' && /^(data|blob):/.test(it) ? it.slice(-100) + it.length : it,
+  ) ?? '';
+
+const isBlank = (text = '') => ['', '""', '[]', '{}', '0', 'false', 'null'].includes(text);
