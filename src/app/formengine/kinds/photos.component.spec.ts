@@ -75,11 +75,11 @@ describe('a Photos field', () => {
     const own = () => false;
     const { form, names } = await show([{}, {}], { submitDisabled: own });
     pick(0, 'a.pdf', 'b.pdf');
-    const [a, b] = await uploads(2);
+    const [a] = await uploads(1);
     pick(1, 'c.pdf');
-    const [c] = await uploads(1);
-    b.flush(stored(2));
     a.flush(stored(1));
+    (await uploads(1))[0].flush(stored(2));
+    const [c] = await uploads(1);
     await vi.waitFor(() => expect(names()).toEqual(['a.pdf', 'b.pdf']));
     TestBed.tick();
     expect(form.submitDisabled).toBe(true);
@@ -92,7 +92,7 @@ describe('a Photos field', () => {
   it.each([
     ['the file', { status: true, data: [{ error: 'Too large' }] }, 200],
     ['the request', { status: false, message: 'No room' }, 200],
-    ['with an error', { message: 'Broken' }, 500],
+    ['with an error', { message: 'Broken' }, 400],
     ['without a word', { status: true, data: [] }, 200],
   ])('keeps its single file when the server refuses the next (%s)', async (_, reply, status) => {
     const { form, names, picker } = await show([{ multiple: false }]);
@@ -133,7 +133,7 @@ describe('a Photos field', () => {
   it('removes the right one of two namesakes without network, and empties with its form', async () => {
     const { values, names, picker } = await show([{}]);
     pick(0, 'a.pdf', 'b.pdf');
-    (await uploads(2)).forEach((upload, i) => upload.flush(stored(i + 1)));
+    for (const id of [1, 2]) (await uploads(1))[0].flush(stored(id));
     await vi.waitFor(() => expect(names().length).toBe(2));
     const network = TestBed.inject(NetworkService);
     network.handleStatusChange({ connected: false });
