@@ -61,6 +61,42 @@ test('a client gets one of the company’s own e-mails, as it was edited', async
   expect(mail.mail?.body).toContain('A &amp; B. ');
 });
 
+test('a letter of the user’s own is theirs: no key sends it, and no template takes it', async ({
+  page,
+  company,
+}) => {
+  await open(page, 'client');
+  const subject = dialog(page).getByLabel('Email subject');
+  await expect(dialog(page).getByLabel('Email from')).toHaveValue('olivia.hart@example.com');
+  await text(page).click();
+  await page.keyboard.type('See you on Monday');
+  await dialog(page).getByRole('button', { name: 'CC/BCC' }).click();
+  await dialog(page)
+    .getByRole('group', { name: 'CC', exact: true })
+    .getByRole('textbox')
+    .fill('nia@example.com');
+  await subject.fill('Monday');
+  await subject.press('Enter');
+
+  await choose(page, 'Choose template', /Watering/);
+  await expect(text(page)).toContainText('Priya Raman');
+  await dialog(page).getByRole('button', { name: 'Clear: Choose template' }).click();
+  await expect(text(page)).toHaveText('See you on Monday');
+  await dialog(page).getByLabel('Send SMS').check();
+  await dialog(page).getByLabel('SMS text').fill('See you');
+  await add(page, 'SMS to', '70555501');
+  await button(page, 'Send').click();
+  await expect(page.getByText('valid phone number')).toBeVisible();
+  expect(await company.outbox()).toEqual([]);
+  await dialog(page).locator('[id^=phoneRemove]').last().click();
+  await button(page, 'Send').click();
+  await expect(dialog(page)).toBeHidden();
+  expect(await company.outbox()).toMatchObject([
+    { kind: 'sms' },
+    { subject: 'Monday', mail: { cc: ['nia@example.com'] } },
+  ]);
+});
+
 test('an e-mail that bounces comes back, and refused numbers are named', async ({
   page,
   company,
@@ -256,23 +292,40 @@ test('without network the e-mail waits, and its text message behind it', async (
   expect((await company.outbox()).map(({ kind }) => kind)).toEqual(['sms', 'email']);
 });
 
-test('an e-mail that is worded before the estimate is signed goes out so', async ({
+test('a letter that is worded before the estimate is signed goes out with that estimate alone', async ({
   page,
+  context,
   company,
 }) => {
-  await stepTo(page, '/estimator/estimate/sign/30045');
+  const word = (page: Page) => page.getByRole('button', { name: 'Customize' }).click();
+  const write = async (page: Page, estimate: number, subject: string) => {
+    await page.goto(`/estimator/estimate/sign/${estimate}`);
+    await drawSignature(page);
+    await page.locator('#estimateSignEmail').check();
+    await word(page);
+    await dialog(page).getByLabel('Email subject').fill(subject);
+    await button(page, 'Save').click();
+    await expect(dialog(page)).toBeHidden();
+  };
+  const other = await context.newPage();
+  await write(page, 30045, 'Thank you, Sofia!');
+  await write(other, 30046, 'Thank you, Jamal!');
+
+  // after a restart the letter is still there
+  await page.reload();
   await drawSignature(page);
   await page.locator('#estimateSignEmail').check();
-  const word = () => page.getByRole('button', { name: 'Customize' }).click();
-  await word();
-  await dialog(page).getByLabel('Email subject').fill('Thank you!');
+  await word(page);
+  await expect(dialog(page).getByLabel('Email subject')).toHaveValue('Thank you, Sofia!');
   await add(page, 'Email to', 'board@example.com');
-  await button(page, 'Save').click();
-  await word();
-  await expect(dialog(page).getByLabel('Email subject')).toHaveValue('Thank you!');
   await button(page, 'Cancel').click();
-  await page.locator('#estimateSignConfirm').click();
-  await expect
-    .poll(() => company.lastMail())
-    .toMatchObject({ subject: 'Thank you!', to: expect.stringContaining('board@example.com') });
+  for (const [tab, subject, to] of [
+    [page, 'Thank you, Sofia!', 'board@example.com'],
+    [other, 'Thank you, Jamal!', 'jamal.carter@example.com'],
+  ] as const) {
+    await tab.locator('#estimateSignConfirm').click();
+    await expect
+      .poll(() => company.lastMail())
+      .toMatchObject({ subject, to: expect.stringContaining(to) });
+  }
 });

@@ -1,6 +1,7 @@
 import type { Page, Route } from '@playwright/test';
 import { expect, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
+import { colleague } from './colleague.ts';
 import { expectDrawn, goOffline, goOnline, photo, saveInEditor } from '../media/strip.ts';
 
 /** Colin MacRae has notes of every kind, and this project with an invoice. */
@@ -134,6 +135,18 @@ test('the list is always that of the chosen filter', async ({ page }) => {
   await (await answered).finished();
   await expect(entry(page, 'Prefers to be reached')).toHaveCount(0);
   await expect(entries(page)).toHaveCount(6);
+});
+
+test('the oldest of many notes can be read', async ({ page, company }) => {
+  const writer = await colleague(company, 'olivia.hart');
+  for (let i = 0; i < 100; i++)
+    await writer.ask('/clientsNotes/addNote', { client_id: 10017, description: `Call ${i}` });
+  await openNotes(page);
+  await expect(page.locator('.notes-head')).toContainText('100+');
+  await expect(entries(page)).toHaveCount(100);
+  await entries(page).last().scrollIntoViewIfNeeded();
+  await expect(entries(page)).toHaveCount(117);
+  await expect(page.locator('.notes-head')).toContainText('117Filter');
 });
 
 test('a tap on a note about an invoice leads there, from the client and in the open project', async ({

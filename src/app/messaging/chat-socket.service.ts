@@ -5,6 +5,7 @@ import { filter, merge, ReplaySubject, skip, Subject } from 'rxjs';
 import type { Socket } from 'socket.io-client';
 import { AlertService } from '../core/alert/alert.service';
 import { CoreService } from '../core/core.service';
+import { DataStoreService } from '../core/data-store.service';
 import { HttpService } from '../core/http.service';
 import { ModalService } from '../core/modal/modal.service';
 import { PlatformService } from '../core/platform.service';
@@ -100,6 +101,10 @@ export class ChatSocketService {
     merge(this.core.on('config'), this.core.on('online').pipe(filter(Boolean))).subscribe(connect);
     connect();
     this.core.on('logout').subscribe(() => this.disconnectSocket());
+    // another tab has got the messages of a talk, which counts them as read
+    inject(DataStoreService)
+      .writtenElsewhere$.pipe(filter((key) => /^chat_\d+_messages$/.test(key)))
+      .subscribe(() => void this.getUnreadMessagesCount());
     this.isAppActive$.pipe(skip(1)).subscribe((isActive) => {
       if (!isActive) return void this.socket?.disconnect();
       this.socket?.connect();

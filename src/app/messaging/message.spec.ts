@@ -12,6 +12,10 @@ it.each([
   ],
   ['*a\nb *c&nbsp;d*', '*a\nb <strong>c d</strong>'],
   ['5 * 3 * 2 5*3*2 *a*b *c *', '5 * 3 * 2 5*3*2 <strong>a</strong>b <strong>c </strong>'],
+  [
+    'nia_b_brooks@example.com, plan_2_b.pdf _old_ _a_b_',
+    'nia_b_brooks@example.com, plan_2_b.pdf <s>old</s> <s>a_b</s>',
+  ],
   ['a &lt;b&gt;x&lt;/b&gt; &amp; \uE0000\uE001', 'a &lt;b&gt;x&lt;/b&gt; &amp; 0'],
   ['<p>a</p><p>b<br>c</p>', 'a\nb\nc'],
   ['see https://a.b/x_1_y*2*z.', `see ${link('https://a.b/x_1_y*2*z')}.`],
@@ -33,7 +37,7 @@ const project = '/estimator/client/project';
 it.each([
   ['20001-E', 'Estimate 20001-E', `${project}/estimate/20001`, ''],
   ['20001-I', 'Invoice 20001-I', `${project}/invoice/20001`, ' partialInvoice="20001-I"'],
-  ['20001-I-2', 'Invoice 20001-I-2', `${project}/invoices/20001`, ' partialInvoice="20001-I-2"'],
+  ['20001-I-2', 'Invoice 20001-2', `${project}/invoices/20001`, ' partialInvoice="20001-I-2"'],
   ['10001', 'Client 10001', '/estimator/client/profile/10001', ' client="10001"'],
   [
     '20001-W/1700000000000',

@@ -41,7 +41,8 @@ function recordAt(path: string): RecordLink | undefined {
   if (part) {
     if (letter !== 'I') return undefined;
     const route = `${project}invoices/${number}`;
-    return { text: `Invoice ${path}`, route, attributes: { partialInvoice: path } };
+    const text = `Invoice ${number}-${part}`;
+    return { text, route, attributes: { partialInvoice: path } };
   }
   const kind = recordKinds[letter as keyof typeof recordKinds];
   return {
@@ -152,10 +153,11 @@ export function messageHtml(
   text = escapeText(text);
   if (type === 'text') {
     for (const [mark, element] of Object.entries(marks)) {
-      // between digits it belongs to the numbers, as in "2*3*4 m"
-      const sign = `(?:(?<!\\d)[${mark}]|[${mark}](?!\\d))`;
-      const content = `[^${mark}\n]`;
-      const pair = new RegExp(`${sign}(?! (?:${content}* )?${sign})(${content}+)${sign}`, 'g');
+      // between digits it belongs to the numbers, as in "2*3*4 m", and a low line within a word to an address or a file
+      const near = mark === '_' ? '[\\p{L}\\d]' : '\\d';
+      const sign = `(?:(?<!${near})[${mark}]|[${mark}](?!${near}))`;
+      const content = `(?:[^${mark}\n]${mark === '_' ? `|(?<=${near})_(?=${near})` : ''})`;
+      const pair = new RegExp(`${sign}(?! (?:${content}* )?${sign})(${content}+)${sign}`, 'gu');
       text = text.replace(pair, `<${element}>$1</${element}>`);
     }
   }

@@ -46,7 +46,7 @@ describe('AlertService', () => {
   });
 
   it.each<[string, () => void, () => void]>([
-    ['the pointer rests on it', () => pointer('pointerenter'), () => pointer('pointerleave')],
+    ['the pointer rests on it', () => pointer('pointermove'), () => pointer('pointerleave')],
     [
       'the keyboard is in it',
       () => document.getElementById('alertClose')?.focus(),

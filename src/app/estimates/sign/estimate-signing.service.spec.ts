@@ -1,5 +1,5 @@
 import { TestBed } from '@angular/core/testing';
-import { StoreService } from '../../core/store.service';
+import { KeptInputService } from '../../offline/kept-input.service';
 import { SHARED_RECORDS } from '../../offline/merge/shared-record';
 import { Device, stored } from '../../offline/offline.testing';
 import { SyncService } from '../../offline/sync.service';
@@ -83,8 +83,9 @@ it('confirms at once, and then mails the confirmed estimate', async () => {
 });
 
 it('mails what the user has edited, once', async () => {
-  const store = TestBed.inject(StoreService);
-  store.setJson('mail_details', { subject: 'Mine', text: '<p>Bye</p>', from: 'me@oak.example' });
+  const name = TestBed.inject(EstimateSigning).letterOf(known);
+  const letter = { subject: 'Mine', text: '<p>Bye</p>', from: 'me@oak.example' };
+  await TestBed.inject(KeptInputService).keep(name, letter);
   const { server } = device;
   for (const count of [1, 2]) {
     await sign(known, ['ada@example.com']);

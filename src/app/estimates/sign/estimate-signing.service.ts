@@ -5,11 +5,11 @@ import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { NetworkService } from '../../core/network.service';
 import { isTemporaryId } from '../../core/records';
-import { StoreService } from '../../core/store.service';
 import { contentOf, emailPayload, MailDetails } from '../../messaging/mail';
 import { MessageSenderService } from '../../messaging/message-sender.service';
 import type { ChangeOutcome } from '../../offline/changes.service';
 import { HeldCallsService } from '../../offline/held-calls.service';
+import { KeptInputService } from '../../offline/kept-input.service';
 import { ProjectCopies } from '../../offline/lists/project-copies.service';
 import type { ClashText } from '../../offline/merge/shared-record';
 import { isProjectSave, pathOf } from '../../offline/offline-request';
@@ -30,8 +30,6 @@ import { signedContent, type SignedContent } from './signed-content';
 
 const CONFIRM = '/estimates/confirm';
 const TEMPLATE = 'confirmed_estimate';
-/** Here the e-mail dialog leaves a mail that was edited for its opener to send. */
-const CUSTOMIZED = 'mail_details';
 
 /** The estimate isn't any more what the client has seen: as it is now, and what has changed. */
 export interface Outdated {
@@ -50,21 +48,22 @@ export class EstimateSigning {
   private readonly config = inject(ConfigService);
   private readonly copies = inject(EstimateCopies);
   private readonly core = inject(CoreService);
+  private readonly kept = inject(KeptInputService);
   private readonly location = inject(Location);
   private readonly network = inject(NetworkService);
   private readonly projects = inject(ProjectCopies);
   private readonly queue = inject(RequestQueueService);
   private readonly sender = inject(MessageSenderService);
   private readonly signatures = inject(SharedSignature);
-  private readonly store = inject(StoreService);
   private readonly sync = inject(SyncService);
   private readonly translate = inject(TranslateService);
   private readonly ux = inject(UxService);
   private readonly work = inject(WaitingWorkService);
 
-  /** A mail that was edited for another estimate doesn't go out with the next one. */
-  forgetMail(): void {
-    this.store.remove(CUSTOMIZED);
+  /** The name under which the e-mail dialog keeps the letter that goes out with the signature. It says what is signed. */
+  letterOf(estimate: EstimateModel): string {
+    const { estimate_id, total } = signedContent(estimate, this.config);
+    return `mail_details_${estimate_id}_${total}`;
   }
 
   /**
@@ -84,7 +83,8 @@ export class EstimateSigning {
     };
     // from its address a signature that isn't taken later leads back to the client
     const seen = { ...signedContent(estimate, this.config), address: this.location.path() };
-    const edited = emails.length ? await this.editedMail() : undefined;
+    const letter = this.letterOf(estimate);
+    const edited = emails.length ? await this.kept.read<MailDetails>(letter) : undefined;
     const former = await this.signaturesOf(confirmation.lead_id);
     // they would hold the new one back
     if (this.network.isOnline())
@@ -97,8 +97,7 @@ export class EstimateSigning {
     if (typeof outcome === 'object') return outcome;
     if (outcome === 'failed') return false;
     await this.drop(former);
-    // a mail that is edited from now on belongs to another estimate
-    this.forgetMail();
+    void this.kept.drop(letter);
     await this.markConfirmed(estimate);
     if (outcome !== 'taken') {
       this.alert.destroy();
@@ -234,11 +233,6 @@ export class EstimateSigning {
       emails,
     };
     await this.sender.sendEmail(emailPayload({ ...mail, ...record }, TEMPLATE));
-  }
-
-  private async editedMail(): Promise<MailDetails | undefined> {
-    const edited = await this.store.getJsonAsync<MailDetails>(CUSTOMIZED);
-    return edited && Object.keys(edited).length ? edited : undefined;
   }
 
   /** Nothing when there is none. The user hears that no mail goes out, unless they have signed out. */

@@ -137,7 +137,6 @@ export class EstimateSignComponent {
 
   constructor() {
     inject(UiService).pageTitle.set(this.translate.instant('e.signEstimate'));
-    this.signing.forgetMail();
     // without network the next screen may not load: then this one goes on with what has become of the signature
     this.core
       .on('sync')
@@ -151,11 +150,13 @@ export class EstimateSignComponent {
   }
 
   /** The dialog keeps the mail for `EstimateSigning`. */
-  protected customizeEmail({ _id, client, lead }: EstimateModel): void {
+  protected customizeEmail(estimate: EstimateModel): void {
+    const { _id, client, lead } = estimate;
     this.modal.show({
       component: 'email',
       type: 'estimate',
       isCustomize: true,
+      keptAs: this.signing.letterOf(estimate),
       templates: { email: ['confirmed_estimate'] },
       isHide: { email: false, sms: true },
       mail: {

@@ -13,7 +13,6 @@ import {
 } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
-import { StoreService } from '../../core/store.service';
 import { IconComponent } from '../../core/ui/icon.component';
 import { SelectEmailComponent } from '../../formengine/controls/email/select-email.component';
 import { WInputComponent } from '../../formengine/controls/input/input.component';
@@ -23,6 +22,7 @@ import { WSelectComponent } from '../../formengine/controls/select/wselect.compo
 import { WTextareaComponent } from '../../formengine/controls/textarea/textarea.component';
 import { HtmlEditorComponent } from '../../formengine/rich-text/html-editor.component';
 import { LeadService } from '../../leads/lead.service';
+import { KeptInputService } from '../../offline/kept-input.service';
 import { AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import { contentOf, emailPayload, getEmailFailPushData, isBlank, MailDetails, trim } from '../mail';
@@ -41,8 +41,6 @@ interface Parts {
   sms?: boolean;
 }
 
-/** A mail that was edited for its opener to send. */
-const CUSTOMIZED = 'mail_details';
 /** It tells a client that the crew comes now. */
 const ON_THE_WAY = 'crews_on_the_way_sms';
 const WITH_PDF = ['new_estimate_for', 'invoice_for_tree_services', 'confirmed_estimate'];
@@ -68,17 +66,19 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   private readonly alert = inject(AlertService);
   private readonly ask = inject(AskService);
   private readonly config = inject(ConfigService);
+  private readonly kept = inject(KeptInputService);
   private readonly leads = inject(LeadService);
   private readonly phoneView = inject(PhoneViewService);
   private readonly sender = inject(MessageSenderService);
-  private readonly store = inject(StoreService);
   private readonly translate = inject(TranslateService);
 
   /** Changed in place. */
   readonly mail = input<MailDetails>({});
   readonly templates = input<MailTemplates>({});
-  /** The mail is only edited, and stored for its opener. */
+  /** The mail is only edited, and kept on the device for its opener to send. */
   readonly isCustomize = input(false);
+  /** The name under which it is kept. */
+  readonly keptAs = input('');
   readonly isInvoice = input(false);
   readonly isShow = input<Parts>({});
   readonly isHide = input<Parts>({});
@@ -115,7 +115,7 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   // ── templates ──
 
   private readonly address = signal('');
-  private readonly isCustomized = signal(false);
+  protected readonly isCustomized = signal(false);
   private readonly hasChoice = computed(() => {
     const { ids, email } = this.templates();
     return !!ids?.length || (email?.length ?? 0) > 1;
@@ -182,27 +182,36 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   }
 
   private async open(): Promise<void> {
-    if (!this.isCustomize()) void this.store.remove(CUSTOMIZED);
-    const stored = this.isCustomize() && (await this.store.getJsonAsync<MailDetails>(CUSTOMIZED));
-    const [label] = this.templates().email ?? [];
-    if (stored && Object.keys(stored).length) {
-      const { text, subject, from, cc, bcc, isAttachPDF, isAddLikeBlock } = stored;
+    const kept = this.isCustomize() && (await this.kept.read<MailDetails>(this.keptAs()));
+    if (kept) {
+      const { text, subject, from, cc, bcc, isAttachPDF, isAddLikeBlock } = kept;
       this.fill({ text, subject, from, cc, bcc, isAttachPDF, isAddLikeBlock });
       this.isCustomized.set(true);
     } else if (!this.hasChoice()) {
-      const { clientId, entityId, invoiceId } = this.record();
-      await this.fillEmail({
-        system_label: label,
-        client_id: clientId,
-        id: entityId,
-        invoice_id: invoiceId,
-        app_data: { mail: getEmailFailPushData(this.record()) },
-      });
+      await this.fillFirst();
     } else {
       void this.findAddress();
       void this.findSender();
     }
     this.isReady.set(true);
+  }
+
+  private fillFirst(): Promise<boolean | undefined> {
+    const { clientId, entityId, invoiceId } = this.record();
+    return this.fillEmail({
+      system_label: this.templates().email?.[0],
+      client_id: clientId,
+      id: entityId,
+      invoice_id: invoiceId,
+      app_data: { mail: getEmailFailPushData(this.record()) },
+    });
+  }
+
+  /** Back to the company's own words. */
+  protected async startOver(): Promise<void> {
+    this.isCustomized.set(false);
+    await this.kept.drop(this.keptAs());
+    await this.fillFirst();
   }
 
   /** For a letter without a template. */
@@ -298,10 +307,9 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     this.dropTemplate('email');
     this.dropTemplate('sms');
     if (this.isCustomize()) {
-      const isStored = await this.store.setJsonAsync(CUSTOMIZED, this.mail());
-      return isStored ? this.close()() : this.alert.error({ text: 'x.deviceFull' });
+      const isKept = await this.kept.keep(this.keptAs(), this.mail());
+      return isKept ? this.close()() : this.alert.error({ text: 'x.deviceFull' });
     }
-    this.store.setJson(CUSTOMIZED, {});
     this.isSending.set(true);
     const sending = this.send();
     this.startRide();

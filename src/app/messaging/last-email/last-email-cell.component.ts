@@ -12,7 +12,8 @@ import { lastEmailOf } from '../email-states';
       <button type="button" class="last-email" (click)="ux.openLastEmail()">
         @if (email.state; as mark) {
           <span class="badge {{ mark.tone }}" role="img" [attr.aria-label]="mark.name">
-            {{ mark.name[0] }}
+            <span>{{ mark.name[0] }}</span>
+            <span>{{ mark.name }}</span>
           </span>
         }
         <time class="num cut">{{ email.date | dateFormat: 'date' }}</time>

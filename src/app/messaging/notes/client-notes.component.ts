@@ -19,6 +19,7 @@ import { NetworkService } from '../../core/network.service';
 import { areIdsEqual, deepEqual, isTemporaryId } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
 import { LoadFailureComponent } from '../../core/ui/load-failure.component';
+import { NearEndDirective } from '../../core/ui/near-end.directive';
 import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
 import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
 import { ChangesService } from '../../offline/changes.service';
@@ -34,12 +35,16 @@ import { NoteComposerComponent } from './note-composer.component';
 import { NoteDraft, NoteDraftsService, WrittenNote } from './note-drafts.service';
 import { NoteEntryComponent } from './note-entry.component';
 
+/** The server's. Calls and text messages come all at once. */
+const PAGE = 100;
+
 /** All that was written to, said to and noted about a client, or about one project of theirs; and a new note. */
 @Component({
   selector: 'client-notes',
   imports: [
     IconComponent,
     LoadFailureComponent,
+    NearEndDirective,
     NoteComposerComponent,
     NoteEntryComponent,
     PullToRefreshDirective,
@@ -98,12 +103,16 @@ export class ClientNotesComponent {
       return this.drafts.about(...ids, hasNewId ? before!.value : undefined);
     },
   });
+  /** How many pages of them are shown. */
+  private readonly pages = linkedSignal({ source: this.wanted, computation: () => 1 });
+  protected readonly hasMore = signal(false);
   protected readonly isLoading = signal(false);
   /** Ids of the notes whose pin is on its way. */
   protected readonly pinning = signal<readonly number[]>([]);
 
   /** The last load; the answer to an earlier one is dropped. */
   private last?: object;
+  private isLoadingMore = false;
 
   constructor() {
     effect(() => {
@@ -131,13 +140,27 @@ export class ClientNotesComponent {
     const load = (this.last = {});
     const wanted = this.wanted();
     this.isLoading.set(!isQuiet);
-    const { notes, ...answer } = await this.read(wanted);
+    const { notes, ...answer } = await this.readPages(wanted, 1, this.pages());
     if (this.last !== load || this.wanted() !== wanted || this.destroyRef.destroyed) return;
     this.isLoading.set(false);
     if (notes) {
       this.notes.set(notes);
       this.draft().findLost(notes, this.users.UserId()!);
     } else if (!isQuiet && answer.failure !== 'left' && this.online()) this.ask.tell(answer);
+  }
+
+  protected async loadMore(): Promise<void> {
+    if (this.isLoadingMore) return;
+    this.isLoadingMore = true;
+    const [load, next] = [this.last, this.pages() + 1];
+    const { notes } = await this.readPages(this.wanted(), next, next);
+    this.isLoadingMore = false;
+    if (!notes || this.last !== load) return;
+    this.pages.set(next);
+    // a new note has moved the others
+    const known = new Set(this.notes()?.map(({ _id }) => _id));
+    const added = notes.filter(({ _id }) => !known.has(_id));
+    this.notes.update((shown) => [...(shown ?? []), ...added]);
   }
 
   /** Shows the new note at once, where it belongs. The load brings its id. */
@@ -184,10 +207,27 @@ export class ClientNotesComponent {
     } else void this.projects.openProfile(subjectType, leadId, invoiceId);
   }
 
-  private async read({
-    kind,
-    ...about
-  }: ReturnType<typeof this.wanted>): Promise<Answer<unknown> & { notes?: FeedNote[] }> {
+  private async readPages(
+    wanted: ReturnType<typeof this.wanted>,
+    from: number,
+    to: number,
+  ): Promise<Answer<unknown> & { notes?: FeedNote[] }> {
+    const all: FeedNote[] = [];
+    for (let page = from; ; page++) {
+      const { notes, ...answer } = await this.read(wanted, page);
+      if (!notes) return answer;
+      all.push(...notes);
+      const isFull = !['calls', 'sms'].includes(wanted.kind) && notes.length >= PAGE;
+      if (isFull && page < to) continue;
+      if (this.wanted() === wanted) this.hasMore.set(isFull);
+      return { ...answer, notes: all };
+    }
+  }
+
+  private async read(
+    { kind, ...about }: ReturnType<typeof this.wanted>,
+    page: number,
+  ): Promise<Answer<unknown> & { notes?: FeedNote[] }> {
     const { client_id } = about;
     const { prefix } = this.config.phone();
     const url = this.config.url();
@@ -204,7 +244,7 @@ export class ClientNotesComponent {
     const answer = await this.ask.post('/clientsNotes/getNotes', {
       ...about,
       client_note_type,
-      page: 1,
+      page,
     });
     const { notes } = (answer.reply ?? {}) as { notes?: { data?: Raw<Note>[] } };
     if (answer.failure || !notes?.data) return answer;
