@@ -325,6 +325,7 @@ test('who has the least rights sees what there is to do, and no client and no pr
   await expect(page.getByText(job.client_name)).toHaveCount(0);
   await expect(page.locator('#jobServices')).not.toContainText('$');
   await expect(page.locator('#jobFinishWork')).toHaveCount(0);
+  await expect(page.locator('#jobMenu')).toHaveCount(0); // none of its entries is for them
   // a crew that isn't theirs
   await page.goto(addressOf({ ...job, id: 1 }));
   await expect(page).not.toHaveURL(/job/);

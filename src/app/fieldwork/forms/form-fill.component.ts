@@ -97,6 +97,8 @@ export class FormFillComponent {
   /** The server has refused what was sent before. */
   private readonly isCorrection = signal(false);
   private readonly hasFailed = signal(false);
+  /** Why a server hasn't taken it. */
+  protected readonly refusal = signal('');
 
   protected readonly title = computed(() => {
     const { jobForm } = this.visit();
@@ -145,14 +147,16 @@ export class FormFillComponent {
     if (await this.submits.takeUp(form, this.visit())) return this.goOn(form);
 
     const fetching = this.forms.fetchDefinition(form.form_id);
-    const kept = await this.forms.keptDefinition(form.form_id);
-    const [definition, data] = await Promise.all([kept ?? fetching, this.firstData(form)]);
-    const canShow = definition && data && (await hasRenderer());
+    const data = await this.firstData(form);
     if (this.destroyRef.destroyed) return;
     // the app has started with it
     if (this.visit().jobForm && this.hasFailed() && !this.previous()) {
       return this.leave(await this.jobUrl());
     }
+    const kept = await this.forms.keptDefinition(form.form_id);
+    const definition = kept ?? (await fetching);
+    const canShow = definition && data && (await hasRenderer());
+    if (this.destroyRef.destroyed) return;
     this.shown.set(canShow ? { definition: this.prepared(definition), data } : null);
 
     const newer = kept && (await fetching);
@@ -185,6 +189,7 @@ export class FormFillComponent {
     const form = this.form();
     if (!form || this.isBusy) return;
     this.isBusy = true;
+    this.refusal.set('');
     const { jobForm, jobId, submissionId } = this.visit();
     const isNew = jobForm && !submissionId && !this.isCorrection();
     const isOld = isNew && (await this.forms.isFilled(jobId!, jobForm));
@@ -199,7 +204,7 @@ export class FormFillComponent {
     this.isBusy = false;
     this.hasFailed.set(true);
     this.keepDraft(body['data'] as Payload);
-    if (result.end === 'refused') this.tell(result);
+    if (result.end === 'refused') this.refusal.set(this.reasonOf(result));
     this.takeNewer();
   }
 
@@ -286,11 +291,9 @@ export class FormFillComponent {
     this.newer = undefined;
   }
 
-  private tell({ labels = [], message }: SubmissionEnd): void {
-    const fields = `${this.text('a.formIsInvalid').trim()} ${labels.join(', ')}`;
-    const text = labels.length ? fields : message || this.text('a.somethingWrong');
-    // at the foot it would cover the button that sends the form
-    this.alert.error({ text, unique: 'form', position: 'topCenter' });
+  private reasonOf({ labels = [], message }: SubmissionEnd): string {
+    if (labels.length) return `${this.text('a.formIsInvalid').trim()} ${labels.join(', ')}`;
+    return message || this.text('a.somethingWrong');
   }
 
   /** A job's form has a draft of its own for each job. */
