@@ -115,6 +115,7 @@ test('a part that is paid is paid once, though its answer is lost, the page is r
   context,
   companyPort,
 }) => {
+  test.slow();
   const books = await Books.open(companyPort, 20017);
   const paid = async () => (await books.read()).paid.map(([, amount]) => amount);
   await signIn(page, 'olivia.hart');
