@@ -1,4 +1,5 @@
 import type { APIResponse, Page, Route } from '@playwright/test';
+import { keptOnDevice } from '../device.ts';
 import { drawSignature } from '../estimates/signature.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
@@ -95,6 +96,26 @@ test('a letter of the user’s own is theirs: no key sends it, and no template t
     { kind: 'sms' },
     { subject: 'Monday', mail: { cc: ['nia@example.com'] } },
   ]);
+});
+
+test('a half-written letter outlasts the app, and closing its dialog asks first', async ({
+  page,
+}) => {
+  await open(page, 'estimate');
+  await text(page).click();
+  await page.keyboard.press('ControlOrMeta+Home');
+  await page.keyboard.type('Good news! ');
+  await expect.poll(async () => JSON.stringify(await keptOnDevice(page))).toContain('Good news!');
+  await page.reload();
+  await open(page, 'estimate');
+  await expect(text(page)).toContainText('Good news!');
+  await page.keyboard.press('Escape');
+  await page.getByRole('button', { name: 'No', exact: true }).click();
+  await expect(text(page)).toContainText('Good news!');
+  await button(page, 'Cancel').click();
+  await open(page, 'estimate');
+  await expect(text(page)).toContainText('Jamal Carter');
+  await expect(text(page)).not.toContainText('Good news!');
 });
 
 test('an e-mail that bounces comes back, and refused numbers are named', async ({

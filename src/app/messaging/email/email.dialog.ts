@@ -20,6 +20,7 @@ import { PhoneViewService } from '../../formengine/controls/phone/phone-view.ser
 import { SelectPhoneComponent } from '../../formengine/controls/phone/select-phone.component';
 import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
 import { WTextareaComponent } from '../../formengine/controls/textarea/textarea.component';
+import { KeptInput } from '../../formengine/kept-input.effect';
 import { HtmlEditorComponent } from '../../formengine/rich-text/html-editor.component';
 import { LeadService } from '../../leads/lead.service';
 import { KeptInputService } from '../../offline/kept-input.service';
@@ -158,6 +159,23 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     if (this.withEmail()) return !!emails?.length && !!from && !!subject && !isBlank(text);
     return this.withSms() && !!phones?.length && !!this.smsText().trim();
   });
+  /** What the user has typed stays on the device until it is sent or thrown away. */
+  private readonly typed = new KeptInput({
+    name: () => this.letterName(),
+    values: () => {
+      const { emails, phones, cc, bcc, subject, text, isAttachPDF, isAddLikeBlock } = this.record();
+      const letter = { emails, phones, cc, bcc, subject, text, isAttachPDF, isAddLikeBlock };
+      const choices = { emailChoice: this.emailChoice(), smsChoice: this.smsChoice() };
+      return { ...letter, ...choices, smsText: this.smsText() };
+    },
+    restore: ({ emailChoice, smsChoice, smsText, ...letter }) => {
+      this.edit(letter);
+      if (emailChoice) this.emailChoice.set(emailChoice as number);
+      if (smsChoice) this.smsChoice.set(smsChoice as string);
+      if (smsText) this.editSms(smsText as string);
+    },
+    isSending: () => this.isSending(),
+  });
   private isDoneTold = false;
   private givenPhones: string[] = [];
 
@@ -193,7 +211,16 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
       void this.findAddress();
       void this.findSender();
     }
+    await this.typed.open();
     this.isReady.set(true);
+  }
+
+  /** By what it is about. */
+  private letterName(): string {
+    if (this.isCustomize()) return `${this.keptAs()}_typed`;
+    const { entityType, entityId, invoiceId, clientId } = this.mail();
+    const [label = 'own'] = this.templates().email ?? [];
+    return ['letter', entityType, invoiceId ?? entityId ?? clientId, label].join('_');
   }
 
   private fillFirst(): Promise<boolean | undefined> {
@@ -294,7 +321,10 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
 
   /** The text gets all the room there is above a keyboard. */
   protected showText(): void {
-    this.textBlock()?.nativeElement.scrollIntoView({ behavior: 'smooth', block: 'start' });
+    const block = this.textBlock()?.nativeElement;
+    // the frame in it keeps the user's touches to itself
+    block?.dispatchEvent(new Event('pointerdown', { bubbles: true }));
+    block?.scrollIntoView({ behavior: 'smooth', block: 'start' });
   }
 
   protected async submit(): Promise<void> {
@@ -308,7 +338,9 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     this.dropTemplate('sms');
     if (this.isCustomize()) {
       const isKept = await this.kept.keep(this.keptAs(), this.mail());
-      return isKept ? this.close()() : this.alert.error({ text: 'x.deviceFull' });
+      if (!isKept) return this.alert.error({ text: 'x.deviceFull' });
+      this.typed.end();
+      return this.close()();
     }
     this.isSending.set(true);
     const sending = this.send();
@@ -336,6 +368,7 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
     // the e-mail has gone: the next try is for the text message alone
     if (sms === 'failed') return this.withEmail.set(false);
 
+    this.typed.end();
     this.close()();
     if (email === 'waiting' || sms === 'waiting') this.tellDone();
   }
