@@ -176,6 +176,37 @@ test('two people draw on one scheme: the second one says whose drawing stays', a
   expect(sent).toEqual([0, 1]);
 });
 
+test("a drawing that was finished without network doesn't replace a colleague's unasked", async ({
+  page,
+  context,
+  company,
+  appUrl,
+}) => {
+  const marcus = await new Office(company.port, 'marcus.lind').signIn();
+  const read = () => marcus.ask<{ elements: string }>('/estimates/scheme', { lead_id: 20045 });
+  await page.goto(WITH_SCHEME);
+  await way(page, 'Edit').click();
+  await button(page, 'Edit Scheme').click();
+  await expect(page.getByRole('application')).toHaveAttribute('aria-busy', 'false');
+  await goOffline(context, appUrl);
+  await draw(page);
+  await expect(way(page, 'Edit')).toBeEnabled();
+  await saveEstimate(page);
+
+  // no estimate has it yet
+  const theirs = JSON.stringify({ objects: { objects: [] }, note: 'Gate' });
+  await marcus.ask('/estimates/presave_scheme', { lead_id: 20045, elements: theirs, image: '' });
+  await goOnline(context);
+  await button(page, 'Not saved 1').click();
+  await page.getByRole('button', { name: 'What counts' }).click();
+  const question = page.getByRole('dialog').last();
+  await expect(question).toContainText('Project scheme');
+  await question.getByRole('radio', { name: 'saved meanwhile' }).check();
+  await question.getByRole('button', { name: 'Save' }).click();
+  await expect(page.locator('#usWaiting')).toBeHidden();
+  expect((await read()).elements).toBe(theirs);
+});
+
 test('a saved estimate loses its scheme with the next save', async ({ page }) => {
   await page.goto(WITH_SCHEME);
   await drawAgain(page);

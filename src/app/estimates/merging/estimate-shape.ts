@@ -50,7 +50,7 @@ export const estimateShape: MergeShape = {
   rows: { estimates_service: { ...ownLine, rows: { bundles_services: ownLine } } },
   fixed: [
     ...['client_id', 'lead_id', 'tmp_lead_id', 'estimate_id', 'tmp_client', 'tmpEstId'],
-    ...['lastemail', 'estimateFiles', 'pre_uploaded_client_files', 'removed_images'],
+    ...['lastemail', 'estimateFiles', 'pre_uploaded_client_files', 'removed_images', 'scheme_seen'],
   ],
 };
 
@@ -139,7 +139,10 @@ export function withSavedCosts(body: Payload, saved: Payload[]): Payload {
 }
 
 /** Turns a merged save back, and works out anew what follows from its lines. `saved`: the server's. */
-export function closeSave({ scheme: _, ...merged }: Payload, saved: Payload): Payload {
+export function closeSave({ scheme, ...merged }: Payload, saved: Payload): Payload {
+  // a colleague's drawing that no estimate has yet stays with the lead
+  const { presave_scheme: drawing } = saved as { presave_scheme?: { before?: unknown } };
+  if (scheme && scheme === saved.scheme_seen) merged.presave_scheme = drawing?.before;
   let position = 0;
   const closeLine = (line: Payload, before: Payload[], place: number, bundle?: number): Payload => {
     const { isDeclined: _, resources: __, invoice_id: ___, ...own } = line;

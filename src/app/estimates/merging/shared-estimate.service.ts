@@ -1,17 +1,21 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import type { Lead } from '../../../../server/leads/records';
-import { isTemporaryId } from '../../core/records';
+import type { Reply } from '../../core/http.service';
+import { isRecord, isTemporaryId } from '../../core/records';
 import type { ClashText, Read, SharedRecord } from '../../offline/merge/shared-record';
 import { type Clash, saysSame } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/offline-request';
 import { listIn } from '../../offline/save-body';
+import { Refused } from '../../offline/replay/outcome';
 import type { Call } from '../../offline/temporary-ids';
 import { ConfigService } from '../../signin/config.service';
 import { DateFormatPipe } from '../../signin/format/date-format.pipe';
 import { MoneyPipe } from '../../signin/format/money.pipe';
 import type { RawEstimate } from '../../signin/models/estimate.model';
 import { SavedEstimates } from '../drafts/saved-estimates.service';
+import { bringsDrawing, schemeMark } from '../scheme/scheme-state';
+import type { SchemeState } from '../working-estimate.model';
 import { clashText, type Words } from './clash-text';
 import { closeSave, estimateShape, openSave } from './estimate-shape';
 
@@ -31,7 +35,17 @@ export class SharedEstimate implements SharedRecord {
   readonly open = openSave;
   readonly complete = closeSave;
 
-  async read({ body }: Call, read: Read): Promise<Payload | undefined> {
+  async read({ body }: Call, read: Read, seen: Payload[]): Promise<Payload | undefined> {
+    // of a new estimate the user has seen no more than the scheme
+    const isNew = seen.every((version) => !version.estimates_service);
+    const saved = isNew ? undefined : await this.savedNow(body, read);
+    const scheme_seen = await this.drawnSince(body, read, seen);
+    if (!scheme_seen) return saved;
+    const drawing = { result: scheme_seen, before: saved?.presave_scheme };
+    return { ...(saved ?? body), scheme_seen, presave_scheme: drawing };
+  }
+
+  private async savedNow(body: Payload, read: Read): Promise<Payload | undefined> {
     const id = body.estimate_id || (await this.idOf(body, read));
     if (!id) return undefined;
     const reply = await read<{ data?: RawEstimate }>(`/estimates/fetch/${id}`);
@@ -54,6 +68,29 @@ export class SharedEstimate implements SharedRecord {
     className: (id) => this.config.class(id as number).text ?? '',
     contact: (id) => this.contacts.get(Number(id)) ?? '',
   };
+
+  /** Tells the drawing that the save would replace, although the user hasn't seen it. No estimate may have it yet. */
+  private async drawnSince(
+    body: Payload,
+    read: Read,
+    seen: Payload[],
+  ): Promise<string | undefined> {
+    const marks = seen.flatMap(({ scheme_seen }) => scheme_seen ?? []);
+    if (!bringsDrawing(body) || !marks.length || !body.lead_id) return undefined;
+    const { lead_id } = body;
+    const { data } = await read<Partial<Reply<SchemeState>>>('/estimates/scheme', {
+      lead_id,
+    }).catch((failure) => {
+      if (failure instanceof Refused) return { data: undefined };
+      throw failure;
+    });
+    const drawings = [body, ...seen].map(
+      ({ presave_scheme: scheme }) => isRecord(scheme) && scheme.elements,
+    );
+    const now = schemeMark(data);
+    const isKnown = !now || marks.includes(now) || drawings.includes(data!.elements);
+    return isKnown ? undefined : now;
+  }
 
   /** The server's id of an estimate that was made without network. */
   private async idOf({ lead_id }: Payload, read: Read): Promise<number | undefined> {

@@ -15,6 +15,7 @@ import { EstimateDrafts } from '../drafts/estimate-drafts.service';
 import { EstimateOpening } from '../drafts/estimate-opening.service';
 import { EditorNavigation } from '../editor-navigation.service';
 import { EstimateState } from '../estimate-state.service';
+import { schemeSeen } from '../scheme/scheme-state';
 import type { SaveType, WorkingEstimate } from '../working-estimate.model';
 import { estimateForBackend, isKnown } from './estimate-payload';
 import { itemForBackend, LineOptions, LinePayload } from './line-payload';
@@ -87,7 +88,8 @@ export class EstimateSaving {
     estimate.temporaryId ??= await this.newTemporaryId(estimate);
     await this.drafts.saveDraft();
     const payload = estimateForBackend(estimate, this.crew);
-    const seen = this.opening.seenOf(estimate);
+    const known = [this.opening.seenOf(estimate), schemeSeen(estimate.scheme)].filter((it) => !!it);
+    const seen = known.length ? Object.assign({}, ...known) : undefined;
     const made = await this.creations.create(savePath(type), payload, {
       queue: () => this.queue(estimate, payload, type, seen),
       seen,

@@ -1,6 +1,7 @@
 import type { SerializedCanvas } from '../../core/media-file';
 import { isRecord } from '../../core/records';
 import { digest } from '../../offline/digest';
+import type { Payload } from '../../offline/offline-request';
 import { serverPathOf } from '../../offline/save-body';
 import { isScheme } from '../../signin/models/estimate.model';
 import type { LeadModel } from '../../signin/models/lead.model';
@@ -24,6 +25,14 @@ export const schemeMark = ({
   elements,
 }: Pick<SchemeState, 'original' | 'elements'> = {}) =>
   original ? digest(`${serverPathOf(original)} ${elements || ''}`) : '';
+
+/** Whether a save brings a drawing that the server lacks. It takes the place of what the server has by then. */
+export const bringsDrawing = ({ presave_scheme: scheme }: Payload) =>
+  isRecord(scheme) && String(scheme.result).startsWith('data:');
+
+/** What the user saw of the scheme when they drew, for a save that brings the drawing. */
+export const schemeSeen = ({ result, seen }: SchemeState): Payload | undefined =>
+  result?.startsWith('data:') && seen !== undefined ? { scheme_seen: seen } : undefined;
 
 /** Of any stored form: a record, its JSON text, even encoded twice, or a mere list of objects. */
 export function deserializeOrInitElements(elements: unknown): SerializedCanvas {
