@@ -325,7 +325,11 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
   }
 
   private async replace(id: number, serverId: number): Promise<void> {
-    if (await this.fetch(serverId)) await this.saved.remove(id);
+    const estimate = await this.fetch(serverId);
+    if (!estimate) return;
+    // the app may end in between
+    await this.storeEstimates([estimate]);
+    await this.saved.remove(id);
   }
 
   protected readonly passes = estimatePasses;

@@ -1,6 +1,6 @@
 import { inject, Service } from '@angular/core';
 import { CoreService } from '../../core/core.service';
-import { areIdsEqual, isTemporaryId } from '../../core/records';
+import { isTemporaryId } from '../../core/records';
 import { isProjectSave, pathOf } from '../../offline/offline-request';
 import { RecordCopies } from '../../offline/lists/record-copies.store';
 import { roomFor } from '../../offline/lists/room';
@@ -45,13 +45,14 @@ export class EstimateCopies extends RecordCopies<EstimateModel> {
     return [...this.ahead].filter((id) => !changed.has(id));
   }
 
-  /** A copy that was made without network may still name its lead by the temporary id that the lead had then. */
+  /** Either may still name the lead by the temporary id that it had when it was made without network. */
   async ofLead(leadId: number): Promise<EstimateModel | undefined> {
     const known = (await this.work.read(IDS_LIST).catch(() => [])).map(({ item }) => item);
-    const former = known.filter(({ name, id }) => kindOf(name) === 'lead' && id === leadId);
-    const ids = [leadId, ...former.map(({ name }) => idOf(name))];
-    return (await this.all()).find(({ lead }) =>
-      ids.some((id) => areIdsEqual(lead?._id || lead?.tmp_lead_id, id)),
+    const leads = known.filter(({ name, id }) => id && kindOf(name) === 'lead');
+    const ids = new Map(leads.map(({ name, id }) => [Number(idOf(name)), id]));
+    const idNow = (id: unknown) => ids.get(Number(id)) ?? Number(id);
+    return (await this.all()).find(
+      ({ lead }) => idNow(lead?._id || lead?.tmp_lead_id) === idNow(leadId),
     );
   }
 
