@@ -135,6 +135,7 @@ export const taskToDelete = (task: TaskModel): Payload => ({
   start_date: task.startDate.split(' ')[0],
   start_time: task.startDate.split(' ')[1],
   end_time: task.endDate.split(' ')[1],
+  estimate: task.estimateId,
 });
 
 /** A task is deleted only as long as it is what the user has seen. */
@@ -143,11 +144,14 @@ export class SharedTaskDeletion implements SharedRecord {
   private readonly task = inject(SharedTask);
 
   readonly kind = 'decision';
-  readonly shape = {};
+  readonly shape = { fixed: ['estimate'] };
 
-  async read({ body }: Call, read: Read): Promise<Payload | undefined> {
+  async read({ body }: Call, read: Read, seen: Payload[]): Promise<Payload | undefined> {
     const { task } = await read<{ task?: Raw<Task> }>(`/tasks/fetch/${body.id}`);
-    return task && taskToDelete(getFormattedTask(task));
+    const now = task && taskToDelete(getFormattedTask(task));
+    // an estimate that is made without network completes the visit on its device, and maybe only there
+    const wasShownDone = seen.some(({ estimate, status }) => !!estimate && status === 'done');
+    return now?.status === 'new' && wasShownDone ? { ...now, status: 'done' } : now;
   }
 
   describe(clash: Clash) {
