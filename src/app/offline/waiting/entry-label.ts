@@ -51,7 +51,10 @@ export function labelOf({ list, item, path, body, note }: Entry) {
   const said: Payload = { ...note.seen?.at(-1), ...body };
   const words = TELLING.map((member) => said[member]).find((it) => it && typeof it === 'string');
   const project = /^\d{1,11}$/.test(String(body.lead_id)) ? body.lead_id : '';
-  const name = list === 'uploadRequests' ? item.files[0].name : (words ?? project);
+  // a mail that waits may still go to the wrong client
+  const recipients = path.startsWith('/templates/send') ? [body.to ?? body.number].flat() : [];
+  const told = [recipients.join(', '), words ?? project].filter(Boolean).join(' · ');
+  const name = list === 'uploadRequests' ? item.files[0].name : told;
   return {
     kind,
     icon,
