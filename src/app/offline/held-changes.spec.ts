@@ -84,3 +84,10 @@ it('holds of moved jobs: those that are moved again are one change, which knows 
     ],
   ]);
 });
+
+it("holds a merged change behind one that isn't merged, or it would take that for a colleague's", () => {
+  const item = { url: '/clients/update/5', doc: { client_id: 5, client_name: 'Oak' } };
+  const first = { item, note: { owner: 'ann', at: 1, mark: '1' } };
+  expect(withHeldPost([first], { item, note: { seen: [{ client_name: 'Oak' }] } })).toHaveLength(2);
+  expect(withHeldPost([first], { item })).toHaveLength(1);
+});

@@ -12,14 +12,23 @@ const isWhole = (path: string) =>
   /^\/schedule\/(team\/update|save_team_note|change_team_man_hours)$/.test(path) ||
   [clients.update, '/jobs/save_expenses'].some((whole) => path.startsWith(`${whole}/`));
 
+/** Whether a later call may take the place of this one, or be joined with it, as long as it hasn't left the device. */
+export const isReplaceable = (call: HeldCall) =>
+  !!contactOf(call) || Array.isArray(call.doc) || isWhole(call.url);
+
 /** The held posts with a new one at their end. What it makes needless goes. */
 export function withHeldPost(own: Noted<HeldCall>[], added: Draft<HeldCall>): Draft<HeldCall>[] {
   const { url, doc } = added.item;
   if (contactOf(added.item)) return withContactChange(own, added);
   if (Array.isArray(doc)) return withRows(own, added);
-  // one that has left the device stays: it may still arrive, and must not undo the later one then
+  // One that has left the device stays: it may still arrive, and must not undo the later one then. So does one that counts
+  // whatever the server has by then, or the later one would take that for a colleague's.
   const isNeedless = ({ item, note }: Noted<HeldCall>) =>
-    item.url === url && !note.isTried && isWhole(url) && coversChange(item.doc, doc);
+    item.url === url &&
+    !note.isTried &&
+    (!!note.seen || !added.note?.seen) &&
+    isWhole(url) &&
+    coversChange(item.doc, doc);
   return [...own.filter((held) => !isNeedless(held)), inPlaceOf(own.filter(isNeedless), added)];
 }
 

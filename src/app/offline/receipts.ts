@@ -9,6 +9,13 @@ export interface SentReceipt {
   mark: string;
 }
 
+/** The version of an entry that bears this mark leaves the device: from then on the server may have it, unless it refuses it. */
+export interface TryReceipt {
+  list: WorkList;
+  tried: string;
+  isTried: boolean;
+}
+
 /** Something new about a temporary id. */
 export interface IdReceipt {
   owner: string;
@@ -20,7 +27,7 @@ export interface IdReceipt {
  * One step of a replay's progress. Writing a whole list after each step would cost the square of its length, so the
  * steps are noted here and the lists follow when the replay ends. Applying a receipt twice changes nothing.
  */
-export type Receipt = SentReceipt | IdReceipt;
+export type Receipt = SentReceipt | TryReceipt | IdReceipt;
 
 const PAGE_SIZE = 25;
 
@@ -66,6 +73,16 @@ export class ReceiptBook {
 
 export const sentMarks = (receipts: Receipt[]) =>
   new Set(receipts.flatMap((receipt) => ('mark' in receipt ? receipt.mark : [])));
+
+/** The note of an entry as the receipts say. */
+export function notedTries<T extends Noted<unknown>>(entries: T[], receipts: Receipt[]): T[] {
+  const tries = new Map(receipts.flatMap((it) => ('tried' in it ? [[it.tried, it.isTried]] : [])));
+  if (!tries.size) return entries;
+  return entries.map((entry) => {
+    const isTried = tries.get(entry.note.mark);
+    return isTried === undefined ? entry : { ...entry, note: { ...entry.note, isTried } };
+  });
+}
 
 export function joinKnown(older: KnownId | undefined, newer: KnownId): KnownId {
   const versions = new Set([older?.sent, newer.sent].filter((sent) => sent !== undefined));

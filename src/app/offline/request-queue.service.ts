@@ -4,6 +4,7 @@ import { AlertService } from '../core/alert/alert.service';
 import { DataStoreService } from '../core/data-store.service';
 import { HttpService } from '../core/http.service';
 import { ConfigService } from '../signin/config.service';
+import { ChangesService } from './changes.service';
 import { NextToSyncService } from './next-to-sync.service';
 import {
   createdAt,
@@ -24,11 +25,11 @@ import {
   SyncStep,
 } from './offline-request';
 import { currentOwner } from './own-records';
-import { changeBetween } from './replay/later-changes';
+import { asChange, changeBetween } from './replay/later-changes';
 import { isChange, isFollowed } from './replay/order';
 import { notKeptText } from './stored-work';
 import { Call, namesIn, namesMadeBy } from './temporary-ids';
-import { Draft, Note, Noted, revised, seenSince } from './waiting-work';
+import { changedCreation, Draft, Note, Noted, revised, seenSince } from './waiting-work';
 import { WaitingWorkService } from './waiting-work.service';
 
 interface AddOptions {
@@ -49,6 +50,7 @@ export class RequestQueueService {
   private readonly translate = inject(TranslateService);
   private readonly work = inject(WaitingWorkService);
   private readonly chain = inject(NextToSyncService);
+  private readonly changes = inject(ChangesService);
   /** A request that is taken out and queued again is the same one: it keeps its step, and so its files. */
   private readonly takenOut = new Set<Noted<OfflineRequest>>();
 
@@ -73,7 +75,9 @@ export class RequestQueueService {
     if (/draft/i.test(path) || isSecret(path) || isPayment(path)) return false;
     try {
       // that change alone is enough, whatever becomes of the new version
-      const isKept = !!change && (await this.keepLast(change));
+      const isIt = (queued: OfflineRequest) => isReplacedBy(queued, path, payload);
+      const isKept =
+        !!change && (await this.keepLast(change, path, (await this.read()).find(isIt)?.obj));
       await this.add(path, method, snapshot(payload), {
         hasChange: !!change,
         note: seen && { seen: [snapshot(seen)] },
@@ -156,7 +160,7 @@ export class RequestQueueService {
       const isChanged = await this.work.edit('requests', (own) => {
         if (!own.some(isIt)) return own;
         const change = (it: Noted<OfflineRequest>) =>
-          revised(it, { ...it.item, obj: snapshot(changed(it.item.obj ?? {})) });
+          changedCreation(it, { ...it.item, obj: snapshot(changed(it.item.obj ?? {})) });
         return own.map((queued) => (isIt(queued) ? change(queued) : queued));
       });
       if (!isChanged) return undefined;
@@ -217,7 +221,8 @@ export class RequestQueueService {
       }
       const kept = own.filter((queued) => queued !== older);
       // what was done with a record after its making stays behind it
-      const draft = older && isChainable(path) ? revised(older, request) : { item: request };
+      const change = isProjectSave(path) ? revised : changedCreation;
+      const draft = older && isChainable(path) ? change(older, request) : { item: request };
       // a refused save has left nothing on the server, and its editor shows what is there now
       const isOver = isProjectSave(path) && !!older && isRefused(older.note);
       draft.note = { ...draft.note, ...note, ...(older && !isOver && seenSince(older, note)) };
@@ -229,20 +234,20 @@ export class RequestQueueService {
     const hold = begin ? null : projectHold(request);
     if (hold) await this.store.set(hold.key, hold.text);
     const change = !hasChange && former?.obj && obj && changeBetween(path, former.obj, obj);
-    if (change) await this.keepLast(change);
+    if (change) await this.keepLast(change, path, former?.obj);
   }
 
   /**
    * A creation goes before the changes that wait for it: what the user has edited in it since must follow them. False when
-   * none wait.
+   * none wait. `older`: what the creation said before.
    */
-  private async keepLast(change: Call): Promise<boolean> {
+  private async keepLast(change: Call, path: string, older: Payload = {}): Promise<boolean> {
     const [name] = namesIn(change);
     const { entries } = await this.work.readAll();
     if (!entries.some((entry) => isChange(entry.path) && namesIn(entry).includes(name)))
       return false;
-    const item = snapshot({ url: change.path, doc: change.body });
-    return this.work.edit('post_requests', (own) => [...own, { item }]);
+    const seen = asChange(path, older)?.body ?? {};
+    return (await this.changes.update(change.path, change.body, seen)) !== 'failed';
   }
 }
 

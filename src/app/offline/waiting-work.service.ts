@@ -11,7 +11,7 @@ import { createMutex } from './mutex';
 import { isSameList, matchNotes, Notes, notesOf } from './notes';
 import { gmt, OfflineQueue, OfflineRequest, pathOf, Payload } from './offline-request';
 import { currentOwner } from './own-records';
-import { Receipt, ReceiptBook, sentMarks, withReceipts } from './receipts';
+import { notedTries, Receipt, ReceiptBook, sentMarks, withReceipts } from './receipts';
 import { hasToWait } from './replay/order';
 import { readStored, writeStored } from './stored-work';
 import { payloadOf, withServerIds } from './temporary-ids';
@@ -91,8 +91,9 @@ export class WaitingWorkService {
     owner = currentOwner(this.http),
   ): Promise<boolean> {
     const drafts = await this.inTurn(async () => {
-      const marks = sentMarks(await this.book.read());
-      const all = await this.load(list, owner, marks);
+      const receipts = await this.book.read();
+      const marks = sentMarks(receipts);
+      const all = await this.load(list, owner, receipts);
       const unsent = all.filter(({ note }) => !marks.has(note.mark));
       const own = unsent.filter(({ note }) => note.owner === owner);
       const others = unsent.filter(({ note }) => note.owner !== owner);
@@ -181,9 +182,10 @@ export class WaitingWorkService {
     const receipts = [...(await this.book.read()), ...more];
     const marks = sentMarks(receipts);
     for (const list of new Set(receipts.flatMap((it) => ('list' in it ? it.list : [])))) {
-      const all = await this.load(list, owner, marks);
+      const all = await this.load(list, owner, receipts);
       const left = all.filter(({ note }) => !marks.has(note.mark));
-      if (left.length === all.length) continue;
+      const hasTries = receipts.some((it) => 'tried' in it && it.list === list);
+      if (left.length === all.length && !hasTries) continue;
       if (list === 'requests') {
         const items = (some: typeof all) => some.map(({ item }) => item as OfflineRequest);
         const sent = all.filter(({ note }) => marks.has(note.mark));
@@ -192,7 +194,7 @@ export class WaitingWorkService {
       await this.save(list, all, left);
     }
     if (receipts.some((receipt) => 'known' in receipt)) {
-      const known = await this.load(IDS_LIST, owner, marks);
+      const known = await this.load(IDS_LIST, owner, receipts);
       await this.save(IDS_LIST, known, withReceipts(known, receipts));
     }
     await this.book.clear();
@@ -246,27 +248,27 @@ export class WaitingWorkService {
   ): Promise<Noted<Items[L]>[]> {
     if (!owner) return [];
     const marks = sentMarks(receipts);
-    const stored = await this.load(list, owner, marks);
+    const stored = await this.load(list, owner, receipts);
     const all = list === IDS_LIST ? withReceipts(stored as Noted<KnownId>[], receipts) : stored;
     return (all as typeof stored).filter(
       ({ note }) => note.owner === owner && !marks.has(note.mark),
     );
   }
 
-  /** The list as it is stored, with the entries that have been `sent`. */
+  /** The list as it is stored, with the entries that have been sent. */
   private async load<L extends List>(
     list: L,
     owner: string,
-    sent: Set<string>,
+    receipts: Receipt[],
   ): Promise<Noted<Items[L]>[]> {
     const stored = await readStored<OfflineQueue | unknown[]>(this.store, list);
     const items = (Array.isArray(stored) ? stored : (stored?.requests ?? [])) as Items[L][];
     if (!items.length) return [];
 
     const kept = await readStored<Notes[]>(this.store, notesKey(list));
-    const notes = matchNotes(items, Array.isArray(kept) ? kept : [], sent);
+    const notes = matchNotes(items, Array.isArray(kept) ? kept : [], sentMarks(receipts));
     const found = items.map((item, place) => ({ item, note: notes[place] }));
-    if (notes.every(Boolean)) return found as Noted<Items[L]>[];
+    if (notes.every(Boolean)) return notedTries(found as Noted<Items[L]>[], receipts);
 
     // an older list has no notes: it belongs to who is signed in
     const oldestFirst = <T>(all: T[]) => (list === 'requests' ? [...all].reverse() : all);

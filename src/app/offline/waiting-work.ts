@@ -1,5 +1,5 @@
 import type { QueuedFormSubmission } from './forms/form-submission';
-import { isRecord } from '../core/records';
+import { deepEqual, isRecord } from '../core/records';
 import type { OfflineRequest, Payload } from './offline-request';
 import type { UploadRequest } from './sync-endpoints';
 import type { WORK_LISTS } from './waiting-lists';
@@ -90,7 +90,7 @@ export interface Note {
   isClash?: boolean;
   /**
    * Of a change that is merged: the members of its body as the user has seen them, and as earlier versions have left
-   * the device without an answer.
+   * the device without an answer. Of a creation: its earlier versions.
    */
   seen?: Payload[];
   /** It has failed without any answer, although the server was there. */
@@ -140,6 +140,21 @@ export function revised<T>({ note }: Noted<T>, item: T): Draft<T> {
 
 /** How many versions of a record a change remembers: each is as large as the change. */
 const VERSIONS = 4;
+
+/**
+ * A creation that the user has changed. The server takes the first version that it gets, so this one remembers the others:
+ * what has been changed since may have to follow.
+ */
+export function changedCreation(
+  older: Noted<OfflineRequest>,
+  item: OfflineRequest,
+): Draft<OfflineRequest> {
+  const { obj = {} } = older.item;
+  const draft = revised(older, item);
+  if (deepEqual(obj, item.obj)) return draft;
+  const [first, ...others] = [...(older.note.seen ?? []), obj];
+  return { ...draft, note: { ...draft.note, seen: [first, ...others.slice(1 - VERSIONS)] } };
+}
 
 /**
  * What is noted of a change that takes the place of one that waits: what the user saw before that one, and what the

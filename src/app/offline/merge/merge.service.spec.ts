@@ -219,4 +219,12 @@ describe('a change of a record that a colleague changes too', () => {
     const bodies = device.server.bodiesOf(DECISION);
     expect(bodies).toMatchObject([{ request_mark: entry.note.mark }]);
   });
+
+  it('repeats a decision whose answer was lost although it has taken the record away', async () => {
+    await device.online(false);
+    await update(DECISION, {});
+    device.server.answer = (path) => (path === DECISION ? { status: true } : 404);
+    await device.online(true);
+    expect([sent(DECISION).length, device.replay.waiting()]).toEqual([1, []]);
+  });
 });

@@ -6,7 +6,7 @@ import { ModalService } from '../../core/modal/modal.service';
 import { Answer, answerAfter, AskService, isUnanswered } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import type { Payload } from '../offline-request';
-import { Refused, Unanswered } from '../replay/outcome';
+import { Fault, Refused, Unanswered } from '../replay/outcome';
 import type { Call } from '../temporary-ids';
 import {
   ClashRow,
@@ -151,8 +151,8 @@ export class MergeService {
   ): Promise<Payload | undefined> {
     const { body } = call;
     const record = seen.length ? await this.recordOf(call.path) : undefined;
-    const now = await record?.read(call, read, seen);
-    // of a record that is gone the server says so itself
+    const now = await record?.read(call, unlessGone(read), seen).catch(ifGone);
+    // of a record that is gone the server says so itself, or that the user has deleted it
     if (!record || !now) return body;
     onRead?.(now);
     const { shape, kind } = record;
@@ -182,7 +182,8 @@ export class MergeService {
   private readonly readNow: Read = async <T>(path: string, body?: Payload) => {
     const answer = await (body ? this.ask.post(path, body) : this.ask.get(path));
     if (isUnanswered(answer) || answer.failure === 'left') throw new Unanswered();
-    if (answer.failure) throw new Refused(answer.message, answer.reply);
+    const Refusal = answer.isFault ? Fault : Refused;
+    if (answer.failure) throw new Refusal(answer.message, answer.reply);
     return answer.reply as T;
   };
 
@@ -222,6 +223,21 @@ export class MergeService {
   private text(key: string): string {
     return this.translate.instant(key);
   }
+}
+
+/** The server doesn't have the record that was asked for. */
+class Gone extends Refused {}
+
+const unlessGone =
+  (read: Read): Read =>
+  (path, body) =>
+    read(path, body).catch((failure) => {
+      const isGone = failure instanceof Refused && !(failure instanceof Fault);
+      throw isGone ? new Gone(failure.message, failure.reply) : failure;
+    }) as never;
+
+function ifGone(failure: unknown): undefined {
+  if (!(failure instanceof Gone)) throw failure;
 }
 
 const opened = (record: SharedRecord) => (body: Payload) => record.open?.(body) ?? body;

@@ -164,6 +164,12 @@ describe('what the server has of an earlier try without an answer', () => {
     expect(merged.note).toBe('a\nb\nlong ladder\nd');
   });
 
+  it('is no tag that a colleague has added, and stays removed', () => {
+    const theirs = { tags: ['x', 'y', 'z', 'w'] };
+    const { merged } = merge({}, theirs, [{ ...seen, tags: ['x', 'y', 'z'] }]);
+    expect(merged.tags).toEqual(['x', 'y', 'w']);
+  });
+
   it('holds a new line already, which is not added twice', () => {
     expect(merge(tried, saved).merged.lines).toMatchObject([...seen.lines, { id: 4, price: 70 }]);
     const edited = { lines: [...seen.lines, { key: 7, price: 71 }] };

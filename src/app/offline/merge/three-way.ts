@@ -137,7 +137,11 @@ export function mergeThree(
         theirs[name],
       );
     else if (shape.sets?.includes(name))
-      merged[name] = joinSets(seen[0][name], mine[name], theirs[name]);
+      merged[name] = joinSets(
+        seen.map((version) => version[name]),
+        mine[name],
+        theirs[name],
+      );
     else {
       const key = members.join();
       clashes.push({
@@ -310,11 +314,12 @@ function joinTexts(seen: unknown[], mine: unknown, theirs: unknown): string {
   return joined.join('\n').trim();
 }
 
-/** In the form of the user's own. */
-function joinSets(seen: unknown, mine: unknown, theirs: unknown): unknown {
-  const [before, own, saved] = [seen, mine, theirs].map(itemsOf);
+/** In the form of the user's own. What they had in any version, and have no more, they have removed. */
+function joinSets(seen: unknown[], mine: unknown, theirs: unknown): unknown {
+  const [own, saved, before, ...others] = [mine, theirs, ...seen].map(itemsOf);
+  const known = [before, ...others].flat();
   const joined = [
-    ...saved.filter((item) => hasItem(own, item) || !hasItem(before, item)),
+    ...saved.filter((item) => hasItem(own, item) || !hasItem(known, item)),
     ...own.filter((item) => !hasItem(saved, item) && !hasItem(before, item)),
   ];
   return typeof mine === 'string' ? joined.join(',') : joined;

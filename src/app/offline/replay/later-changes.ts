@@ -5,6 +5,7 @@ import type { Payload } from '../offline-request';
 import { listIn } from '../save-body';
 import { SyncEndpoints } from '../sync-endpoints';
 import type { Call } from '../temporary-ids';
+import { MARK } from './outcome';
 
 // The server answers a creation that it knows with the first result, whatever it says now. What the user has changed
 // since it was first sent must follow as changes.
@@ -24,9 +25,9 @@ export function leadChange(body: Payload, lead_id: number): Call {
       lead_call: 'lead_call',
       lead_contact_id: 'lead_contact_id',
       tags: 'lead_tags',
-      reffered: 'reffered',
-      lead_reffered_by: 'reffered',
     }),
+    reffered: String(body.reffered || 0),
+    lead_reffered_by: String(body.reffered || 0),
     lead_estimator: body.lead_estimator === null ? NOT_ASSIGNED : body.lead_estimator,
     lead_reffered_client: either('lead_reffered_client', 'reff_id'),
     lead_reffered_user: either('lead_reffered_user', 'reff_id'),
@@ -93,42 +94,105 @@ export function clientChange(body: Payload, client_id: number): Call {
   };
 }
 
-/** Makes the contacts that the server has those of the creation, row by row. */
-export function contactChanges(body: Payload, cc_client_id: number, has: Contact[]): Call[] {
-  const ids = has.map(({ cc_id }) => cc_id).sort((a, b) => a - b);
-  const rows = listIn(body.client_name).map((cc_name, row): Call => {
-    const of = (key: string) => listIn<unknown>(body[key])[row] ?? '';
-    return {
-      path: ids[row] ? `/contacts/update/${ids[row]}` : '/contacts/create',
-      body: {
-        cc_client_id,
-        cc_name,
-        cc_title: of('client_title'),
-        cc_email: of('client_email'),
-        cc_phone: of('client_phone'),
-        cc_primary: Number(of('client_print')),
-      },
-    };
+/** `seen`: what the server may have in the place of the body's members without a colleague's doing. */
+export interface LaterChange extends Call {
+  seen?: Payload[];
+}
+
+/**
+ * What the user may have changed in a creation, as changes of the records that it has `made`. `sent`: the versions that may
+ * have reached the server before this `body`. `has`: the contacts of a new client.
+ */
+export function laterChanges(
+  { path, body }: Call,
+  sent: Payload[],
+  made: Payload,
+  has: Contact[],
+): LaterChange[] {
+  const since = (change: (version: Payload) => Call) => ({
+    ...change(body),
+    // when nobody knows what the server has got, all that it has counts as a colleague's
+    seen: (sent.length ? sent : [{}]).map((version) => change(version).body),
   });
-  const gone = ids.slice(rows.length).map((id) => ({ path: `/contacts/delete/${id}`, body: {} }));
-  return rows.length ? [...rows, ...gone] : [];
+  const lead = since((version) => leadChange(version, Number(made.lead_id)));
+  if (path !== SyncEndpoints.clients.create) return [lead];
+  const id = Number(made.client_id);
+  const client = since((version) => clientChange(version, id));
+  return [lead, client, ...contactChanges(body, carriedOut([...sent, body], has), id, has)];
+}
+
+/** The ids of a new client's contacts, in the order of the rows of the creation that has made them. */
+export const contactIds = (has: Contact[]) => has.map(({ cc_id }) => cc_id).sort((a, b) => a - b);
+
+/** That of a client's creations which the server has carried out: the one with the contacts that it has. */
+export function carriedOut(sent: Payload[], has: Contact[]): Payload {
+  const ids = contactIds(has);
+  const names = ids.map((id) => has.find(({ cc_id }) => cc_id === id)!.cc_name);
+  const fits = ({ client_name }: Payload) =>
+    listIn<unknown>(client_name).filter((name, row) => name === names[row]).length;
+  const most = Math.max(...sent.map(fits));
+  return sent.find((body) => fits(body) === most)!;
+}
+
+/** Whom a colleague has added or deleted since `made` stays so. */
+function contactChanges(
+  body: Payload,
+  made: Payload,
+  cc_client_id: number,
+  has: Contact[],
+): LaterChange[] {
+  const [before, after] = [made, body].map((version) => contactRows(version, cc_client_id));
+  const ids = contactIds(has);
+  const isIn = (rows: ContactRow[], { id }: ContactRow) => rows.some((row) => row.id === id);
+  return [
+    ...before.flatMap((row, place): LaterChange[] => {
+      if (!ids[place]) return [];
+      const now = after.find(({ id }) => id === row.id);
+      if (now)
+        return [{ path: `/contacts/update/${ids[place]}`, body: now.contact, seen: [row.contact] }];
+      const { cc_name } = row.contact;
+      return [{ path: `/contacts/delete/${ids[place]}`, body: { cc_client_id, cc_name } }];
+    }),
+    ...after
+      .filter((row) => !isIn(before, row))
+      .map(({ id, contact }) => {
+        const own = { tmp_contact_id: id, [MARK]: `make contact ${id}` };
+        return { path: SyncEndpoints.contacts.create, body: { ...contact, ...own } };
+      }),
+  ];
+}
+
+type ContactRow = ReturnType<typeof contactRows>[number];
+
+const contactRows = (body: Payload, cc_client_id: number) =>
+  listIn(body.client_name).map((cc_name, row) => {
+    const of = (key: string) => listIn<unknown>(body[key])[row] ?? '';
+    const contact: Payload = {
+      cc_client_id,
+      cc_name,
+      cc_title: of('client_title'),
+      cc_email: of('client_email'),
+      cc_phone: String(of('client_phone')).replace('+', ''),
+      cc_primary: Number(of('client_print')),
+    };
+    return { id: listIn(body.contacts)[row]?._id ?? row, contact };
+  });
+
+/** What a queued creation says of its record, as a change of that. Nothing for other requests. */
+export function asChange(path: string, body: Payload): Call | undefined {
+  const { clients, lead } = SyncEndpoints;
+  if (path === lead.create) return leadChange(body, Number(body.tmp_lead_id));
+  return path === clients.create ? clientChange(body, Number(body.client_id)) : undefined;
 }
 
 /** What a newer version of a queued creation says otherwise, as a change of its record; nothing when that is nothing. */
 export function changeBetween(path: string, older: Payload, newer: Payload): Call | undefined {
-  const { clients, lead } = SyncEndpoints;
-  if (path !== lead.create && path !== clients.create) return undefined;
-  const [before, after] = [older, newer].map((body) =>
-    path === lead.create
-      ? leadChange(body, Number(body.tmp_lead_id))
-      : clientChange(body, Number(body.client_id)),
-  );
+  const [before, after] = [older, newer].map((body) => asChange(path, body));
+  if (!before || !after) return undefined;
   const changed = Object.entries(after.body).filter(
     ([key, it]) => !deepEqual(it, before.body[key]),
   );
   if (!changed.length) return undefined;
-  return {
-    path: after.path,
-    body: { lead_id: after.body.lead_id, ...Object.fromEntries(changed) },
-  };
+  const { lead_id, client_id } = after.body;
+  return { path: after.path, body: { lead_id, client_id, ...Object.fromEntries(changed) } };
 }

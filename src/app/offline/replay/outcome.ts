@@ -11,6 +11,9 @@ export class Refused extends Error {
   }
 }
 
+/** The server has stumbled: this says nothing about the record. */
+export class Fault extends Refused {}
+
 /** No word has come from the server. It may have done the work all the same. */
 export class Unanswered extends Error {}
 
@@ -48,7 +51,7 @@ export const isSilence = (status: number) =>
 
 export function failureOf(failure: { status: number; error: unknown }): Error {
   if (failure instanceof GivenUp && failure.reason === 'new try') return new Interrupted();
-  return isSilence(failure.status)
-    ? new Unanswered()
-    : new Refused(refusalMessage(failure.error), failure.error);
+  if (isSilence(failure.status)) return new Unanswered();
+  const Refusal = failure.status === 500 ? Fault : Refused;
+  return new Refusal(refusalMessage(failure.error), failure.error);
 }

@@ -106,7 +106,17 @@ describe('the replay', () => {
       new_client_lead: 'Fell it',
       client_name: ['Bo'],
     });
-    answer({ '/clients/details/10001': { data: { contacts: [{ cc_id: 8 }, { cc_id: 7 }] } } });
+    answer({
+      '/clients/details/10001': {
+        data: {
+          contacts: [
+            { cc_id: 8, cc_name: 'Bo' },
+            { cc_id: 9, cc_name: 'Zoe' },
+            { cc_id: 7, cc_name: 'Al' },
+          ],
+        },
+      },
+    });
     await device.online(true);
     expect(server.log.slice(3).map(([, ...call]) => call)).toMatchObject([
       ['/leads/update_lead', { lead_id: 20001, lead_body: 'Fell it' }],
@@ -132,6 +142,20 @@ describe('the replay', () => {
       lead_estimator: 3,
       request_mark: expect.any(String),
     });
+  });
+
+  it('puts no change in the place of one that has left without an answer, and may still arrive', async () => {
+    const rename = (client_name: string) =>
+      hold('/clients/update/10001', { client_id: 10001, client_name });
+    await rename('Oak');
+    answer({ '/clients/update/10001': 0 });
+    await device.online(true);
+    await device.online(false);
+    for (const name of ['Elm', 'Ash']) await rename(name);
+    answer({});
+    await device.online(true);
+    const names = server.log.map(([, , body]) => body.client_name);
+    expect([new Set(names), names.at(-1)]).toEqual([new Set(['Oak', 'Ash']), 'Ash']);
   });
 
   it("keeps a form's chain off every other request", async () => {

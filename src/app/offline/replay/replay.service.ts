@@ -296,7 +296,7 @@ export class ReplayService {
       if (!isServerThere || !this.courier.canSend(owner)) return;
       if (!steps.length) return this.tidyUp(owner, loose);
 
-      const round = (this.round = new Round(steps, waiting));
+      const round = (this.round = new Round(steps, waiting, () => edits !== this.edits));
       const nextOfRound = () => round.next((step) => mayGo(step) && !isOnFirstTry(step.entry));
       let next = nextOfRound();
       if (!next.length && forms === 'last') {

@@ -1,5 +1,5 @@
 import { inject, Service } from '@angular/core';
-import type { Client } from '../../../../server/clients/records';
+import type { Client, Contact } from '../../../../server/clients/records';
 import type { Reply } from '../../core/http.service';
 import { isRecord } from '../../core/records';
 import { digest } from '../digest';
@@ -8,6 +8,7 @@ import { HeldFilesService } from '../files/held-files.service';
 import { ImageUploadSyncService } from '../files/image-upload-sync.service';
 import { FormSenderService } from '../forms/form-sender.service';
 import { HeldCallsService } from '../held-calls.service';
+import { isReplaceable } from '../held-changes';
 import { MergeService } from '../merge/merge.service';
 import { gmt, isLibraryCopy, isProjectSave, OfflineRequest, Payload } from '../offline-request';
 import { withoutLocalFiles } from '../save-body';
@@ -19,10 +20,10 @@ import {
   seenWithServerIds,
   withServerIds,
 } from '../temporary-ids';
-import { Entry, isUsersWork, Note, ServerIds } from '../waiting-work';
+import { Draft, Entry, HeldCall, isUsersWork, Note, Noted, ServerIds } from '../waiting-work';
 import { WaitingWorkService } from '../waiting-work.service';
 import { CourierService } from './courier.service';
-import { clientChange, contactChanges, leadChange } from './later-changes';
+import { carriedOut, contactIds, LaterChange, laterChanges } from './later-changes';
 import { ConfirmedLead, LocalCopiesService } from './local-copies.service';
 import type { Step } from './order';
 import { MARK, refusalMessage, Refused, Unanswered } from './outcome';
@@ -35,6 +36,8 @@ type Request = Entry<'requests'>;
 export type Refusals = Map<Entry, Pick<Note, 'refusal' | 'isClash' | 'unanswered'>>;
 
 const isOfContact = (path: string) => path.startsWith('/contacts/');
+
+type PostReply = Reply<Payload | undefined> & { warnings?: string[] };
 
 /** Refused are the requests whose ids are the names of `not_accepted`. */
 type SyncReply = Reply<{ not_accepted?: Record<number, unknown> }>;
@@ -67,22 +70,10 @@ export class RequestSenderService {
         return this.uploads.send(entry, ids);
       case 'requests':
         return this.handleSingleSyncRequest(entry, files, round);
-      case 'post_requests': {
-        const { doc: held = {} } = entry.item;
-        const doc = Array.isArray(held) && entry.note.seen ? body.list : held;
-        if (isLibraryCopy(path)) await this.sendLibraryCopy(entry, path);
-        else if (isOfContact(path)) await this.sendContact(entry, path, { [MARK]: mark, ...body });
-        else {
-          const report = withPhotoPaths({ path, body }, files);
-          const sent = isRecord(doc) ? { ...report, [MARK]: mark } : doc;
-          const { warnings } = await this.courier.post<{ warnings?: string[] }>(owner, path, sent);
-          // the server says yes, but the crew has not been copied
-          if (path === SyncEndpoints.schedule.copyTeam && warnings?.length)
-            throw new Refused(warnings.join(' '));
-        }
+      case 'post_requests':
+        await this.sendPost(entry, path, withPhotoPaths({ path, body }, files), round);
         await this.letGo([entry], owner);
         return this.files.drop(photosIn(entry), owner);
-      }
       case 'get_requests':
         await this.courier.get(owner, path).catch((failure) => {
           if (failure instanceof Unanswered || isUsersWork(entry)) throw failure;
@@ -130,34 +121,49 @@ export class RequestSenderService {
     );
   }
 
-  /** What waits may be changed or taken back until its note says that it has left. False when that has just happened. */
-  private async mayLeave(entry: Entry<'post_requests'>): Promise<boolean> {
-    const { owner, mark, isTried } = entry.note;
-    if (!isTried) await this.work.addNote(entry, { isTried: true }, 'mark');
-    const waiting = await this.work.read('post_requests', owner);
-    return waiting.some(({ note }) => note.mark === mark);
-  }
-
-  /** The answer to a new one brings the id by which others may name the contact. */
-  private async sendContact(entry: Entry<'post_requests'>, path: string, body: Payload) {
-    const { owner, isTried } = entry.note;
-    if (!(await this.mayLeave(entry))) return;
-    const answer = this.courier.post<Reply<Payload>>(owner, path, body);
-    const { data } = await answer.catch(async (failure) => {
-      // refused at its only try, it can be changed and taken back again
-      if (failure instanceof Refused && !isTried)
-        await this.work.addNote(entry, { isTried: false }, 'mark');
-      throw failure;
-    });
+  private async sendPost(
+    entry: Entry<'post_requests'>,
+    path: string,
+    body: Payload,
+    round: Round,
+  ): Promise<void> {
+    const { owner, mark, isTried, seen } = entry.note;
+    const { doc = {} } = entry.item;
+    const isReplaced = isReplaceable(entry.item) || isLibraryCopy(path);
+    if (isReplaced && !(await this.mayLeave(entry, round))) return;
+    const list = seen ? body.list : doc;
+    // all versions of a new contact bear the same mark
+    const sent = isOfContact(path) ? { [MARK]: mark, ...body } : { ...body, [MARK]: mark };
+    const reply = await this.courier
+      .post<PostReply>(owner, path, isRecord(doc) ? sent : list)
+      .catch(async (failure) => {
+        // refused at its only try, it can be changed and taken back again
+        if (isReplaced && failure instanceof Refused && !isTried)
+          await this.work.addReceipts([{ list: entry.list, tried: mark, isTried: false }], owner);
+        throw failure;
+      });
+    // the server says yes, but the crew has not been copied
+    if (path === SyncEndpoints.schedule.copyTeam && reply.warnings?.length)
+      throw new Refused(reply.warnings.join(' '));
+    // others may name the contact by the id that comes with the answer
     const names = madeBy(entry).filter(isTemporaryName);
-    if (names.length) await this.serverIds.learn(owner, names, data ?? {});
+    if (names.length) await this.serverIds.learn(owner, names, reply.data ?? {});
+    if (isLibraryCopy(path) && this.courier.canSend(owner))
+      this.calls.copied$.next({ mark, reply });
   }
 
-  private async sendLibraryCopy(entry: Entry<'post_requests'>, path: string): Promise<void> {
-    const { owner, mark } = entry.note;
-    if (!(await this.mayLeave(entry))) return;
-    const reply = await this.courier.post(owner, path, { [MARK]: mark });
-    if (this.courier.canSend(owner)) this.calls.copied$.next({ mark, reply });
+  /**
+   * What waits may be changed, replaced or taken back until its note says that it has left. False when that has just
+   * happened.
+   */
+  private async mayLeave(entry: Entry<'post_requests'>, round: Round): Promise<boolean> {
+    const { list, path, note } = entry;
+    const { owner, mark, isTried } = note;
+    if (!isTried) await this.work.addReceipts([{ list, tried: mark, isTried: true }], owner);
+    // what another tab has just done isn't known here yet
+    if (!isOfContact(path) && !isLibraryCopy(path) && !round.isOutdated()) return true;
+    const waiting = await this.work.read(list, owner);
+    return waiting.some((other) => other.note.mark === mark);
   }
 
   private async handleSingleSyncRequest(entry: Request, files: Step['files'], round: Round) {
@@ -179,35 +185,56 @@ export class RequestSenderService {
     const made = (await this.courier.post<Reply<Payload | undefined>>(owner, path, sent)).data;
     if (!made && (names.length || files.length)) throw new Refused();
     await this.serverIds.learn(owner, names, made ?? {});
-    if (isChanged) await this.sendLaterChanges(owner, path, body, made!);
-    if (path === SyncEndpoints.clients.create) await this.learnContacts(owner, body, made!, round);
+    const earlier = isChanged ? seenWithServerIds(entry, ids) : [];
+    const isClient = path === SyncEndpoints.clients.create;
+    const contacts = isClient ? await this.contactsOf(owner, body, made!, round, isChanged) : [];
+    if (isChanged)
+      await this.holdChanges(entry, laterChanges({ path, body }, earlier, made!, contacts));
+    const rows = contactNames(carriedOut([...earlier, body], contacts));
+    for (const [row, contact_id] of contactIds(contacts).entries())
+      await this.serverIds.learn(owner, rows.slice(row, row + 1), { contact_id });
     await this.uploads.redirect(files, save, made ?? {});
     await this.letGo([entry], owner);
   }
 
-  private async sendLaterChanges(owner: string, path: string, body: Payload, made: Payload) {
-    const calls = [leadChange(body, Number(made.lead_id))];
-    if (path === SyncEndpoints.clients.create) {
-      const id = Number(made.client_id);
-      const { data } = await this.courier.get<Reply<Client>>(owner, `/clients/details/${id}`);
-      calls.push(clientChange(body, id), ...contactChanges(body, id, data?.contacts ?? []));
+  /** They are sent, and merged, like any others, before all that the user has done after the creation. */
+  private async holdChanges({ note }: Request, changes: LaterChange[]): Promise<void> {
+    const { owner, at, made } = note;
+    const drafts: Draft<HeldCall>[] = [];
+    for (const { path, body, seen } of changes) {
+      const news = seen?.map((version) => this.merge.changeIn({ path, body }, version));
+      const doc = news ? Object.assign({}, ...(await Promise.all(news))) : body;
+      const place = at + (drafts.length + 1) / 1000;
+      if (Object.keys(doc).length)
+        drafts.push({ item: { url: path, doc }, note: { at: place, made, seen } });
     }
-    for (const call of calls) await this.courier.post(owner, call.path, call.body);
+    if (!drafts.length) return;
+    // the app may have been killed right after this step
+    const isFormer = (held: Noted<HeldCall>) => held.note.at > at && held.note.at < at + 1;
+    const withDrafts = (own: Noted<HeldCall>[]) => [
+      ...own.filter((held) => !isFormer(held)),
+      ...drafts,
+    ];
+    await this.work.edit('post_requests', withDrafts, owner);
   }
 
-  /** The answer to a client's creation doesn't tell the ids of the contacts. They have the order of its rows. */
-  private async learnContacts(owner: string, body: Payload, made: Payload, round: Round) {
-    const names = contactNames(body);
-    if (!names.some(isTemporaryName)) return;
-    const path = `/clients/details/${made.client_id}`;
-    const { data } = await this.courier.get<Reply<Client>>(owner, path).catch((failure) => {
-      const isNeeded = names.some((name) => round.hasNamed(name));
-      if (isNeeded || !(failure instanceof Refused)) throw failure;
+  /** The answer to a client's creation doesn't tell the ids of the contacts. */
+  private async contactsOf(
+    owner: string,
+    body: Payload,
+    { client_id }: Payload,
+    round: Round,
+    isNeeded: boolean,
+  ): Promise<Contact[]> {
+    const names = contactNames(body).filter(isTemporaryName);
+    if (!names.length && !isNeeded) return [];
+    const answer = this.courier.get<Reply<Client>>(owner, `/clients/details/${client_id}`);
+    const { data } = await answer.catch((failure) => {
+      const isNamed = names.some((name) => round.hasNamed(name));
+      if (isNeeded || isNamed || !(failure instanceof Refused)) throw failure;
       return { data: undefined };
     });
-    const ids = (data?.contacts ?? []).map(({ cc_id }) => cc_id).sort((a, b) => a - b);
-    for (const [row, name] of names.entries())
-      await this.serverIds.learn(owner, [name], { contact_id: ids[row] });
+    return data?.contacts ?? [];
   }
 
   private async syncStatus(entry: Entry<'wo_update_status_payload_holds'>, body: Payload) {

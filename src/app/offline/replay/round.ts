@@ -19,6 +19,8 @@ export class Round {
   constructor(
     private readonly steps: Step[],
     { ids, known = [] }: Pick<Waiting, 'ids' | 'known'>,
+    /** Whether the lists have been edited since the plan was made. */
+    readonly isOutdated: () => boolean = () => false,
   ) {
     this.ids = { ...ids };
     this.known = new Map(known.map((it) => [it.name, it]));
@@ -29,7 +31,7 @@ export class Round {
   take(receipts: Receipt[]): void {
     for (const receipt of receipts) {
       if ('mark' in receipt) this.sent.add(receipt.mark);
-      else {
+      else if ('known' in receipt) {
         const known = joinKnown(this.known.get(receipt.known.name), receipt.known);
         this.known.set(known.name, known);
         this.ids[known.name] = known.id;
