@@ -162,6 +162,9 @@ describe('what the server has of an earlier try without an answer', () => {
     const typed = [{ ...seen, note: 'a\nb\nlong' }];
     const { merged } = merge({ note: 'a\nb\nlong ladder' }, { note: 'a\nb\nlong\nd' }, typed);
     expect(merged.note).toBe('a\nb\nlong ladder\nd');
+    const [first, second] = ['long', 'longer'].map((note) => ({ ...seen, note }));
+    const both = mergeThree([first, second], { note: 'rope' }, { note: 'long\nlonger\nd' }, shape);
+    expect(both.merged.note).toBe('rope\nd');
   });
 
   it('is no tag that a colleague has added, and stays removed', () => {

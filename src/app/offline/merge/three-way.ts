@@ -305,7 +305,10 @@ function joinTexts(seen: unknown[], mine: unknown, theirs: unknown): string {
     const places = versions.map((version) => version.indexOf(it)).filter((place) => place >= 0);
     return own.find((edited, place) => places.includes(place) && isAdded(edited)) ?? [];
   };
-  const joined = saved.flatMap((it) => (isRemoved(it) ? editOf(it) : it));
+  const joined = saved
+    .flatMap((it) => (isRemoved(it) ? editOf(it) : it))
+    // one may have been the edit of several versions
+    .filter((it, place, all) => !it || !own.includes(it) || all.indexOf(it) === place);
   for (const [place, paragraph] of own.entries()) {
     if (before.includes(paragraph) || joined.includes(paragraph)) continue;
     const previous = place ? joined.lastIndexOf(own[place - 1]) : -1;
