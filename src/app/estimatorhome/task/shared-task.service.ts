@@ -28,6 +28,11 @@ export const stateBody = (task_id: number, { task_status, task_desc }: TaskState
   ...{ status: task_status, task_desc, task_id },
 });
 
+export const stateIn = ({ status, task_desc }: Payload) =>
+  ({ task_status: status, task_desc }) as TaskState;
+
+export const STATE_SHAPE: MergeShape = { fixed: ['task_id'], texts: ['task_desc'] };
+
 const FIELDS: Record<string, string> = {
   category: 'c.taskCategory',
   assigned_id: 'c.assignedTo',
@@ -107,7 +112,7 @@ export class SharedTaskState implements SharedRecord {
   private readonly task = inject(SharedTask);
 
   readonly kind = 'whole';
-  readonly shape = { fixed: ['task_id'], texts: ['task_desc'] };
+  readonly shape = STATE_SHAPE;
   readonly aliases = { task_desc: 'description' };
 
   async read(call: Call, read: Read): Promise<Payload | undefined> {

@@ -9,8 +9,11 @@ import { TaskDocuments } from '../../leads/lead-map/task-documents';
 import { LeadService } from '../../leads/lead.service';
 import { ChangeOutcome, ChangesService } from '../../offline/changes.service';
 import { appendPage } from '../../offline/lists/pager';
+import { mergeThree } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/offline-request';
 import { RequestQueueService } from '../../offline/request-queue.service';
+import { payloadOf } from '../../offline/temporary-ids';
+import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { AskService, isGone } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import type { LeadModel, RawLead } from '../../signin/models/lead.model';
@@ -22,7 +25,9 @@ import { TaskCopies } from '../task-copies.service';
 import {
   CHANGE_STATUS,
   SharedTask,
+  STATE_SHAPE,
   stateBody,
+  stateIn,
   type TaskState,
   taskToDelete,
   UPDATE_TASK,
@@ -52,6 +57,7 @@ export class TaskService {
   private readonly times = inject(TaskDocuments);
   private readonly users = inject(UserService);
   private readonly ux = inject(UxService);
+  private readonly work = inject(WaitingWorkService);
 
   /** By task: the last change that hasn't ended. */
   private readonly underWay = new Map<number, Promise<unknown>>();
@@ -64,8 +70,9 @@ export class TaskService {
     const task = isRecord(reply) && isRecord(reply.task) && (reply.task as Raw<Task>);
     if (isGone(answer)) await this.copies.remove(id);
     if (!task) return this.copies.get(id);
-    void this.copies.put([task], ({ task_id }) => Number(task_id));
-    return task;
+    const shown = await this.withWaiting(task);
+    void this.copies.put([shown], ({ task_id }) => Number(task_id));
+    return shown;
   }
 
   /** The assignee's busy times of a day, in their order. A task that is edited is never in its own way. */
@@ -124,6 +131,25 @@ export class TaskService {
     this.map.removeMarkers(({ metaData }) => metaData?.id === `task${id}`);
     await Promise.all([this.copies.remove(id), this.times.delete(id)]);
     return outcome;
+  }
+
+  /** With the user's changes that the server doesn't have yet: who opens the task again goes on from there. */
+  private async withWaiting(task: Raw<Task>): Promise<Raw<Task>> {
+    const calls = await this.work.read('post_requests').catch(() => []);
+    return calls.reduce((now, { item: { url, doc }, note }) => {
+      const { seen = [], refusal } = note;
+      const change = payloadOf(doc);
+      if (refusal !== undefined || !areIdsEqual(change.task_id, task.task_id)) return now;
+      if (url === UPDATE_TASK) {
+        const saved = withPlaceOf(change, this.shared.bodyOf(now));
+        const { merged } = mergeThree(seen, change, saved, this.shared.shape);
+        return this.edited(now, merged as unknown as TaskSavePayload);
+      }
+      if (url !== CHANGE_STATUS) return now;
+      const { task_status, task_desc } = now;
+      const { merged } = mergeThree(seen, change, { status: task_status, task_desc }, STATE_SHAPE);
+      return { ...now, ...stateIn(merged) };
+    }, task);
   }
 
   private track<T>(id: number, change: Promise<T>): Promise<T> {
@@ -187,20 +213,19 @@ export class TaskService {
       saved = sent;
     });
     if (outcome === 'failed') return outcome;
-    const { status: task_status, task_desc } = saved as Pick<TaskState, 'task_desc'> & {
-      status: TaskState['task_status'];
-    };
-    await this.copies.change(task_id, (task) => ({ ...task, task_status, task_desc }));
+    await this.copies.change(task_id, (task) => ({ ...task, ...stateIn(saved) }));
     if (outcome === 'taken') void this.map.loadLeadsTasks(true);
     return outcome;
   }
 
   private changeCopy(payload: TaskSavePayload): Promise<void> {
+    return this.copies.change(payload.task_id!, (task) => this.edited(task, payload));
+  }
+
+  private edited(task: Raw<Task>, payload: TaskSavePayload): Raw<Task> {
     const category = this.config.taskCategories().find(({ id }) => id === payload.category);
     const assignee = this.users.getUser(Number(payload.assigned_id));
-    return this.copies.change(payload.task_id!, (task) =>
-      editedTask(task, payload, category?.name ?? '', assignee.name),
-    );
+    return editedTask(task, payload, category?.name ?? '', assignee.name);
   }
 
   /** Each fault that the server has found in the form. */
