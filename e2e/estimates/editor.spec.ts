@@ -1,7 +1,9 @@
 import type { Page } from '@playwright/test';
+import type { Estimate } from '../../server/estimates/records.ts';
 import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
 import { expect, signIn, test } from '../fixtures.ts';
-import { pdf, photo, saveInEditor } from '../media/strip.ts';
+import { add, goOffline, goOnline, pdf, photo, saveInEditor } from '../media/strip.ts';
+import { Office } from '../office.ts';
 
 const EDITOR = '/estimator/estimate/create?type=estimate';
 /** It asks for a bundle, "Storm set", has two photos, and no estimate yet. */
@@ -202,4 +204,36 @@ test("a crew adds work to its job's estimate, and leaves alone what stands there
   await page.goBack();
   await page.goBack();
   await expect(page).not.toHaveURL(/create/);
+});
+
+test('work that a crew adds as the network goes waits, and arrives once with its photo', async ({
+  page,
+  context,
+  company,
+  appUrl,
+}) => {
+  const [, , job] = await todaysJobs(company);
+  await signIn(page, 'diego.ramos');
+  await page.goto(addressOf(job!));
+  await page.locator('#jobMenu').click();
+  await page.getByRole('button', { name: 'Additional work' }).click();
+  await page.getByRole('button', { name: 'Stump grinding' }).click();
+  await expect(page).toHaveURL(/\/fieldworker\/service/);
+  await page.waitForLoadState('networkidle');
+  await goOffline(context, appUrl);
+  await add(page.locator('line-files'), await photo(page, 'stump.jpg'));
+  await page.getByRole('button', { name: 'Save', exact: true }).click();
+  await save(page).click();
+  await page.getByRole('button', { name: 'Yes' }).click();
+  await expect(page).toHaveURL(new RegExp(addressOf(job!)));
+  await expect(page.locator('#usWaiting')).toHaveText('Waiting to be sent 2');
+
+  await goOnline(context);
+  await expect(page.locator('#usWaiting')).toBeHidden();
+  const office = await new Office(company.port, 'olivia.hart').signIn();
+  const { data } = await office.get<{ data: Estimate }>(`/estimates/fetch/${job!.estimate_id}`);
+  const added = data.estimates_service.filter((line) => line.is_additional_work);
+  expect(added).toMatchObject([
+    { service_name: 'Stump grinding', files: [{ filename: 'stump.jpg' }] },
+  ]);
 });

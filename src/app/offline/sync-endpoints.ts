@@ -36,6 +36,8 @@ export const SyncEndpoints = {
     save: '/estimates/save',
     setEstimateDraft: '/estimates/setEstimateDraft',
     setEstimateService: '/estimates/setEstimateDraftService',
+    /** Brings the lines that a crew adds. */
+    addWork: '/estimatesservices/add_additional_services',
   },
   workorders: { save: '/workorder/create_force' },
   invoices: { save: '/invoices/create_force' },

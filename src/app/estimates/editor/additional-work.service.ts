@@ -1,7 +1,12 @@
 import { inject, Service } from '@angular/core';
-import { CoreService } from '../../core/core.service';
+import { deepEqual } from '../../core/records';
+import { ChangeOutcome, ChangesService } from '../../offline/changes.service';
+import { digest } from '../../offline/digest';
+import { HeldCallsService } from '../../offline/held-calls.service';
+import { snapshot } from '../../offline/offline-request';
 import { MARK } from '../../offline/replay/outcome';
-import { AskService } from '../../signin/ask.service';
+import { withoutLocalFiles } from '../../offline/save-body';
+import { SyncEndpoints } from '../../offline/sync-endpoints';
 import { ConfigService } from '../../signin/config.service';
 import type { ServiceModel } from '../../signin/models/service.model';
 import { EstimateService } from '../estimate.service';
@@ -14,39 +19,43 @@ export const isAdded = ({ _id, type, items }: ServiceModel) =>
 /** Brings the lines that a crew has added to the estimate and to the job. */
 @Service()
 export class AdditionalWork {
-  private readonly ask = inject(AskService);
+  private readonly calls = inject(HeldCallsService);
+  private readonly changes = inject(ChangesService);
   private readonly config = inject(ConfigService);
-  private readonly core = inject(CoreService);
   private readonly estimates = inject(EstimateService);
 
-  /** A call without an answer may have been carried out: the same lines go again under the same mark. */
-  private unanswered?: { lines: string; mark: string };
-
-  /** False when the lines weren't added; the user has been told. Until then nothing else can be changed. */
+  /**
+   * Without an answer the lines wait on the device. False when they were refused or can't be kept; the user has been told.
+   * Until this has ended nothing else can be changed.
+   */
   async add(estimate: WorkingEstimate, jobId: string): Promise<boolean> {
     this.config.modalSpinner.set(true);
     try {
-      return await this.send(estimate, jobId);
+      const outcome = await this.send(estimate, jobId);
+      // a client signs what the estimate has by then
+      if (outcome === 'waiting') estimate.isOpenSignPage = false;
+      return outcome !== 'failed';
     } finally {
       this.config.modalSpinner.set(false);
     }
   }
 
-  private async send({ _id, items }: WorkingEstimate, jobId: string): Promise<boolean> {
-    const body = {
+  private async send({ _id, items }: WorkingEstimate, jobId: string): Promise<ChangeOutcome> {
+    const path = SyncEndpoints.estimates.addWork;
+    const lines = items
+      .filter(isAdded)
+      .map((line) => ({ ...this.estimates.itemForBackend(line), is_additional_work: true }));
+    const body = snapshot({
       estimate_id: _id,
       schedule_event_id: jobId,
-      estimates_service: items
-        .filter(isAdded)
-        .map((line) => ({ ...this.estimates.itemForBackend(line), is_additional_work: true })),
-    };
-    const lines = JSON.stringify(body);
-    const mark = this.unanswered?.lines === lines ? this.unanswered.mark : this.core.UUID();
-    this.unanswered = { lines, mark };
-    const path = '/estimatesservices/add_additional_services';
-    const answer = await this.ask.post(path, { ...body, [MARK]: mark });
-    if (answer.failure !== 'silence') this.unanswered = undefined;
-    if (answer.failure) this.ask.tell(answer);
-    return !answer.failure;
+      estimates_service: lines,
+    });
+    // the same lines are added once, also when the device has had no room to keep them
+    const doc = { ...body, [MARK]: `add ${digest(JSON.stringify(body))}` };
+    if (deepEqual(withoutLocalFiles(body), body)) return this.changes.send(path, doc);
+    // the replay brings their photos too
+    if (!(await this.calls.hold('post', { url: path, doc }))) return 'failed';
+    this.calls.tellWaiting();
+    return 'waiting';
   }
 }

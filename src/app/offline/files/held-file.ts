@@ -7,7 +7,7 @@ import { Call, serverName } from '../temporary-ids';
 import type { Entry, HeldFile, ServerIds } from '../waiting-work';
 
 export type FileEntry = Entry<'uploadRequests'>;
-type Save = Entry<'requests'>;
+type Save = Entry<'requests' | 'post_requests'>;
 
 export const PAINT_PATH = '/paint/save';
 const LEAD_PRE_UPLOAD = '/leads/preupload';
@@ -73,12 +73,12 @@ const isLineOf = ({ body, note }: FileEntry, line: Payload) =>
     ? String(line.tempId) === String(body.serviceId)
     : !!note.key && line.backupImagesKey === note.key;
 
-/** The queued request that makes the record of a file that was picked before it; `requests` are oldest first. */
+/** The waiting request that makes the record of a file that was picked before it; `requests` are oldest first. */
 export function saveOf(file: FileEntry, requests: Save[], ids: ServerIds): Save | undefined {
   if (!isPreUpload(file.path) || isOfReport(file.path)) return undefined;
   const isNamedBy = ({ body }: Save) => mentions(body, file.item.files[0]);
   const hasKey = ({ item }: Save) =>
-    !!file.note.key && item.nextToSync?.backupImagesKey === file.note.key;
+    !!file.note.key && 'nextToSync' in item && item.nextToSync?.backupImagesKey === file.note.key;
 
   if (file.path === LEAD_PRE_UPLOAD) {
     const { clients, lead } = SyncEndpoints;
@@ -88,9 +88,12 @@ export function saveOf(file: FileEntry, requests: Save[], ids: ServerIds): Save 
     return creations.find(isNamedBy) ?? creations.find(hasKey);
   }
   // the last: a later save of a project puts its own lines in the place of the earlier one's
-  const saves = requests.filter(({ path }) => isProjectSave(path)).reverse();
+  const latestFirst = [...requests].reverse();
+  const saves = latestFirst.filter(({ path }) => isProjectSave(path));
   if (file.path === LINE_PRE_UPLOAD) {
-    return saves.find(({ body }) => linesOf(body).some((line) => isLineOf(file, line)));
+    const added = latestFirst.filter(({ path }) => path === SyncEndpoints.estimates.addWork);
+    const hasLine = ({ body }: Save) => linesOf(body).some((line) => isLineOf(file, line));
+    return [...saves, ...added].find(hasLine);
   }
   const leadOf = ({ lead_id, tmp_lead_id }: Payload) =>
     serverName(`lead_${lead_id || tmp_lead_id}`, ids);

@@ -234,6 +234,16 @@ describe('the order of a replay', () => {
       [[0], [1], [3]],
     ],
     [
+      'so it does for a new project of theirs, and the next primary one for the deletion',
+      [
+        queued('/leads/create_lead', { tmp_lead_id: L, lead_contact_id: 15002 }),
+        held('/contacts/delete/15002', { cc_client_id: 1 }),
+        primary(15001),
+      ],
+      [0],
+      [[0]],
+    ],
+    [
       "a job's long id is no temporary one",
       [queued(`/jobs/stop_summary/${C}`, {}), client],
       [],

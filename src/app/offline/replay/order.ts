@@ -69,10 +69,14 @@ export function plan({ entries, ids }: Waiting): Step[] {
   );
 
   // a form's file counts from its save on: it must not take that past an earlier save of the project
+  const isSave = (entry: Entry) =>
+    entry.list === 'requests' ||
+    (entry.list === 'post_requests' && entry.path === SyncEndpoints.estimates.addWork);
+  const allSaves = oldestFirst.filter(isSave) as Entry<'requests' | 'post_requests'>[];
   const savesOf = new Map<Entry, Entry | undefined>(
     entries.map((entry) => [
       entry,
-      entry.list === 'uploadRequests' ? saveOf(entry, requests, ids) : undefined,
+      entry.list === 'uploadRequests' ? saveOf(entry, allSaves, ids) : undefined,
     ]),
   );
   const placeOf = (entry: Entry) => Math.max(entry.note.at, savesOf.get(entry)?.note.at ?? 0);
@@ -91,18 +95,22 @@ export function plan({ entries, ids }: Waiting): Step[] {
   );
   const uploaded = new Set<Entry>([...photos.values()].flat().filter(({ note }) => note.path));
 
-  /** With a contact's deletion the server gives their projects to whoever is there then, and the primary one first. */
-  const successorsOf = ({ path, body, note }: Entry): Entry[] => {
-    if (!path.startsWith('/contacts/delete/')) return [];
+  /**
+   * With a contact's deletion the server gives their projects to whoever is the primary one then: those who may be it come
+   * first, and so do the projects.
+   */
+  const beforeDeletion = ({ path, body, note }: Entry): Entry[] => {
+    const [, id] = /^\/contacts\/delete\/(\d+)$/.exec(path) ?? [];
+    if (!id) return [];
     const clientOf = (call: Entry) => serverName(`client_${call.body.cc_client_id}`, ids);
-    const isSuccessor = (call: Entry) =>
-      call.path === SyncEndpoints.contacts.create || Number(call.body.cc_primary) > 0;
-    return posts.filter(
+    const contactOf = (one: unknown) => serverName(`contact_${one}`, ids);
+    const { contacts, lead } = SyncEndpoints;
+    return entries.filter(
       (call) =>
         call.note.at < note.at &&
-        call.path.startsWith('/contacts/') &&
-        isSuccessor(call) &&
-        clientOf(call) === serverName(`client_${body.cc_client_id}`, ids),
+        (call.path === contacts.create
+          ? clientOf(call) === serverName(`client_${body.cc_client_id}`, ids)
+          : call.path === lead.create && contactOf(call.body.lead_contact_id) === contactOf(id)),
     );
   };
 
@@ -126,7 +134,7 @@ export function plan({ entries, ids }: Waiting): Step[] {
         newClients.get(serverName(`client_${entry.body.cc_client_id}`, ids)),
       save,
       ...ownPhotos,
-      ...successorsOf(entry),
+      ...beforeDeletion(entry),
     ].filter((other) => !!other);
     needed.forEach(place);
     if (save) steps.get(save)?.files.push(entry as Entry<'uploadRequests'>);
@@ -214,8 +222,9 @@ function subjectsOf(entry: Entry, names: string[], ids: ServerIds): string[] {
   const all = body.tmpEstId ? [...named, `estimate_${body.tmpEstId}`] : named;
   const groups = SUBJECTS.map((kinds) => all.filter((name) => kinds.includes(kindOf(name))));
   const subjects = (groups.find((group) => group.length) ?? []).map((it) => serverName(it, ids));
-  // of the contacts that were made the primary one, the last has to win
-  const isPrimary = isOfContact && Number(body.cc_primary) > 0;
+  // of the contacts that were made the primary one, the last has to win; a deletion depends on who that is
+  const isPrimary =
+    isOfContact && (Number(body.cc_primary) > 0 || path.startsWith('/contacts/delete/'));
   const owner = isPrimary && serverName(`client_${body.cc_client_id}`, ids);
   return owner ? [...subjects, `primary_${owner}`] : subjects;
 }

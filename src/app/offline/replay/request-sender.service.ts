@@ -11,7 +11,7 @@ import { HeldCallsService } from '../held-calls.service';
 import { isReplaceable } from '../held-changes';
 import { MergeService } from '../merge/merge.service';
 import { gmt, isLibraryCopy, isProjectSave, OfflineRequest, Payload } from '../offline-request';
-import { withoutLocalFiles } from '../save-body';
+import { listIn, withoutLocalFiles } from '../save-body';
 import { SyncEndpoints } from '../sync-endpoints';
 import {
   contactNames,
@@ -72,6 +72,7 @@ export class RequestSenderService {
         return this.handleSingleSyncRequest(entry, files, round);
       case 'post_requests':
         await this.sendPost(entry, path, withPhotoPaths({ path, body }, files), round);
+        if (path === SyncEndpoints.estimates.addWork) await this.followWork(files, body);
         await this.letGo([entry], owner);
         return this.files.drop(photosIn(entry), owner);
       case 'get_requests':
@@ -132,8 +133,9 @@ export class RequestSenderService {
     const isReplaced = isReplaceable(entry.item) || isLibraryCopy(path);
     if (isReplaced && !(await this.mayLeave(entry, round))) return;
     const list = seen ? body.list : doc;
+    const whole = path === SyncEndpoints.estimates.addWork ? withoutLocalFiles(body) : body;
     // all versions of a new contact bear the same mark
-    const sent = isOfContact(path) ? { [MARK]: mark, ...body } : { ...body, [MARK]: mark };
+    const sent = isOfContact(path) ? { [MARK]: mark, ...whole } : { ...whole, [MARK]: mark };
     const reply = await this.courier
       .post<PostReply>(owner, path, isRecord(doc) ? sent : list)
       .catch(async (failure) => {
@@ -150,6 +152,16 @@ export class RequestSenderService {
     if (names.length) await this.serverIds.learn(owner, names, reply.data ?? {});
     if (isLibraryCopy(path) && this.courier.canSend(owner))
       this.calls.copied$.next({ mark, reply });
+  }
+
+  /** The photos of lines that a crew has added go to these. */
+  private followWork(files: Step['files'], body: Payload): Promise<void> {
+    const [{ client_id, lead_id }] = listIn(body.estimates_service);
+    return this.uploads.redirect(files, body, {
+      client_id,
+      lead_id,
+      estimate_id: body.estimate_id,
+    });
   }
 
   /**

@@ -21,6 +21,7 @@ const KINDS: [path: RegExp, kind: string, icon: string][] = [
   [/^\/clients\//, 'c.client', 'user'],
   [/^\/leads\//, 'c.lead', 'phone-incoming'],
   [/^\/estimatesservices\/update_status$/, 'e.changeStatus', 'status'],
+  [/^\/estimatesservices\/add/, 'b.additionalWork', 'clipboard'],
   [/^\/estimates/, 'c.estimate', 'clipboard'],
   [/^\/workorder/, 'c.workorder', 'briefcase'],
   [/^\/invoices\//, 'c.invoice', 'dollar-sign'],
