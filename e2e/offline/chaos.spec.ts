@@ -173,7 +173,7 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
   const playOnline = async (edit: Edit) => {
     if (edit.do !== 'renameClient' && edit.do !== 'assignLead') return play(edit);
     edits.push({ after: road.passages.length, edit });
-    await page.evaluate((next) => (void chaos.play(next), chaos.stored()), edit);
+    await page.evaluate((next) => chaos.begin(next), edit);
     await sleep(dice.below(200));
   };
 
@@ -259,9 +259,10 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
     const made = changes.filter(({ stamp, replaceable }) => !replaceable || came.includes(stamp));
     expect(came, `the order of ${record}`).toEqual(made.map(({ stamp }) => stamp));
   }
-  for (const { tag, expected, crews } of stories) {
+  for (const { tag, expected, crews, projectContacts } of stories) {
     expect(await office.crews(tag)).toMatchObject(crews);
     expect(sorted(await office.clients(tag))).toEqual(sorted(expected));
+    expect(await office.projectContacts(tag)).toMatchObject(projectContacts);
   }
   // each form that belongs to no job is reported once, and each incident and repair with its own photos
   const marks = new Set<unknown>();

@@ -62,6 +62,8 @@ export interface Shown {
   hasNoForm?: boolean;
   /** Of the client's contacts. */
   primary?: string | null;
+  /** Whom the user has chosen for the new lead. */
+  contact?: string | null;
   /** How many lines of the job a summary has completed. */
   completed?: number;
   isClockedIn?: boolean;
@@ -78,8 +80,8 @@ export interface Seen {
 export interface Chaos {
   play(edit: Edit): Promise<Shown>;
   look(seen: Seen): Promise<void>;
-  /** Over when the changes that have been begun are on the device, whether or not they have ended. */
-  stored(): Promise<void>;
+  /** Of a small change of a client or a lead. Over when it is on the device, whether or not it has ended. */
+  begin(edit: Edit): Promise<void>;
   isOnline(): boolean;
   tryAgain(): Promise<void>;
 }

@@ -123,10 +123,27 @@ export class StoryOffice extends Office {
   /** Those whose names hold this word, oldest first. */
   async clients(search: string): Promise<ClientState[]> {
     const states: ClientState[] = [];
+    for (const { client_id } of await this.#found(search))
+      states.unshift(await this.#client(client_id));
+    return states;
+  }
+
+  /** Of the projects of those clients, by the texts of their leads. */
+  async projectContacts(search: string): Promise<Record<string, string | undefined>> {
+    const contacts: Record<string, string | undefined> = {};
+    for (const { client_id } of await this.#found(search)) {
+      const { leads = [] } = await this.ask<Client>(`/clients/details/${client_id}`);
+      for (const lead of leads) contacts[lead.lead_body] = lead.lead_contact?.cc_name;
+    }
+    return contacts;
+  }
+
+  async #found(search: string): Promise<Client[]> {
+    const found: Client[] = [];
     for (let page = 1; ; page++) {
       const rows = await this.ask<Client[]>(`/clients/get/${page}`, { filters: { search } });
-      if (!rows.length) return states;
-      for (const { client_id } of rows) states.unshift(await this.#client(client_id));
+      if (!rows.length) return found;
+      found.push(...rows);
     }
   }
 

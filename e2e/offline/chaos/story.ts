@@ -44,6 +44,8 @@ export interface SiteState {
 interface Lead extends LeadState<Attachment> {
   client: number;
   lead: number;
+  /** Nobody has chosen one for a new client's first lead. */
+  contact?: string | null;
   /** A colleague prices its estimate too, so that nobody signs it. */
   isShared?: boolean;
 }
@@ -112,8 +114,8 @@ export class Story {
     const [name, text, task] = [this.#text(), this.#text(), this.#text()];
     const [client, lead, id] = await create(name, text, task);
     const project = { client, lead, text, estimator: null, tasks: [], files: [] };
-    const leads = [{ ...project, isShared: true }];
     const contacts = ['First contact'];
+    const leads = [{ ...project, contact: contacts[0], isShared: true }];
     this.#state.clients.push({ client, name, contacts, primary: contacts[0], leads });
     this.#state.tasks.push({ id, client, lead, text: task });
   }
@@ -158,17 +160,27 @@ export class Story {
       name,
       contacts,
       primary,
-      leads: leads.map(({ client: _, lead: id, isShared: __, estimate, ...lead }) => ({
-        ...lead,
-        tasks: [...lead.tasks, ...tasks.flatMap((task) => (task.lead === id ? task.text : []))],
-        files: files(lead.files),
-        estimate: estimate && {
-          ...estimate,
-          files: files(estimate.files),
-          lines: estimate.lines.map((line) => ({ text: line.text, files: files(line.files) })),
-        },
-      })),
+      leads: leads.map(
+        ({ client: _, lead: id, contact: __, isShared: ___, estimate, ...lead }) => ({
+          ...lead,
+          tasks: [...lead.tasks, ...tasks.flatMap((task) => (task.lead === id ? task.text : []))],
+          files: files(lead.files),
+          estimate: estimate && {
+            ...estimate,
+            files: files(estimate.files),
+            lines: estimate.lines.map((line) => ({ text: line.text, files: files(line.files) })),
+          },
+        }),
+      ),
     }));
+  }
+
+  /** Of the projects for which the user has chosen one, by the texts of their leads. */
+  get projectContacts(): Record<string, string | null> {
+    const leads = this.#state.clients.flatMap((client) => client.leads);
+    return Object.fromEntries(
+      leads.flatMap(({ text, contact }) => (contact === undefined ? [] : [[text, contact]])),
+    );
   }
 
   /** What a colleague works on too. */
@@ -215,6 +227,9 @@ export class Story {
     if (isMissing) this.tries[edit.do]![1]++;
     if (isMissing) return this.#undo();
     if (primary !== undefined) this.#client(edit).primary = primary;
+    if (edit.do === 'addLead') this.#lead(edit).contact = shown.contact;
+    if (edit.do === 'removeContact') this.#replaceContact(edit, primary);
+    if (edit.do === 'renameContact') this.#replaceContact(edit, edit.name);
     if (hasNoFiles) {
       const { files } = this.#lead(edit).estimate!;
       files.splice(files.length - (edit as Extract<Edit, { do: 'saveEstimate' }>).files.length);
@@ -234,13 +249,19 @@ export class Story {
   #lead = (edit: Edit) =>
     this.#client(edit).leads.find(({ lead }) => 'lead' in edit && lead === edit.lead)!;
 
+  /** In the projects. */
+  #replaceContact(edit: Edit & { contact: string }, by?: string | null): void {
+    for (const lead of this.#client(edit).leads)
+      if (lead.contact === edit.contact) lead.contact = by;
+  }
+
   /** Gives the list that has got a new entry. */
   #noteEdit(edit: Edit) {
     if (edit.do === 'setLine') return this.#noteLine(edit.job);
     const stamp = edit.do === 'renameClient' ? edit.name : 'text' in edit ? edit.text : '';
     const [record, count] = stamp.split(' #');
-    // a form and what a draft of the server says may be replaced before they are sent
-    const stays = ['noteCrew', 'completeTask', 'changeTask', 'summarize'].includes(edit.do);
+    // a form, what a draft of the server says and a record that is saved whole may be replaced before they are sent
+    const stays = ['completeTask', 'changeTask', 'summarize'].includes(edit.do);
     return count ? this.#note(record!, stamp, !stays) : undefined;
   }
 

@@ -1,4 +1,5 @@
 import { createEnvironmentInjector, EnvironmentInjector, inject, Service } from '@angular/core';
+import { Subject } from 'rxjs';
 import { ClientService } from '../../../../src/app/clients/client.service';
 import { ClientContactsService } from '../../../../src/app/clients/contacts/client-contacts.service';
 import { filesTarget } from '../../../../src/app/clients/projects/files/stage-files';
@@ -106,6 +107,9 @@ export class EditsService {
     OpenJobService,
   );
 
+  /** The user has opened a client or a lead, changed it, and saves it now. */
+  readonly saves$ = new Subject<void>();
+
   async play(edit: Edit): Promise<Shown> {
     switch (edit.do) {
       case 'addClient':
@@ -113,6 +117,7 @@ export class EditsService {
       case 'renameClient': {
         const client = await this.clients.fetch(edit.client);
         await meanwhile();
+        this.saves$.next();
         return kept(
           await this.clients.update({ _id: edit.client, name: edit.name }, client ?? undefined),
         );
@@ -131,6 +136,7 @@ export class EditsService {
         return kept(await this.leads.update({ _id, description, estimatorId }, lead));
       }
       case 'assignLead':
+        this.saves$.next();
         return kept(await this.leads.changeEstimator(edit.lead, edit.estimator));
       case 'addTask':
         return this.addTask(edit);
@@ -231,10 +237,12 @@ export class EditsService {
   private async addLead({ client, lead, text, files }: Of<'addLead'>): Promise<Shown> {
     const request = upload('/leads/preupload', isTemporaryId(client) ? {} : { client_id: client });
     const { picked, close } = await this.pick(request, '', files);
+    // the form begins with the first contact
+    const [projectContact] = (await this.clients.fetch(client))?.contacts ?? [];
     const record = { clientId: client, tmp_lead_id: lead, description: text, files: picked };
-    const made = await this.leads.create(record);
+    const made = await this.leads.create({ ...record, projectContact });
     close();
-    return kept(made);
+    return { ...kept(made), contact: projectContact?.name };
   }
 
   private async addTask({ client, lead, text, end }: Of<'addTask'>): Promise<Shown> {

@@ -1,5 +1,6 @@
 /** The app as it is released, with a way for the test to use it as its screens do. */
 import { bootstrapApplication } from '@angular/platform-browser';
+import { firstValueFrom } from 'rxjs';
 import { ClientService } from '../../../../src/app/clients/client.service';
 import { TaskService } from '../../../../src/app/estimatorhome/task/task.service';
 import { EventsService } from '../../../../src/app/fieldwork/events.service';
@@ -28,8 +29,11 @@ bootstrapApplication(AppRootComponent, appConfig).then(({ injector }) => {
         ...seen.tasks.map((id) => tasks.fetch(id)),
       ]);
     },
-    stored: async () => {
-      // a change of a client or a lead looks at the queue before it is stored
+    begin: async (edit) => {
+      const isSaving = firstValueFrom(edits.saves$);
+      void edits.play(edit);
+      await isSaving;
+      // it looks at the queue before it is stored
       for (let turn = 0; turn < 4; turn++) await work.readAll();
     },
     isOnline: injector.get(SyncService).online,
