@@ -46,6 +46,8 @@ export interface WorkingEstimate {
   createdAt: string;
   /** Of a saved estimate. */
   dateCreated?: string | 0;
+  /** When the client signed it. */
+  signedAt?: string;
 
   discount: EstimateDiscount;
   tax: EstimateTax;

@@ -4,7 +4,12 @@ import {
   provideAppInitializer,
   provideBrowserGlobalErrorListeners,
 } from '@angular/core';
-import { provideRouter, withInMemoryScrolling, withPreloading } from '@angular/router';
+import {
+  provideRouter,
+  withInMemoryScrolling,
+  withPreloading,
+  withRouterConfig,
+} from '@angular/router';
 import { provideTranslateService } from '@ngx-translate/core';
 import { CoreModule } from '../core/core-config';
 import { MODAL_CONFIG } from '../core/modal/modal-config';
@@ -37,6 +42,8 @@ export const appConfig: ApplicationConfig = {
       appRoutes,
       withInMemoryScrolling({ scrollPositionRestoration: 'enabled' }),
       withPreloading(IdlePreloadingService),
+      // who steps back and then stays finds the same steps behind and before them
+      withRouterConfig({ canceledNavigationResolution: 'computed' }),
     ),
   ],
 };

@@ -70,11 +70,16 @@ export class EstimateDraftDocuments {
 
   /** With the drawing of its scheme that waits for the server, and with what was left when the app ended during a move. */
   async remove(leadId: number): Promise<void> {
-    const former = (await this.settledLeads()).filter(({ id }) => id === leadId);
-    for (const id of [leadId, ...former.map(({ temporary }) => temporary)]) {
+    for (const id of [leadId, ...(await this.formerIds(leadId))]) {
       await this.images.removeUniversal(schemeHold(id)).catch(console.error);
       await this.store.remove(this.keyOf(id));
     }
+  }
+
+  /** Those that a lead had before the server knew it. */
+  async formerIds(leadId: number): Promise<number[]> {
+    const former = (await this.settledLeads()).filter(({ id }) => id === leadId);
+    return former.map(({ temporary }) => temporary);
   }
 
   /** A screen may still hold the id that a lead had before the server knew it. */

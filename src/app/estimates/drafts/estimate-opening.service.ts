@@ -5,7 +5,6 @@ import { AlertService } from '../../core/alert/alert.service';
 import { areIdsEqual, isTemporaryId } from '../../core/records';
 import { LeadService } from '../../leads/lead.service';
 import { ImageBackupService } from '../../offline/files/image-backup.service';
-import type { Payload } from '../../offline/offline-request';
 import { isUnanswered } from '../../signin/ask.service';
 import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
 import { ConfigService } from '../../signin/config.service';
@@ -16,13 +15,13 @@ import { fullAddress } from '../../signin/models/server-image';
 import { UxService } from '../../signin/ux.service';
 import { EstimateState } from '../estimate-state.service';
 import { setItemIndexes, setItemPositions } from '../lines/line-order';
-import { briefSave } from '../merging/estimate-shape';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
-import { estimateForBackend, isKnown } from '../saving/estimate-payload';
+import { isKnown } from '../saving/estimate-payload';
 import { schemeHold } from '../scheme/scheme-state';
 import type { SchemeState, WorkingEstimate } from '../working-estimate.model';
 import { Draft, forgetSent } from './draft';
 import { DraftSender } from './draft-sender.service';
+import { EstimateChanges } from './estimate-changes.service';
 import { EstimateDraftDocuments } from './estimate-draft-documents.service';
 import { EstimateDrafts } from './estimate-drafts.service';
 import { addDrafted, takeFromServer } from './merge-drafts';
@@ -44,14 +43,9 @@ export class EstimateOpening {
   private readonly clients = inject(ClientService);
   private readonly config = inject(ConfigService);
   private readonly catalogue = inject(ServiceCatalogService);
+  private readonly changes = inject(EstimateChanges);
   private readonly images = inject(ImageBackupService);
   private readonly ux = inject(UxService);
-
-  /** What the user saw of the saved estimates that were opened. */
-  private readonly openings = new WeakMap<
-    WorkingEstimate,
-    { before: WorkingEstimate; seen?: Payload | null }
-  >();
 
   private latest: Promise<unknown> = Promise.resolve();
 
@@ -59,15 +53,6 @@ export class EstimateOpening {
     effect((onCleanup) => {
       if (this.state.gettingDraft() && !this.state.estimate()) onCleanup(this.config.addSpinner());
     });
-  }
-
-  /** The save that the estimate would have given when the user began; nothing for a new one. */
-  seenOf(estimate: WorkingEstimate): Payload | undefined {
-    const opening = this.openings.get(estimate);
-    if (!opening || opening.seen === null) return undefined;
-    return briefSave(
-      opening.seen ?? estimateForBackend(opening.before, (id) => this.catalogue.crew(id)),
-    );
   }
 
   /** Ends when the estimate that was opened last has all that the server knew of it, or can't get it. */
@@ -198,7 +183,10 @@ export class EstimateOpening {
     const { leadId } = estimate;
     const held = await this.images.getUniversal<SchemeState>(schemeHold(leadId)).catch(() => null);
     if (!this.state.isOpen(estimate)) return;
-    if (held) estimate.scheme = held;
+    if (held) {
+      estimate.scheme = held;
+      this.changes.ignoreScheme(estimate);
+    }
     estimate.scheme.result = fullAddress(estimate.scheme.result, this.config.url());
     this.state.showRestore.set(!!held && !this.state.blockRestoreToggling());
     this.state.redraw();
@@ -212,9 +200,16 @@ export class EstimateOpening {
   ): Promise<WorkingEstimate | undefined> {
     const { lead, client } = await this.readProject(clientId, leadId);
     if (!lead || !client) return undefined;
-    const { saved, seen } = await this.saved.read(id, clientId, leadId, lead);
-    const [estimate, before] = [saved, saved].map((it) => this.saved.working(it, client, lead));
-    this.openings.set(estimate, { before, seen });
+    const kept = await this.changes.find(leadId, id, isJob);
+    const opened = await this.saved.read(id, clientId, leadId, lead, kept);
+    const { saved, seen, versions } = opened;
+    const [estimate, before] = [saved, opened.before ?? saved].map((it) =>
+      this.saved.working(it, client, lead),
+    );
+    this.changes.begin(estimate, { before, seen, versions, isJob, isKept: !!kept });
+    // the app may have ended when the server had them already
+    if (kept && this.changes.hasChanges(estimate))
+      this.alert.info({ text: this.translate.instant('a.changesKept'), unique: 'kept' });
     if (!isJob) await this.addDrafted(estimate);
     return estimate;
   }
@@ -237,7 +232,7 @@ export class EstimateOpening {
     if (!this.catalogue.loaded()) await this.catalogue.getAllServices();
     if (!this.state.isOpen(estimate)) return;
     // what this changes isn't the user's doing
-    for (const one of [estimate, this.openings.get(estimate)?.before])
+    for (const one of [estimate, this.changes.beforeOf(estimate)])
       if (one) this.pricing.priceAll(one.items);
     this.pricing.calculateEstimate();
   }

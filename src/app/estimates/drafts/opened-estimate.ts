@@ -67,6 +67,7 @@ export function withoutClient(lead: LeadModel): WorkingEstimate['lead'] {
 export type SavedEstimate = Partial<Omit<EstimateDraftModel, 'scheme' | 'invoices'>> & {
   scheme?: SchemeState;
   invoices?: WorkingEstimate['invoices'];
+  signedAt?: string;
   calculation?: Partial<EstimateTotals>;
 };
 
@@ -123,6 +124,8 @@ export function withChanges(
     return {
       ...known,
       ...line,
+      // a save doesn't say it
+      is_additional_work: known?.is_additional_work ?? line.is_additional_work,
       files: [...files, ...picked.filter((file) => !files.some((it) => isSameFile(it, file)))],
       ...(line.items && { items: line.items.map(joined) }),
     };

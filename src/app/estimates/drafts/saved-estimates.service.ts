@@ -3,7 +3,6 @@ import { areIdsEqual, deepClone, isTemporaryId } from '../../core/records';
 import { mergeThree } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/offline-request';
 import { SyncService } from '../../offline/sync.service';
-import type { Entry } from '../../offline/waiting-work';
 import { AskService, isUnanswered } from '../../signin/ask.service';
 import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
 import { ConfigService } from '../../signin/config.service';
@@ -17,6 +16,7 @@ import { closeSave, estimateShape, openSave, withSavedCosts } from '../merging/e
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
 import { estimateForBackend } from '../saving/estimate-payload';
 import type { StoredEstimate, WorkingEstimate } from '../working-estimate.model';
+import type { KeptChanges } from './estimate-changes.service';
 import {
   CompanyDefaults,
   completeEstimate,
@@ -29,11 +29,15 @@ import {
 /** An estimate for the editor. */
 export interface Opened {
   saved: SavedEstimate;
+  /** Without the user's changes that were never sent; nothing when there are none. */
+  before?: SavedEstimate;
   /**
    * What the server had when the user began, as the body of a save. Without it that is what has been opened; null when
    * nobody knows.
    */
   seen?: Payload | null;
+  /** Of changes that were never sent: as `KeptChanges.seen`. */
+  versions?: Payload[];
 }
 
 /** The estimates that were saved before, for those who change them. */
@@ -68,12 +72,38 @@ export class SavedEstimates {
     return isRefused ? this.waiting(clientId, leadId) : undefined;
   }
 
-  /** Fails when neither the server nor the device gives it. */
-  async read(id: number, clientId: number, leadId: number, lead: LeadModel): Promise<Opened> {
+  /** Fails when neither the server nor the device gives it. `changes`: the user's that were never sent. */
+  async read(
+    id: number,
+    clientId: number,
+    leadId: number,
+    lead: LeadModel,
+    changes?: KeptChanges,
+  ): Promise<Opened> {
+    if (!changes) return this.readNow(id, clientId, leadId, lead);
+    const { save, seen } = changes;
+    const renewed = !isTemporaryId(id) && (await this.renewed({ ...save, estimate_id: id }, seen));
+    if (renewed) return renewed;
+    const now = await this.readNow(id, clientId, leadId, lead);
+    return {
+      saved: withChanges(now.saved, this.fromSave(save)),
+      before: now.saved,
+      seen: now.seen === undefined ? seen.at(-1) : now.seen,
+      versions: seen,
+    };
+  }
+
+  private async readNow(
+    id: number,
+    clientId: number,
+    leadId: number,
+    lead: LeadModel,
+  ): Promise<Opened> {
     const save = await this.sync.waitingSave(clientId, leadId);
     if (save?.note.refusal !== undefined && save.note.seen && save.body.estimate_id) {
-      const renewed = await this.renewed(save);
-      if (renewed) return renewed;
+      const renewed = await this.renewed(save.body, save.note.seen);
+      // they wait in the queue
+      if (renewed) return { saved: renewed.saved, seen: renewed.seen };
     }
     const seen = save?.body.estimate_id ? (save.note.seen?.at(-1) ?? null) : undefined;
     const waiting = await this.waiting(clientId, leadId);
@@ -84,20 +114,21 @@ export class SavedEstimates {
   }
 
   /**
-   * What the server has now, with the user's changes of a save that it has refused. Where a colleague has changed the
-   * same, the user's show, and the next save asks. Nothing without an answer.
+   * What the server has now, with the user's changes of an earlier time. Where a colleague has changed the same, the
+   * user's show, and the next save asks. `versions`: as the user knew the estimate. Nothing without an answer.
    */
-  private async renewed({ body, note }: Entry<'requests'>): Promise<Opened | undefined> {
-    const answer = await this.ask.get<RawEstimate>(`/estimates/fetch/${body.estimate_id}`);
+  private async renewed(save: Payload, versions: Payload[]): Promise<Opened | undefined> {
+    const answer = await this.ask.get<RawEstimate>(`/estimates/fetch/${save.estimate_id}`);
     if (!answer.data) return undefined;
     const now = await this.bodyOf(answer.data, answer.reply);
-    const versions = note.seen!.map(openSave);
-    const joined = mergeThree(versions, openSave(body), openSave(now), estimateShape);
+    const joined = mergeThree(versions.map(openSave), openSave(save), openSave(now), estimateShape);
     const changed = this.fromSave(closeSave(joined.merged, now));
-    const copy = await this.copies.get(Number(body.estimate_id));
+    const copy = await this.copies.get(Number(save.estimate_id));
+    const before = this.fromServer(answer.data, answer.reply);
+    const isClear = !joined.clashes.length;
     return {
-      saved: withChanges(this.fromServer(answer.data, answer.reply), changed, copy),
-      seen: joined.clashes.length ? note.seen!.at(-1) : now,
+      ...{ saved: withChanges(before, changed, copy), before },
+      ...{ seen: isClear ? now : versions.at(-1), versions: isClear ? [now] : versions },
     };
   }
 
@@ -133,7 +164,11 @@ export class SavedEstimates {
     if (newer) return storedEstimate(newer);
     if (serverId && this.config.online()) {
       const answer = await this.ask.get<RawEstimate>(`/estimates/fetch/${serverId}`);
-      if (answer.data) return this.fromServer(answer.data, answer.reply);
+      if (answer.data) {
+        // the app may start anew without network while the estimate is being changed
+        void this.copies.put([this.ux.getFormattedEstimate(answer.data)], ({ _id }) => _id);
+        return this.fromServer(answer.data, answer.reply);
+      }
       if (!isUnanswered(answer)) throw new Error(answer.message ?? 'The estimate cannot be read');
     }
     const copy = (await this.copies.get(id)) ?? (serverId && (await this.copies.get(serverId)));
@@ -169,11 +204,11 @@ export class SavedEstimates {
       IsTaxRecomendationWarning?: { name: string; value: number } | null;
     };
     const { name, value } = estimate.tax ?? {};
-    const { calculation, invoices } = this.ux.getFormattedEstimate(raw);
+    const { calculation, invoices, signedAt } = this.ux.getFormattedEstimate(raw);
     return {
       ...estimate,
       taxByLocation: !!local && local.name === name && Number(local.value) === value,
-      ...{ calculation, invoices },
+      ...{ calculation, invoices, signedAt },
     };
   }
 }

@@ -17,11 +17,13 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { ClientInfoComponent } from '../../clients/client-card/client-info.component';
 import { AlertService } from '../../core/alert/alert.service';
 import { deepEqual, isTemporaryId } from '../../core/records';
+import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
 import { SelectBrandComponent } from '../../formengine/controls/brand/select-brand.component';
 import { SelectorTagComponent } from '../../formengine/controls/tags/selector-tag.component';
 import { WTextareaComponent } from '../../formengine/controls/textarea/textarea.component';
 import { ConfigService } from '../../signin/config.service';
+import { DateFormatPipe } from '../../signin/format/date-format.pipe';
 import { MoneyPipe } from '../../signin/format/money.pipe';
 import { UxService } from '../../signin/ux.service';
 import { EstimateService } from '../estimate.service';
@@ -44,9 +46,11 @@ const LIST = '/estimator/estimate/list';
   selector: 'estimate-create',
   imports: [
     ClientInfoComponent,
+    DateFormatPipe,
     EstimateDockComponent,
     EstimateFilesComponent,
     EstimateSendingComponent,
+    IconComponent,
     LeadInfoComponent,
     MoneyPipe,
     SchemeLinkComponent,

@@ -6,13 +6,17 @@ import { AlertService } from '../../core/alert/alert.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { FileUploadProgressService } from '../../core/file-upload-progress.service';
 import { HttpService } from '../../core/http.service';
+import { leftToRight } from '../../core/text';
 import { formUrl } from '../../fieldwork/forms/company-forms';
 import { NAVIGATED_FROM } from '../../fieldwork/forms/form-run.service';
 import { FormsService } from '../../fieldwork/forms/forms.service';
 import { ConfigService } from '../../signin/config.service';
+import { MoneyPipe } from '../../signin/format/money.pipe';
 import { UxService } from '../../signin/ux.service';
+import { EstimateChanges } from '../drafts/estimate-changes.service';
 import { EstimateService } from '../estimate.service';
 import { allLines } from '../lines/line-order';
+import { savedSums } from '../saving/saved-sums';
 import type { WorkingEstimate } from '../working-estimate.model';
 import { AdditionalWork, isAdded } from './additional-work.service';
 import type { EditorTarget } from './editor-target';
@@ -20,6 +24,11 @@ import { EstimateMail } from './estimate-mail.service';
 import type { EstimateSendingComponent } from './estimate-sending.component';
 import { EstimateTotalsComponent } from './estimate-totals.component';
 import { lacksLines } from './missing';
+
+const NO_BREAK = '\u00a0';
+
+/** Milliseconds for the question before a save. */
+const READING_TIME = 20_000;
 
 /** The sums, and the way on: a look at the client's PDF, and the save. */
 @Component({
@@ -57,12 +66,14 @@ import { lacksLines } from './missing';
 export class EstimateDockComponent {
   private readonly additionalWork = inject(AdditionalWork);
   private readonly alert = inject(AlertService);
+  private readonly changes = inject(EstimateChanges);
   private readonly destroyRef = inject(DestroyRef);
   protected readonly estimates = inject(EstimateService);
   private readonly forms = inject(FormsService);
   private readonly http = inject(HttpService);
   private readonly location = inject(Location);
   private readonly mail = inject(EstimateMail);
+  private readonly money = new MoneyPipe();
   private readonly progress = inject(FileUploadProgressService);
   private readonly router = inject(Router);
   private readonly store = inject(DataStoreService);
@@ -121,11 +132,23 @@ export class EstimateDockComponent {
       this.alert.destroy();
       return this.alert.error(this.text(missing));
     }
-    if (!this.isJob()) return this.work('save', () => this.save(estimate));
-    this.isAsking = true;
-    const isSure = await this.alert.confirm(this.text('a.sureAddServiceToEstimateCurrentJob'));
-    this.isAsking = false;
-    if (isSure) await this.work('save', () => this.addToJob(estimate));
+    const question = this.questionBefore(estimate);
+    if (question) {
+      this.isAsking = true;
+      const isSure = await this.alert.confirm(question, undefined, undefined, READING_TIME);
+      this.isAsking = false;
+      if (!isSure) return;
+    }
+    await this.work('save', () => (this.isJob() ? this.addToJob(estimate) : this.save(estimate)));
+  }
+
+  /** Work on a job goes to the client's bill, and another total isn't what they have signed. */
+  private questionBefore(estimate: WorkingEstimate): string | undefined {
+    if (this.isJob()) return this.text('a.sureAddServiceToEstimateCurrentJob');
+    const totals = [estimate.calculation.total, savedSums(estimate).calculation.total];
+    if (!estimate.signedAt || totals[0] === totals[1]) return undefined;
+    const amounts = totals.map((it) => this.money.transform(it).replaceAll(' ', NO_BREAK));
+    return `${this.text('a.sureChangeSignedTotal')} ${leftToRight(amounts.join(' → '))}`;
   }
 
   /** The server draws it from its own draft. */
@@ -156,6 +179,7 @@ export class EstimateDockComponent {
     const { jobId, jobDate } = this.target();
     const isSent = !!this.sending();
     if (!(await this.additionalWork.add(estimate, jobId))) return;
+    void this.changes.forget(estimate);
     if (isSent) this.mail.send(estimate, estimate._id);
     if (this.destroyRef.destroyed) return;
     // work that has been added is no step to go back to

@@ -1,7 +1,11 @@
 import { inject, Service } from '@angular/core';
 import { NavigationEnd, Router } from '@angular/router';
+import { TranslateService } from '@ngx-translate/core';
 import { filter } from 'rxjs';
+import { AlertService } from '../../core/alert/alert.service';
+import { checkBeforeLeaving } from '../../core/leaving';
 import { areIdsEqual } from '../../core/records';
+import { EstimateChanges } from '../drafts/estimate-changes.service';
 import { EstimateService } from '../estimate.service';
 import type { WorkingEstimate } from '../working-estimate.model';
 import { draftFieldsOf, EditorFields } from './draft-fields';
@@ -12,7 +16,10 @@ const EDITING = /^\/((estimator|fieldworker)\/(estimate\/create|service)|pdf)\b/
 /** Takes what the user changes on the editor's page, and keeps the estimate open until they have left it. */
 @Service()
 export class EstimateEditing {
+  private readonly alert = inject(AlertService);
+  private readonly changes = inject(EstimateChanges);
   private readonly estimates = inject(EstimateService);
+  private readonly translate = inject(TranslateService);
 
   /** How far the page was scrolled when the user left it for a line. */
   scrollTop = 0;
@@ -21,8 +28,19 @@ export class EstimateEditing {
     inject(Router)
       .events.pipe(filter((event) => event instanceof NavigationEnd))
       .subscribe(({ urlAfterRedirects }) => {
-        if (!EDITING.test(urlAfterRedirects) && this.estimates.estimate()) this.estimates.close();
+        const estimate = this.estimates.estimate();
+        if (EDITING.test(urlAfterRedirects) || !estimate) return;
+        void this.changes.forget(estimate);
+        this.estimates.close();
       });
+    checkBeforeLeaving((url) => EDITING.test(url) || this.mayClose());
+  }
+
+  /** What isn't saved of a new estimate stays as a draft; of a saved one it would be lost. */
+  private mayClose(): boolean | Promise<boolean> {
+    const estimate = this.estimates.estimate();
+    if (!estimate || !this.changes.hasChanges(estimate)) return true;
+    return this.alert.confirm(this.translate.instant('x.leaveWithoutSaving'));
   }
 
   /** `estimate`: for a late answer, whose estimate may no longer be the open one. */

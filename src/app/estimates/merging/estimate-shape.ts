@@ -1,7 +1,7 @@
 import { cents } from '../../core/money';
 import { isRecord } from '../../core/records';
 import { digest } from '../../offline/digest';
-import type { MergeShape, RowShape } from '../../offline/merge/three-way';
+import { type MergeShape, type RowShape, saysSame } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/offline-request';
 import { listIn, serverPathOf } from '../../offline/save-body';
 import { sum } from '../pricing/line-price';
@@ -66,6 +66,33 @@ export const openSave = (body: Payload): Payload => ({
 function schemeIn({ presave_scheme: scheme }: Payload): string {
   const result = isRecord(scheme) && scheme.result ? String(scheme.result) : '';
   return serverPathOf(result) || (result.startsWith('data:') ? digest(result) : result);
+}
+
+/** What the server has at once, whether the estimate is saved or not. */
+const TOLD = ['lead_contact_id', 'estimate_pdf_files', 'hidden_photos'];
+
+/** Whether the user has chosen the same in both. */
+export const isSameSave = (one: Payload, other: Payload): boolean =>
+  saysSame(chosenIn(openSave(one), estimateShape), chosenIn(openSave(other), estimateShape));
+
+function chosenIn(body: Payload, { fixed = [], computed = [], rows = {}, ...shape }: MergeShape) {
+  const { newId = '' } = shape as Partial<RowShape>;
+  const names = Object.keys(body).filter(
+    (name) => ![...fixed, ...computed, ...TOLD, newId].includes(name),
+  );
+  return Object.fromEntries(
+    names.map((name): [string, unknown] => [
+      name,
+      rows[name] ? listIn(body[name]).map((row) => chosenIn(row, rows[name])) : body[name],
+    ]),
+  );
+}
+
+/** A save as the device keeps it until the user makes it. A drawing that the server lacks lies there by itself. */
+export function keptSave(save: Payload): Payload {
+  const { lastemail: _, estimateFiles: __, presave_scheme: scheme, ...kept } = save;
+  const isHeld = isRecord(scheme) && String(scheme.result).startsWith('data:');
+  return { ...kept, ...(!isHeld && { presave_scheme: scheme }) };
 }
 
 /** A save as later ones are compared with it. It waits on the device with them, so it leaves out what takes much room. */

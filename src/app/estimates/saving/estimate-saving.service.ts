@@ -11,6 +11,7 @@ import { SyncService } from '../../offline/sync.service';
 import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
 import { ConfigService } from '../../signin/config.service';
 import type { ServiceModel } from '../../signin/models/service.model';
+import { EstimateChanges } from '../drafts/estimate-changes.service';
 import { EstimateDrafts } from '../drafts/estimate-drafts.service';
 import { EstimateOpening } from '../drafts/estimate-opening.service';
 import { EditorNavigation } from '../editor-navigation.service';
@@ -39,6 +40,7 @@ export class EstimateSaving {
   private readonly state = inject(EstimateState);
   private readonly drafts = inject(EstimateDrafts);
   private readonly opening = inject(EstimateOpening);
+  private readonly changes = inject(EstimateChanges);
   private readonly creations = inject(CreationsService);
   private readonly sync = inject(SyncService);
   private readonly waiting = inject(WaitingCopies);
@@ -68,7 +70,9 @@ export class EstimateSaving {
     try {
       // a late answer would begin another draft of what is saved by then
       await this.opening.settled();
-      return await this.save(estimate, type);
+      const saved = await this.changes.whileSaving(estimate, () => this.save(estimate, type));
+      if (saved) void this.changes.forget(estimate);
+      return saved;
     } finally {
       this.isSaving = false;
       this.config.modalSpinner.set(false);
@@ -88,7 +92,7 @@ export class EstimateSaving {
     estimate.temporaryId ??= await this.newTemporaryId(estimate);
     await this.drafts.saveDraft();
     const payload = estimateForBackend(estimate, this.crew);
-    const known = [this.opening.seenOf(estimate), schemeSeen(estimate.scheme)].filter((it) => !!it);
+    const known = [this.changes.seenOf(estimate), schemeSeen(estimate.scheme)].filter((it) => !!it);
     const seen = known.length ? Object.assign({}, ...known) : undefined;
     const made = await this.creations.create(savePath(type), payload, {
       queue: () => this.queue(estimate, payload, type, seen),

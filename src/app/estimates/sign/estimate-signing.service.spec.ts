@@ -35,6 +35,7 @@ const config = {
   isShowTaxInEstimate: () => true,
   currency: () => ({ template: '{amount}', separator: ',' }),
   lang: () => 'en',
+  timezone: () => 'Etc/UTC',
 };
 
 let device: Device;

@@ -3,6 +3,7 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
+import { DateTz } from '../../core/dates';
 import { NetworkService } from '../../core/network.service';
 import { isTemporaryId } from '../../core/records';
 import { contentOf, emailPayload, MailDetails } from '../../messaging/mail';
@@ -208,7 +209,8 @@ export class EstimateSigning {
       statuses: { confirmed: '1' },
     };
     try {
-      await this.copies.put([{ ...estimate, ...confirmed }], ({ _id }) => _id);
+      const signedAt = DateTz.getDateTimeInTz(this.config.timezone());
+      await this.copies.put([{ ...estimate, ...confirmed, signedAt }], ({ _id }) => _id);
       await this.projects.change(estimate.lead?._id ?? 0, (project) => ({
         ...project,
         estimate: project.estimate && { ...project.estimate, ...confirmed },

@@ -1,10 +1,12 @@
 import { Route } from '@angular/router';
+import { LeaveGuard } from '../../core/leaving';
 import { MetaGuard } from '../../core/meta/meta.guard';
 
 /** The route of a screen, with the title that the browser's tab shows. */
 export const screen = (path: string, title: string, route: Route): Route => ({
   path,
   canActivate: [MetaGuard],
+  canDeactivate: [LeaveGuard],
   data: { meta: { title } },
   ...route,
 });

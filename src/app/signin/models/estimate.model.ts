@@ -1,4 +1,4 @@
-import type { Path, Url } from '../../../../server/core/records';
+import type { DateTime, Path, Url } from '../../../../server/core/records';
 import type { Calculate, Estimate } from '../../../../server/estimates/records';
 import { DateTz } from '../../core/dates';
 import { newFileKey } from '../../core/files';
@@ -36,6 +36,8 @@ export interface EstimateModel extends Renamed<Raw<Estimate>, typeof estimateNam
   statusId: number;
   statusName?: string | null;
   statuses: { confirmed: string };
+  /** When the client signed it, the last time. */
+  signedAt?: DateTime;
   /** Why it was declined. */
   reasonStatusId: number;
   discount: DiscountModel;
@@ -105,6 +107,7 @@ export function getFormattedEstimate(raw: RawEstimate, models: Formatters): Esti
     statusId: Number(raw.status),
     statusName: estimate_status?.est_status_name,
     statuses: { confirmed: estimate_status?.est_status_confirmed || '0' },
+    signedAt: signedAt(raw),
     reasonStatusId: Number(raw.estimate_reason_decline),
     discount: {
       amount: Number(discount?.discount_amount || raw.discount_total),
@@ -155,6 +158,15 @@ function clientOf({ client, lead }: RawEstimate): RawClient | null | undefined {
   const others = primary && primary.cc_id !== contact.cc_id ? [primary] : [];
   return { ...client, contacts: [contact, ...others] };
 }
+
+/** The signature is a picture among the files. */
+const signedAt = ({ client_files }: RawEstimate) =>
+  client_files
+    ?.flatMap(({ filepath, created_at }) =>
+      /signature[^/]*\.png$/.test(filepath ?? '') ? (created_at ?? []) : [],
+    )
+    .sort()
+    .at(-1);
 
 /** The property scheme is no file among the others. */
 function filesOf(

@@ -1,0 +1,88 @@
+import type { Page } from '@playwright/test';
+import type { Estimate } from '../../server/estimates/records.ts';
+import { expect, signIn, test } from '../fixtures.ts';
+import { Office } from '../office.ts';
+import { sign } from './signature.ts';
+
+const [ID, NO] = [30042, '20043-E'];
+
+const due = (page: Page) => page.locator('#estimateTotalDue');
+const notes = (page: Page) => page.getByLabel('Crew notes');
+const answer = (page: Page, text: string) =>
+  page.getByRole('button', { name: text, exact: true }).click();
+
+/** From the list, so that a step back leads there. */
+async function openEditor(page: Page): Promise<void> {
+  await page.locator('#usMenu').click();
+  await page.locator('#usEstimates').click();
+  await page.locator(`[id="estListMenu${NO}"]`).click();
+  await page.getByRole('button', { name: 'Edit', exact: true }).click();
+  await expect(notes(page)).toBeVisible();
+}
+
+async function setPrice(page: Page, price: string): Promise<void> {
+  await page.locator('estimate-line').first().click();
+  await page.getByLabel('Total:').fill(price);
+  await answer(page, 'Save');
+}
+
+test.beforeEach(({ page }) => signIn(page, 'olivia.hart'));
+
+test('changes of a saved estimate outlast a wrong tap and a restart, and undo nothing', async ({
+  page,
+  company,
+}) => {
+  await openEditor(page);
+  await notes(page).fill('Beware of the dog');
+  await setPrice(page, '1700');
+  for (const leave of [() => page.goBack(), () => page.locator('#usAgenda').click()]) {
+    await leave();
+    await expect(page.getByText('Leave without saving your changes?')).toBeVisible();
+    await answer(page, 'No');
+    await expect(page).toHaveURL(/create/);
+  }
+
+  const marcus = await new Office(company.port, 'marcus.lind').signIn();
+  const read = async () => (await marcus.get<{ data: Estimate }>(`/estimates/fetch/${ID}`)).data;
+  const { client_id, lead_id, discount, estimates_service } = await read();
+  estimates_service[1]!.service_price = 300;
+  const save = { estimate_id: ID, client_id, lead_id, discount, estimates_service };
+  await marcus.ask('/estimates/save', save);
+  await page.reload();
+  await expect(page.getByText('Your changes from last time')).toBeVisible();
+  await expect(notes(page)).toHaveValue('Beware of the dog');
+  await expect(due(page)).toHaveText('$ 2,531.20');
+  await page.locator('#estimateSubmit').click();
+  await expect(page.locator('estimate-navigate strong')).toContainText('is updated');
+  expect((await read()).estimates_service.map((line) => line.service_price)).toEqual([
+    1700, 300, 240,
+  ]);
+
+  await openEditor(page);
+  await notes(page).fill('Never mind');
+  await page.goBack();
+  await answer(page, 'Yes');
+  await expect(page).toHaveURL(/list/);
+  await openEditor(page);
+  await expect(notes(page)).toHaveValue('Beware of the dog');
+});
+
+test('a signed estimate says so, and asks before its total changes', async ({ page }) => {
+  await page.goto(`/estimator/estimate/sign/${ID}`);
+  await sign(page);
+  await page.locator('#estimateSignConfirm').click();
+  await expect(page).not.toHaveURL(/sign/);
+
+  await openEditor(page);
+  await expect(page.locator('#estimateSigned')).toContainText('$ 2,305.20');
+  await setPrice(page, '1700');
+  const question = page.getByText('The client has signed this estimate');
+  await page.locator('#estimateSubmit').click();
+  await expect(question).toContainText(/2,305.20 → .*2,440.80/);
+  await answer(page, 'No');
+  await expect(page).toHaveURL(/create/);
+  await setPrice(page, '1580');
+  await notes(page).fill('Gate code 12');
+  await page.locator('#estimateSubmit').click();
+  await expect(page.locator('estimate-navigate strong')).toContainText('is updated');
+});

@@ -1,0 +1,31 @@
+import { DestroyRef, inject } from '@angular/core';
+import { type CanDeactivateFn, Router } from '@angular/router';
+
+type MayLeave = (url: string) => boolean | Promise<boolean>;
+
+const checks = new Set<MayLeave>();
+/** One step may close several routes, and the user is asked once. */
+let latest: { navigation: number; answer: Promise<boolean> } | undefined;
+
+/** Of every screen: whether the user may go on to another one. */
+export const LeaveGuard: CanDeactivateFn<unknown> = (_component, _route, _state, { url }) => {
+  if (!checks.size) return true;
+  const { id } = inject(Router).currentNavigation()!;
+  if (latest?.navigation !== id) latest = { navigation: id, answer: mayLeaveFor(url) };
+  return latest.answer;
+};
+
+async function mayLeaveFor(url: string): Promise<boolean> {
+  for (const mayLeave of checks) if (!(await mayLeave(url))) return false;
+  return true;
+}
+
+/**
+ * Has `mayLeave` decide whether another screen opens, for as long as the calling component or service lives. It gets that
+ * screen's address, and may ask the user. Call it where `inject` works.
+ */
+export function checkBeforeLeaving(mayLeave: MayLeave): void {
+  const check: MayLeave = (url) => mayLeave(url);
+  checks.add(check);
+  inject(DestroyRef).onDestroy(() => checks.delete(check));
+}
