@@ -3,6 +3,8 @@ import { TranslateService } from '@ngx-translate/core';
 import { CoreService } from '../core/core.service';
 import { isRecord } from '../core/records';
 import { Answer, AskService } from '../signin/ask.service';
+import { isForm } from './files/held-file';
+import { HeldFilesService } from './files/held-files.service';
 import { HeldCallsService } from './held-calls.service';
 import { MergedAnswer, MergeService } from './merge/merge.service';
 import { isPayment, Payload, snapshot } from './offline-request';
@@ -30,6 +32,7 @@ export class ChangesService {
   private readonly ask = inject(AskService);
   private readonly calls = inject(HeldCallsService);
   private readonly core = inject(CoreService);
+  private readonly files = inject(HeldFilesService);
   private readonly merge = inject(MergeService);
   private readonly translate = inject(TranslateService);
   private readonly work = inject(WaitingWorkService);
@@ -54,7 +57,7 @@ export class ChangesService {
     if (isPayment(path)) return this.end(await this.ask.post(path, body), onTaken, onRefused);
     this.remember(path, body);
     const answer = await this.calls.tryOrHold({ url: path, doc: body }, async (url, doc) =>
-      heard(await this.ask.post(url, doc)),
+      heard(await this.post(url, doc)),
     );
     return this.end(answer, onTaken, onRefused);
   }
@@ -189,9 +192,15 @@ export class ChangesService {
 
   private async merged(path: string, doc: unknown, seen: Payload[]) {
     const answer = await this.merge.send({ path, body: payloadOf(doc) }, seen, (body) =>
-      this.ask.post(path, Array.isArray(doc) ? body.list : body),
+      this.post(path, Array.isArray(doc) ? body.list : body),
     );
     return answer.isGivenUp ? answer : heard(answer);
+  }
+
+  /** Some calls take their photos along. */
+  private async post(path: string, body: unknown): Promise<Answer<unknown>> {
+    const whole = isForm(path) ? await this.files.bodyOf({ path, body: payloadOf(body) }) : body;
+    return this.ask.post(path, whole);
   }
 }
 

@@ -1,7 +1,8 @@
 import { isRecord } from '../core/records';
 import { coversChange, Payload } from './offline-request';
+import { listIn } from './save-body';
 import { SyncEndpoints } from './sync-endpoints';
-import { payloadOf } from './temporary-ids';
+import { payloadOf, TREE_DELETION, TREE_SAVE } from './temporary-ids';
 import { Draft, HeldCall, Noted, revised, seenSince } from './waiting-work';
 
 const { clients, contacts, lead } = SyncEndpoints;
@@ -14,12 +15,13 @@ const isWhole = (path: string) =>
 
 /** Whether a later call may take the place of this one, or be joined with it, as long as it hasn't left the device. */
 export const isReplaceable = (call: HeldCall) =>
-  !!contactOf(call) || Array.isArray(call.doc) || isWhole(call.url);
+  !!partOf(call) || Array.isArray(call.doc) || isWhole(call.url);
 
 /** The held posts with a new one at their end. What it makes needless goes. */
 export function withHeldPost(own: Noted<HeldCall>[], added: Draft<HeldCall>): Draft<HeldCall>[] {
   const { url, doc } = added.item;
-  if (contactOf(added.item)) return withContactChange(own, added);
+  const part = partOf(added.item);
+  if (part) return withPartChange(own, added, part);
   if (Array.isArray(doc)) return withRows(own, added);
   // One that has left the device stays: it may still arrive, and must not undo the later one then. So does one that counts
   // whatever the server has by then, or the later one would take that for a colleague's.
@@ -68,35 +70,60 @@ const inPlaceOf = (former: Noted<HeldCall>[], added: Draft<HeldCall>): Draft<Hel
   note: former.reduce((note, held) => ({ ...note, ...seenSince(held, note) }), added.note),
 });
 
-/** The id of the contact that a call makes, changes or deletes. */
-function contactOf(call: HeldCall): string | undefined {
-  if (call.url === contacts.create) return String(payloadOf(call.doc).tmp_contact_id ?? '');
-  return /^\/contacts\/(?:update|delete)\/(\d+)$/.exec(call.url)?.[1];
+/** A call that makes, changes or deletes a contact or a tree. */
+interface PartCall {
+  /** Of the record. */
+  name: string;
+  kind: 'making' | 'change' | 'deletion';
+}
+
+function partOf({ url, doc }: HeldCall): PartCall | undefined {
+  const { tmp_contact_id, tmp_ti_id, ti_id } = payloadOf(doc);
+  if (url === contacts.create) return { name: `contact ${tmp_contact_id}`, kind: 'making' };
+  if (url === TREE_SAVE && tmp_ti_id) return { name: `tree ${tmp_ti_id}`, kind: 'making' };
+  if (url === TREE_SAVE) return { name: `tree ${ti_id}`, kind: 'change' };
+  if (url === TREE_DELETION) return { name: `tree ${ti_id}`, kind: 'deletion' };
+  const [, action, id] = /^\/contacts\/(update|delete)\/(\d+)$/.exec(url) ?? [];
+  return id
+    ? { name: `contact ${id}`, kind: action === 'delete' ? 'deletion' : 'change' }
+    : undefined;
+}
+
+/** What several calls about one record say together. A photo that was added stays. */
+function joined(docs: unknown[]): Payload {
+  const bodies = docs.map(payloadOf);
+  const files = new Set(bodies.flatMap((body) => listIn<unknown>(body.files)));
+  return Object.assign({}, ...bodies, files.size && { files: [...files] });
 }
 
 /**
- * A contact that waits to be made is made as it was changed last, or not at all once it is deleted. A change gives way
- * to a later one, and to the deletion. If the server may have the earlier call, the later one follows it.
+ * A contact or a tree that waits to be made is made as it was changed last, or not at all once it is deleted. A change gives
+ * way to a later one, and to the deletion. If the server may have the earlier call, the later one follows it.
  */
-function withContactChange(own: Noted<HeldCall>[], added: Draft<HeldCall>): Draft<HeldCall>[] {
-  const id = contactOf(added.item);
-  const isOfContact = ({ item }: Noted<HeldCall>) => contactOf(item) === id;
-  const making = own.find((held) => isOfContact(held) && held.item.url === contacts.create);
+function withPartChange(
+  own: Noted<HeldCall>[],
+  added: Draft<HeldCall>,
+  { name, kind }: PartCall,
+): Draft<HeldCall>[] {
+  const isOfPart = ({ item }: Noted<HeldCall>) => partOf(item)?.name === name;
+  const making = own.find((held) => isOfPart(held) && partOf(held.item)!.kind === 'making');
   const stays = (held: Noted<HeldCall>) =>
-    !isOfContact(held) || held === making || !!held.note.isTried;
+    !isOfPart(held) || held === making || !!held.note.isTried;
   const others = own.filter(stays);
+  const former = own.filter((held) => !stays(held));
 
-  if (added.item.url.startsWith('/contacts/delete/')) {
+  if (kind === 'deletion') {
     const isUnknown = making && !making.note.isTried;
-    return isUnknown ? others.filter((held) => held !== making) : [...others, added];
+    return isUnknown
+      ? others.filter((held) => held !== making)
+      : [...others, inPlaceOf(former, added)];
   }
   if (!making) {
-    const former = own.filter((held) => !stays(held));
-    const docs = former.map(({ item }) => payloadOf(item.doc));
-    const doc = Object.assign({}, ...docs, payloadOf(added.item.doc));
+    const doc = joined([...former, added].map(({ item }) => item.doc));
     return [...others, { ...inPlaceOf(former, added), item: { ...added.item, doc } }];
   }
-  const doc = { ...payloadOf(making.item.doc), ...payloadOf(added.item.doc) };
+  // the server's id, or the one that stands in for it, is none of the making's
+  const { ti_id: _, ...doc } = joined([making.item.doc, added.item.doc]);
   const changed = others.map((held) =>
     held === making ? revised(making, { ...making.item, doc }) : held,
   );

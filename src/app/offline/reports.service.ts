@@ -5,8 +5,8 @@ import { HttpService } from '../core/http.service';
 import type { MediaFile } from '../core/media-file';
 import { Answer, AskService } from '../signin/ask.service';
 import type { ChangeOutcome } from './changes.service';
-import { photoRequestOf, withPhotoPaths, withPhotos } from './files/held-file';
-import { contentsOf, HeldFilesService } from './files/held-files.service';
+import { withPhotoPaths, withPhotos } from './files/held-file';
+import { HeldFilesService } from './files/held-files.service';
 import { ImageUploadSyncService } from './files/image-upload-sync.service';
 import { HeldCallsService } from './held-calls.service';
 import type { Payload } from './offline-request';
@@ -41,7 +41,7 @@ export class ReportsService {
     const uuids = files.map(({ uuid }) => uuid);
     try {
       const unsent = files.filter(({ uuid }) => photos.includes(uuid));
-      await this.hold(path, unsent);
+      await this.held.holdWith(path, unsent);
     } catch (error) {
       console.error('Error while holding the photos of a report: ', error);
       this.alert.error(this.translate.instant(notKeptText(error)));
@@ -72,15 +72,6 @@ export class ReportsService {
     }
     await this.held.drop(uuids, owner).catch(console.error);
     return 'taken';
-  }
-
-  /** Those that a picker has held already stay as they are. */
-  private async hold(path: string, files: MediaFile[]): Promise<void> {
-    if (!files.length) return;
-    const known = (await this.work.read('uploadRequests')).map(({ item }) => item.files[0].uuid);
-    const destination = { uploadRequest: photoRequestOf(path), directory: 'reports', key: '' };
-    for (const file of files.filter(({ uuid }) => !known.includes(uuid)))
-      await this.held.hold(file, destination, await contentsOf(file, !!file.editedOffline));
   }
 
   /** Gives the held photos with their paths on the server. */

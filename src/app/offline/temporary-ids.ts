@@ -11,7 +11,7 @@ export const kindOf = (name: string) => name.split('_')[0];
 export const idOf = (name: string) => name.split('_')[1];
 /** The id of a job, which is an event of a crew's schedule, is as long as a temporary one, and is the server's own. */
 export const isTemporaryName = (name: string) =>
-  /^(client|contact|lead|estimate|workorder|invoice)_\d{12,}$/.test(name);
+  /^(client|contact|lead|estimate|workorder|invoice|tree)_\d{12,}$/.test(name);
 
 /** The name that the record has on the server, as far as that is known. */
 export const serverName = (name: string, ids: ServerIds) =>
@@ -35,8 +35,11 @@ const MEMBER_KINDS: Record<string, string | undefined> = {
   estimates_services_id: 'line',
   task_id: 'task',
   team_id: 'team',
+  ti_id: 'tree',
 };
 
+export const TREE_SAVE = '/treeinventory/save';
+export const TREE_DELETION = '/treeinventory/delete';
 export const LINE_STATUS = '/estimatesservices/update_status';
 
 /** What a member means in one call only. */
@@ -153,6 +156,7 @@ export function namesMadeBy({
     ];
   if (path === contacts.create) names = [`contact_${obj.tmp_contact_id}`];
   if (path === lead.create) names = [`lead_${obj.tmp_lead_id}`];
+  if (path === TREE_SAVE) names = [`tree_${obj.tmp_ti_id}`];
   if (isProjectSave(path)) {
     const kinds = ['estimate'];
     if (path !== estimates.save) kinds.push('workorder');
@@ -167,6 +171,6 @@ export function namesMadeBy({
 /** Likewise of any waiting entry. */
 export function madeBy({ list, item, path, body }: Entry): string[] {
   if (list === 'requests') return namesMadeBy(item);
-  const isContact = list === 'post_requests' && path === SyncEndpoints.contacts.create;
-  return isContact ? namesMadeBy({ url: `/app${path}`, obj: body }) : [];
+  const isMaking = path === SyncEndpoints.contacts.create || path === TREE_SAVE;
+  return list === 'post_requests' && isMaking ? namesMadeBy({ url: `/app${path}`, obj: body }) : [];
 }

@@ -35,7 +35,7 @@ export class SharedTree implements SharedRecord {
 
   readonly kind = 'whole';
   readonly shape: MergeShape = {
-    fixed: ['ti_id', 'ti_client_id', 'ti_tis_id'],
+    fixed: ['ti_id', 'ti_client_id', 'ti_tis_id', 'ti_map_type'],
     groups: [['ti_lat', 'ti_lng']],
     texts: ['ti_remark'],
     sets: ['work_types'],

@@ -1,25 +1,123 @@
 import { TestBed } from '@angular/core/testing';
-import { provideTranslateService } from '@ngx-translate/core';
-import { AskService } from '../signin/ask.service';
+import type { Tree, TreeInventoryData } from '../../../server/treeinventory/records';
+import { AlertService } from '../core/alert/alert.service';
+import { pickedFile } from '../offline/files/uploads.testing';
+import { SHARED_RECORDS } from '../offline/merge/shared-record';
+import { Answer, Device, stored } from '../offline/offline.testing';
+import { SharedTree, SharedTreeDeletion } from './shared-trees.service';
 import { TreeInventoryService } from './tree-inventory.service';
-import type { TreeFields } from './tree-payload';
+import { treeFields, type TreeFields } from './tree-payload';
+import type { WaitingTree } from './waiting-trees';
 
-it('a project that is read while one of its trees is moved has the tree at its new place', async () => {
-  let place = 'old';
-  const ask = {
-    async get() {
-      const data = place;
-      if (data === 'old') void service.saveTree({ work_types: [] } as unknown as TreeFields);
-      return { data };
-    },
-    async post() {
-      place = 'new';
-      return { data: {} };
-    },
+const SAVE = '/treeinventory/save';
+const [CLIENT, PROJECT] = [10001, 90001];
+
+const tree = (changes: Partial<Tree>): Tree => ({
+  ...{ ti_id: 0, ti_client_id: CLIENT, ti_tis_id: PROJECT, ti_tree_number: '1' },
+  ...{ ti_lat: 44, ti_lng: -79, ti_tree_type: 0, ti_tree_priority: 'low', ti_size: '' },
+  ...{ ti_remark: '', ti_cost: 0, ti_stump_cost: 0, ti_file: '', ti_files: [], tree_type: null },
+  ...{ work_types: [], ...changes },
+});
+
+describe('trees', () => {
+  let device: Device;
+  let answers: Answer[];
+  /** As the server has them. */
+  let points: Tree[];
+  const service = () => TestBed.inject(TreeInventoryService);
+  const shown = async (): Promise<WaitingTree[]> =>
+    (await service().fetch(CLIENT)).data!.client.schemes[0].points;
+  const saves = () => device.server.bodiesOf(SAVE);
+  const record = (number: string, ...photos: string[]) => {
+    const { ti_id: _, ...fields } = treeFields(tree({ ti_tree_number: number }));
+    return service().saveTree(
+      fields,
+      photos.map((name) => pickedFile(name)),
+    );
   };
-  TestBed.configureTestingModule({
-    providers: [provideTranslateService(), { provide: AskService, useValue: ask }],
+  const change = (before: Tree, changes: Partial<TreeFields>, ...photos: string[]) => {
+    const fields = treeFields(before);
+    const added = photos.map((name) => pickedFile(name));
+    return service().saveTree({ ...fields, ...changes }, added, [fields]);
+  };
+
+  beforeEach(async () => {
+    vi.spyOn(console, 'error').mockReturnValue();
+    vi.spyOn(URL, 'createObjectURL').mockReturnValue('blob:photo');
+    points = [tree({ ti_id: 21 }), tree({ ti_id: 22, ti_tree_number: '2' })];
+    answers = [];
+    const shared = [
+      [/save$/, async () => SharedTree],
+      [/delete$/, async () => SharedTreeDeletion],
+    ];
+    device = new Device([{ provide: SHARED_RECORDS, useValue: shared }]);
+    Object.assign(TestBed.inject(AlertService), { confirm: async () => true });
+    device.server.answer = (path, body) => {
+      if (path === SAVE) {
+        const given = answers.shift();
+        if (typeof given === 'number' && given) return given;
+        const id = Number(body.ti_id) || 23;
+        const saved = tree({ ...body, ti_id: id, work_types: [] });
+        points = [...points.filter(({ ti_id }) => ti_id !== id), saved];
+        return given ?? { status: true, data: saved };
+      }
+      if (path.endsWith('delete')) points = points.filter(({ ti_id }) => ti_id !== body.ti_id);
+      const schemes = [{ tis_id: PROJECT, points }];
+      const data = { client: { schemes }, trees: [], work_types: [] } as unknown;
+      return { status: true, data: structuredClone(data as TreeInventoryData) };
+    };
+    await shown();
   });
-  const service = TestBed.inject(TreeInventoryService);
-  expect(await service.fetch(1)).toEqual({ data: 'new' });
+  afterEach(() => vi.restoreAllMocks());
+
+  it('are recorded, changed and deleted without network, and reach the server as they are in the end', async () => {
+    await device.online(false);
+    expect(await record('3', 'oak.png')).toBe('waiting');
+    expect(await record('4')).toBe('waiting');
+    const [first, second, made, wrong] = await shown();
+    expect(made).toMatchObject({ waits: 'to be sent', ti_file: 'blob:photo' });
+    await change(made, { ti_cost: 80 }, 'nest.png');
+    await change(first, { ti_size: '30 cm' });
+    await change({ ...first, ti_size: '30 cm' }, { ti_remark: 'Ivy' });
+    await service().deleteTree(wrong);
+    await change(second, { ti_cost: 5 });
+    await service().deleteTree({ ...second, ti_cost: 5 });
+
+    device.start();
+    expect((await shown()).map(({ ti_tree_number }) => ti_tree_number)).toEqual(['1', '3']);
+    points[0] = tree({ ti_id: 21, ti_cost: 500 }); // a colleague's
+    await device.online(true);
+    expect(saves()).toMatchObject([
+      { ti_tree_number: '3', ti_cost: '80', 'files[]': expect.anything() },
+      { ti_id: '21', ti_size: '30 cm', ti_remark: 'Ivy', ti_cost: '500' },
+    ]);
+    expect(await shown()).toMatchObject([{ ti_id: 23 }, { ti_id: 21 }]);
+    expect([stored('post_requests'), stored('uploadRequests')]).toEqual([null, null]);
+  });
+
+  it('that may have arrived are changed where the server has them', async () => {
+    answers = [0];
+    expect(await record('3')).toBe('waiting');
+    device.cutOff();
+    const made = (await shown()).find(({ ti_tree_number }) => ti_tree_number === '3')!;
+    await change(made, { ti_cost: 80 });
+    device.start();
+    await device.online(true);
+    expect(saves().map(({ ti_id, ti_cost }) => [ti_id, ti_cost])).toEqual([
+      [undefined, '0'],
+      [undefined, '80'],
+      ['23', '80'],
+    ]);
+  });
+
+  it('are shown at their new place while they are moved, and where they were when that is refused', async () => {
+    answers = [{ status: false, message: 'Not yours' }];
+    const answer = device.server.waitWith(SAVE);
+    const moving = change(points[0], { ti_lat: 45 });
+    await vi.waitFor(() => expect(device.server.paths).toContain(SAVE));
+    expect(await shown()).toMatchObject([{ ti_lat: 45, waits: undefined }, {}]);
+    answer({ status: false, message: 'Not yours' });
+    expect([await moving, device.told]).toEqual(['failed', ['Not yours']]);
+    expect(await shown()).toMatchObject([{ ti_lat: 44 }, {}]);
+  });
 });

@@ -10,54 +10,93 @@ import { AlertService } from '../core/alert/alert.service';
 import { asyncUrlToBlob } from '../core/bytes';
 import { CoreService } from '../core/core.service';
 import type { MediaFile } from '../core/media-file';
+import { newTemporaryId } from '../core/records';
 import { type ChangeOutcome, ChangesService } from '../offline/changes.service';
+import { HeldFilesService } from '../offline/files/held-files.service';
+import { formOf } from '../offline/files/upload-form';
+import { RecordCopies } from '../offline/lists/record-copies.store';
+import { roomFor } from '../offline/lists/room';
 import type { Payload } from '../offline/offline-request';
 import { MARK } from '../offline/replay/outcome';
-import { Answer, AskService } from '../signin/ask.service';
+import { notKeptText } from '../offline/stored-work';
+import { TREE_DELETION, TREE_SAVE } from '../offline/temporary-ids';
+import type { Entry, Waiting } from '../offline/waiting-work';
+import { WaitingWorkService } from '../offline/waiting-work.service';
+import { Answer, AskService, isUnanswered } from '../signin/ask.service';
 import { projectToDelete } from './shared-trees.service';
-import { type ProjectFields, treeFields, type TreeFields } from './tree-payload';
+import { type ProjectFields, treeFields, type TreeFields, type TreeSave } from './tree-payload';
+import { type WaitingTree, withWaitingTrees } from './waiting-trees';
 
 /** A tree that came with a photo taken on this device. One on the server has a `serverUrl`. */
 const isNew = (photo: MediaFile) => typeof photo === 'object' && !photo.serverUrl;
 
-/** The trees of a client's grounds, and estimates that are made of them. All of it needs the network, but for deletions. */
+/** The trees of a client's grounds, and estimates that are made of them. Trees wait for the network, projects need it. */
 @Service()
 export class TreeInventoryService {
   private readonly alert = inject(AlertService);
   private readonly ask = inject(AskService);
   private readonly changes = inject(ChangesService);
   private readonly core = inject(CoreService);
+  private readonly held = inject(HeldFilesService);
   private readonly translate = inject(TranslateService);
+  private readonly work = inject(WaitingWorkService);
 
-  /** A tree that is dragged twice in a row must end at its last place. */
-  private lastSave: Promise<unknown> = Promise.resolve();
+  /** Of the clients whose projects were opened last, by their ids. */
+  private readonly copies = new RecordCopies<{ id: number; data: TreeInventoryData }>(
+    'tree_inventory',
+    roomFor(4),
+  );
+  /** Object URLs of the photos that wait, by their `uuid`s. */
+  private readonly pictures = new Map<string, string>();
 
-  /** A tree that is dragged meanwhile would jump back, so its save is waited for and the server asked again. */
+  /** With the user's changes that the server doesn't have yet. Without an answer the device's copy stands in. */
   async fetch(clientId: number): Promise<Answer<TreeInventoryData>> {
-    for (;;) {
-      const save = this.lastSave;
-      await save;
-      const answer = await this.ask.get<TreeInventoryData>(`/Treeinventory/fetch/${clientId}`);
-      if (save === this.lastSave) return answer;
-    }
+    const before = await this.waiting();
+    const answer = await this.ask.get<TreeInventoryData>(`/Treeinventory/fetch/${clientId}`);
+    const { data } = answer;
+    if (data) void this.copies.put([{ id: clientId, data }], ({ id }) => id);
+    const known = data ?? (isUnanswered(answer) && (await this.copies.get(clientId))?.data);
+    if (!known) return answer;
+    // what was sent meanwhile may have come too late for the answer
+    const now = await this.waiting();
+    const isLeft = ({ note }: Entry) => now.entries.some((entry) => entry.note.mark === note.mark);
+    const entries = [...before.entries.filter((entry) => !isLeft(entry)), ...now.entries];
+    return {
+      ...answer,
+      data: await this.withPictures(withWaitingTrees(known, { ...now, entries })),
+    };
   }
 
   /**
-   * Saves go one after another. Without new photos the tree keeps those that it has. `seen`: of a tree that is there, as the
-   * user has seen it, and as they have sent it since.
+   * Without new photos the tree keeps those that it has. `seen`: of a tree that is there, as the user has seen it, and before
+   * that as it was before changes that the server hasn't answered yet. `onSaved` gets what the server has made of it.
    */
   async saveTree(
     tree: TreeFields,
     photos: MediaFile[] = [],
     seen: TreeFields[] = [],
-  ): Promise<Answer<Tree>> {
-    const before = this.lastSave;
-    const save = bytesOfNew(photos).then(async (files) => {
-      await before;
-      return this.send<TreeFields, Tree>('/treeinventory/save', tree, seen, files, treeForm);
-    });
-    this.lastSave = save.catch(() => undefined);
-    return save;
+    onSaved?: (tree: Tree) => void,
+  ): Promise<ChangeOutcome> {
+    const added = photos.filter(isNew);
+    const files = added.map(({ uuid }) => uuid);
+    try {
+      await this.held.holdWith(TREE_SAVE, added);
+    } catch (error) {
+      console.error('Error while holding the photos of a tree: ', error);
+      this.alert.error(this.translate.instant(notKeptText(error)));
+      return 'failed';
+    }
+    const onTaken = (reply: unknown) => {
+      const { data } = reply as { data?: Tree };
+      if (data) onSaved?.(data);
+    };
+    const body = { ...tree, ti_map_type: 'map' as const, files };
+    const [now, ...earlier] = [...seen].reverse() as Payload[];
+    const outcome = now
+      ? await this.changes.update(TREE_SAVE, body, now, onTaken, undefined, earlier.reverse())
+      : await this.changes.send(TREE_SAVE, tree.ti_id ? body : asNew(body), onTaken);
+    if (outcome !== 'waiting') await this.held.drop(files).catch(console.error);
+    return outcome;
   }
 
   /** Asks first. Nothing when the user says no. */
@@ -65,7 +104,7 @@ export class TreeInventoryService {
     const question = this.translate.instant('a.confirmDeletionMarker');
     if (!(await this.alert.confirm(question, { class: '_danger' }))) return undefined;
     const { ti_id } = tree;
-    return this.changes.update('/treeinventory/delete', { ti_id }, treeFields(tree) as Payload);
+    return this.changes.update(TREE_DELETION, { ti_id }, treeFields(tree) as Payload);
   }
 
   /** Asks first. Never waits on the device, as it takes the trees along. Nothing when the user says no. */
@@ -81,12 +120,27 @@ export class TreeInventoryService {
 
   /** The id stands beside the reply's `data`. `seen`: of a project that is there, as the user has seen it. */
   async saveProject(
-    project: ProjectFields,
+    { tis_copy_id, ...project }: ProjectFields,
     overlay: MediaFile[] = [],
     seen: ProjectFields[] = [],
   ): Promise<Answer<never>> {
-    const files = await bytesOfNew(overlay.slice(0, 1));
-    return this.send('/treeinventory/save_project', project, seen, files, projectForm);
+    const path = '/treeinventory/save_project';
+    const files = await Promise.all(
+      overlay.filter(isNew).map(async ({ name, editedUrl, url }) => ({
+        name,
+        bytes: await asyncUrlToBlob(editedUrl || url || ''),
+      })),
+    );
+    const post = ({ files: _, ...merged }: Payload) => {
+      const copy = tis_copy_id && { tis_copy_id, tis_copy: 1 };
+      const form = formOf({ ...merged, ...copy, [MARK]: this.core.UUID() });
+      for (const { name, bytes } of files.slice(0, 1)) form.append('tis_overlay', bytes, name);
+      return this.ask.post<never>(path, form);
+    };
+    if (!seen.length) return post(project);
+    // a new picture is a change too
+    const change = { ...project, files: files.map(({ name }) => name) };
+    return this.changes.updateNow(path, change, seen as Payload[], post);
   }
 
   /** `lead`: "new", or the id of one without an estimate. `map`: a picture of the trees, or "". */
@@ -112,60 +166,36 @@ export class TreeInventoryService {
     return { ...answer, data: answer.failure ? undefined : (list ?? []) };
   }
 
-  /** With what colleagues have made of the record since the user saw it. */
-  private send<Fields extends object, T>(
-    path: string,
-    fields: Fields,
-    seen: Fields[],
-    files: NewFile[],
-    formOf: (fields: Fields, files: NewFile[]) => FormData,
-  ): Promise<Answer<T>> {
-    const post = (merged: Fields) => {
-      const form = formOf(merged, files);
-      form.append(MARK, this.core.UUID());
-      return this.ask.post<T>(path, form);
-    };
-    if (!seen.length) return post(fields);
-    // a new file is a change too
-    const change = { ...fields, files: files.map(({ name }) => name) };
-    return this.changes.updateNow(path, change, seen as Payload[], (merged) =>
-      post(merged as unknown as Fields),
-    );
+  private waiting(): Promise<Waiting> {
+    return this.work.readAll().catch(() => ({ entries: [], ids: {} }));
+  }
+
+  /** The trees show their photos that are on the device only. */
+  private async withPictures(data: TreeInventoryData): Promise<TreeInventoryData> {
+    const trees: WaitingTree[] = data.client.schemes.flatMap(({ points }) => points);
+    const waiting = trees.flatMap(({ held = [] }) => held);
+    for (const [uuid, url] of this.pictures) {
+      if (waiting.includes(uuid)) continue;
+      URL.revokeObjectURL(url);
+      this.pictures.delete(uuid);
+    }
+    for (const { files } of waiting.length ? await this.held.uploadRequests() : []) {
+      const [file] = files;
+      if (!waiting.includes(file.uuid) || this.pictures.has(file.uuid)) continue;
+      const contents = await this.held.read(file);
+      if (contents) this.pictures.set(file.uuid, URL.createObjectURL(contents.bytes));
+    }
+    for (const tree of trees) {
+      const added = (tree.held ?? []).flatMap((uuid) => this.pictures.get(uuid) ?? []);
+      tree.ti_files = [...tree.ti_files, ...added];
+      tree.ti_file ||= added[0] ?? '';
+    }
+    return data;
   }
 }
 
-interface NewFile {
-  name: string;
-  bytes: Blob;
-}
-
-const bytesOfNew = (files: MediaFile[]): Promise<NewFile[]> =>
-  Promise.all(
-    files.filter(isNew).map(async ({ name, editedUrl, url }) => ({
-      name,
-      bytes: await asyncUrlToBlob(editedUrl || url || ''),
-    })),
-  );
-
-function treeForm({ work_types, ...tree }: TreeFields, photos: NewFile[]): FormData {
-  const form = new FormData();
-  work_types.forEach((id, index) => form.append(`work_types[${index}]`, String(id)));
-  if (!work_types.length) form.append('work_types', '');
-  append(form, { ...tree, ti_map_type: 'map' });
-  for (const { name, bytes } of photos)
-    form.append('files[]', bytes, Date.now() + (name || '.jpeg'));
-  return form;
-}
-
-function projectForm({ tis_copy_id, ...project }: ProjectFields, overlay: NewFile[]): FormData {
-  const form = new FormData();
-  for (const { name, bytes } of overlay) form.append('tis_overlay', bytes, name);
-  append(form, { ...project, ...(tis_copy_id && { tis_copy_id, tis_copy: 1 }) });
-  return form;
-}
-
-function append(form: FormData, fields: Record<string, unknown>): void {
-  for (const [name, value] of Object.entries(fields)) {
-    if (value !== undefined) form.append(name, String(value ?? ''));
-  }
+function asNew(tree: TreeSave): TreeSave {
+  const tmp_ti_id = newTemporaryId();
+  // one mark for all versions of a new tree: whichever arrives, there is one
+  return { ...tree, tmp_ti_id, ...{ [MARK]: `make tree ${tmp_ti_id}` } };
 }

@@ -20,6 +20,15 @@ export type TreeFields = Pick<
   work_types: number[];
 };
 
+/** The same on its way to the server. */
+export interface TreeSave extends TreeFields {
+  ti_map_type: 'map';
+  /** Of a new tree, by which later changes of it are told until the server has given it an id. */
+  tmp_ti_id?: number;
+  /** The `uuid`s of the photos that go with it. */
+  files: string[];
+}
+
 export const treeFields = (tree: Tree): TreeFields => ({
   ti_id: tree.ti_id,
   ti_lat: tree.ti_lat,

@@ -53,7 +53,7 @@ export class ProfileMenuService {
       to('addTask', '/estimator/task/create', isOffline),
       {
         name: 'treeInventory',
-        hidden: isOffline,
+        hidden: isTemporaryId(_id),
         click: () => this.router.navigate([trees]),
       },
       { name: 'edit', click: () => this.edit(client) },

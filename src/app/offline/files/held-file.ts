@@ -3,7 +3,7 @@ import type { FileRow } from '../../../../server/media/records';
 import { isProjectSave, Payload } from '../offline-request';
 import { linesOf, listIn, mapLines, serverPathOf } from '../save-body';
 import { getUploadRequest, SyncEndpoints, UploadRequest } from '../sync-endpoints';
-import { Call, serverName } from '../temporary-ids';
+import { Call, serverName, TREE_SAVE } from '../temporary-ids';
 import type { Entry, HeldFile, ServerIds } from '../waiting-work';
 
 export type FileEntry = Entry<'uploadRequests'>;
@@ -20,13 +20,14 @@ export const paintRequest: UploadRequest = {
   parseFilesSeparately: true,
 };
 
-/** Reports with photos: the member that names these, and where they are uploaded before. */
+/** Calls with photos: the member that names these, and where they are uploaded before; its own path: they go with it. */
 const REPORTS: Record<string, { member: string; upload: string } | undefined> = {
   '/safety/incident': { member: 'uploads', upload: '/safety/upload' },
   '/equipment/repairs/ajax_create_repair': {
     member: 'tmp_files',
     upload: '/equipment/repairs/ajax_file_upload',
   },
+  [TREE_SAVE]: { member: 'files', upload: TREE_SAVE },
 };
 
 const isOfReport = (path: string) =>
@@ -148,6 +149,9 @@ export function photoRequestOf(path: string): UploadRequest {
   return { ...paintRequest, requestUrl: REPORTS[path]!.upload };
 }
 
+/** Whether a call takes its photos along, in a form. */
+export const isForm = (path: string) => REPORTS[path]?.upload === path;
+
 /** A report with its photos: those on the server by their paths, those that are held by their `uuid`s. */
 export const withPhotos = (path: string, body: Payload, photos: string[]): Payload => ({
   ...body,
@@ -163,7 +167,7 @@ export function withPhotoPaths(
   { path, body }: Call,
   photos: Pick<FileEntry, 'item' | 'note'>[],
 ): Payload {
-  if (!REPORTS[path]) return body;
+  if (!REPORTS[path] || isForm(path)) return body;
   const pathOf = (photo: string) =>
     serverPathOf(photo) || photos.find(({ item }) => item.files[0].uuid === photo)?.note.path;
   const paths = photosIn({ path, body }).map(pathOf);

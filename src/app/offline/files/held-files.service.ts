@@ -8,14 +8,16 @@ import { DEVICE_FILES } from '../../core/platform/device-files';
 import type { MediaFile } from '../../core/media-file';
 import { UserService } from '../../signin/user.service';
 import { digest } from '../digest';
-import { snapshot } from '../offline-request';
+import { Payload, snapshot } from '../offline-request';
 import { currentOwner } from '../own-records';
 import { serverPathOf } from '../save-body';
 import type { UploadRequest } from '../sync-endpoints';
+import type { Call } from '../temporary-ids';
 import { Draft, HeldFile, HeldUploadRequest, Note, Noted, revised } from '../waiting-work';
 import { WaitingWorkService } from '../waiting-work.service';
-import { isPreUpload, paintRequest } from './held-file';
+import { isForm, isPreUpload, paintRequest, photoRequestOf, photosIn } from './held-file';
 import { heldFolder } from './picked-file';
+import { formOf } from './upload-form';
 import type { UploadedFile } from './upload.model';
 
 type Held = Noted<HeldUploadRequest>;
@@ -115,6 +117,28 @@ export class HeldFilesService {
     };
     await this.work.edit('uploadRequests', change, owner);
     return filepath;
+  }
+
+  /** Keeps the photos that a call at this path names, unless a picker has held them already. */
+  async holdWith(path: string, photos: MediaFile[]): Promise<void> {
+    if (!photos.length) return;
+    const known = (await this.work.read('uploadRequests')).map(({ item }) => item.files[0].uuid);
+    const destination = { uploadRequest: photoRequestOf(path), directory: 'reports', key: '' };
+    for (const photo of photos.filter(({ uuid }) => !known.includes(uuid)))
+      await this.hold(photo, destination, await contentsOf(photo, !!photo.editedOffline));
+  }
+
+  /** The body of a call as the server takes it: with its photos in a form, or as it is. */
+  async bodyOf({ path, body }: Call): Promise<Payload | FormData> {
+    if (!isForm(path)) return body;
+    const photos = photosIn({ path, body });
+    const form = formOf({ ...body, files: undefined });
+    for (const { item } of photos.length ? await this.work.read('uploadRequests') : []) {
+      const [file] = item.files;
+      const contents = photos.includes(file.uuid) ? await this.read(file) : undefined;
+      if (contents) form.append('files[]', contents.bytes, `${Date.now()}${file.name}`);
+    }
+    return form;
   }
 
   /**

@@ -15,6 +15,18 @@ export function createFormData(
   return form;
 }
 
+/** A body as a form: a list has its members under their places, and an empty one is an empty text. */
+export function formOf(body: Record<string, unknown>): FormData {
+  const form = new FormData();
+  const append = (name: string, value: unknown) => form.append(name, String(value ?? ''));
+  for (const [name, value] of Object.entries(body)) {
+    if (value === undefined) continue;
+    if (!Array.isArray(value) || !value.length) append(name, value);
+    else value.forEach((member, place) => append(`${name}[${place}]`, member));
+  }
+  return form;
+}
+
 /** The form that sends these files. `sent`: those that are in it, in the order of the reply's entries. */
 export async function uploadForm(
   files: MediaFile[],

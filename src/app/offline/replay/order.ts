@@ -1,4 +1,4 @@
-import { isPreUpload, photosIn, saveOf } from '../files/held-file';
+import { isForm, isPreUpload, photosIn, saveOf } from '../files/held-file';
 import { isChainable, isChained, isProjectSave } from '../offline-request';
 import { SyncEndpoints } from '../sync-endpoints';
 import { Call, kindOf, LINE_STATUS, madeBy, namesIn, serverName } from '../temporary-ids';
@@ -25,12 +25,15 @@ const SUBJECTS = [
   ['lead', 'estimate', 'workorder', 'invoice'],
   ['line'],
   ['job'],
+  ['tree'],
   ['client'],
 ];
 
 /** Calls that change their record; the others add something to it, such as a task, a note or a mail. */
 export const isChange = (path: string) =>
-  /update|assign|change|delete|status|hide|confirm|timer|^\/(jobs|payroll|schedule)\//i.test(path);
+  /update|assign|change|delete|status|hide|confirm|timer|^\/(jobs|payroll|schedule|treeinventory)\//i.test(
+    path,
+  );
 
 /** What comes later on its record must not go past it. */
 const isWriting = (path: string) => isChainable(path) || isChange(path);
@@ -93,7 +96,9 @@ export function plan({ entries, ids }: Waiting): Step[] {
       ];
     }),
   );
-  const uploaded = new Set<Entry>([...photos.values()].flat().filter(({ note }) => note.path));
+  const uploaded = new Set<Entry>(
+    [...photos].flatMap(([{ path }, own]) => own.filter(({ note }) => note.path || isForm(path))),
+  );
 
   /**
    * With a contact's deletion the server gives their projects to whoever is the primary one then: those who may be it come

@@ -18,6 +18,7 @@ import {
   isTemporaryName,
   madeBy,
   seenWithServerIds,
+  TREE_SAVE,
   withServerIds,
 } from '../temporary-ids';
 import { Draft, Entry, HeldCall, isUsersWork, Note, Noted, ServerIds } from '../waiting-work';
@@ -35,7 +36,8 @@ type Request = Entry<'requests'>;
 /** What is noted of the entries that weren't taken. */
 export type Refusals = Map<Entry, Pick<Note, 'refusal' | 'isClash' | 'unanswered'>>;
 
-const isOfContact = (path: string) => path.startsWith('/contacts/');
+/** Calls about records that may have been made on the device: the answer to their making brings the id. */
+const isOfPart = (path: string) => path.startsWith('/contacts/') || path === TREE_SAVE;
 
 type PostReply = Reply<Payload | undefined> & { warnings?: string[] };
 
@@ -134,10 +136,14 @@ export class RequestSenderService {
     if (isReplaced && !(await this.mayLeave(entry, round))) return;
     const list = seen ? body.list : doc;
     const whole = path === SyncEndpoints.estimates.addWork ? withoutLocalFiles(body) : body;
-    // all versions of a new contact bear the same mark
-    const sent = isOfContact(path) ? { [MARK]: mark, ...whole } : { ...whole, [MARK]: mark };
+    // all versions of a new contact or tree bear the same mark
+    const sent = isOfPart(path) ? { [MARK]: mark, ...whole } : { ...whole, [MARK]: mark };
     const reply = await this.courier
-      .post<PostReply>(owner, path, isRecord(doc) ? sent : list)
+      .post<PostReply>(
+        owner,
+        path,
+        isRecord(doc) ? await this.files.bodyOf({ path, body: sent }) : list,
+      )
       .catch(async (failure) => {
         // refused at its only try, it can be changed and taken back again
         if (isReplaced && failure instanceof Refused && !isTried)
@@ -147,9 +153,10 @@ export class RequestSenderService {
     // the server says yes, but the crew has not been copied
     if (path === SyncEndpoints.schedule.copyTeam && reply.warnings?.length)
       throw new Refused(reply.warnings.join(' '));
-    // others may name the contact by the id that comes with the answer
+    // others may name the record by the id that comes with the answer
     const names = madeBy(entry).filter(isTemporaryName);
-    if (names.length) await this.serverIds.learn(owner, names, reply.data ?? {});
+    if (names.length)
+      await this.serverIds.learn(owner, names, { tree_id: reply.data?.ti_id, ...reply.data });
     if (isLibraryCopy(path) && this.courier.canSend(owner))
       this.calls.copied$.next({ mark, reply });
   }
@@ -173,7 +180,7 @@ export class RequestSenderService {
     const { owner, mark, isTried } = note;
     if (!isTried) await this.work.addReceipts([{ list, tried: mark, isTried: true }], owner);
     // what another tab has just done isn't known here yet
-    if (!isOfContact(path) && !isLibraryCopy(path) && !round.isOutdated()) return true;
+    if (!isOfPart(path) && !isLibraryCopy(path) && !round.isOutdated()) return true;
     const waiting = await this.work.read(list, owner);
     return waiting.some((other) => other.note.mark === mark);
   }

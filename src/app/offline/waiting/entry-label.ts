@@ -1,4 +1,5 @@
 import { isProjectSave, Payload, savePath } from '../offline-request';
+import { TREE_SAVE } from '../temporary-ids';
 import type { Entry } from '../waiting-work';
 
 /** The first that fits a path gives the key of its text, and its icon. */
@@ -27,7 +28,8 @@ const KINDS: [path: RegExp, kind: string, icon: string][] = [
   [/^\/invoices\//, 'c.invoice', 'dollar-sign'],
   [/^\/jobs\/save_expenses\//, 'f.expenses', 'dollar-sign'],
   [/^\/payroll\//, 'f.workTime', 'clock'],
-  [/^\/treeinventory\//, 'c.treeInventory', 'trash'],
+  [/^\/treeinventory\/delete/, 'c.treeInventory', 'trash'],
+  [/^\/treeinventory\//, 'c.treeInventory', 'trees'],
   [/^\/jobs\/stop_summary\//, 'f.jobSummary', 'helmet'],
   [/^\/jobs\//, 'w.jobs', 'helmet'],
   [/^\/safety\/incident$/, 's.incidentForm', 'alert-circle'],
@@ -54,7 +56,8 @@ export function labelOf({ list, item, path, body, note }: Entry) {
   const project = /^\d{1,11}$/.test(String(body.lead_id)) ? body.lead_id : '';
   // a mail that waits may still go to the wrong client
   const recipients = path.startsWith('/templates/send') ? [body.to ?? body.number].flat() : [];
-  const told = [recipients.join(', '), words ?? project].filter(Boolean).join(' · ');
+  const tree = said.ti_tree_number && `Tree #${said.ti_tree_number}`;
+  const told = [recipients.join(', '), tree ?? words ?? project].filter(Boolean).join(' · ');
   const name = list === 'uploadRequests' ? item.files[0].name : told;
   return {
     kind,
@@ -68,11 +71,13 @@ export function labelOf({ list, item, path, body, note }: Entry) {
 /** A client signs a sum: when that has changed nobody but they can say what counts. */
 export const isSignature = ({ path }: Entry) => path === '/estimates/confirm';
 
-/** Of the screen that shows what a refused form or estimate holds, to be corrected, or signed anew. */
+/** Of the screen that shows what a refused form, estimate or tree holds, to be corrected, or signed anew. */
 export function addressOf(entry: Entry): string | undefined {
   const { list, item, path, body, note } = entry;
   if (list === 'formSubmitted') return item.address;
   if (isSignature(entry) && !note.isVoid) return note.seen?.[0].address as string | undefined;
+  if (path === TREE_SAVE)
+    return `/estimator/tree_inventory_scheme/${body.ti_tis_id}?clientId=${body.ti_client_id}`;
   if (!isProjectSave(path)) return undefined;
   const type = (['workorder', 'invoice'] as const).find((type) => savePath(type) === path);
   const { client_id, lead_id, tmp_lead_id, estimate_id } = body;

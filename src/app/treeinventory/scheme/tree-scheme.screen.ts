@@ -20,6 +20,7 @@ import type {
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { ModalService } from '../../core/modal/modal.service';
+import { isTemporaryId } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
 import { LoadFailureComponent } from '../../core/ui/load-failure.component';
 import { UiService } from '../../core/ui/ui.service';
@@ -41,6 +42,7 @@ import { UxService } from '../../signin/ux.service';
 import { TreeInventoryService } from '../tree-inventory.service';
 import { treeFields } from '../tree-payload';
 import { countFilters, isPolygonContainsPoint, noFilters, PRIORITIES, TreeFilters } from '../trees';
+import type { WaitingTree } from '../waiting-trees';
 import { TiSchemeMapService, TreePin } from './ti-scheme-map.service';
 
 const SELECTION = { strokeColor: '#111111', fillColor: '#169148', strokeWeight: 4 };
@@ -126,7 +128,7 @@ export class TreeInventorySchemeComponent {
   protected readonly idOf = ({ tree }: { tree: Tree }) => tree.ti_id;
   protected readonly trees = computed(() =>
     this.store.treeMarkers().map(({ tree, filtered }) => ({
-      tree,
+      tree: tree as WaitingTree,
       isSelected: !filtered && this.isPointSelected(tree),
       priority: PRIORITIES.find(({ id }) => id === tree.ti_tree_priority),
     })),
@@ -262,6 +264,7 @@ export class TreeInventorySchemeComponent {
       { name: 'edit', click: () => this.openTree(tree) },
       {
         name: 'history',
+        hidden: !this.config.online() || isTemporaryId(tree.ti_id),
         click: () => this.modal.show({ component: 'treeHistory', tree }),
       },
       { name: 'delete', click: () => this.deleteTree(tree) },
@@ -289,7 +292,7 @@ export class TreeInventorySchemeComponent {
     else if (mId.startsWith(CORNER)) this.moveCorner(Number(mId.slice(CORNER.length)), drop);
   }
 
-  /** Where the server has the trees that were dragged: one may be dragged again before its first move is saved. */
+  /** Where the trees stood that were dragged: one may be dragged again before its first move is saved. */
   private readonly savedPlaces = new WeakMap<Tree, LatLng>();
 
   /** Shows the tree at its new place at once. When that isn't saved, the pin goes back. */
@@ -300,14 +303,14 @@ export class TreeInventorySchemeComponent {
     savedPlaces.set(tree, { lat, lng });
     this.store.moveTree(tree, place);
     const seen = [{ ...shown, ti_lat: lat, ti_lng: lng }, shown];
-    const answer = await this.service.saveTree(treeFields(tree), [], seen);
-    const hasStayed = tree.ti_lat === place.lat && tree.ti_lng === place.lng;
-    if (answer.data) {
+    const outcome = await this.service.saveTree(treeFields(tree), [], seen, (now) => {
       // a colleague may have changed it too
-      const { ti_lat, ti_lng, ...saved } = answer.data;
+      const { ti_lat, ti_lng, ...saved } = now;
       savedPlaces.set(tree, { lat: ti_lat, lng: ti_lng });
       Object.assign(tree, saved);
-    } else if (answer.failure !== 'left') this.ask.tell(answer);
+    });
+    if (outcome === 'waiting') return this.loadData();
+    const hasStayed = tree.ti_lat === place.lat && tree.ti_lng === place.lng;
     this.store.moveTree(
       tree,
       hasStayed ? savedPlaces.get(tree)! : { lat: tree.ti_lat, lng: tree.ti_lng },
@@ -360,6 +363,9 @@ export class TreeInventorySchemeComponent {
   protected openModalEstimate(): void {
     const trees = this.trees().flatMap(({ tree, isSelected }) => (isSelected ? tree : []));
     if (!trees.length) return this.alert.error('Add a marker');
+    // the server makes the estimate of the trees as it has them
+    if (trees.some(({ waits }) => waits))
+      return this.alert.warning(this.translate.instant('a.earlierWorkFirst'));
     const { leads } = this.treesData()!.client;
     this.modal.show({ component: 'treeEstimate', trees, leads });
   }

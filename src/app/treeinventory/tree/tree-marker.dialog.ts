@@ -19,7 +19,6 @@ import { FormComponent } from '../../formengine/form.component';
 import type { PreparedForm, Submission } from '../../formengine/form.model';
 import { WFormService } from '../../formengine/form.service';
 import type { LatLng } from '../../maps/map-marker';
-import { AskService } from '../../signin/ask.service';
 import { TreeInventoryService } from '../tree-inventory.service';
 import { nextNumber } from '../trees';
 import { TreeForm, treeFields, treeForm } from './tree-form';
@@ -37,7 +36,6 @@ const STEP = 0.00001;
 })
 export class TreeMarkerModalComponent implements OnInit {
   private readonly alert = inject(AlertService);
-  private readonly ask = inject(AskService);
   private readonly forms = inject(WFormService);
   private readonly service = inject(TreeInventoryService);
   private readonly translate = inject(TranslateService);
@@ -47,7 +45,7 @@ export class TreeMarkerModalComponent implements OnInit {
   readonly tree = input<Tree>();
   readonly position = input<LatLng>();
   readonly treesInfo = input.required<TreeInventoryData>();
-  /** The tree is saved, or the server has refused what was done to it: somebody else may have deleted it. */
+  /** The tree is saved, or what was done to it has failed: somebody else may have deleted it. */
   readonly onNews = input.required<() => void>();
   readonly onDelete = input.required<(id: number) => void>();
   readonly close = input.required<() => void>();
@@ -84,12 +82,11 @@ export class TreeMarkerModalComponent implements OnInit {
     const place = this.place();
     const before = this.config.kept?.seen<Tree | undefined>();
     const seen = before ? [{ ...place, ...fieldsOf(treeForm(before)) }] : [];
-    const answer = await this.service.saveTree({ ...place, ...fieldsOf(this.form) }, files, seen);
+    const outcome = await this.service.saveTree({ ...place, ...fieldsOf(this.form) }, files, seen);
     this.requesting.set(false);
     this.config.clearSubmition();
-    if (!answer.failure) this.close()();
-    else if (answer.failure !== 'left') this.ask.tell(answer);
-    if (answer.data || answer.failure === 'refused') this.onNews()();
+    if (outcome !== 'failed') this.close()();
+    this.onNews()();
   }
 
   protected async deleteMarker(): Promise<void> {

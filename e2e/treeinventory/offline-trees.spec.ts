@@ -1,0 +1,76 @@
+import type { Page } from '@playwright/test';
+import type { Tree, TreeInventoryData } from '../../server/treeinventory/records.ts';
+import { expect, signIn, test } from '../fixtures.ts';
+import { add, goOffline, goOnline, photo } from '../media/strip.ts';
+import { Office } from '../office.ts';
+
+const row = (page: Page, number: number) =>
+  page.locator('#treeList .tree-row', { hasText: `Tree #${number}` });
+
+async function openProject(page: Page): Promise<void> {
+  await page.goto('/estimator/client/profile/10026');
+  await page.locator('#clientMenu').click();
+  await page.locator('.popmenu').getByText('Tree inventory').click();
+  await page.locator('#treeInventoryList .tree-open').click();
+  await expect(row(page, 1)).toBeVisible();
+}
+
+async function save(page: Page, fields: Record<string, string>): Promise<void> {
+  for (const [name, text] of Object.entries(fields)) await page.getByLabel(name).fill(text);
+  await page.locator('#treeSave').click();
+  await expect(page.locator('#treeSave')).toHaveCount(0);
+}
+
+test('trees are recorded and changed where there is no network, beside what a colleague does meanwhile', async ({
+  page: first,
+  context,
+  appUrl,
+  companyPort,
+}) => {
+  let page = first;
+  const marcus = await new Office(companyPort, 'marcus.lind').signIn();
+  const trees = async () => {
+    const path = '/Treeinventory/fetch/10026';
+    const { data } = await marcus.get<{ data: TreeInventoryData }>(path);
+    return data.client.schemes[0]!.points;
+  };
+  const change = async (place: number, changes: Partial<Tree>) => {
+    const { work_types: _, ...tree } = { ...(await trees())[place]!, ...changes };
+    await marcus.ask('/treeinventory/save', tree);
+  };
+  await signIn(page, 'olivia.hart');
+  await openProject(page);
+  await goOffline(context, appUrl);
+  await page.locator('#treeAdd').click();
+  await add(page.locator('wnform'), await photo(page, 'nest.jpg'));
+  await save(page, { Cost: '120' });
+  await expect(row(page, 7)).toContainText('Waiting to be sent');
+  await expect(row(page, 7).locator('img')).toBeVisible();
+
+  await page.close();
+  page = await context.newPage();
+  await openProject(page);
+  await row(page, 7).locator('.tree-open').click();
+  await save(page, { Cost: '130' });
+  await row(page, 5).locator('.tree-open').click();
+  await save(page, { Note: 'Ivy' });
+  await expect(page.locator('#usWaiting')).toContainText('2');
+
+  await change(4, { ti_cost: 900 });
+  await change(0, { ti_id: undefined, ti_tree_number: '7' });
+  await goOnline(context);
+  await expect(row(page, 5)).toContainText('$ 900.00');
+  await expect(page.locator('#usWaiting')).toHaveText('Not saved 1');
+  await page.goto('/estimator/agenda');
+  await page.locator('#usWaiting').click();
+  await expect(page.getByRole('dialog')).toContainText('a tree with the number 7 already');
+  await page.getByRole('button', { name: 'Edit Tree #7' }).click();
+  await page.locator('#treeList .tree-row', { hasText: 'Not saved' }).locator('.tree-open').click();
+  await save(page, { 'Tree #': '8' });
+  await expect(page.locator('#usWaiting')).toBeHidden();
+  await expect(row(page, 8)).toContainText('$ 130.00');
+  expect(await trees()).toMatchObject([
+    ...[{}, {}, {}, {}, { ti_remark: 'Ivy', ti_cost: 900 }, {}, {}],
+    { ti_tree_number: '8', ti_cost: 130, ti_files: [expect.stringContaining('nest')] },
+  ]);
+});
