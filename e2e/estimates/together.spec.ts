@@ -61,6 +61,7 @@ for (const [what, id, lead, client] of [
   ['bundles, machines and expenses', 30020, 20020, 10020],
   ['trees', 30025, 20026, 10026],
   ['an invoiced line', 30017, 20017, 10017],
+  ['an invoiced bundle', 30003, 20003, 10003],
 ] as const) {
   test(`an estimate that is opened and saved stays as it was: ${what}`, async ({
     page,

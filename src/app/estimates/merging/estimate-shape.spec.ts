@@ -65,6 +65,14 @@ it.each<[string, Payload[], Payload[], Payload[]]>([
   expect(joined.lines).toHaveLength(lines.length);
 });
 
+it('asks nothing about a bundle that only the user has touched', () => {
+  const seen = [save([bundle({}, line(1))])];
+  const saved = (invoice_id?: number) =>
+    save([bundle({ invoice_id }, line(1, { invoice_id, company_cost: 55 }))]);
+  expect(merge(seen, save([]), saved())).toMatchObject({ lines: [], clashes: [] });
+  expect(merge(seen, seen[0], saved(7)).clashes).toEqual([]);
+});
+
 it('works out a bundle anew from the lines of both', () => {
   const before = save([bundle({}, line(1))]);
   const twice = { quantity: 2, service_price: 200 };

@@ -12,7 +12,7 @@ import type { Choices, Clash } from './three-way';
 /** The record stands under its call's path. */
 abstract class Tree implements SharedRecord {
   abstract readonly kind: SharedRecord['kind'];
-  readonly shape = { fixed: ['id'], texts: ['note'] };
+  readonly shape = { fixed: ['id'], texts: ['note'], sets: ['tags'] };
   async read({ path }: Call, read: Read): Promise<Payload> {
     return (await read<{ data: Payload }>(`${path}/now`)).data;
   }
@@ -196,6 +196,23 @@ describe('a change of a record that a colleague changes too', () => {
     // a colleague's is
     now = { ...seen, price: 7 };
     expect(await changes.update(CHANGED, change(8), change(5))).toBe('failed');
+  });
+
+  it("keeps a colleague's words and tags where the user goes on with what they see", async () => {
+    const save = (body: Payload, before: Payload) =>
+      TestBed.inject(ChangesService).update(WHOLE, { lead_id: 1, ...body }, before);
+    now = { ...seen, note: 'Mind the dog\nCode 4711', tags: ['Storm'] };
+    await save({ note: 'Mind the dog\nLong', tags: ['Oak'] }, { note: 'Mind the dog', tags: [] });
+    [now] = sent(WHOLE);
+    await save(
+      { note: 'Mind the dog\nLong ladder', tags: ['Oak', 'Wires'] },
+      { note: 'Mind the dog\nLong', tags: ['Oak'] },
+    );
+    const [, { note, tags }] = sent(WHOLE);
+    expect([note, tags]).toEqual([
+      'Mind the dog\nLong ladder\nCode 4711',
+      ['Storm', 'Oak', 'Wires'],
+    ]);
   });
 
   it('holds a decision back when the record is not what the user saw', async () => {

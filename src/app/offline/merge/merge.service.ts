@@ -64,8 +64,10 @@ export class MergeService {
   async versionsOf({ path, body }: Call, seen: Payload, own: Payload[]): Promise<Payload[]> {
     const record = await this.recordOf(path).catch(() => undefined);
     if (!record || record.open || record.kind === 'decision') return [seen];
-    const changed = changedMembers(seen, body, record.shape);
-    const { aliases = {} } = record;
+    const { aliases = {}, shape } = record;
+    // what is joined is never asked about, and a colleague may have put something into the latest
+    const isJoined = (name: string) => [shape.texts, shape.sets].some((all) => all?.includes(name));
+    const changed = changedMembers(seen, body, shape).filter((name) => !isJoined(name));
     // an earlier value of theirs may be a colleague's by now
     const latest = changed.flatMap((name): [string, unknown][] => {
       const nameIn = (body: Payload) => [name, aliases[name]].find((it) => it && it in body);

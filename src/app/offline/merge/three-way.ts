@@ -82,12 +82,39 @@ function saysSameSet(a: unknown, b: unknown): boolean {
   return one.every((item) => hasItem(other, item)) && other.every((item) => hasItem(one, item));
 }
 
-const areSame = (members: string[], one: Payload, other: Payload, { sets, computed }: MergeShape) =>
-  members.every(
-    (name) =>
-      computed?.includes(name) ||
-      (sets?.includes(name) ? saysSameSet : saysSame)(one[name], other[name]),
-  );
+function areSame(members: string[], one: Payload, other: Payload, shape: MergeShape): boolean {
+  const { sets, computed, rows } = shape;
+  return members.every((name) => {
+    const values = [one[name], other[name]] as const;
+    if (computed?.includes(name)) return true;
+    if (rows?.[name]) return saysSameRows(...values, rows[name]);
+    return (sets?.includes(name) ? saysSameSet : saysSame)(...values);
+  });
+}
+
+function saysSameRows(a: unknown, b: unknown, shape: RowShape): boolean {
+  const [one, other] = [rowsOf(a), rowsOf(b)];
+  const isSame = (row: Payload, place: number) =>
+    isSameRow(row, other[place], shape) && saysSameRow(row, other[place], ownMembers(shape));
+  return one.length === other.length && one.every(isSame);
+}
+
+/** As far as both versions speak. */
+const saysSameRow = (one: Payload, other: Payload, shape: MergeShape) =>
+  !changedMembers(one, { ...one, ...other }, shape).length &&
+  !changedMembers(other, { ...other, ...one }, shape).length;
+
+/** By its id or, while one of the two has none, by the device's. */
+function isSameRow(one: Payload, other: Payload, { id, newId = id }: RowShape): boolean {
+  const name = one[id] && other[id] ? id : newId;
+  return !!one[name] && saysSame(one[name], other[name]);
+}
+
+/** Without those by which a row is known. */
+const ownMembers = ({ id, newId = id, closedBy = id, fixed = [], ...shape }: RowShape) => ({
+  ...shape,
+  fixed: [...fixed, id, newId, closedBy],
+});
 
 /** The members of `body` that say something else than the user has seen, with those that belong to them. */
 export function changedMembers(seen: Payload, body: Payload, shape: MergeShape) {
@@ -119,7 +146,7 @@ export function mergeThree(
     const [name] = members;
     const row = shape.rows?.[name];
     if (row) {
-      if (isSame(mine, theirs)) continue;
+      if (saysSame(mine[name], theirs[name])) continue;
       const lists = [...seen, mine, theirs].map((version) => rowsOf(version[name]));
       const [own, saved] = lists.splice(-2);
       const joined = mergeRows(lists, own, saved, row, { list: name, choices });
@@ -182,22 +209,14 @@ function mergeRows(
   shape: RowShape,
   { list, choices }: { list: string; choices: Choices },
 ): { rows: Payload[]; clashes: Clash[] } {
-  const { id, newId = id, closedBy = id, fixed = [] } = shape;
-  const members = { ...shape, fixed: [...fixed, id, newId, closedBy] };
+  const { id, newId = id, closedBy = id } = shape;
+  const members = ownMembers(shape);
   const clashes: Clash[] = [];
-  /** By its id or, while one of the two has none, by the device's. */
-  const isSameRow = (one: Payload, other: Payload) => {
-    const name = one[id] && other[id] ? id : newId;
-    return !!one[name] && saysSame(one[name], other[name]);
-  };
-  const find = (rows: Payload[], one: Payload) => rows.find((row) => isSameRow(row, one));
+  const find = (rows: Payload[], one: Payload) => rows.find((row) => isSameRow(row, one, shape));
   const versionsOf = (row: Payload): Payload[] =>
     seen.flatMap((rows): Payload[] => [find(rows, row) ?? []].flat());
-  const isSame = (one: Payload, other: Payload) =>
-    !changedMembers(one, { ...one, ...other }, members).length &&
-    !changedMembers(other, { ...other, ...one }, members).length;
   const isAmong = (versions: Payload[], row: Payload) =>
-    versions.some((version) => isSame(version, row));
+    versions.some((version) => saysSameRow(version, row, members));
 
   /** What the user has sent of a new row of theirs, and what it is now: a server may forget the device's id. */
   const triesOf = (own: Payload) => {
@@ -255,7 +274,7 @@ function mergeRows(
 
   // the order is that of who has changed it
   const isMoved = seen.every((rows) => {
-    const places = rows.map((row) => theirs.findIndex((saved) => isSameRow(saved, row)));
+    const places = rows.map((row) => theirs.findIndex((saved) => isSameRow(saved, row, shape)));
     return places.some((place, index) => place >= 0 && place < Math.max(...places.slice(0, index)));
   });
   const rows = isMoved ? inOrder(joined, theirs, mine) : inOrder(joined, mine, theirs);
