@@ -96,3 +96,41 @@ test("a contact's title is corrected while a colleague changes the number, and t
   await expect(page.getByText('This contact has been deleted meanwhile.')).toBeVisible();
   await expect(dialog.getByLabel('Contact title')).toHaveValue('Client');
 });
+
+test('a contact whom a colleague has changed is deleted only after another question', async ({
+  page,
+  company,
+}) => {
+  const marcus = await atDesk(company.port);
+  const bell: Partial<Contact> = { cc_client_id: whitlock, cc_name: 'Ann Bell' };
+  const contacts = async () => (await marcus.saved()).contacts;
+  await marcus.ask('/contacts/create', { ...bell, cc_phone: '7055550133' });
+  await marcus.ask('/contacts/create', { ...bell, cc_name: 'Tom Bell', cc_phone: '7055550144' });
+  const id = (await contacts()).find(({ cc_name }) => cc_name === 'Ann Bell')!.cc_id;
+  await signIn(page, 'olivia.hart');
+  await page.goto(`/estimator/client/profile/${whitlock}`);
+  const entry = (name: string) => page.locator('.client-profile-entry').filter({ hasText: name });
+  const remove = async (name: string) => {
+    await entry(name).getByRole('button', { name: 'Delete contact' }).click();
+    await choose(page, 'Yes');
+  };
+
+  await expect(entry('Ann Bell')).toBeVisible();
+  await marcus.ask(`/contacts/update/${id}`, { cc_client_id: whitlock, cc_phone: '7055550199' });
+  await remove('Ann Bell');
+  const changed = page.getByRole('dialog', { name: /changed since you saw it/ });
+  await expect(changed).toContainText('7055550199');
+  await changed.getByRole('button', { name: 'Cancel' }).click();
+  await expect(entry('Ann Bell')).toContainText('(705) 555-0199');
+
+  // their own correction is nobody else's
+  await page.context().setOffline(true);
+  await entry('Tom Bell').getByRole('button', { name: 'Edit contact' }).click();
+  await page.getByRole('dialog').getByLabel('Contact title').fill('Owner');
+  await choose(page, 'Update');
+  await remove('Tom Bell');
+  await expect(entry('Tom Bell')).toHaveCount(0);
+  await page.context().setOffline(false);
+  await expect.poll(async () => (await contacts()).length).toBe(2);
+  await expect(page.locator('#usWaiting')).toBeHidden();
+});

@@ -6,6 +6,7 @@ const tasks = () => import('../estimatorhome/task/shared-task.service');
 const trees = () => import('../treeinventory/shared-trees.service');
 const sums = () => import('../estimates/pricing/shared-sums.service');
 const dates = () => import('../clients/invoices/shared-dates.service');
+const contacts = () => import('../clients/contacts/shared-contact.service');
 const times = () => import('../fieldwork/dashboard/shared-times.service');
 
 /** The records that several people change at the same time, by the paths of the calls that change them. */
@@ -32,10 +33,8 @@ export const sharedRecords: SharedRecordLoaders = [
     /^\/clients\/update\//,
     async () => (await import('../clients/shared-client.service')).SharedClient,
   ],
-  [
-    /^\/contacts\/update\//,
-    async () => (await import('../clients/contacts/shared-contact.service')).SharedContact,
-  ],
+  [/^\/contacts\/update\//, async () => (await contacts()).SharedContact],
+  [/^\/contacts\/delete\//, async () => (await contacts()).SharedContactDeletion],
   [/^\/leads\/update_lead$/, async () => (await import('../leads/shared-lead.service')).SharedLead],
   [
     /^\/(estimates\/save|workorder\/create_force|invoices\/create_force)$/,

@@ -94,7 +94,8 @@ export class ClientContactsService {
     );
     // the name is for the user, as long as the deletion waits
     const named = { cc_name: contact.name, cc_client_id: id };
-    const outcome = queued ?? (await this.changes.send(`/contacts/delete/${_id}`, named));
+    const seen = contactPayload(id, contact);
+    const outcome = queued ?? (await this.changes.update(`/contacts/delete/${_id}`, named, seen));
     if (outcome === 'failed') return undefined;
     const { primaryContact } = changed(client);
     const wasPrimary = areIdsEqual(client.primaryContactId, idIn(client));

@@ -18,6 +18,14 @@ const NAMES: Record<string, string> = {
   cc_phone: 'c.phone',
 };
 
+/** `null` when somebody has deleted the contact. */
+async function contactNow({ path, body }: Call, read: Read): Promise<Payload | null | undefined> {
+  const id = Number(body.cc_client_id);
+  const { data } = await read<{ data?: Client }>(`/clients/details/${id}`);
+  const contact = data?.contacts.find(({ cc_id }) => areIdsEqual(cc_id, path.split('/').at(-1)));
+  return contact ? contactPayload(id, getListedContact(contact)) : data && null;
+}
+
 /** A client's contact, of whom only what the user has changed is sent. */
 @Service()
 export class SharedContact implements SharedRecord {
@@ -26,12 +34,10 @@ export class SharedContact implements SharedRecord {
   readonly kind = 'changes';
   readonly shape: MergeShape = { fixed: ['cc_client_id'] };
 
-  async read({ path, body }: Call, read: Read): Promise<Payload | undefined> {
-    const id = Number(body.cc_client_id);
-    const { data } = await read<{ data?: Client }>(`/clients/details/${id}`);
-    const contact = data?.contacts.find(({ cc_id }) => areIdsEqual(cc_id, path.split('/').at(-1)));
-    if (data && !contact) throw new Refused(this.text('x.contactDeleted'));
-    return contact && contactPayload(id, getListedContact(contact));
+  async read(call: Call, read: Read): Promise<Payload | undefined> {
+    const contact = await contactNow(call, read);
+    if (contact === null) throw new Refused(this.text('x.contactDeleted'));
+    return contact;
   }
 
   describe(clash: Clash) {
@@ -40,5 +46,22 @@ export class SharedContact implements SharedRecord {
 
   private text(key: string): string {
     return this.translate.instant(key);
+  }
+}
+
+/** A contact is deleted only as long as they are as the user has seen them. */
+@Service()
+export class SharedContactDeletion implements SharedRecord {
+  private readonly contact = inject(SharedContact);
+
+  readonly kind = 'decision';
+  readonly shape: MergeShape = { fixed: ['cc_client_id', 'cc_primary'] };
+
+  async read(call: Call, read: Read): Promise<Payload | undefined> {
+    return (await contactNow(call, read)) ?? undefined;
+  }
+
+  describe(clash: Clash) {
+    return this.contact.describe(clash);
   }
 }

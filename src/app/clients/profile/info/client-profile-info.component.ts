@@ -128,7 +128,10 @@ export class ClientProfileInfoComponent {
   protected async deleteContact(contact: Partial<ContactModel>): Promise<void> {
     const client = this.client()!;
     if (!(await this.isSure('a.deleteContact'))) return;
-    await this.leave(`contact ${contact._id}`, () => this.clientContacts.delete(client, contact));
+    await this.leave(`contact ${contact._id}`, async () => {
+      // a colleague may have changed them
+      if (!(await this.clientContacts.delete(client, contact))) await this.profile.load();
+    });
   }
 
   // ── addresses ──
