@@ -120,6 +120,42 @@ test('with a work order go its invoices, but not those that money was paid on, a
   await expect(question(page)).toBeHidden();
 });
 
+test('whoever confirms an estimate, or says that an invoice was sent, hears what a colleague has made of it', async ({
+  page,
+  company,
+}) => {
+  const marcus = await new Office(company.port, 'marcus.lind').signIn();
+  await signIn(page, 'olivia.hart');
+  const choose = async (status: string) => {
+    await page.getByRole('radio', { name: status, exact: true }).check();
+    await press(page, 'Apply');
+  };
+  await page.goto('/estimator/client/project/estimate/20046');
+  await page.locator('#estimateStatus').click();
+  const discount = { discount_amount: 95, discount_percents: 0 };
+  await marcus.ask('/estimates/updateDiscount', { estimate_id: 30045, ...discount });
+  await choose('Confirmed');
+  await expect(question(page)).toContainText('total with tax is now: $ 904.00.');
+  await press(page, 'No');
+  await expect(page.locator('.sums')).toContainText('$ 904.00');
+  await expect(page.locator('#estimateStatus')).toHaveText('New');
+
+  const { estimate_id, workorder } = await sell(marcus, 20068);
+  await finish(marcus, { workorder } as Estimate);
+  const { id } = (await projectOf(marcus, 20068))!.invoices[0]!;
+  await page.goto(`/estimator/client/project/invoice/20068/${id}`);
+  await page.locator('#invoiceStatus').click();
+  const invoice = { estimate_id, invoice_id: id, amount: 508.5, type: 'invoice' };
+  await marcus.ask('/projects/process-payment', {
+    ...{ client_id: 10036, amount: 508.5, payment_method_int: 1 },
+    projects: JSON.stringify([invoice]),
+  });
+  await choose('Sent');
+  await expect(question(page)).toContainText('The status is now: Paid.');
+  await press(page, 'No');
+  await expect(page.locator('#invoiceStatus')).toHaveText('Paid');
+});
+
 test('an estimate that was declined since is not confirmed, nor after a time without network', async ({
   page,
   context,

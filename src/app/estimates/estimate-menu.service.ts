@@ -97,7 +97,10 @@ export class EstimateMenuService {
       this.entries.call(project),
       this.entries.changeStatus(
         project,
-        { type: 'estimate', entityId: _id, statusId, reasonId: reasonStatusId },
+        {
+          ...{ type: 'estimate', entityId: _id, statusId, reasonId: reasonStatusId },
+          total: calculation?.total,
+        },
         isConfirmed && (!mayChange || isLocked),
       ),
       this.entries.sendEmail(project, CLIENT_TEMPLATES.estimate),

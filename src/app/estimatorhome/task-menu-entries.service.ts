@@ -189,7 +189,10 @@ export class TaskMenuEntries {
     if (estimate) {
       const type = workorder ? 'workorder' : 'estimate';
       const { _id, statusId } = workorder ?? estimate;
-      return { type, entityId: _id, statusId: Number(statusId), reasonId: estimate.reasonStatusId };
+      return {
+        ...{ type, entityId: _id, statusId: Number(statusId), reasonId: estimate.reasonStatusId },
+        total: estimate.calculation?.total,
+      };
     }
     return {
       ...{ type: 'lead', entityId: lead._id, statusId: Number(lead.statusId) },

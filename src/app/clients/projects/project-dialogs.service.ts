@@ -13,6 +13,8 @@ export interface StatusChangeOptions {
   /** The project's. */
   leadId: number;
   statusId: number;
+  /** Of an estimate, with tax: whoever confirms it does so for this sum. */
+  total?: number;
   /** Why a lead or an estimate was declined. */
   reasonId?: number | null;
   /** The rest is told for an invoice, which has to be paid before it is completed. */

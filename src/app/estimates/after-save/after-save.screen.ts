@@ -213,9 +213,10 @@ export class EstimateNavigateComponent {
 
   private statusChange(id: string, { _id, statusId }: StageRecords[SaveType]): Action {
     const type = this.kind();
+    const estimate = type === 'estimate' ? this.saved().estimate : undefined;
     const options: StatusChangeOptions = {
       ...{ type, entityId: _id, leadId: this.leadId(), statusId, totalDue: this.totalDue() },
-      reasonId: type === 'estimate' ? this.saved().estimate?.reasonStatusId : undefined,
+      ...{ total: estimate?.calculation.total, reasonId: estimate?.reasonStatusId },
       ...{ clientId: this.clientId(), estimateId: this.estimateId() },
       onStatusChanged: () => this.load(),
     };

@@ -1,3 +1,4 @@
+import { cents } from '../../../core/money';
 import { areIdsEqual } from '../../../core/records';
 import type { EstimateModel } from '../../../signin/models/estimate.model';
 import type { ProjectStage } from '../project.model';
@@ -73,3 +74,7 @@ export function goneByStatus(
 export const paidAmong = (records: ProjectRecord[]): ProjectRecord | undefined =>
   records.find(({ stage, isPaid }) => isPaid && stage === 'invoice') ??
   records.find(({ isPaid }) => isPaid);
+
+/** Whether a total isn't what the user saw. A list may not know it, and the device may round otherwise than the server. */
+export const isOtherSum = (seen: number | undefined, now: number | undefined): boolean =>
+  seen !== undefined && cents(Math.abs(seen - Number(now))) > 0.01;

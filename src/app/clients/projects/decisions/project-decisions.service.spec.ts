@@ -31,9 +31,9 @@ function start(isSure = false) {
   const look = async (paid?: number) => {
     const calculate = { total_with_tax: 113, payments_total: paid };
     const estimate = {
-      ...{ estimate_id: 3, estimate_no: '20001-E', calculate },
+      ...{ estimate_id: 3, estimate_no: '20001-E', status: 1, calculate },
       workorder: { id: 6, workorder_no: '20001-W' },
-      invoices: [{ id: 5, invoice_no: '20001-I', calculate }],
+      invoices: [{ id: 5, invoice_no: '20001-I', in_status: 4, calculate }],
     };
     const isNew = paid === undefined;
     const lead = { lead_id: 20001, lead_status_id: isNew ? NEW.id : ESTIMATED.id };
@@ -49,22 +49,51 @@ function start(isSure = false) {
 
 it('goes on without a word when the status is what the user saw, and nothing is lost', async () => {
   const { decisions, look, asked } = start();
-  const verdict = decisions.mayChangeStatus('lead', 20001, 20001, 1, FOLLOW_UP);
+  const verdict = decisions.mayChangeStatus('lead', 20001, 20001, { statusId: 1 }, FOLLOW_UP);
   await look();
   expect([await verdict, asked]).toEqual(['yes', []]);
 
   // of an estimate that is gone the server says so itself
-  const gone = decisions.mayChangeStatus('estimate', 4, 20001, 1, FOLLOW_UP);
+  const gone = decisions.mayChangeStatus('estimate', 4, 20001, { statusId: 1 }, FOLLOW_UP);
   await look();
   expect([await gone, asked]).toEqual(['yes', []]);
 });
 
 it('names what a colleague has made since; after a no the screen is out of date', async () => {
   const { decisions, look, asked } = start();
-  const verdict = decisions.mayChangeStatus('lead', 20001, 20001, 1, FOLLOW_UP);
+  const verdict = decisions.mayChangeStatus('lead', 20001, 20001, { statusId: 1 }, FOLLOW_UP);
   await look(0);
   expect(await verdict).toBe('outdated');
   expect(asked).toEqual([`a.statusIsNow Estimated. ${LOSS} a.wantChangeStatus`]);
+});
+
+it('asks before an estimate is confirmed over another sum, and before an invoice that was paid is put back', async () => {
+  const { decisions, look, asked } = start();
+  const config = TestBed.inject(ConfigService);
+  config.estimateStatuses.set([{ id: 1, name: 'New' }] as never);
+  config.invoiceStatuses.set([{ id: 4, name: 'Paid', completed: true }] as never);
+  const confirmed = { id: 6, name: 'Confirmed', confirmed: true };
+  const verdicts: string[] = [];
+  // the device may round otherwise; a list may not know the sum
+  for (const total of [113.01, undefined, 90]) {
+    const verdict = decisions.mayChangeStatus(
+      'estimate',
+      3,
+      20001,
+      { statusId: 1, total },
+      confirmed,
+    );
+    await look(1);
+    verdicts.push(await verdict);
+  }
+  const sent = { id: 2, name: 'Sent' };
+  const verdict = decisions.mayChangeStatus('invoice', 5, 20001, { statusId: 1 }, sent);
+  await look(1);
+  expect([...verdicts, await verdict]).toEqual(['yes', 'yes', 'outdated', 'outdated']);
+  expect(asked).toEqual([
+    'a.totalIsNow $ 113.00. a.wantChangeStatus',
+    'a.statusIsNow Paid. a.wantChangeStatus',
+  ]);
 });
 
 it('asks before a deletion, and once more when a colleague has gone on meanwhile', async () => {
@@ -92,6 +121,8 @@ it('decides nothing without the word of the server', async () => {
   expect(await gone).toBe('outdated');
   online.set(false);
   expect(await decisions.mayDelete('lead', 20001, 20001, 'a.sure')).toBe('no');
-  expect(await decisions.mayChangeStatus('lead', 20001, 20001, 1, FOLLOW_UP)).toBe('no');
+  expect(await decisions.mayChangeStatus('lead', 20001, 20001, { statusId: 1 }, FOLLOW_UP)).toBe(
+    'no',
+  );
   expect(told).toEqual(['There is no such project', 'a.youOffline', 'a.youOffline']);
 });

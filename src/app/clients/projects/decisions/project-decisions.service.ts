@@ -2,7 +2,7 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../../core/alert/alert.service';
 import { DateTz, formatDate } from '../../../core/dates';
-import { isTemporaryId } from '../../../core/records';
+import { areIdsEqual, isTemporaryId } from '../../../core/records';
 import { leftToRight } from '../../../core/text';
 import { AskService, isGone } from '../../../signin/ask.service';
 import { ConfigService } from '../../../signin/config.service';
@@ -13,7 +13,7 @@ import type { RawWorkorder } from '../../../signin/models/workorder.model';
 import { UxService } from '../../../signin/ux.service';
 import type { ProjectStage } from '../project.model';
 import type { Status } from '../status/status-change';
-import { goneByStatus, goneWith, paidAmong, ProjectRecord } from './consequences';
+import { goneByStatus, goneWith, isOtherSum, paidAmong, ProjectRecord } from './consequences';
 
 /** "outdated": the project isn't what the user has seen, and they don't go on. Their screen has to load it anew. */
 export type Verdict = 'yes' | 'no' | 'outdated';
@@ -22,6 +22,13 @@ interface Question {
   sentences: string[];
   /** What a no means. */
   no: Verdict;
+}
+
+/** What a screen showed of a record. */
+export interface Seen {
+  statusId: number;
+  /** Of an estimate, with tax; a list may not know it. */
+  total?: number;
 }
 
 interface ProjectNow {
@@ -59,12 +66,15 @@ export class ProjectDecisions {
     });
   }
 
-  /** `seen`: the status that the screen showed. Asks only if there is another one by now, or if records would be deleted. */
+  /**
+   * Asks only if the record has another status by now, if an estimate would be confirmed over another sum, or if records
+   * would be deleted.
+   */
   mayChangeStatus(
-    stage: Exclude<ProjectStage, 'invoice'>,
+    stage: ProjectStage,
     id: number,
     leadId: number,
-    seen: number,
+    seen: Seen,
     to: Status,
   ): Promise<Verdict> {
     return this.settle(async () => {
@@ -77,14 +87,21 @@ export class ProjectDecisions {
         lead: this.config.leadStatus(leadStatusId),
         estimate: this.config.estimateStatus(estimate?.statusId),
         workorder: this.config.workorderStatus(estimate?.workorder?.statusId),
+        invoice: this.config.invoiceStatus(
+          estimate?.invoices?.find(({ _id }) => areIdsEqual(_id, id))?.statusId,
+        ),
       }[stage];
       const gone = goneByStatus(stage, id, estimate, now, to);
       // one that the company doesn't list has a negative id
-      const isChanged = ![Math.abs(seen), to.id].includes(Math.abs(now.id));
-      const no = isChanged ? 'outdated' : 'no';
+      const news: string[] = [];
+      if (![Math.abs(seen.statusId), to.id].includes(Math.abs(now.id)))
+        news.push(`${this.text('a.statusIsNow')} ${now.name}.`);
+      const total = estimate?.calculation?.total;
+      if (to.confirmed && now.id !== to.id && isOtherSum(seen.total, total))
+        news.push(`${this.text('a.totalIsNow')} ${this.money.transform(total)}.`);
+      const no = news.length ? 'outdated' : 'no';
       if (this.isPaid(gone)) return no;
-      if (!isChanged && !gone.length) return 'yes';
-      const news = isChanged ? [`${this.text('a.statusIsNow')} ${now.name}.`] : [];
+      if (!news.length && !gone.length) return 'yes';
       const loss = await this.lossOf(gone, stage);
       return { sentences: [...news, ...loss, this.text('a.wantChangeStatus')], no };
     });

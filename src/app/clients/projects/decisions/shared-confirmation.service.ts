@@ -1,6 +1,5 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import { cents } from '../../../core/money';
 import type { Read, SharedRecord } from '../../../offline/merge/shared-record';
 import type { Clash } from '../../../offline/merge/three-way';
 import type { Payload } from '../../../offline/offline-request';
@@ -9,6 +8,11 @@ import { ConfigService } from '../../../signin/config.service';
 import { MoneyPipe } from '../../../signin/format/money.pipe';
 import type { EstimateModel, RawEstimate } from '../../../signin/models/estimate.model';
 import { UxService } from '../../../signin/ux.service';
+import { isOtherSum } from './consequences';
+
+interface SeenEstimate extends Payload {
+  total?: number;
+}
 
 /** An estimate is confirmed for what the user has seen: its status, and its total with tax. */
 @Service()
@@ -21,8 +25,7 @@ export class SharedConfirmation implements SharedRecord {
   readonly kind = 'decision';
   readonly shape = {};
 
-  /** A list may not know the total. */
-  seenOf({ statusId, calculation }: Pick<EstimateModel, 'statusId' | 'calculation'>): Payload {
+  seenOf({ statusId, calculation }: Pick<EstimateModel, 'statusId' | 'calculation'>): SeenEstimate {
     const { default: isNew, sent } = this.config.estimateStatus(statusId);
     // it is sent by an e-mail, which decides nothing
     const status =
@@ -31,16 +34,14 @@ export class SharedConfirmation implements SharedRecord {
   }
 
   /** Nothing of one that is confirmed already: there is nothing left to decide. */
-  async read({ body }: Call, read: Read, seen: Payload[]): Promise<Payload | undefined> {
+  async read({ body }: Call, read: Read, seen: SeenEstimate[]): Promise<Payload | undefined> {
     const { data } = await read<{ data?: RawEstimate }>(`/estimates/fetch/${body.estimate_id}`);
     const estimate = this.ux.getFormattedEstimate(data);
     const isOpen = estimate && !this.config.estimateStatus(estimate.statusId).confirmed;
     if (!isOpen) return undefined;
     const now = this.seenOf(estimate);
-    // the device may round a total otherwise than the server
-    const isNear = ({ total }: Payload) =>
-      cents(Math.abs(Number(total) - Number(now.total))) <= 0.01;
-    return { ...now, total: seen.find(isNear)?.total ?? now.total };
+    const known = seen.find(({ total }) => !isOtherSum(total, now.total));
+    return { ...now, total: (known ?? now).total };
   }
 
   describe({ members: [name], mine, theirs }: Clash) {

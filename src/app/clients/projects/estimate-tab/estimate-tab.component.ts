@@ -140,8 +140,9 @@ export class ClientProjectEstimateComponent extends ProjectTabBase {
   }
 
   protected openChangeStatusModal(): void {
-    const { _id: entityId, statusId, reasonStatusId: reasonId } = this.estimate()!;
-    this.changeStatus({ type: 'estimate', entityId, statusId, reasonId });
+    const { _id: entityId, statusId, reasonStatusId: reasonId, calculation } = this.estimate()!;
+    const { total } = calculation;
+    this.changeStatus({ type: 'estimate', entityId, statusId, total, reasonId });
   }
 
   protected openChangeEstimatorModal(): void {

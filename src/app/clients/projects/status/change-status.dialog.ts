@@ -48,6 +48,7 @@ export class ChangeStatusModalComponent {
   readonly entityId = input.required<number>();
   readonly leadId = input.required<number>();
   readonly statusId = input.required<number>();
+  readonly total = input<number>();
   readonly reasonId = input<number | null>();
   readonly clientId = input<number>();
   readonly estimateId = input<number>();
@@ -119,13 +120,15 @@ export class ChangeStatusModalComponent {
 
   private async isSure(): Promise<boolean> {
     const [type, chosen] = [this.type(), this.chosen()!];
-    if (type === 'invoice') return true;
+    // the payment has changed its status, or nothing is due
+    if (type === 'invoice' && chosen.completed) return true;
     if (!mayUndo(type, chosen)) {
       const question = this.translate.instant('a.completeServicesMakeWorkorderFinished');
       return this.alert.confirm(question, { class: '_danger' });
     }
     const ids = [this.entityId(), this.leadId()] as const;
-    const verdict = await this.decisions.mayChangeStatus(type, ...ids, this.statusId(), chosen);
+    const seen = { statusId: this.statusId(), total: this.total() };
+    const verdict = await this.decisions.mayChangeStatus(type, ...ids, seen, chosen);
     if (verdict === 'outdated') {
       this.onRefused()?.();
       this.close()();

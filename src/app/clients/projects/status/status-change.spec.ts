@@ -5,8 +5,9 @@ const plain = status(1);
 
 it('holds back what depends on the project as it is then', () => {
   const types = ['lead', 'estimate', 'workorder', 'invoice'] as const;
-  expect(types.filter((type) => mayUndo(type, plain))).toEqual(['lead', 'estimate', 'workorder']);
+  expect(types.filter((type) => mayUndo(type, plain))).toEqual(types);
   expect(mayUndo('workorder', status(5, { finished: true }))).toBe(false);
+  expect(mayUndo('invoice', status(4, { completed: true }))).toBe(false);
 });
 
 it('asks for a reason where a lead or an estimate is declined, and starts with one', () => {

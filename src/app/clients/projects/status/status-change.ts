@@ -32,7 +32,7 @@ export const reasonIn = (reasons: Named[], chosen?: number | null): Named | unde
  * arrives, so it never waits on the device. A finished work order only gets its invoice.
  */
 export const mayUndo = (type: ProjectStage, to: Status): boolean =>
-  type === 'lead' || type === 'estimate' || (type === 'workorder' && !to.finished);
+  type === 'workorder' ? !to.finished : type !== 'invoice' || !to.completed;
 
 /** The path and the body of a change. */
 export function statusRequest(
