@@ -12,11 +12,13 @@ async function show(name: string, given: unknown[] | undefined, submition: Submi
   const selected = signal(given);
   const forms = TestBed.inject(WFormService);
   const config = forms.getForm('form', {
+    record: null,
     components: [
       { name, key: 'key', required: true, fields: [reactiveSetting('selected', selected)] },
     ],
   });
   await forms.loadKinds(config.components);
+  await import('../kept-input.effect');
   await showControl(FormComponent, { config, submition });
   await pass();
   return { config, selected };

@@ -33,8 +33,13 @@ async function show(
 ) {
   const fields = Object.entries(settings).map(([name, value]) => ({ name, value }));
   const forms = TestBed.inject(WFormService);
-  const form = forms.getForm('form', { store, components: [{ key: 'key', fields, ...spec }] });
+  const form = forms.getForm('form', {
+    record: null,
+    store,
+    components: [{ key: 'key', fields, ...spec }],
+  });
   await forms.loadKinds(form.components);
+  await import('../kept-input.effect');
   const reports: string[] = [];
   TestBed.createComponent(FormComponent, {
     bindings: [
