@@ -73,9 +73,9 @@ test('the address names the tab, also after a step back', async ({ page }) => {
 test('the menu offers what can be done now', async ({ page, context }) => {
   await signIn(page, 'olivia.hart');
   await stepTo(page, profile(10001));
-  const anywhere = ['Add lead', 'Add estimate', 'Add workorder', 'Add invoice', 'Edit'];
-  const all = [...anywhere];
-  all.splice(4, 0, 'Send email/SMS', 'Add task', 'Tree inventory');
+  const create = ['Add lead', 'Add estimate', 'Add workorder', 'Add invoice'];
+  const anywhere = [...create, 'Tree inventory', 'Edit'];
+  const all = [...create, 'Send email/SMS', 'Add task', 'Tree inventory', 'Edit'];
   expect(await openMenu(page)).toEqual(['Add payment', ...all]);
   await page.getByRole('button', { name: 'Add invoice' }).click();
   await expect(page).toHaveURL(/fill\/invoice\?client_id=10001/);
