@@ -145,6 +145,7 @@ test('a slow lookup neither undoes a newer choice nor outlives the dialog', asyn
   await map.click({ position: { x: 260, y: 90 } });
   await expect(wait).toBeVisible();
   await page.keyboard.press('Escape');
+  await page.getByRole('button', { name: 'Yes' }).click();
   await expect(picker).toBeHidden();
   await expect(wait).toBeHidden({ timeout: 1500 });
 });

@@ -7,8 +7,9 @@ const LONGEST_WAIT = 3000;
  * Starts the app anew. A browser has to fetch the page for that, and shows its own error page when it can't: so this
  * asks for the page first, and gives false when it doesn't come.
  */
-export async function reloadIfReachable(): Promise<boolean> {
+export async function reloadIfReachable(beforeThat?: () => void): Promise<boolean> {
   if (!isNative && !(await isPageThere())) return false;
+  beforeThat?.();
   location.reload();
   return true;
 }

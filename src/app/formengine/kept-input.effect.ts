@@ -19,12 +19,12 @@ import { WaitingWorkService } from '../offline/waiting-work.service';
 type Values = Record<string, unknown>;
 
 export interface InputToKeep {
-  /** Of the form, with the id of the record that it changes. Nothing when the device is to keep nothing. */
-  name(): string | undefined;
+  /** Of the form, with the id of the record that it changes. Without it the device keeps nothing. */
+  name?(): string | undefined;
   /** What the user may change; signals in it are followed. */
   values(): Values;
   /** Gets what was kept of the values, or those from before. */
-  restore(values: Values): void;
+  restore?(values: Values): void;
   /** In a form that changes a record: the record as the user sees it. */
   seen?(): unknown;
   /** The form is on its way to the server. */
@@ -98,9 +98,9 @@ export class KeptInput {
 
   /** Shows what was kept. */
   async open(): Promise<void> {
-    const name = this.input.name();
+    const name = this.input.name?.();
     const kept = name ? await this.store.read<Kept>(name) : undefined;
-    if (!kept || name !== this.input.name() || this.destroyRef.destroyed) return;
+    if (!kept || name !== this.input.name?.() || this.destroyRef.destroyed) return;
 
     // what was typed meanwhile counts
     const typed = this.changed();
@@ -116,7 +116,7 @@ export class KeptInput {
     this.seenBefore = kept.seen;
     this.hasKept = true;
     this.isRestored.set(true);
-    this.input.restore(Object.fromEntries(values));
+    this.input.restore?.(Object.fromEntries(values));
   }
 
   /** The form was sent, or the user throws away what they have entered. */
@@ -132,7 +132,7 @@ export class KeptInput {
     const { before } = this;
     const changed = this.changed();
     this.end();
-    this.input.restore(Object.fromEntries(changed.map((key) => [key, before?.get(key)?.value])));
+    this.input.restore?.(Object.fromEntries(changed.map((key) => [key, before?.get(key)?.value])));
   }
 
   hasChanges(): boolean {
@@ -174,7 +174,7 @@ export class KeptInput {
   }
 
   private keep(): void {
-    const [name, changed] = [this.input.name(), this.changed()];
+    const [name, changed] = [this.input.name?.(), this.changed()];
     if (!name || this.isSending()) return;
     if (!changed.length) return this.forget();
     const [seen, secrets] = [this.seen(), this.input.secrets?.() ?? []];
@@ -191,13 +191,16 @@ export class KeptInput {
   }
 
   private forget(): void {
-    if (this.hasKept) void this.store.drop(this.input.name()!);
+    if (this.hasKept) void this.store.drop(this.input.name!()!);
     this.hasKept = this.isUnkept = false;
     this.lastChange = {};
   }
 }
 
-/** The same for a form that needn't wait for what was kept, such as a dialog with a few fields. */
+/**
+ * The same for what isn't a `wnform`, such as a dialog with a few fields of its own. Without a name it only asks before the
+ * dialog closes over changes.
+ */
 export function keepInput(input: InputToKeep): KeptInput {
   const kept = new KeptInput(input);
   effect(() => untracked(() => void kept.open()));

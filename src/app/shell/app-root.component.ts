@@ -9,6 +9,7 @@ import { whenIdle } from '../core/idle';
 import { LocalStorageService } from '../core/local-storage.service';
 import { APP_LIFE } from '../core/platform/app-life';
 import { KEYBOARD } from '../core/platform/keyboard';
+import { overRestart } from '../core/over-restart';
 import { PLATFORM } from '../core/platform/platform';
 import { loadWhen } from '../core/ui/load-when';
 import { ConfigService } from '../signin/config.service';
@@ -16,6 +17,7 @@ import { LAST_PAGE_KEY } from '../signin/user.service';
 import { ScreenStateService } from '../signin/screen-state.service';
 import { BuildInfoService } from './build-info.service';
 import { injectAnalytics, injectUpdates } from './optional-services';
+import { placesNow, returnTo } from './places';
 import { restartAfterLongPause } from './resume';
 import { endStart, failStart } from './start';
 
@@ -68,6 +70,7 @@ export class AppRootComponent {
     document.documentElement.classList.toggle('bigMode', !!big),
   );
   private started = false;
+  private readonly places = overRestart('places', placesNow);
 
   constructor() {
     const injector = inject(Injector);
@@ -98,6 +101,7 @@ export class AppRootComponent {
 
   private start(): void {
     this.started = true;
+    if (this.places) returnTo(this.places);
     void this.sized.then(endStart);
     // not earlier: a bundle that can't show its first screen must be taken back
     this.updates()

@@ -1,4 +1,5 @@
 import type { LocalStorageService } from '../core/local-storage.service';
+import { rememberScreen } from '../core/over-restart';
 import { reloadIfReachable } from '../core/reload';
 import { hasUnsavedWork } from '../core/unsaved';
 import { uploadedFilesAmount } from '../offline/upload-amount';
@@ -8,12 +9,12 @@ const LONG_PAUSE = 10 * 60_000;
 
 /**
  * Starts the app anew when the user comes back after more than ten minutes, unless a browser has no network then, or
- * that would end an upload or lose what the user has typed.
+ * that would end an upload or lose what the user has typed. They find the screen as they left it.
  */
 export function restartAfterLongPause(
   onActive: (listener: (isActive: boolean) => void) => void,
   storage: LocalStorageService,
-  restart: () => unknown = reloadIfReachable,
+  restart: () => unknown = () => reloadIfReachable(rememberScreen),
 ): void {
   const remember = () => storage.setUnprefixed(KEY, Date.now());
   remember();

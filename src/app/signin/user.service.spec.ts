@@ -61,6 +61,16 @@ describe('UserService', () => {
     expect(users.getEstimators().map(({ _id }) => _id)).toEqual([99999, 7]);
   });
 
+  it.each([
+    ['worker', 'fieldworker'],
+    ['estimator', 'estimator'],
+  ])('who has both roles works on as %s after a restart', async (role, expected) => {
+    const kept = signedIn(undefined, { id: 7, isEstimator: true, isFieldworker: true });
+    const headers = { ...JSON.parse(kept.http_headers), role };
+    await start({ ...kept, http_headers: JSON.stringify(headers) });
+    expect(users.role()).toBe(expected);
+  });
+
   it('files those that the device knows when the server can’t be asked', async () => {
     const known = [
       { ...newUser(), id: 8, isEstimator: true },

@@ -131,7 +131,10 @@ export class UserService {
     this.current.set(authorized);
     this.user$.next(authorized);
     if (this.role()) return;
-    this.role.set(user.isEstimator ? 'estimator' : user.isFieldworker ? 'fieldworker' : '');
+    // the header outlasts a restart, and says in which role they had worked
+    const wasWorker = user.isFieldworker && this.http.header('role') === 'worker';
+    const isEstimator = user.isEstimator && !wasWorker;
+    this.role.set(isEstimator ? 'estimator' : user.isFieldworker ? 'fieldworker' : '');
     this.http.set('role', this.role() === 'fieldworker' ? 'worker' : this.role());
   }
 

@@ -3,6 +3,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { WTextareaComponent } from '../formengine/controls/textarea/textarea.component';
 import type { WorkorderModel } from '../signin/models/workorder.model';
 import { WorkorderService } from './workorder.service';
+import { inSignals, keepInput } from '../formengine/kept-input.effect';
 
 /** What the crew and the office should know about a work order. */
 @Component({
@@ -24,13 +25,19 @@ export class EditNotesComponent {
   protected readonly crew = linkedSignal(() => this.crewNotes() ?? '');
   protected readonly office = linkedSignal(() => this.officeNotes() ?? '');
   protected readonly isSaving = signal(false);
+  private readonly kept = keepInput({
+    name: () => `workorderNotes ${this.workorderId()}`,
+    ...inSignals({ crew: this.crew, office: this.office }),
+    seen: () => ({ crewNotes: this.crewNotes(), officeNotes: this.officeNotes() }),
+    isSending: this.isSaving,
+  });
 
   protected async save(): Promise<void> {
     if (this.isSaving()) return;
     this.isSaving.set(true);
     const [crewNotes, officeNotes] = [this.crew(), this.office()];
     const notes = this.showOfficeNotes() ? { crewNotes, officeNotes } : { crewNotes };
-    const before = { crewNotes: this.crewNotes(), officeNotes: this.officeNotes() };
+    const before = this.kept.seen<Partial<WorkorderModel>>();
     const saved = await this.workorders.updateNote(this.workorderId(), notes, before);
     this.isSaving.set(false);
     if (!saved) return;

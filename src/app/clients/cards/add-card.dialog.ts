@@ -26,7 +26,7 @@ const LONGEST_SILENCE = 3000;
 @Component({
   selector: 'app-add-credit-card',
   imports: [SafeUrlPipe, TranslatePipe],
-  host: { '(window:message)': 'hear($event)' },
+  host: { '(window:message)': 'hear($event)', '(window:blur)': 'noteEntry()' },
   template: `
     <h2 class="modal-head">{{ 'e.addCreditCard' | translate }}</h2>
     <div class="modal-scroll card-form">
@@ -66,6 +66,7 @@ export class AddCreditCardModalComponent {
 
   private readonly destroyRef = inject(DestroyRef);
   private limit?: ReturnType<typeof setTimeout>;
+  private hasEntered = false;
 
   constructor() {
     this.destroyRef.onDestroy(() => clearTimeout(this.limit));
@@ -73,6 +74,15 @@ export class AddCreditCardModalComponent {
       const clientId = this.clientId();
       void untracked(() => this.open(clientId));
     });
+  }
+
+  /** Nobody but the company's server sees what is entered: whoever has been in its page may have typed. */
+  hasChanges(): boolean {
+    return this.hasEntered;
+  }
+
+  protected noteEntry(): void {
+    this.hasEntered ||= document.activeElement === this.frame()?.nativeElement;
   }
 
   private async open(clientId: number): Promise<void> {

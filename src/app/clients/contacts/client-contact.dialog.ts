@@ -21,6 +21,7 @@ import { FaultComponent } from '../../formengine/fault.component';
 import type { ClientModel } from '../../signin/models/client.model';
 import type { ContactModel } from '../../signin/models/contact.model';
 import { ClientContactsService } from './client-contacts.service';
+import { keepInput } from '../../formengine/kept-input.effect';
 
 /** In milliseconds: the server may name several faults at once. */
 const FAULT_TIME = 15_000;
@@ -57,6 +58,13 @@ export class ClientContactModalComponent {
       untracked(() => ({ ...contact, title: contact?.title || this.numbered() })),
   });
   protected readonly isSubmitting = signal(false);
+  private readonly kept = keepInput({
+    name: () => `contact ${this.contact()?._id ?? `of ${this.client()._id}`}`,
+    values: () => ({ ...this.entry() }),
+    restore: (contact) => this.setValueToContact(contact),
+    seen: () => this.client().contacts?.find(({ _id }) => areIdsEqual(_id, this.contact()?._id)),
+    isSending: this.isSubmitting,
+  });
   /** Those that are shown go with the next try. */
   private readonly faults: AlertOptions[] = [];
   /** The address is still being typed: too early to say what is wrong with it. */
@@ -95,7 +103,14 @@ export class ClientContactModalComponent {
       title: this.contact()?._id && title === this.numbered() ? this.contact()?.title : title,
       phone: plainPhone(phone ?? ''),
     };
-    const contacts = await this.contacts.save(this.client(), contact, tellFaults);
+    const seen = this.kept.seen<ContactModel | undefined>();
+    const client = {
+      ...this.client(),
+      contacts: this.client().contacts?.map((one) =>
+        areIdsEqual(one._id, seen?._id) ? seen! : one,
+      ),
+    };
+    const contacts = await this.contacts.save(client, contact, tellFaults);
     this.isSubmitting.set(false);
     if (contacts) this.close()();
   }

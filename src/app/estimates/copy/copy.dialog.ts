@@ -23,6 +23,7 @@ import { AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import type { SaveType } from '../working-estimate.model';
 import { copyBody, CopyKind, copyKinds, firstStatuses, kindOf, usualContact } from './copy-rules';
+import { keepInput } from '../../formengine/kept-input.effect';
 
 const STATUS_LABELS = {
   estimate: 'c.estStatus',
@@ -110,6 +111,15 @@ export class CopyModalComponent {
   private unanswered?: { body: unknown; mark: string };
 
   constructor() {
+    keepInput({
+      values: () => ({
+        client: this.newClientId(),
+        contact: this.contactId(),
+        kind: this.kind(),
+        status: this.statusId(),
+      }),
+      isSending: this.isCopying,
+    });
     effect(() => {
       if (this.owner.status() !== 'resolved' || this.isReady()) return;
       this.alert.error(this.translate.instant('a.clientInfoNotAvailable'));

@@ -4,6 +4,7 @@ import { LineStatusComponent } from '../../fieldwork/job-items/line-status.compo
 import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
 import { ConfigService } from '../../signin/config.service';
 import type { ServiceModel } from '../../signin/models/service.model';
+import { inSignals, keepInput } from '../../formengine/kept-input.effect';
 
 /** Changes the status of a line of a saved estimate. The line itself stays as it is: the caller changes it. */
 @Component({
@@ -48,6 +49,10 @@ export class ChangeServiceStatusModalComponent {
 
   protected readonly chosen = linkedSignal(() => this.item().statusId ?? 0);
   protected readonly isBusy = signal(false);
+
+  constructor() {
+    keepInput({ ...inSignals({ status: this.chosen }), isSending: this.isBusy });
+  }
 
   protected async apply(): Promise<void> {
     if (this.isBusy()) return;

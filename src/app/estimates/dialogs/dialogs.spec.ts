@@ -65,7 +65,7 @@ describe('the discount', () => {
     await type('#discountAmount', '');
     await tap(apply);
     const none = { isPercent: true, amount: 0, comment: 'Neighbour' };
-    expect(onChange).toHaveBeenCalledExactlyOnceWith(none);
+    expect(onChange).toHaveBeenCalledExactlyOnceWith(none, expect.anything());
   });
 });
 

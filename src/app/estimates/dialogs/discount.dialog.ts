@@ -8,6 +8,7 @@ import type { ServiceModel } from '../../signin/models/service.model';
 import { EstimateService } from '../estimate.service';
 import { sumEstimate } from '../pricing/totals';
 import type { EstimateDiscount, EstimateTax, EstimateTotals } from '../working-estimate.model';
+import { inSignals, keepInput } from '../../formengine/kept-input.effect';
 
 /** A discount in money or in percent, with the total that it leads to. */
 @Component({
@@ -25,12 +26,22 @@ export class EstimateCreateDiscountComponent {
   readonly tax = input<Partial<EstimateTax>>();
   /** By default those of the estimate that is being edited. */
   readonly items = input<ServiceModel[]>();
-  readonly onChange = input.required<(discount: EstimateDiscount) => void>();
+  /** Id of the estimate, or of its lead while that is being made. */
+  readonly record = input<number>();
+  /** `seen`: the discount as it was when the user began. */
+  readonly onChange =
+    input.required<(discount: EstimateDiscount, seen: EstimateDiscount) => void>();
   readonly close = input.required<() => void>();
 
   protected readonly isPercent = linkedSignal(() => !!this.discount().isPercent);
   protected readonly amount = linkedSignal<number | null>(() => this.discount().amount || null);
   protected readonly comment = linkedSignal(() => this.discount().comment || '');
+
+  private readonly kept = keepInput({
+    name: () => (this.record() ? `discount ${this.record()}` : undefined),
+    ...inSignals({ isPercent: this.isPercent, amount: this.amount, comment: this.comment }),
+    seen: this.discount,
+  });
 
   private readonly changed = computed<EstimateDiscount>(() => ({
     ...this.discount(),
@@ -64,7 +75,7 @@ export class EstimateCreateDiscountComponent {
   }
 
   protected apply(): void {
-    this.onChange()(this.changed());
+    this.onChange()(this.changed(), this.kept.seen());
     this.close()();
   }
 }

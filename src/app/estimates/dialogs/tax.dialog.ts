@@ -7,6 +7,7 @@ import type { TaxModel } from '../../signin/configuration.model';
 import { EstimateService } from '../estimate.service';
 import type { TaxAddress } from '../pricing/estimate-pricing.service';
 import type { EstimateTax } from '../working-estimate.model';
+import { keepInput } from '../../formengine/kept-input.effect';
 
 /** The tax of an estimate: one of the company's, or in the United States the one that applies at the job's address. */
 @Component({
@@ -46,6 +47,16 @@ export class TaxOptionsModalComponent {
   protected readonly isIncluded = linkedSignal(() => !!this.tax()?.isInclude);
   protected readonly isLocal = linkedSignal(() => this.isLocalTax());
   protected readonly isAsking = signal(false);
+
+  constructor() {
+    keepInput({
+      values: () => ({
+        tax: this.chosen()?.title,
+        included: this.isIncluded(),
+        local: this.isLocal(),
+      }),
+    });
+  }
 
   /** Also in the place of a local tax, where the company no longer has those. */
   protected choose(tax: TaxModel): void {

@@ -82,6 +82,7 @@ export class EstimateTotalsComponent {
     const estimate = this.estimate()!;
     this.modal.show({
       component: 'discount',
+      record: estimate.lead._id,
       discount: { ...estimate.discount },
       tax: { ...estimate.tax },
       onChange: (discount: EstimateDiscount) => this.change(estimate, { discount }),

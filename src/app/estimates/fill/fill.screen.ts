@@ -18,9 +18,11 @@ import { UiService } from '../../core/ui/ui.service';
 import { SelectorAddressComponent } from '../../formengine/controls/address/selector-address.component';
 import { SelectClientComponent } from '../../formengine/controls/records/select-client.component';
 import { SelectLeadComponent } from '../../formengine/controls/records/select-lead.component';
+import { keepInput } from '../../formengine/kept-input.effect';
 import { addressOf } from '../../leads/lead-form/lead-form-rules';
 import { LeadService } from '../../leads/lead.service';
 import { type AddressInfo, createEmptyAddress } from '../../maps/address.model';
+import { KeptInputService } from '../../offline/kept-input.service';
 import { AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import type { ClientAddress, ClientModel } from '../../signin/models/client.model';
@@ -48,6 +50,7 @@ export class EstimateFillComponent {
   private readonly clients = inject(ClientService);
   private readonly destroyRef = inject(DestroyRef);
   private readonly estimates = inject(EstimateService);
+  private readonly input = inject(KeptInputService);
   private readonly leads = inject(LeadService);
   private readonly translate = inject(TranslateService);
   private readonly users = inject(UserService);
@@ -101,6 +104,20 @@ export class EstimateFillComponent {
     () => !!this.client() && (this.hasAddress() || !this.config.online()),
   );
 
+  private readonly kept = keepInput({
+    name: () => `estimateFor ${this.query().get('client_id') ?? 'anybody'}`,
+    values: () => ({
+      client: this.clientId(),
+      isDifferent: this.isDifferentAddress(),
+      address: this.isDifferentAddress() && this.address(),
+    }),
+    restore: async ({ client, isDifferent, address }) => {
+      if (client && !this.isClientGiven()) await this.chooseClient(client as number);
+      this.isDifferentAddress.set(!!isDifferent);
+      if (address) this.address.set(address as AddressInfo);
+    },
+  });
+
   constructor() {
     const text = (key: string): string => this.translate.instant(key);
     // the menu leads from one type to another while this screen stays
@@ -116,6 +133,8 @@ export class EstimateFillComponent {
   private async begin(clientId: number, isCreated: boolean): Promise<void> {
     this.isClientGiven.set(!!clientId);
     this.isDifferentAddress.set(false);
+    // who was made on the way takes the place of whoever was chosen before
+    if (isCreated) void this.input.drop('estimateFor anybody');
     const { currentNavigation, lastSuccessfulNavigation } = this.router;
     // who comes back from the editor wants to change something
     const isBack = (currentNavigation() ?? lastSuccessfulNavigation())?.trigger === 'popstate';
@@ -155,6 +174,7 @@ export class EstimateFillComponent {
     // without network the editor takes it from there
     if (chosen) await this.leads.storeLeads([{ ...chosen, clientId: client._id }]);
     const leadId = chosen?._id ?? (await this.createLead(client));
+    if (leadId) this.kept.end();
     // who has gone on to another screen stays there
     if (leadId && !this.destroyRef.destroyed) {
       await this.estimates.navigateToEstimateCreating(leadId, client._id, this.type());

@@ -7,6 +7,7 @@ import { ConfigService } from '../../signin/config.service';
 import { WorkorderService } from '../../workorders/workorder.service';
 import { type JobLine, type LinesJob, titleOf } from './job-line';
 import { LineStatusComponent } from './line-status.component';
+import { inSignals, keepInput } from '../../formengine/kept-input.effect';
 
 /** Changes the status of a job's line. After the last open one, it offers to finish the work order. */
 @Component({
@@ -64,6 +65,10 @@ export class ChangeJobStatusComponent {
   protected readonly titleOf = titleOf;
   protected readonly chosen = linkedSignal(() => Number(this.status()));
   protected readonly isBusy = signal(false);
+
+  constructor() {
+    keepInput({ ...inSignals({ status: this.chosen }), isSending: this.isBusy });
+  }
 
   protected async apply(): Promise<void> {
     if (this.isBusy()) return;

@@ -33,6 +33,7 @@ import { cleared, fieldsOf, forPage } from './filter-fields';
 import { filtersForm } from './filters-form';
 import { TaxTitleService } from './tax-title.service';
 import { getTaxesTitles } from './tax-titles';
+import { keepInput } from '../kept-input.effect';
 
 /** The filters of a list. Nothing but its own copy changes until they are applied. */
 @Component({
@@ -120,6 +121,10 @@ export class ListFiltersModalComponent {
       clear: () => this.clear(),
     });
   });
+
+  constructor() {
+    keepInput({ values: () => ({ ...this.record(), ...this.form.getRawValue() }) });
+  }
 
   protected patch(changes: ListFilters): void {
     this.record.update((record) => ({ ...record, ...changes }));

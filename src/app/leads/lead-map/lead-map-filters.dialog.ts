@@ -17,6 +17,7 @@ import { FiltersService } from '../../signin/filters/filters.service';
 import type { PersonModel } from '../../signin/models/person.model';
 import type { TagModel } from '../../signin/models/tag.model';
 import { CUSTOM_DATE, DATE_OPTIONS, taskDays } from './lead-map-filters';
+import { keepInput } from '../../formengine/kept-input.effect';
 
 const PRIORITY_LABELS: Record<string, string> = {
   Regular: 'x.regular',
@@ -83,6 +84,10 @@ export class LeadMapFiltersComponent {
     changes: Partial<LeadMapFilters[Part]>,
   ): void {
     this.record.update((record) => ({ ...record, [part]: { ...record[part], ...changes } }));
+  }
+
+  constructor() {
+    keepInput({ values: () => ({ ...this.record() }) });
   }
 
   protected showKind(kind: keyof LeadMapFilters['tabs'], isShown: boolean): void {

@@ -12,6 +12,7 @@ import type { LeadFormRecord } from '../lead-form.model';
 import { referralOf } from '../lead-payload';
 import { LeadService } from '../lead.service';
 import { hasReferrer, Referral } from './referral';
+import { inSignals, keepInput } from '../../formengine/kept-input.effect';
 
 /** Changes where a lead came from. The lead itself changes once that is sent, or waits for the network. */
 @Component({
@@ -66,6 +67,15 @@ export class ReferredByModalComponent {
     return !!source && hasComment && hasReferrer(referral);
   });
   protected readonly isSaving = signal(false);
+  private readonly kept = keepInput({
+    name: () => `referral ${this.lead()._id}`,
+    ...inSignals({
+      ...{ source: this.sourceId, client: this.clientId },
+      ...{ comment: this.comment, employee: this.employeeId },
+    }),
+    seen: () => ({ ...this.lead() }),
+    isSending: this.isSaving,
+  });
 
   protected chooseSource(id: number): void {
     if (id === this.sourceId()) return;
@@ -91,7 +101,7 @@ export class ReferredByModalComponent {
     if (this.isSaving()) return;
     const [lead, referral] = [this.lead(), this.referral()];
     this.isSaving.set(true);
-    const outcome = await this.leads.update({ _id: lead._id, ...referral }, lead);
+    const outcome = await this.leads.update({ _id: lead._id, ...referral }, this.kept.seen());
     this.isSaving.set(false);
     if (outcome === 'failed') return;
     Object.assign(lead, referral);

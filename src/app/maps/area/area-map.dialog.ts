@@ -23,6 +23,7 @@ import { MapComponent } from '../map/map.component';
 import type { MapPoint, MarkerEvent } from '../view/view.model';
 import { cornerHandle, outlineLook } from './outline-look';
 import { areaOf, crossesItself, isImperial } from './outline';
+import { inSignals, keepInput } from '../../formengine/kept-input.effect';
 
 const ZOOM = 17;
 /** Pixels that stay free on each side of an earlier outline's handles, so that they can be grabbed. */
@@ -81,6 +82,7 @@ export class AreaMapModalComponent implements OnInit {
   );
 
   constructor() {
+    keepInput({ ...inSignals({ corners: this.corners }) });
     const { mapInModalIsActive } = inject(UxService);
     mapInModalIsActive.set(true);
     inject(DestroyRef).onDestroy(() => mapInModalIsActive.set(false));

@@ -27,6 +27,7 @@ import { GeocodingService } from '../geocoding.service';
 import type { CameraConfig, LatLng, MapMarker } from '../map-marker';
 import { MapComponent } from '../map/map.component';
 import type { MapPoint } from '../view/view.model';
+import { keepInput } from '../../formengine/kept-input.effect';
 
 const ZOOM = 17;
 /** Milliseconds. A lookup that is quicker shows no alert. */
@@ -103,6 +104,7 @@ export class MapPickerModalComponent {
   protected readonly isLocating = computed(() => this.search()?.by === 'device');
 
   constructor() {
+    keepInput({ values: () => ({ address: this.line() }) });
     const { mapInModalIsActive } = inject(UxService);
     const markPage = (isOpen: boolean) => {
       mapInModalIsActive.set(isOpen);

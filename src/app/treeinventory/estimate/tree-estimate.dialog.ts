@@ -7,6 +7,7 @@ import { EstimateService } from '../../estimates/estimate.service';
 import { MapService } from '../../maps/map.service';
 import { AskService } from '../../signin/ask.service';
 import { TreeInventoryService } from '../tree-inventory.service';
+import { inSignals, keepInput } from '../../formengine/kept-input.effect';
 
 /** Makes an estimate of the chosen trees, for a new lead or for one that has none yet. */
 @Component({
@@ -34,6 +35,7 @@ export class TreeInventoryEstimateComponent {
   private readonly picture: Promise<string>;
 
   constructor() {
+    keepInput({ ...inSignals({ lead: this.leadId }), isSending: this.isSending });
     const map = inject(MapService).map();
     this.picture = (map?.takeSnapshot('png') ?? Promise.reject(new Error('There is no map')))
       .then(({ snapshot }) => snapshot)

@@ -3,6 +3,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { deepClone } from '../../core/records';
 import type { WorkorderFilters } from '../workorder-filters';
 import { WorkorderFilterFieldsComponent } from './filter-fields.component';
+import { keepInput } from '../../formengine/kept-input.effect';
 
 /** The filters of the selection screen. Nothing but the dialog's own copy changes until they are applied. */
 @Component({
@@ -27,6 +28,10 @@ export class WorkorderSelectFiltersComponent {
   readonly close = input.required<() => void>();
 
   protected readonly filters = linkedSignal(() => deepClone(this.filtersIO()));
+
+  constructor() {
+    keepInput({ values: () => ({ ...this.filters() }) });
+  }
 
   protected submit(): void {
     this.apply()(this.filters());

@@ -28,6 +28,7 @@ import {
   leastDiscount,
   sumOfLines,
 } from './invoice-sums';
+import { keepInput } from '../../../formengine/kept-input.effect';
 
 /** Makes an invoice over some of the lines of a work order. */
 @Component({
@@ -81,6 +82,18 @@ export class CreateInvoiceModalComponent {
     afterDiscount(this.sum(), this.discount(), this.amount() ?? 0),
   );
   protected readonly isCreating = signal(false);
+
+  constructor() {
+    keepInput({
+      name: () => `invoice ${this.workorderId()}`,
+      values: () => ({ lines: [...this.checked()], discount: this.typed() }),
+      restore: ({ lines = [], discount }) => {
+        this.checked.set(new Set(lines as number[]));
+        this.typed.set(discount as number | null | undefined);
+      },
+      isSending: this.isCreating,
+    });
+  }
 
   protected isChecked({ _id }: ServiceModel): boolean {
     return this.checked().has(_id!);

@@ -5,9 +5,11 @@ import {
   linkedSignal,
   signal,
   ViewEncapsulation,
+  type WritableSignal,
 } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { ModalService } from '../../../core/modal/modal.service';
+import { overRestart } from '../../../core/over-restart';
 import { areIdsEqual, isTemporaryId } from '../../../core/records';
 import { convertAddress } from '../../../core/text';
 import { IconComponent } from '../../../core/ui/icon.component';
@@ -102,7 +104,9 @@ export class ClientProfileProjectsComponent {
   protected readonly abs = Math.abs;
   protected readonly toneOf = invoiceTone;
 
-  protected readonly tab = signal<ProjectsTab>('inProgress');
+  protected readonly tab: WritableSignal<ProjectsTab> = signal(
+    overRestart('projectsTab', () => this.tab()) ?? 'inProgress',
+  );
   private readonly filters = this.filtering.filters;
   protected readonly filtersCount = computed(() => Object.keys(this.filters() ?? {}).length);
 

@@ -10,6 +10,7 @@ import type {
 import { ConfigService } from '../../../signin/config.service';
 import type { ClientProject } from '../client-profile.service';
 import { addressText, ProjectFilters } from './project-filters';
+import { keepInput } from '../../../formengine/kept-input.effect';
 
 /** The filters of a client's projects. Nothing leaves the dialog until they are applied. */
 @Component({
@@ -32,6 +33,10 @@ export class ClientProfileProjectFiltersComponent implements OnInit {
 
   protected readonly form = new FormGroup({});
   protected readonly config = signal<WFormConfig | undefined>(undefined);
+
+  constructor() {
+    keepInput({ values: () => this.form.getRawValue() });
+  }
 
   ngOnInit(): void {
     this.setForm();

@@ -8,6 +8,7 @@ import { ChangesService } from '../../../offline/changes.service';
 import { DateFormatPipe } from '../../../signin/format/date-format.pipe';
 import type { NoteModel } from '../../../signin/models/note.model';
 import { UserService } from '../../../signin/user.service';
+import { inSignals, keepInput } from '../../../formengine/kept-input.effect';
 
 /** What was said with the client about a project, and a new note on it. */
 @Component({
@@ -31,6 +32,14 @@ export class CommunicationNotesModalComponent {
 
   protected readonly note = signal('');
   protected readonly isNoteCreating = signal(false);
+
+  constructor() {
+    keepInput({
+      name: () => `communication ${this.leadId()}`,
+      ...inSignals({ note: this.note }),
+      isSending: this.isNoteCreating,
+    });
+  }
 
   protected async submit(): Promise<void> {
     if (this.isNoteCreating()) return;

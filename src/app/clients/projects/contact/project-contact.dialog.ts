@@ -6,6 +6,7 @@ import { PhoneComponent } from '../../../formengine/controls/phone/phone.compone
 import { LeadService } from '../../../leads/lead.service';
 import type { ContactModel } from '../../../signin/models/contact.model';
 import { isFlagSet } from '../../../signin/models/raw';
+import { keepInput } from '../../../formengine/kept-input.effect';
 
 /** Chooses which of the client's contacts to call about a project. */
 @Component({
@@ -32,6 +33,10 @@ export class ChangeProjectContactModalComponent {
       this.contacts().find(this.isPrimary),
   );
   protected readonly isSaving = signal(false);
+
+  constructor() {
+    keepInput({ values: () => ({ contact: this.chosen()?._id }), isSending: this.isSaving });
+  }
 
   protected async changeProjectContact(): Promise<void> {
     const contact = this.chosen();

@@ -28,6 +28,7 @@ import {
   statusesFor,
   statusRequest,
 } from './status-change';
+import { inSignals, keepInput } from '../../../formengine/kept-input.effect';
 
 /** Moves a lead, an estimate, a work order or an invoice to another status of the company's. */
 @Component({
@@ -94,6 +95,13 @@ export class ChangeStatusModalComponent {
       (!this.showReasons() || !!this.reason()) &&
       (!this.needsPayment() || !!this.payment()?.canPay()),
   );
+
+  constructor() {
+    keepInput({
+      ...inSignals({ status: this.chosenId, reason: this.pickedReason }),
+      isSending: this.isBusy,
+    });
+  }
 
   protected async apply(): Promise<void> {
     if (this.isBusy() || !this.canApply()) return;

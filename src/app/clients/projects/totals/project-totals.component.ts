@@ -121,11 +121,12 @@ export class ClientProjectCalculationComponent {
   protected showDiscountModal(discount: DiscountModel): void {
     this.modal.show({
       component: 'discount',
+      record: this.estimateId(),
       discount: { ...discount },
       tax: { ...this.tax() },
       items: countedLines(this.items()),
-      onChange: (changed: EstimateDiscount) =>
-        this.send((id) => this.estimates.updateDiscount(id, changed, discount)),
+      onChange: (changed: EstimateDiscount, seen: DiscountModel) =>
+        this.send((id) => this.estimates.updateDiscount(id, changed, seen)),
     });
   }
 

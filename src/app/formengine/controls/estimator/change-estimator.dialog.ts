@@ -11,6 +11,7 @@ import type { Choosing } from '../select/select-items';
 import { SelectRowComponent } from '../select/select-row.component';
 import { SelectSheetComponent } from '../select/select-sheet.component';
 import { entryOf, EstimatorEntry, NotAssigned, personOf, usersFor } from './estimator-entries';
+import { keepInput } from '../../kept-input.effect';
 
 /** One user, who may thereby become the estimator of a lead or an estimate; or several, for a filter. */
 @Component({
@@ -46,6 +47,8 @@ export class ChangeEstimatorModalComponent implements Choosing<EstimatorEntry> {
   readonly onEstimatorChange =
     input<(choice: PersonModel | (PersonModel | NotAssigned)[]) => void>();
   readonly close = input.required<() => void>();
+  /** As `close`, after a question if that would lose something. */
+  readonly leave = input.required<() => void>();
 
   protected readonly heading = computed<string>(
     () =>
@@ -104,6 +107,7 @@ export class ChangeEstimatorModalComponent implements Choosing<EstimatorEntry> {
   readonly nameOf = (entry: EstimatorEntry) => entry.name;
 
   constructor() {
+    keepInput({ values: () => ({ ids: this.multiple() && [...this.ids()].sort() }) });
     if (this.isAsking()) void this.users.loadUsers().finally(() => this.isAsking.set(false));
   }
 

@@ -8,6 +8,7 @@ import type { TagModel } from '../../../signin/models/tag.model';
 import { ChosenTabsComponent } from '../select/chosen-tabs.component';
 import type { Choosing } from '../select/select-items';
 import { SelectSheetComponent } from '../select/select-sheet.component';
+import { keepInput } from '../../kept-input.effect';
 
 /** The company's tags to choose from. One that is made here is only handed on, with the others, by "Done". */
 @Component({
@@ -22,6 +23,8 @@ export class TagsSelectModalComponent implements Choosing<TagModel> {
   readonly allowCreate = input(true);
   readonly onDone = input<(tags: TagModel[]) => void>();
   readonly close = input.required<() => void>();
+  /** As `close`, after a question if that would lose something. */
+  readonly leave = input.required<() => void>();
 
   /** What is searched for, and the name of a tag to make. */
   protected readonly tag = signal('');
@@ -50,6 +53,13 @@ export class TagsSelectModalComponent implements Choosing<TagModel> {
   readonly nameOf = (tag: TagModel) => tag.name;
 
   constructor() {
+    keepInput({
+      values: () => ({
+        tags: this.chosen()
+          .map(({ name }) => name)
+          .sort(),
+      }),
+    });
     if (this.isAsking()) void this.company.load().finally(() => this.isAsking.set(false));
   }
 

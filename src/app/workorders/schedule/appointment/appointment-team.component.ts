@@ -111,8 +111,8 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
   private allowSaveWithUnselectedWO = true;
   protected readonly saveInProgress = signal(false);
   protected readonly isShowCrewLeaderDetails = signal(false);
-  /** The new event waits for its work order. */
-  protected readonly isPreparing = signal(false);
+  /** The draft is being read, or the new event waits for its work order. */
+  protected readonly isPreparing = signal(true);
   /** The address names an event or a work order that can't be had. */
   protected readonly isMissing = signal(false);
 
@@ -182,19 +182,20 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
     this.destroyRef.onDestroy(() => {
       unsubscribe();
       sendTyped();
-      this.keepDraft();
     });
+    effect(() => this.keepDraft());
     effect(() => {
       if (this.config.online()) untracked(() => void this.loadMissing());
     });
   }
 
-  ngOnInit(): void {
-    const { events } = this.team();
+  async ngOnInit(): Promise<void> {
+    const { _id, events } = this.team();
     this.date = this.schedule.date();
     this.places = events.map(({ _id }) => _id);
     this.others = this.eventsOfOthers();
-    const { events: draft, seen } = this.drafts.take(this.team()._id!, this.date);
+    const { events: draft, seen } = await this.drafts.read(_id!, this.date);
+    if (this.destroyRef.destroyed) return;
     const withOwn = (own: ScheduleEventModel[]) =>
       events.map((event) => own.find(({ _id }) => _id === event._id) ?? event);
     this.saved.set(withOwn(seen));
@@ -204,6 +205,7 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
       this.allowSaveWithUnselectedWO = false;
       this.workorders.setSaveWithUnselectedWO('unset');
     }
+    this.isPreparing.set(false);
     const { eventId } = this.request();
     const event = own.find(({ _id }) => _id === eventId);
     if (event) void this.chooseNewEvent(event);
@@ -435,14 +437,17 @@ export class WorkorderAppointmentTeamComponent implements OnInit {
   }
 
   private keepDraft(): void {
-    // a new event that is saved, or may be soon, is never offered again; and a sign-out leaves nothing behind
-    if (this.saveInProgress() || this.schedule.date() !== this.date) return;
-    const changed = changedEvents(this.events(), this.saved());
-    this.drafts.keep({
-      ...{ teamId: this.team()._id!, date: this.date },
-      events: [...changed, ...this.events().filter(isNew)],
-      seen: this.saved().filter(({ _id }) => changed.some((event) => event._id === _id)),
-    });
+    const [events, saved] = [this.events(), this.saved()];
+    if (this.isPreparing()) return;
+    const changed = changedEvents(events, saved);
+    // a new event that is saved, or may be soon, is never offered again
+    const draft = this.saveInProgress()
+      ? undefined
+      : {
+          events: [...changed, ...events.filter(isNew)],
+          seen: saved.filter(({ _id }) => changed.some((event) => event._id === _id)),
+        };
+    this.drafts.keep(this.team()._id!, this.date, draft);
   }
 
   protected closeComponent(): void {

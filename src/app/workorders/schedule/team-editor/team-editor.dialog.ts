@@ -39,6 +39,7 @@ import {
   TeamEdit,
   withFree,
 } from './team-edit';
+import { keepInput } from '../../../formengine/kept-input.effect';
 
 /** Puts a crew together for a day, or changes one. */
 @Component({
@@ -103,6 +104,19 @@ export class TeamEditModalComponent implements OnInit {
   protected readonly showEqp = signal(false);
   protected readonly showTools = signal(false);
   protected readonly isTeamSaving = signal(false);
+  private readonly kept = keepInput({
+    name: () => `crew ${this.team()?._id ?? `on ${this.date()}`}`,
+    values: () => {
+      const { freeMembers: _, freeEquipments: __, ...edited } = this.edit();
+      return edited;
+    },
+    restore: (edited) => {
+      this.change(edited);
+      void this.renewFree();
+    },
+    seen: this.team,
+    isSending: this.isTeamSaving,
+  });
   private isDeleting = false;
 
   private readonly nameOf = (id: number) => {
@@ -176,7 +190,7 @@ export class TeamEditModalComponent implements OnInit {
     this.isTeamSaving.set(true);
     this.config.modalSpinner.set(true);
     const outcome = await this.schedule
-      .saveTeam(this.record(), this.date(), this.team())
+      .saveTeam(this.record(), this.date(), this.kept.seen())
       .finally(() => {
         this.isTeamSaving.set(false);
         this.config.modalSpinner.set(false);
