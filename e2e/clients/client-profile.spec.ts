@@ -117,7 +117,10 @@ test('a payment from the menu shows in the totals, and a task leads to each of t
   await dialog.getByLabel('Amount', { exact: true }).fill('1000');
   await dialog.getByLabel('Amount', { exact: true }).blur();
   // a lost answer doesn't leave the old sums there
-  await page.route(details(client_id), (route) => route.abort(), { times: 1 });
+  await page.route('**/process-payment', async (route) => {
+    await page.route(details(client_id), (reload) => reload.abort(), { times: 1 });
+    await route.continue();
+  });
   await dialog.getByRole('button', { name: 'Add payment' }).click();
   await expect(page.locator('.client-sales')).toContainText('$ 1,000.00');
 
