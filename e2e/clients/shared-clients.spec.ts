@@ -124,9 +124,9 @@ test('a contact whom a colleague has changed is deleted only after another quest
   await expect(entry('Ann Bell')).toContainText('(705) 555-0199');
 
   // their own correction is nobody else's
-  await page.context().setOffline(true);
   await entry('Tom Bell').getByRole('button', { name: 'Edit contact' }).click();
   await page.getByRole('dialog').getByLabel('Contact title').fill('Owner');
+  await page.context().setOffline(true);
   await choose(page, 'Update');
   await remove('Tom Bell');
   await expect(entry('Tom Bell')).toHaveCount(0);
