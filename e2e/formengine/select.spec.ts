@@ -54,6 +54,9 @@ test('the keyboard alone chooses a category, a day and one of many leads @wide',
   await page.keyboard.press('b');
   await page.keyboard.press('Enter');
   await expect(category).toHaveText('Busy');
+  // within working hours, whenever the test runs
+  await page.getByLabel('Start time').fill('15:00');
+  await page.getByLabel('Finish time').fill('16:00');
   const sent = page.waitForRequest('**/tasks/create_task');
   await page.locator('#formButton_submit').click();
   const start_date = later.toLocaleDateString('en-CA');

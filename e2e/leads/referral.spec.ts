@@ -37,6 +37,7 @@ test('each source asks for what belongs to it, and a refused change changes noth
   await expect(page.getByText('Not yours')).toBeVisible();
   await expect(comment).toHaveValue('The radio');
   await page.keyboard.press('Escape');
+  await page.getByRole('button', { name: 'Yes' }).click();
   await open(page);
   await expect(source(page)).toHaveText('Website');
 
