@@ -252,6 +252,7 @@ test('a picture that goes with a payment is edited on the device, and sent as it
     await page.getByRole('option', { name: option }).click();
   }
   await dialog.getByLabel('Amount', { exact: true }).fill('100');
+  await dialog.getByRole('checkbox', { name: '20047-E' }).check();
   const receipt = dialog.locator('photos');
   await add(receipt, await photo(page, 'bill.jpg'));
   for (const shape of ['wide', 'tall', 'wide'] as const) {
