@@ -22,9 +22,10 @@ test('that the crew is on its way is told at once or not at all, and the crew he
   await dialog.getByRole('button', { name: 'Send', exact: true }).click();
   await (await map).close();
   await expect(page.getByText("wasn't sent. Please call the client")).toBeVisible();
-  await expect(page.getByRole('button', { name: /Waiting to be sent/ })).toBeHidden();
   await context.setOffline(false);
   await expect(page.getByText('No internet connection')).toBeHidden();
+  // the ride has waited, the message hasn't
+  await expect(page.locator('#usWaiting')).toBeHidden();
   await page.waitForLoadState('networkidle');
   expect(await company.outbox()).toEqual([]);
 
