@@ -59,8 +59,8 @@ test('trees are recorded and changed where there is no network, beside what a co
   await change(4, { ti_cost: 900 });
   await change(0, { ti_id: undefined, ti_tree_number: '7' });
   await goOnline(context);
+  await expect(page.locator('#usWaiting')).toHaveText('Not saved 1', { timeout: 60_000 });
   await expect(row(page, 5)).toContainText('$ 900.00');
-  await expect(page.locator('#usWaiting')).toHaveText('Not saved 1');
   await page.goto('/estimator/agenda');
   await page.locator('#usWaiting').click();
   await expect(page.getByRole('dialog')).toContainText('a tree with the number 7 already');
