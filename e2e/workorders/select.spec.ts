@@ -56,6 +56,7 @@ test('a pin opens its work order', async ({ page }) => {
   await expect(found(page)).toHaveText('1');
   // the map opens anew, with this one in its middle
   await page.reload();
+  await expect(found(page)).toHaveText('1');
   const canvas = page.locator('wmap canvas').first();
   await expect(async () => {
     const map = await canvas.boundingBox();
