@@ -42,3 +42,31 @@ export function removeCopy(page: Page, key: string): Promise<unknown> {
     key,
   );
 }
+
+/** As if the user had been in another app for so long. The app has then started itself anew, or had a reason not to. */
+export async function beAway(page: Page, minutes: number, restarts: boolean): Promise<void> {
+  const turn = (state: 'hidden' | 'visible', since: number) =>
+    page.evaluate(
+      ([state, since]) => {
+        Object.defineProperty(document, 'visibilityState', { value: state, configurable: true });
+        if (since) localStorage.setItem('lastTimeUsed', String(since));
+        document.dispatchEvent(new Event('visibilitychange'));
+      },
+      [state, since] as const,
+    );
+  await page.evaluate(() => Object.assign(window, { isBefore: true }));
+  const isAnew = () =>
+    page.waitForFunction(() => !('isBefore' in window), undefined, { timeout: 4000 });
+  // a page that comes slowly isn't loaded anew: the user goes on, and is away another time
+  for (let tries = restarts ? 10 : 1; tries; tries--) {
+    await turn('hidden', 0);
+    await turn('visible', Date.now() - minutes * 60_000);
+    const hasRestarted = await isAnew().then(
+      () => true,
+      () => false,
+    );
+    if (hasRestarted !== restarts && tries > 1) continue;
+    if (hasRestarted !== restarts) throw new Error(`restarted: ${hasRestarted}`);
+    return;
+  }
+}

@@ -1,103 +1,8 @@
 import type { Page } from '@playwright/test';
 import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
 import { expect, signIn } from '../fixtures.ts';
-import { barriers, errorsIn, open, read, settled, test } from './whole.ts';
-
-/** What to tap, or what else has to be done. */
-type Tap = string | ((page: Page) => Promise<unknown>);
-
-/** By the addresses of screens: the dialogs that each opens, by their keys, and what a user taps for them. */
-type Ways = Record<string, Record<string, Tap[]>>;
-
-/** The first is a screen too, the second needs a colleague, and no screen opens the others. */
-const LEFT_OUT = ['pdf', 'clashes', 'changeProjectContact', 'coreClientCreate', 'wform'];
-
-const today = new Intl.DateTimeFormat('en-CA', { timeZone: 'America/Toronto' }).format();
-const entry = (text: string) => `.popmenu_item:has-text("${text}")`;
-const filters = 'role=button[name=/^Filters/]';
-const photo = '.photo:not(._add)';
-const row = '.list-row .row-menu';
-
-const estimator: Ways = {
-  '/estimator/agenda': { calendar: ['role=button[name=/^Date/]'] },
-  '/estimator/search': {
-    searchHistory: [
-      (page) => page.getByRole('searchbox').fill('Marinescu'),
-      (page) => page.keyboard.press('Enter'),
-      '#globalSearchHistory',
-    ],
-  },
-  '/estimator/lead/map': { leadMapFilters: [filters] },
-  '/estimator/lead/list': {
-    coreLeadCreate: [row, entry('Edit')],
-    changeEstimator: [row, entry('Change assignee')],
-  },
-  '/estimator/estimate/list': {
-    listFilters: [filters],
-    lastEmail: ['.last-email'],
-    copy: [row, entry('Copy')],
-    changeStatus: [row, entry('Change status')],
-    email: [row, entry('Send email')],
-    payment: [row, entry('Add payment')],
-  },
-  '/estimator/client/profile/10017?tab=1': {
-    clientContact: ['#addContact'],
-    addCreditCard: ['#addCard'],
-  },
-  '/estimator/client/profile/10017?tab=2': {
-    clientProjectFilters: [filters],
-    mapPicker: ['role=button[name="Edit: Address"]'],
-  },
-  '/estimator/client/project/lead/20017': { refferedBy: ['#leadReference'] },
-  '/estimator/client/project/estimate/20017': {
-    changeServiceStatus: ['#serviceToogle1', '#serviceStatus1'],
-    communicationNotes: ['#estimateMenu', entry('Communication notes')],
-  },
-  '/estimator/client/project/workorder/20017': {
-    editNotes: ['#woMenu', entry('Edit notes')],
-    createInvoice: ['#woMenu', entry('Create partial invoice')],
-  },
-  '/estimator/estimate/create?type=estimate&client_id=10045&lead_id=20045&estimate_id=30044': {
-    discount: ['#estimateDiscountModal'],
-    tax: ['#estimateTaxModal'],
-    tagsSelect: ['[aria-label=Tags]'],
-    servicesSelect: ['#estimateAdd_bundles'],
-    gallery: [photo],
-    imageEditor: [photo, '#galleryEdit'],
-  },
-  '/estimator/estimate/create?type=estimate&client_id=10036&lead_id=20068': {
-    selectClass: ['role=button[name="Crown cleaning"]', 'select-class button'],
-    serviceExpenses: ['role=switch[name="Calc."]', '#servExpenses'],
-    areaMap: [
-      'role=button[name=/^Area \\(/]',
-      'role=button[name="Add area"]',
-      'role=button[name=/^Area size/]',
-    ],
-  },
-  '/estimator/estimate/sign/30044': { termsConditions: ['#estimateSignTerms'] },
-  '/estimator/schedule': {
-    teamEditor: ['#scheduleNewCrew'],
-    routes: ['.team-cell', entry('Route optimization')],
-  },
-  [`/estimator/workorder/select/1/${today}/08:00`]: {
-    workorderSelectFilters: [filters],
-    workorderSelectDetails: ['.found-client'],
-  },
-  '/estimator/tree_inventory/10030': { treeProject: ['#treeInventoryAdd'] },
-  '/estimator/tree_inventory_scheme/90002?clientId=10030': {
-    treeMarker: ['#treeAdd'],
-    treeFilter: [filters],
-    treeEstimate: ['#treePolygon', '#treePolygonEstimate'],
-    treeHistory: ['role=listitem >> role=button[name="Menu"]', entry('history')],
-  },
-};
-
-const fieldworker = (job: string): Ways => ({
-  '/profile': { waitingWork: ['#usWaiting'] },
-  '/fieldworker/trees': { treesFilters: [filters] },
-  '/fieldworker/tree': { treeWorkHistory: ['#treeDetailsHistory'] },
-  [`${job}/summary`]: { changeJobStatus: ['#serviceItem0 button', '#serviceStatus0'] },
-});
+import { estimator, fieldworker, LEFT_OUT, registered, tapAll, type Ways } from './ways.ts';
+import { barriers, errorsIn, open, settled, test } from './whole.ts';
 
 test.use({ actionTimeout: 20_000 });
 
@@ -110,9 +15,7 @@ async function visit(page: Page, ways: Ways, errors: () => string[]): Promise<vo
   for (const [address, keys] of Object.entries(ways)) {
     await open(page, address);
     for (const [key, taps] of Object.entries(keys)) {
-      for (const tap of taps) {
-        await (typeof tap === 'string' ? page.locator(tap).first().click() : tap(page));
-      }
+      await tapAll(page, taps);
       await expect(dialogs(page).getByRole('dialog').last()).toBeVisible();
       await settled(page);
       const content = dialogs(page).last().locator('.modal-content > :first-child');
@@ -149,8 +52,7 @@ test('a field worker finds every dialog whole, with nothing left to fetch for it
   const job = (await todaysJobs(company)).find((one) => one.require_start_form)!;
   const ways = fieldworker(addressOf(job));
   const known = [estimator, ways].flatMap((all) => Object.values(all).flatMap(Object.keys));
-  const registry = read('src/app/shell/dialog-registry.ts').matchAll(/^ {2}(\w+): async/gm);
-  expect([...known, ...LEFT_OUT].sort()).toEqual(Array.from(registry, ([, key]) => key).sort());
+  expect([...known, ...LEFT_OUT].sort()).toEqual(registered().sort());
 
   await signIn(page, 'diego.ramos');
   // refused with each try, of which some come later

@@ -16,6 +16,7 @@ import {
 import { TranslatePipe } from '@ngx-translate/core';
 import { DataStoreService } from '../core/data-store.service';
 import { HttpService } from '../core/http.service';
+import type { MediaFile } from '../core/media-file';
 import { copy, isRecord } from '../core/records';
 import { currentOwner } from '../offline/own-records';
 import { FormFieldComponent } from './form-field.component';
@@ -35,6 +36,9 @@ import { makeReactive } from './reactive';
 /** How long a submit waits; a change meanwhile cancels it. */
 const SUBMIT_DELAY = 100;
 const RESTORE_DELAY = 200;
+
+/** Among what is kept: no field has such a key. */
+const UPLOADS = '#uploads';
 
 /** Draws a form. The fields write what is typed straight into the submission, which is the screen's own record. */
 @Component({
@@ -121,10 +125,30 @@ export class FormComponent {
     const config = this.config();
     const keys = allComponents(config.components).flatMap(({ key }) => key ?? []);
     const submition = makeReactive(this.submition(), keys);
+    config.uploads ??= signal({});
     config.valid = () => !config.components.some((component) => isInvalid(component, submition));
     const storeKey = `local_form_${config.formId} ${this.owner}`.trim();
     return { config, submition, valid: config.valid, storeKey };
   });
+
+  private readonly toKeep: InputToKeep = {
+    name: () => {
+      const { record = '', formId } = this.form().config;
+      return record === null ? undefined : `${formId} ${record}`.trim();
+    },
+    values: () => ({ ...this.form().submition, [UPLOADS]: this.form().config.uploads!() }),
+    restore: ({ [UPLOADS]: uploads, ...values }) => {
+      if (uploads) this.form().config.uploads!.set(uploads as Record<string, MediaFile[]>);
+      Object.assign(this.form().submition, values);
+      if (this.isReady()) this.ready.emit();
+    },
+    seen: () => this.form().config.seen,
+    isSending: () => !!this.form().config.isSubmitted,
+    secrets: () =>
+      allComponents(this.form().config.components).flatMap(({ store, key }) =>
+        store === false && key ? key : [],
+      ),
+  };
 
   /** What the user enters, in a form without `store`. */
   protected readonly kept = signal<KeptInput | undefined>(undefined);
@@ -175,28 +199,10 @@ export class FormComponent {
     const { KeptInput } = await import('./kept-input.effect');
     if (this.destroyRef.destroyed) return;
     const kept =
-      this.kept() ?? runInInjectionContext(this.injector, () => new KeptInput(this.input));
+      this.kept() ?? runInInjectionContext(this.injector, () => new KeptInput(this.toKeep));
     this.kept.set(kept);
     await kept.open();
   }
-
-  private readonly input: InputToKeep = {
-    name: () => {
-      const { record = '', formId } = this.form().config;
-      return record === null ? undefined : `${formId} ${record}`.trim();
-    },
-    values: () => this.form().submition,
-    restore: (values) => {
-      Object.assign(this.form().submition, values);
-      if (this.isReady()) this.ready.emit();
-    },
-    seen: () => this.form().config.seen,
-    isSending: () => !!this.form().config.isSubmitted,
-    secrets: () =>
-      allComponents(this.form().config.components).flatMap(({ store, key }) =>
-        store === false && key ? key : [],
-      ),
-  };
 
   private async restore(): Promise<void> {
     const { submition, storeKey } = this.form();

@@ -1,3 +1,5 @@
+import type { WritableSignal } from '@angular/core';
+import type { MediaFile } from '../core/media-file';
 import type { KeptInput } from './kept-input.effect';
 
 /** One setting of a component, looked up by its name. */
@@ -68,6 +70,8 @@ export interface FormConfig {
   clearSubmition?: () => void;
   /** What the user has entered: a screen ends it when that is sent. Missing in a form with `store`. */
   kept?: KeptInput;
+  /** By the keys of its fields, the picked files that are still to be uploaded. The device keeps them too. */
+  uploads?: WritableSignal<Record<string, MediaFile[]>>;
   get?: (key: string) => FormComponentSpec | null;
   /** Once the form is shown. */
   valid?: () => boolean;

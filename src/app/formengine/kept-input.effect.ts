@@ -64,6 +64,8 @@ export class KeptInput {
 
   /** The values as they were before the first touch; those of a record that is opened again are the ones of now. */
   private before?: Map<string, Snapshot>;
+  /** The name to which they belong: the same component may go on to another record. */
+  private name?: string;
   private seenBefore: unknown;
   private hasKept = false;
   /** The last change isn't on the device yet, or found no room there. */
@@ -100,7 +102,9 @@ export class KeptInput {
   async open(): Promise<void> {
     const name = this.input.name?.();
     const kept = name ? await this.store.read<Kept>(name) : undefined;
-    if (!kept || name !== this.input.name?.() || this.destroyRef.destroyed) return;
+    if (name !== this.input.name?.() || this.destroyRef.destroyed) return;
+    if (this.before && name !== this.name) this.leave();
+    if (!kept) return;
 
     // what was typed meanwhile counts
     const typed = this.changed();
@@ -122,9 +126,7 @@ export class KeptInput {
   /** The form was sent, or the user throws away what they have entered. */
   end(): void {
     this.forget();
-    this.following?.destroy();
-    this.before = this.seenBefore = undefined;
-    this.isRestored.set(false);
+    this.leave();
   }
 
   /** The user wants the form as it would be without what was kept. */
@@ -144,8 +146,17 @@ export class KeptInput {
     return (this.seenBefore ?? this.input.seen?.()) as T;
   }
 
+  /** What is kept stays. */
+  private leave(): void {
+    this.following?.destroy();
+    this.before = this.seenBefore = undefined;
+    this.hasKept = this.isUnkept = false;
+    this.isRestored.set(false);
+  }
+
   private begin(): Map<string, Snapshot> {
     if (this.before) return this.before;
+    this.name = this.input.name?.();
     const values = Object.entries(this.input.values());
     const before = new Map(values.map(([key, value]) => [key, snapshotOf(value)]));
     this.before = before;
@@ -175,7 +186,7 @@ export class KeptInput {
 
   private keep(): void {
     const [name, changed] = [this.input.name?.(), this.changed()];
-    if (!name || this.isSending()) return;
+    if (!name || name !== this.name || this.isSending()) return;
     if (!changed.length) return this.forget();
     const [seen, secrets] = [this.seen(), this.input.secrets?.() ?? []];
     const values = Object.entries(this.input.values()).filter(
@@ -191,7 +202,7 @@ export class KeptInput {
   }
 
   private forget(): void {
-    if (this.hasKept) void this.store.drop(this.input.name!()!);
+    if (this.hasKept) void this.store.drop(this.name!);
     this.hasKept = this.isUnkept = false;
     this.lastChange = {};
   }

@@ -16,6 +16,7 @@ import { ClientInfoComponent } from '../../clients/client-card/client-info.compo
 import { ProjectService } from '../../clients/projects/project.service';
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
+import { APP_LIFE } from '../../core/platform/app-life';
 import { areIdsEqual, deepEqual } from '../../core/records';
 import { CleanHtmlPipe } from '../../core/ui/clean-html.pipe';
 import { IconComponent } from '../../core/ui/icon.component';
@@ -143,6 +144,9 @@ export class TaskDetailsComponent {
       .on('sync')
       .pipe(takeUntilDestroyed())
       .subscribe(() => void (this.isTextEdited() || this.load()));
+    // who puts the phone away has typed it all the same
+    const sendTyped = (isActive: boolean) => isActive || void this.update();
+    this.destroyRef.onDestroy(inject(APP_LIFE).onActive(sendTyped));
     refreshOnReturn(async () => {
       if (this.task() && !this.isTextEdited()) await this.load();
     });

@@ -1,4 +1,5 @@
 import {
+  afterNextRender,
   Component,
   computed,
   DestroyRef,
@@ -43,6 +44,7 @@ const waiting = new WeakMap<FormConfig, { fields: Set<object>; own?: Flag }>();
       [entityType]="setting('entityType')"
       [hostComponent]="setting('hostComponent')"
       [disableUploadOffline]="!!setting('disableUploadOffline')"
+      (filesAdded)="follow($event, true)"
       (wChangePhotos)="add($event)"
       (deletePhoto)="remove($event)"
       (onItemHide)="context().wChange()"
@@ -77,13 +79,31 @@ export class PhotosField extends ControlKind implements OnInit {
     super();
     effect(() => this.photos().length || untracked(() => this.picker().clear()));
     this.destroyRef.onDestroy(() => this.wait(false));
+    afterNextRender(() => void this.resume());
   }
 
   ngOnInit(): void {
     this.write(this.component().set ?? this.stored() ?? []);
   }
 
+  /** Until a file is uploaded or held, only the page has it: the form keeps it for the case that the app ends. */
+  protected follow(files: MediaFile[], isUploading: boolean): void {
+    const gone = new Set(files.map(({ uuid }) => uuid));
+    this.context().config.uploads?.update(({ [this.key()]: before = [], ...others }) => {
+      const left = [...before.filter(({ uuid }) => !gone.has(uuid)), ...(isUploading ? files : [])];
+      return left.length ? { ...others, [this.key()]: left } : others;
+    });
+  }
+
+  private async resume(): Promise<void> {
+    const files = this.context().config.uploads?.()[this.key()];
+    if (!files) return;
+    await this.picker().addAgain(files).catch(console.error);
+    this.follow(files, false);
+  }
+
   protected add(files: MediaFile[]): void {
+    this.follow(files, false);
     this.call('onPhotoAdd', files, this.context());
     const list = this.list() ?? [];
     if (!this.multiple()) list.length = 0;
@@ -98,6 +118,11 @@ export class PhotosField extends ControlKind implements OnInit {
 
   /** Without network the picker gives a name, which several files may have. */
   protected remove(key: string): void {
+    const unsent = this.context().config.uploads?.()[this.key()] ?? [];
+    this.follow(
+      unsent.filter(({ uuid, fileName, name }) => [uuid, fileName, name].includes(key)),
+      false,
+    );
     this.call('onPhotoDelete', key, this.context());
     const [list, shown] = [this.list() ?? [], this.picker().files()];
     const place = list.findIndex(

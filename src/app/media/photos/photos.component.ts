@@ -18,6 +18,7 @@ import {
 import { takeUntilDestroyed, toObservable } from '@angular/core/rxjs-interop';
 import { TranslatePipe } from '@ngx-translate/core';
 import { filter, firstValueFrom, skip } from 'rxjs';
+import { asyncUrlToBlob } from '../../core/bytes';
 import { firstFrameShown } from '../../core/first-frame';
 import { ModalService } from '../../core/modal/modal.service';
 import { NetworkService } from '../../core/network.service';
@@ -324,6 +325,14 @@ export class PhotosComponent {
     const callback = this.fileDeletedCallback();
     if (callback) callback(key);
     else this.deletePhoto.emit(key);
+  }
+
+  /** Files whose upload was cut off by the end of the app. */
+  async addAgain(files: MediaFile[]): Promise<void> {
+    for (const { name, url, editedUrl } of files) {
+      const bytes = await asyncUrlToBlob(editedUrl || url || '');
+      await this.fileInput()?.addEdited(new File([bytes], name, { type: bytes.type }));
+    }
   }
 
   openCamera(): Promise<void> {

@@ -14,6 +14,7 @@ import { IconComponent } from '../../../core/ui/icon.component';
 import { isCategory, itemsOf } from '../../../signin/catalogue/category-tree';
 import { ServiceCatalogService } from '../../../signin/catalogue/service-catalog.service';
 import type { ServiceModel } from '../../../signin/models/service.model';
+import { keepInput } from '../../kept-input.effect';
 import { ChosenTabsComponent } from '../select/chosen-tabs.component';
 import type { Choosing } from '../select/select-items';
 import { SelectRowComponent } from '../select/select-row.component';
@@ -65,6 +66,8 @@ export class ServicesSelectComponent implements Choosing<Node>, OnInit {
   readonly onChange = input<(ids: number[]) => void>();
   readonly addService = input<(item: ServiceModel, opensEditor?: boolean) => void>();
   readonly close = input.required<() => void>();
+  /** As `close`, after a question if that would lose something. */
+  readonly leave = input.required<() => void>();
 
   protected readonly texts = computed(() => TEXTS[this.type()]);
   protected readonly text = signal('');
@@ -101,6 +104,8 @@ export class ServicesSelectComponent implements Choosing<Node>, OnInit {
       idsOf(this.selected()).some((id) => this.catalogue.isDisabledServiceId(id)),
     );
     effect(() => this.catalogue.toggleOrSetShowDisabled(hasDisabled()));
+    // in the estimate's picker nothing counts before "Apply"
+    keepInput({ values: () => ({ ids: this.estimateSelector() && [...this.ids()].sort() }) });
   }
 
   ngOnInit(): void {
