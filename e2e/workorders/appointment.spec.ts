@@ -260,3 +260,40 @@ test('without network a day that was seen is changed, and the change is sent lat
   await goOnline(context);
   await expect(page.getByText('Services for 20015-W')).toBeVisible();
 });
+
+test('a job that is booked without network stands in its slot until the server has it, and has no lines of another one', async ({
+  page,
+  context,
+  appUrl,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await openSchedule(page);
+  const crew = page.locator('crew-column').first();
+  await crew.getByRole('button', { name: '01:00 PM - 02:15 PM' }).click();
+  await expect(page.getByRole('checkbox', { name: 'Hedge trimming' })).toBeChecked();
+  await page.getByRole('button', { name: 'Back' }).last().click();
+  const slot = crew.getByRole('button', { name: '12:15 PM', exact: true });
+  await slot.click();
+  await page.getByRole('button', { name: 'Not selected' }).click();
+  const found = page.locator('found-workorder', { hasText: '20018-W' });
+  await page.getByPlaceholder('Search').fill('20018');
+  await expect(found).toBeVisible();
+
+  await goOffline(context, appUrl);
+  await expect(page.getByText('No internet connection')).toBeVisible();
+  await found.getByText('Yuki').click();
+  const lines = page.getByRole('dialog').getByRole('checkbox');
+  await expect(lines).not.toHaveCount(0);
+  await expect(lines.and(page.locator(':checked'))).toHaveCount(0);
+  await lines.last().check();
+  await page.getByRole('button', { name: 'Use' }).click();
+  await save(page);
+  const booked = crew.locator('.event', { hasText: '12:15 PM - ' });
+  await expect(booked).toContainText('Waiting to be sent');
+  await expect(booked).toContainText('Yuki Nakamura');
+  await expect(slot).toHaveCount(0);
+  await goOnline(context);
+  await expect(booked).not.toContainText('Waiting');
+  await booked.locator('.event-time').click();
+  await expect(page.getByRole('checkbox', { name: 'Hedge trimming' })).not.toBeChecked();
+});

@@ -4,7 +4,14 @@ import { showNextMonth } from '../formengine/calendar.ts';
 import { fingersOn, middleOf } from '../media/fingers.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
-import { down, dragByMouse, eventsOf, expectTimes, openSchedule } from './schedule-page.ts';
+import {
+  dayAfter,
+  down,
+  dragByMouse,
+  eventsOf,
+  expectTimes,
+  openSchedule,
+} from './schedule-page.ts';
 
 const saved = (page: Page) => page.waitForResponse('**/schedule/event/update');
 
@@ -198,4 +205,31 @@ test('a work order is scheduled from its menu, in a step that a resize has freed
     ...{ team_id: String(team_id), workorder_id: '60013', start_time: '09:00' },
   });
   expect(searchParams.has('event_id')).toBe(false);
+});
+
+test('after a look at a job, and when the app starts anew, the schedule is where the user was', async ({
+  page,
+  company,
+}) => {
+  await signIn(page, 'olivia.hart');
+  const { day } = await openSchedule(page);
+  const later = new Date(Date.parse(day) + 24 * 3600_000).toISOString().slice(0, 10);
+  await company.addCrews(later, 6, 6);
+  await dayAfter(page, () => page.goto(`/estimator/schedule?date=${later}`));
+  const plan = page.locator('.plan');
+  const place = () => plan.evaluate((it) => [it.scrollLeft, it.scrollTop]);
+  await plan.evaluate((it) => it.scrollTo(500, 150));
+  const job = page.locator('crew-column').nth(3).locator('.event-time').last();
+  await job.click();
+  await page.getByRole('button', { name: 'Back' }).last().click();
+  await expect.poll(place).toEqual([500, 150]);
+  // eleven minutes in another app
+  const { day: again } = await dayAfter(page, () =>
+    page.evaluate(() => {
+      localStorage.setItem('lastTimeUsed', '1');
+      document.dispatchEvent(new Event('visibilitychange'));
+    }),
+  );
+  expect(again).toBe(later);
+  await expect.poll(place).toEqual([500, 150]);
 });

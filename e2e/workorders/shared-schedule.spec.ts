@@ -252,3 +252,40 @@ test('who books a time that a colleague has just taken, or deletes a job that th
   await remove();
   await expect.poll(plan).toHaveLength(4);
 });
+
+test('who moves a job that another crew has by now, or deletes a crew that a colleague has filled, is asked first', async ({
+  page,
+  company,
+}) => {
+  const { marcus, team_id, day, crew, move, plan } = await openTogether(page, company.port);
+  const teams = async () =>
+    (await marcus.get<{ teams: Team[] }>(`/schedule/teams/get/${day}`)).teams;
+  await move(crew.events[3], '16:15', '17:00', { team_id: (await teams())[1]!.team_id });
+  await drag(page, 3, 1);
+  await expect(question(page)).toContainText(
+    /03:00 PM - 04:45 PM, .*Diego Ramos.*04:15 PM - 05:00 PM, .*Tomasz Wolny/s,
+  );
+  await question(page).getByRole('button', { name: 'Save' }).click();
+  await expect.poll(async () => (await plan()).at(-1)).toContain('15:00');
+
+  await marcus.ask('/schedule/team/create', { team_date: day, team_crew_id: 1 });
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await expect(page.locator('.team-cell')).toHaveCount(4);
+  const remove = async () => {
+    await page.locator('.team-cell').last().click();
+    await page.getByRole('button', { name: 'Delete' }).click();
+    await page.getByRole('button', { name: 'Yes' }).click();
+  };
+  const filled = (await teams()).at(-1)!.team_id;
+  expect(filled).not.toBe(team_id);
+  const people = { team_members: [AMIR], team_members_assoc: [{ user_id: AMIR, weight: 0 }] };
+  await marcus.ask('/schedule/team/update', { team_id: filled, team_crew_id: 1, ...people });
+  await remove();
+  const changed = page.getByRole('dialog', { name: /changed since you saw it/ });
+  await expect(changed).toContainText('Amir');
+  await changed.getByRole('button', { name: 'Cancel' }).click();
+  expect(await teams()).toHaveLength(4);
+  await expect(page.locator('.team-cell').last()).toContainText('(+1)');
+  await remove();
+  await expect.poll(async () => (await teams()).length).toBe(3);
+});

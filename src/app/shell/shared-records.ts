@@ -15,6 +15,7 @@ export const sharedRecords: SharedRecordLoaders = [
   [/^\/schedule\/event\/delete$/, async () => (await events()).SharedEventDeletions],
   [/^\/schedule\/event\/create$/, async () => (await events()).SharedBookings],
   [/^\/schedule\/team\/update$/, async () => (await crews()).SharedCrews],
+  [/^\/schedule\/team\/delete\//, async () => (await crews()).SharedCrewDeletions],
   [/^\/schedule\/save_team_note$/, async () => (await crews()).SharedCrewNotes],
   [/^\/schedule\/change_team_man_hours$/, async () => (await crews()).SharedCrewHours],
   [/^\/leads\/update_task$/, async () => (await tasks()).SharedTask],

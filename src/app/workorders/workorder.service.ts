@@ -1,7 +1,7 @@
 import { inject, injectAsync, Service } from '@angular/core';
 import { Router } from '@angular/router';
 import { ProjectDecisions } from '../clients/projects/decisions/project-decisions.service';
-import { isTemporaryId } from '../core/records';
+import { deepClone, isTemporaryId } from '../core/records';
 import type { ChangeOutcome } from '../offline/changes.service';
 import { RecordCopies } from '../offline/lists/record-copies.store';
 import { RecordListService } from '../offline/lists/record-list.base';
@@ -52,7 +52,8 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
     const answer = await this.ask.get<RawWorkorder>(`/workorders/fetch/${id}`);
     if (isUnanswered(answer)) return this.kept.get(id);
     const workorder = this.ux.getFormattedWorkorder(answer.data);
-    if (workorder) void this.storeWorkorders([workorder]);
+    // the screens tick lines in what they get
+    if (workorder) void this.storeWorkorders([deepClone(workorder)]);
     return workorder;
   }
 

@@ -50,6 +50,8 @@ export interface ScheduleEventModel extends Renamed<Raw<EventRow>, typeof eventN
   client?: Partial<ClientModel>;
   workorder?: Pick<WorkorderModel, '_id'> &
     Partial<Omit<WorkorderModel, 'lead'>> & { lead?: Partial<LeadModel> };
+  /** Booked without network: the server doesn't have it yet, so nobody can open or move it. */
+  isWaiting?: boolean;
 }
 
 const teamNames = {

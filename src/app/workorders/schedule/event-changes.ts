@@ -23,16 +23,16 @@ const servicesOf = ({ servicesId }: ScheduleEventModel) =>
 const withId = (events: ScheduleEventModel[], id: ScheduleEventModel['_id']) =>
   events.find(({ _id }) => _id === id);
 
-/** The events that have another time, crew or work than the user has seen. A new one isn't among them. */
+/** The events that have another time, crew or work than the user has seen. A new one isn't among them, nor one that waits. */
 export function changedEvents(
   events: ScheduleEventModel[],
   seen: ScheduleEventModel[],
 ): ScheduleEventModel[] {
   return events.filter((event) => {
     const before = withId(seen, event._id);
-    return (
-      before && (placeOf(before) !== placeOf(event) || servicesOf(before) !== servicesOf(event))
-    );
+    const isSame = (of: (event: ScheduleEventModel) => string) =>
+      before && of(before) === of(event);
+    return !!before && !event.isWaiting && !(isSame(placeOf) && isSame(servicesOf));
   });
 }
 
@@ -82,6 +82,20 @@ export function withEvents(
   });
   return { events: sortEventsByStartDate([...stay, ...come]) };
 }
+
+/** A crew's events with one more of its own. */
+export const withBooked = (
+  { _id, events }: TeamModel,
+  { workorder, ...event }: ScheduleEventModel,
+): Pick<TeamModel, 'events'> | undefined =>
+  event.teamId === _id
+    ? {
+        events: sortEventsByStartDate([
+          ...events,
+          { ...event, client: workorder?.client, workorder },
+        ]),
+      }
+    : undefined;
 
 /** The ids of the events that take place at the time of a new one, and of others with the same lines. */
 export interface InTheWay {

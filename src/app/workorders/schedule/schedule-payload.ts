@@ -1,4 +1,4 @@
-import type { TeamItem, TeamModel } from '../../signin/models/schedule.model';
+import type { ScheduleEventModel, TeamItem, TeamModel } from '../../signin/models/schedule.model';
 
 /** What is booked for a team; a new event has no id yet. */
 export interface NewEvent {
@@ -6,7 +6,7 @@ export interface NewEvent {
   startDate: string;
   endDate: string;
   servicesId: number[];
-  workorder: { _id: number };
+  workorder: NonNullable<ScheduleEventModel['workorder']>;
 }
 
 /** A team without `_id` is a new one, for `date`. */
@@ -59,3 +59,9 @@ export function itemsPayload(items: TeamItem[]) {
     })),
   };
 }
+
+/** What the user has seen of a team that they delete. */
+export const seenTeam = ({ items = [], note, hiddenNote }: EditedTeam, date: string) => ({
+  date,
+  crew: { items: items.map(({ type, _id }) => `${type} ${_id}`).sort(), note, hiddenNote },
+});

@@ -9,7 +9,7 @@ import type {
 } from '../../../../server/workorders/records';
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
-import { reuseParts } from '../../core/records';
+import { newTemporaryId, reuseParts } from '../../core/records';
 import { ChangeOutcome, ChangesService } from '../../offline/changes.service';
 import { Answer, AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
@@ -18,9 +18,9 @@ import type { MemberModel } from '../../signin/models/member.model';
 import { toArray } from '../../signin/models/raw';
 import type { ScheduleEventModel, TeamItem, TeamModel } from '../../signin/models/schedule.model';
 import { UxService } from '../../signin/ux.service';
-import { eventPayload, inTheWay, seenEvent } from './event-changes';
+import { eventPayload, inTheWay, seenEvent, withBooked } from './event-changes';
 import { OwnChangesService, TeamChange, withChange } from './own-changes.service';
-import { EditedTeam, NewEvent, newEventPayload, teamPayload } from './schedule-payload';
+import { EditedTeam, NewEvent, newEventPayload, seenTeam, teamPayload } from './schedule-payload';
 import { calculateTotalStatistics } from './team-statistics';
 
 interface ScheduleDay {
@@ -86,6 +86,8 @@ export class ScheduleService {
   /** How many of the user's changes have been answered. */
   private answers = 0;
 
+  /** How far the user has scrolled on a day. */
+  place?: { date: string; left: number; top: number };
   /** "YYYY-MM-DD"; "" before the first day is loaded. */
   readonly date = signal('');
   private readonly day = computed(() =>
@@ -116,6 +118,7 @@ export class ScheduleService {
       this.request.update((last) => last + 1);
       this.answered.set(this.request());
       this.loaded.set(noDay);
+      this.place = undefined;
       this.date.set('');
     });
     this.own.onAnswer = (change, outcome, isOther) => {
@@ -274,6 +277,9 @@ export class ScheduleService {
         id = (reply as { data?: { id: number } }).data?.id;
       },
     );
+    // its slot isn't free any more
+    const booked = { ...event, _id: -newTemporaryId(), isWaiting: true };
+    if (outcome === 'waiting') this.patchTeams(date, (team) => withBooked(team, booked));
     return { outcome, id };
   }
 
@@ -355,14 +361,18 @@ export class ScheduleService {
 
   /** Asks the user first. True when the team is gone, or will be; its people are free then. */
   async deleteTeam(teamId: number): Promise<boolean> {
-    if (!(await this.confirm('a.confirmDeletionTeam'))) return false;
     const date = this.date();
+    const team = this.teams().find(({ _id }) => _id === teamId);
+    if (!team || !(await this.confirm('a.confirmDeletionTeam'))) return false;
     this.config.modalSpinner.set(true);
     const outcome = await this.changes
-      .send(`/schedule/team/delete/${teamId}`, {})
+      .update(`/schedule/team/delete/${teamId}`, {}, seenTeam(team, date))
       .finally(() => this.config.modalSpinner.set(false));
-    if (outcome === 'failed') return false;
-    const events = this.teams().find(({ _id }) => _id === teamId)?.events ?? [];
+    if (outcome === 'failed') {
+      await this.reload(date);
+      return false;
+    }
+    const { events } = team;
     void this.forgetJobs(events.flatMap(({ _id }) => _id ?? []));
     this.loaded.update((day) => ({
       ...day,

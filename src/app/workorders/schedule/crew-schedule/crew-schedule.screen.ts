@@ -3,13 +3,15 @@ import {
   computed,
   DestroyRef,
   effect,
+  ElementRef,
   inject,
   signal,
   untracked,
+  viewChild,
   ViewEncapsulation,
 } from '@angular/core';
 import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
-import { ActivatedRoute, Router } from '@angular/router';
+import { ActivatedRoute, Params, Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreService } from '../../../core/core.service';
 import { DateTz, formatDate } from '../../../core/dates';
@@ -17,6 +19,7 @@ import { everyMinute } from '../../../core/every-minute';
 import { whenUserPauses } from '../../../core/idle';
 import { ModalService } from '../../../core/modal/modal.service';
 import { onReturn } from '../../../core/on-return';
+import { overRestart } from '../../../core/over-restart';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { LoadFailureComponent } from '../../../core/ui/load-failure.component';
 import { UiService } from '../../../core/ui/ui.service';
@@ -34,11 +37,12 @@ import { CrewColumnComponent, Opened } from './crew-column.component';
 import { CrewFiguresComponent } from './crew-figures.component';
 import { CrewNotesComponent } from './crew-notes.component';
 
-const SCHEDULE = '/estimator/schedule';
 const APPOINTMENT = '/estimator/workorder/appointment';
 const HOUR = 60;
 /** Pixels. The style sheet makes none narrower. */
 const COLUMN = 184;
+
+const dayIn = (text: string | null) => /^\d{4}-\d\d-\d\d$/.exec(text ?? '')?.[0];
 
 /** The office's plan of a day: a column for each crew. With `id` and `no` in the address, for that work order. */
 @Component({
@@ -71,10 +75,12 @@ export class CrewScheduleComponent {
   protected readonly workorderId = computed(() => Number(this.query().get('id')) || 0);
   protected readonly workorderNo = computed(() => this.query().get('no') ?? '');
 
+  /** In the address, so that the app comes back to it when it starts anew. */
   protected readonly date = signal(
-    this.schedule.date() || DateTz.getDateInTz(this.config.timezone()),
+    dayIn(this.query().get('date')) || this.schedule.date() || this.today(),
   );
   protected readonly teams = this.schedule.teams;
+  private readonly plan = viewChild<ElementRef<HTMLElement>>('plan');
   protected readonly hasFailed = signal(false);
   protected readonly isEditCrews = signal(false);
   protected readonly isShowStats = signal(false);
@@ -150,10 +156,31 @@ export class CrewScheduleComponent {
       .on('sync')
       .pipe(takeUntilDestroyed())
       .subscribe(() => this.renew());
+    this.keepPlace();
     onReturn(() => this.isUpToDate() && this.renew());
     everyMinute(async () => {
       await whenUserPauses();
       if (this.selectedEvent() === undefined && this.isUpToDate()) this.renew();
+    });
+  }
+
+  private today(): string {
+    return DateTz.getDateInTz(this.config.timezone());
+  }
+
+  /** A look at a job, and a restart, lead back to where the user was. */
+  private keepPlace(): void {
+    const { schedule } = this;
+    schedule.place = overRestart('schedule', () => schedule.place) ?? schedule.place;
+    effect((onCleanup) => {
+      const plan = this.plan()?.nativeElement;
+      if (!plan) return;
+      const date = untracked(this.date);
+      const { place } = schedule;
+      if (place?.date === date) plan.scrollTo(place.left, place.top);
+      const note = () => (schedule.place = { date, left: plan.scrollLeft, top: plan.scrollTop });
+      plan.addEventListener('scroll', note, { passive: true });
+      onCleanup(() => plan.removeEventListener('scroll', note));
     });
   }
 
@@ -182,6 +209,18 @@ export class CrewScheduleComponent {
     const isThere = await this.schedule.loadTeams(date);
     // a request that another one has replaced tells nothing
     if (!this.schedule.loading()) this.hasFailed.set(!isThere);
+    this.showDay();
+  }
+
+  /** The next morning the plan opens with that day, unless the user has chosen another. */
+  private showDay(): void {
+    if (this.destroyRef.destroyed || this.router.currentNavigation()) return;
+    const date = this.date() === this.today() ? null : this.date();
+    if (this.query().get('date') !== date) this.ask({ date });
+  }
+
+  private ask(queryParams: Params): void {
+    void this.router.navigate([], { queryParams, queryParamsHandling: 'merge', replaceUrl: true });
   }
 
   // ── crews ──
@@ -278,6 +317,6 @@ export class CrewScheduleComponent {
 
   protected cancel(): void {
     this.workorders.setSaveWithUnselectedWO('unset');
-    void this.router.navigate([SCHEDULE]);
+    this.ask({ id: null, no: null });
   }
 }

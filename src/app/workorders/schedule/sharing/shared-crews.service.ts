@@ -10,13 +10,14 @@ import { ConfigService } from '../../../signin/config.service';
 import { toArray } from '../../../signin/models/raw';
 import { UserService } from '../../../signin/user.service';
 import { UxService } from '../../../signin/ux.service';
-import { teamPayload } from '../schedule-payload';
+import { seenTeam, teamPayload } from '../schedule-payload';
 import { crewName, readDay } from './day-now';
 import { idOf, MergedItem, withItemLists, withItems } from './crew-items';
 
 /** A crew as the server has it now, and what the user reads of it. */
 abstract class CrewNow {
-  protected readonly translate = inject(TranslateService);
+  private readonly translate = inject(TranslateService);
+  private readonly users = inject(UserService);
   private name = '';
   private machines = new Map<number, string>();
 
@@ -47,6 +48,10 @@ abstract class CrewNow {
     return this.machines.get(id) ?? '';
   }
 
+  protected person(id: unknown): string {
+    return id ? this.users.getUser(Number(id)).name : '';
+  }
+
   protected text(key: string): string {
     return this.translate.instant(key);
   }
@@ -56,7 +61,6 @@ abstract class CrewNow {
 @Service()
 export class SharedCrews extends CrewNow implements SharedRecord {
   private readonly config = inject(ConfigService);
-  private readonly users = inject(UserService);
   private readonly ux = inject(UxService);
 
   readonly kind = 'whole';
@@ -108,10 +112,6 @@ export class SharedCrews extends CrewNow implements SharedRecord {
     ];
   }
 
-  private person(id: unknown): string {
-    return id ? this.users.getUser(Number(id)).name : '';
-  }
-
   private dates(crew: Payload = {}): string {
     const days = new Set([crew.team_date_start, crew.team_date_end].map(String));
     return [...days].map((day) => formatDate(this.config, day, 'date')).join(' - ');
@@ -119,6 +119,31 @@ export class SharedCrews extends CrewNow implements SharedRecord {
 }
 
 type TextOf = (record?: Payload) => string;
+
+/** Its deletion: right as long as the crew is as the user has seen it, which also says on which day. */
+@Service()
+export class SharedCrewDeletions extends CrewNow implements SharedRecord {
+  private readonly ux = inject(UxService);
+
+  readonly kind = 'decision';
+  readonly shape = { fixed: ['date'] };
+
+  async read({ path }: Call, read: Read, [{ date }]: Payload[]): Promise<Payload | undefined> {
+    const team = await this.crewOn([date], path.split('/').at(-1), read);
+    return team && seenTeam(this.ux.getFormattedTeam({ ...team, events: [] }), String(date));
+  }
+
+  describe({ mine, theirs }: Clash) {
+    const nameOf = (item: string) =>
+      item.startsWith('user') ? this.person(idOf({ item })) : this.machine(idOf({ item }));
+    const textOf = (version?: Payload) => {
+      const { items, note, hiddenNote } = (version as ReturnType<typeof seenTeam>).crew;
+      return [...items.map(nameOf), note, hiddenNote].filter(Boolean).join(', ');
+    };
+    const name = this.ofCrew(this.text('c.crewMembersEquipment'));
+    return { name, mine: textOf(mine), theirs: textOf(theirs) };
+  }
+}
 
 /** Both notes of a crew: the words of all who write them are kept. */
 @Service()

@@ -68,7 +68,8 @@ export class SharedEvents extends DayOfEvents implements SharedRecord {
     rows: {
       list: {
         ...{ id: 'id', fixed: ['date'], sets: ['services'] },
-        groups: [['start_date', 'end_date']],
+        // a time is free in one crew and taken in another
+        groups: [['team_id', 'start_date', 'end_date']],
       },
     },
   };
@@ -95,8 +96,9 @@ export class SharedEvents extends DayOfEvents implements SharedRecord {
   }
 
   describe({ members, mine = {}, theirs = {} }: Clash) {
+    const isOtherCrew = members.includes('team_id');
     const textOf = (row: Partial<EventRow>) =>
-      members.includes('team_id') ? this.crewName(row.team_id) : this.times(row);
+      this.times(row) + (isOtherCrew ? `, ${this.crewName(row.team_id)}` : '');
     const name = `${this.jobName(mine.id)}, ${this.day(mine.date)}`;
     return { name, mine: textOf(mine), theirs: textOf(theirs) };
   }
