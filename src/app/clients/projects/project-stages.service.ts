@@ -132,8 +132,14 @@ export class ProjectStagesService {
       this.projects.change('workorder', workorderId, { statusId });
     }
     // after a refusal too: a work order may have been made, or somebody else has changed the project
-    await this.show(lead, () => id && this.projects.setTab('invoice', id));
-    if (outcome === 'taken' && !id)
+    const known = this.projects.invoices().map(({ _id }) => _id);
+    let shown = id;
+    await this.show(lead, () => {
+      // somebody else may have invoiced the work meanwhile
+      shown ??= this.projects.invoices().find(({ _id }) => !known.includes(_id))?._id;
+      if (shown) this.projects.setTab('invoice', shown);
+    });
+    if (outcome === 'taken' && !shown)
       this.alert.warning(this.text('a.invoiceCanNotCreatedForDeclined'));
     return outcome !== 'failed' || !!made?.id;
   }

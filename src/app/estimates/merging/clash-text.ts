@@ -2,6 +2,7 @@ import type { ClashText } from '../../offline/merge/shared-record';
 import { type Clash, saysSame } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/offline-request';
 import { listIn } from '../../offline/save-body';
+import { sum } from '../pricing/line-price';
 
 /** How the company and its language say things. */
 export interface Words {
@@ -76,10 +77,15 @@ const FIELDS: Record<string, [label: string, say: Say] | undefined> = {
   ],
 };
 
+/** A bundle costs what its lines cost. */
+const priceOf = (line: Payload): unknown =>
+  line.is_bundle ? sum(listIn(line.bundles_services), priceOf) : line.service_price;
+
 export function clashText({ list, members, mine, theirs }: Clash, words: Words): ClashText {
+  const deleted = words.text('x.deletedMeanwhile');
   const say = (of: Say) => ({
-    mine: mine ? of(mine, words) : '',
-    theirs: theirs ? of(theirs, words) : '',
+    mine: mine ? of(mine, words) : deleted,
+    theirs: theirs ? of(theirs, words) : deleted,
   });
   if (!list) {
     const [label, of] = members.flatMap((name) => [FIELDS[name] ?? []])[0] ?? [];
@@ -90,10 +96,10 @@ export function clashText({ list, members, mine, theirs }: Clash, words: Words):
   }
   const line = (theirs ?? mine)!;
   const name = String(line.estimate_service_ti_title || line.service_name || '');
+  if (!mine || !theirs) return { name, ...say((it) => words.money(priceOf(it))) };
   const own = members.map((member) => MEMBERS[member]).find(Boolean);
   if (own) return { name, ...say(own) };
-  const differs = ([, of]: (typeof COSTS)[0]) =>
-    !mine || !theirs || !saysSame(of(mine, words), of(theirs, words));
+  const differs = ([, of]: (typeof COSTS)[0]) => !saysSame(of(mine, words), of(theirs, words));
   const [label, of] = COSTS.find(differs) ?? COSTS[0];
   return { name: [name, label && words.text(label)].filter(Boolean).join(', '), ...say(of) };
 }
