@@ -137,7 +137,8 @@ test('whoever changes the same as a colleague decides what counts, and loses not
   await page.context().setOffline(false);
   await page.locator('#usWaiting').click();
   await expect(page.getByText('Priority: yours Regular, saved meanwhile Priority.')).toBeVisible();
-  await page.getByRole('button', { name: 'What counts?' }).click();
+  await page.getByRole('button', { name: 'What counts?' }).dblclick();
+  await expect(question).toHaveCount(1);
   await choose(page, 'Save');
   await expect(page.locator('#usWaiting')).toBeHidden();
   expect(await marcus.saved(20071)).toMatchObject({ lead_priority: 'Regular', lead_estimator: 2 });

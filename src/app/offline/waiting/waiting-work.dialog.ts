@@ -43,6 +43,7 @@ export class WaitingWorkModalComponent {
   protected readonly online = inject(NetworkService).isOnline;
   protected readonly isConnected = inject(NetworkService).isConnected;
   protected readonly isTrying = signal(false);
+  private isAsking = false;
 
   protected readonly rows = computed(() =>
     [...new Set([...this.replay.refused(), ...this.replay.waiting()])].map((entry) => ({
@@ -80,8 +81,12 @@ export class WaitingWorkModalComponent {
   }
 
   protected async settle(entry: Entry): Promise<void> {
+    // a second tap would ask the same again
+    if (this.isAsking) return;
+    this.isAsking = true;
     const failed = () => this.alert.error(this.translate.instant('a.somethingWrong'));
     await this.replay.settleClash(entry).catch(failed);
+    this.isAsking = false;
   }
 
   protected async discard(entry: Entry): Promise<void> {
