@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { beAway } from '../device.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { showNextMonth } from '../formengine/calendar.ts';
 import { fingersOn, middleOf } from '../media/fingers.ts';
@@ -221,15 +222,14 @@ test('after a look at a job, and when the app starts anew, the schedule is where
   await plan.evaluate((it) => it.scrollTo(500, 150));
   const job = page.locator('crew-column').nth(3).locator('.event-time').last();
   await job.click();
+  await expect(plan).toHaveCount(0);
   await page.getByRole('button', { name: 'Back' }).last().click();
   await expect.poll(place).toEqual([500, 150]);
-  // eleven minutes in another app
-  const { day: again } = await dayAfter(page, () =>
-    page.evaluate(() => {
-      localStorage.setItem('lastTimeUsed', '1');
-      document.dispatchEvent(new Event('visibilitychange'));
-    }),
-  );
-  expect(again).toBe(later);
+  let again: string | undefined;
+  page.on('request', (request) => {
+    if (request.url().includes('/schedule/teams/get/')) again = request.url().split('/').pop();
+  });
+  await beAway(page, 11, true);
   await expect.poll(place).toEqual([500, 150]);
+  expect(again).toBe(later);
 });
