@@ -12,6 +12,13 @@ globalThis.setTimeout = Object.assign((...timer: Parameters<typeof setTimeout>) 
 // jsdom has none, and the phone masks ask it as they load
 globalThis.matchMedia ??= () => ({ matches: false }) as MediaQueryList;
 
+// nor does it lay anything out
+globalThis.ResizeObserver ??= class {
+  observe = () => undefined;
+  unobserve = () => undefined;
+  disconnect = () => undefined;
+};
+
 // a busy machine is no fault of the app
 vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
 const { waitFor, waitUntil } = vi;

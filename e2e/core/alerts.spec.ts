@@ -1,4 +1,4 @@
-import { expect, test } from '../fixtures.ts';
+import { expect, signIn, test } from '../fixtures.ts';
 
 test('messages and questions come through when the network went right after the start', async ({
   page,
@@ -38,4 +38,19 @@ test('the second half of a double tap does not answer the question that the firs
   expect(answered).toBe(false);
   await page.locator('#alertBtn1').click();
   await expect(page.locator('.qix-alert')).toHaveCount(0);
+});
+
+test('a message leaves the button that it is about free, under a resting mouse too @wide', async ({
+  page,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await page.goto('/estimator/schedule?id=60013&no=20017-W');
+  const slot = page.locator('crew-column').first().getByRole('button', { name: '12:15 PM' });
+  await slot.press('Enter');
+  const save = page.locator('.dock').getByRole('button', { name: 'Save' });
+  await save.click();
+  const message = page.locator('.qix-alert', { hasText: 'Please choose service' });
+  await expect(message).toBeVisible();
+  await save.click({ trial: true, timeout: 1000 });
+  await expect(message).toHaveCount(0); // although the mouse rests
 });

@@ -60,6 +60,7 @@ test('a plot is measured, opened again, changed and cleared @wide', async ({ pag
   const corner: Offset = [50 * scale, 30 * scale];
   await expect.poll(() => coloursOn(map, corner)).toEqual(['#ffffff']);
   const finger = await fingerOn(map, corner);
+  await finger.rest();
   await finger.moveTo([0, corner[1]]);
   await finger.lift();
   await expect.poll(() => shownArea(page)).toBeCloseTo(75 * 60, -1);

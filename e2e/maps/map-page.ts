@@ -56,6 +56,8 @@ export async function fingerOn(map: Locator, start: Offset) {
   };
   await send('touchStart', start);
   return {
+    /** Until it has picked up what lies under it. */
+    rest: () => map.page().waitForTimeout(700),
     moveTo: (to: Offset) => send('touchMove', to),
     lift: () => send('touchEnd'),
     interrupt: () => send('touchCancel'),

@@ -54,6 +54,7 @@ test('a tree is saved where it was dropped, and a tap finds the one that shows b
   await expect.poll(() => coloursOn(map, TREE_5, ...SURVEY)).toEqual([OLIVE, SATELLITE_LAND, LAWN]);
   const drag = async (from: Offset, to: Offset) => {
     const finger = await fingerOn(map, from);
+    await finger.rest();
     await finger.moveTo([to[0] + 20, to[1]]);
     await finger.moveTo(to);
     return finger;
@@ -104,10 +105,11 @@ test('a finger presses long and pans, a mouse clicks twice, and the keyboard tap
   // One zoom closer, the tree stands twice as far from that point.
   await expect.poll(() => coloursOn(map, [-46, -97])).toEqual([TREE_GREEN]);
 
-  const panning = await fingerOn(map, [60, 100]);
-  await panning.moveTo([80, 100]);
-  await panning.moveTo([130, 100]);
-  await expect.poll(() => coloursOn(map, [24, -97])).toEqual([TREE_GREEN]);
+  // also where the finger comes down on a pin: both trees move with the map
+  const panning = await fingerOn(map, [-46, -97]);
+  await panning.moveTo([-26, -97]);
+  await panning.moveTo([24, -97]);
+  await expect.poll(() => coloursOn(map, [24, -97], [146, -23])).toEqual([TREE_GREEN, OLIVE]);
   await panning.lift();
 });
 

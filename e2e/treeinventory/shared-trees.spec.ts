@@ -35,6 +35,7 @@ test('two people who change one tree keep what only one of them has changed', as
     const work_types = [{ tiwt_work_type_id: 4 }];
     await change({ ti_cost: 150, ti_remark: 'Nest', work_types });
     const finger = await fingerOn(map, PIN);
+    await finger.rest();
     await finger.moveTo([48, 34]);
     await finger.moveTo([28, 34]);
     await finger.lift();

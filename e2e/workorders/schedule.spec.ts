@@ -31,7 +31,7 @@ test('a day is changed by mouse: past a long event, which makes room @wide', asy
 
   const update = saved(page);
   await dragByMouse(page, first, down(first, 12));
-  const shown = ['08:00 - 10:15', '10:30 - 12:15', '01:00 - 02:15', '02:45 - 04:30'];
+  const shown = ['08:15 - 10:30', '10:30 - 12:15', '01:00 - 02:15', '02:45 - 04:30'];
   await expectTimes(events, shown);
   expect((await update).ok()).toBe(true);
   await expect(page).toHaveURL(/estimator\/schedule$/);
@@ -131,7 +131,7 @@ test('notes, man-hours, copies and the lock of a crew', async ({ page }) => {
     ['1,500', 'End', '', '1500'],
     ['1,25', 'Home', '3', '31.25'],
     ['1,25', 'ControlOrMeta+a', '3', '3'],
-    ['-4', 'End', '', '4'],
+    ['-4', 'End', '', '0'],
   ]) {
     await hours.clear();
     await page.keyboard.type(typed);

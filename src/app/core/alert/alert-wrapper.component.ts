@@ -1,5 +1,6 @@
-import { Component } from '@angular/core';
+import { afterNextRender, Component, DestroyRef, ElementRef, inject } from '@angular/core';
 import { alertPositions } from './alert.model';
+import { keepAboveFooters } from './above-footers';
 
 /** The seven places where alerts appear, in each the newest lowest. */
 @Component({
@@ -13,4 +14,12 @@ import { alertPositions } from './alert.model';
 })
 export class AlertWrapperComponent {
   protected readonly positions = Object.values(alertPositions);
+
+  constructor() {
+    const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    const destroyRef = inject(DestroyRef);
+    afterNextRender(() =>
+      destroyRef.onDestroy(keepAboveFooters(host.querySelector<HTMLElement>('#bottomCenter')!)),
+    );
+  }
 }

@@ -128,7 +128,8 @@ export class AreaMapModalComponent implements OnInit {
   /** Without any corner it hands back 0, which clears the area. */
   protected submit(): void {
     if (this.corners().length && !this.measureSize()) {
-      return this.alert.warning(this.translate.instant('a.linesMustBeClosed'));
+      const text = crossesItself(this.corners()) ? 'x.sidesCross' : 'a.linesMustBeClosed';
+      return this.alert.warning(this.translate.instant(text));
     }
     this.setAreaSize()?.(this.measureSize(), this.corners());
     this.close()();

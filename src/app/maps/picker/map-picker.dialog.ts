@@ -88,7 +88,8 @@ export class MapPickerModalComponent {
   private readonly marked = linkedSignal(() => placeOf(this.given()));
   protected readonly markers = computed<MapMarker[]>(() => {
     const coordinate = this.marked();
-    return coordinate ? [{ mId: 'mapPickerMarker', id: 'mapPickerMarker', coordinate }] : [];
+    const marker = { mId: 'mapPickerMarker', id: 'mapPickerMarker', inert: true };
+    return coordinate ? [{ ...marker, coordinate }] : [];
   });
   protected readonly position = computed(() => {
     const { lat, lng } = this.marked() ?? { lat: this.latitude(), lng: this.longitude() };

@@ -7,6 +7,8 @@ import type { Markers, Placed } from './markers';
 const LONG_PRESS = 500;
 /** Pixels that a pointer may stray before it counts as moving, and by which it may miss a marker. */
 const SLACK = { mouse: 3, finger: 10 };
+/** Pixels by which a marker rises when a finger has picked it up. */
+const LIFT = 8;
 
 export interface GestureListener {
   onMap(kind: 'onMapClick' | 'onMapLongClick' | 'onMapDoubleClick', position: LatLng): void;
@@ -16,13 +18,18 @@ export interface GestureListener {
   ): void;
 }
 
+interface Held {
+  placed: Placed;
+  origin: LatLng;
+}
+
 /** One pointer, from going down to coming up. */
 interface Press {
   pointerId: number;
   start: Spot;
   timer?: ReturnType<typeof setTimeout>;
-  /** The draggable marker under the pointer, and where it stood. */
-  held?: { placed: Placed; origin: LatLng };
+  /** The draggable marker that was picked up, and where it stood. */
+  held?: Held;
   isDragging?: boolean;
 }
 
@@ -94,16 +101,32 @@ export class Gestures {
     const start = this.spotOf(event);
     const press: Press = (this.press = { pointerId: event.pointerId, start });
     const placed = this.markers.at(start, this.slack);
-    if (placed?.marker.draggable) {
-      press.held = { placed, origin: placed.position };
-      this.canvas.setPointerCapture(event.pointerId);
-      this.updateHandlers();
-    } else if (!placed && !this.isMouse) {
-      press.timer = setTimeout(() => {
-        this.isClickSpent = true;
-        this.listener.onMap('onMapLongClick', this.map.unproject([start.x, start.y]));
-      }, LONG_PRESS);
-    }
+    const isDraggable = placed?.marker.draggable;
+    // where a swipe pans the map, a finger would move markers without meaning to
+    if (isDraggable && (this.isMouse || !this.canPan)) return this.pickUp(press, placed);
+    if (this.isMouse || (placed && !isDraggable)) return;
+    press.timer = setTimeout(() => {
+      this.isClickSpent = true;
+      if (!placed) {
+        return this.listener.onMap('onMapLongClick', this.map.unproject([start.x, start.y]));
+      }
+      if (!this.markers.has(placed)) return;
+      this.pickUp(press, placed);
+      this.shift(press.held!, 0, -LIFT);
+    }, LONG_PRESS);
+  }
+
+  private pickUp(press: Press, placed: Placed): void {
+    press.held = { placed, origin: placed.position };
+    this.canvas.setPointerCapture(press.pointerId);
+    this.updateHandlers();
+  }
+
+  /** By so many pixels from where it stood. */
+  private shift({ placed, origin }: Held, across: number, down: number): void {
+    const { x, y } = this.map.project(origin);
+    const { lat, lng } = this.map.unproject([x + across, y + down]);
+    this.markers.drag(placed, { lat, lng });
   }
 
   private move(event: PointerEvent): void {
@@ -118,14 +141,12 @@ export class Gestures {
     clearTimeout(press.timer);
     if (!press.held) return;
 
-    const { placed, origin } = press.held;
+    const { placed } = press.held;
     if (!this.markers.has(placed)) return this.release(false);
     if (!press.isDragging) this.listener.onMarker('onMarkerDragStart', placed);
     press.isDragging = this.isClickSpent = true;
     // The marker keeps its distance to the pointer instead of jumping under it.
-    const { x, y } = map.project(origin);
-    const { lat, lng } = map.unproject([x + across, y + down]);
-    this.markers.drag(placed, { lat, lng });
+    this.shift(press.held, across, down);
     this.listener.onMarker('onMarkerDrag', placed);
   }
 
@@ -135,11 +156,11 @@ export class Gestures {
     this.press = undefined;
     clearTimeout(press?.timer);
     this.updateHandlers();
-    if (!press?.held || !press.isDragging) return;
+    if (!press?.held) return;
     const { placed, origin } = press.held;
-    if (!isFinished) this.markers.drag(placed, origin);
+    if (!isFinished || !press.isDragging) this.markers.drag(placed, origin);
     this.markers.drop();
-    if (!this.markers.has(placed)) return;
+    if (!press.isDragging || !this.markers.has(placed)) return;
     this.listener.onMarker(isFinished ? 'onMarkerDragEnd' : 'onMarkerDrag', placed);
   }
 

@@ -40,6 +40,9 @@ import { SideMenuComponent } from './side-menu.component';
 import { TrackButtonComponent } from './track-button.component';
 import { UploadFilesAmountMonitorComponent } from './upload-files-amount-monitor.component';
 
+/** Milliseconds within which a second tap belongs to the first. */
+const DOUBLE_TAP = 400;
+
 /** The frame of a signed-in user: top bar, tabs, side menu, and what can be created. */
 @Component({
   selector: 'app-user',
@@ -74,6 +77,7 @@ export class UserLayoutComponent {
 
   protected readonly show = signal(false);
   protected readonly showPlusMenu = signal(false);
+  private wentBack = -DOUBLE_TAP;
 
   private readonly url = toSignal(
     this.router.events.pipe(
@@ -134,6 +138,14 @@ export class UserLayoutComponent {
         takeUntilDestroyed(),
       )
       .subscribe(() => alert.error(translate.instant('a.somethingWrongNoInternet')));
+  }
+
+  /** The second tap of a double tap would leave the next screen too. */
+  protected goBack(): void {
+    const now = performance.now();
+    if (now - this.wentBack < DOUBLE_TAP) return;
+    this.wentBack = now;
+    this.ux.historyBack();
   }
 
   protected openDialog(key: string): void {

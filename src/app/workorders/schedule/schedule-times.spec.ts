@@ -1,3 +1,5 @@
+// eslint-disable-next-line quorvin/floors
+import { Dice } from '../../../../e2e/offline/chaos/dice';
 import {
   backToBack,
   fillFakeEvents,
@@ -6,6 +8,8 @@ import {
   overlapping,
   resizeEvent,
   sideBySide,
+  spanOf,
+  type Times,
 } from './schedule-times';
 
 const DAY = '2026-03-05';
@@ -21,6 +25,12 @@ const event = (times: string) => {
   return { startDate: `${DAY} ${start}`, endDate: `${DAY} ${end}` };
 };
 const eventsAt = (list: string) => (list ? list.split(' ').map(event) : []);
+/** As near to it as the day allows. */
+function atClock(clock: string, length: number) {
+  const last = STEPS.length - 1 - length / 15;
+  const start = Math.max(0, Math.min(STEPS.indexOf(clock), last));
+  return event(`${STEPS[start]}-${STEPS[start + length / 15]}`);
+}
 const timesOf = (events: { startDate: string; endDate: string }[]) =>
   events.map(({ startDate, endDate }) => `${startDate.slice(11)}-${endDate.slice(11)}`).join(' ');
 
@@ -51,19 +61,69 @@ it.each([
     '08:00-09:00 09:00-13:00',
   ],
   ['up past a long one', '07:00-11:00 11:00-11:30', 1, '08:00', '07:30-11:30 07:00-07:30'],
+  [
+    'onto another, which makes room',
+    '07:00-08:00 10:00-12:00 13:00-14:00',
+    0,
+    '11:15',
+    '11:15-12:15 09:15-11:15 13:00-14:00',
+  ],
   ['within a gap', '08:00-09:00 12:00-13:00', 0, '10:30', '10:30-11:30 12:00-13:00'],
   ['against the next one', '08:00-09:00 12:00-13:00', 0, '11:15', '11:00-12:00 12:00-13:00'],
   [
-    'past one, with others around',
+    'past one to free time, alone',
     '07:00-08:00 08:00-09:00 10:00-11:00 14:00-15:00',
     1,
     '12:00',
-    '07:00-08:00 12:00-13:00 09:00-10:00 14:00-15:00',
+    '07:00-08:00 12:00-13:00 10:00-11:00 14:00-15:00',
   ],
   ['behind the end of the day', '08:00-08:30', 0, '18:00', '15:30-16:00'],
 ])('an event is moved %s', (_, events, place, clock, expected) => {
   const all = eventsAt(events);
   expect(timesOf(moveEvent(all, all[place], clock, STEPS))).toBe(expected);
+});
+
+it('on any day, a move or a pull changes only what is in its way', () => {
+  const meet = (one: Times, other: Times) => overlapping([one, other]).length > 0;
+  const lengthOf = (one: Times) => spanOf(one).end - spanOf(one).start;
+  for (let seed = 1; seed <= 3000; seed++) {
+    const dice = new Dice(seed);
+    const clock = () => dice.of(STEPS);
+    const before = Array.from({ length: 1 + dice.below(7) }, () => {
+      const start = dice.below(STEPS.length - 1);
+      return event(`${STEPS[start]}-${STEPS[Math.min(start + 1 + dice.below(12), 36)]}`);
+    }).filter(
+      (one, index, all) =>
+        dice.percent(3) || !all.slice(0, index).some((other) => meet(one, other)),
+    );
+    const mine = dice.below(before.length);
+    const asked = clock();
+    const isMove = dice.percent(70);
+    const side = dice.of(['start', 'end'] as const);
+    const after = isMove
+      ? moveEvent(before, before[mine], asked, STEPS)
+      : before.map((one, index) =>
+          index === mine ? resizeEvent(before, one, side, asked, STEPS) : one,
+        );
+
+    const story = `${seed}: ${timesOf(before)}, number ${mine} to ${asked}: ${timesOf(after)}`;
+    const moved = after.filter((one, index) => timesOf([one]) !== timesOf([before[index]]));
+    for (const [index, one] of after.entries()) {
+      if (isMove || index !== mine) expect(lengthOf(one), story).toBe(lengthOf(before[index]));
+      for (const place of after.keys())
+        if (place !== index && meet(one, after[place]))
+          expect(meet(before[index], before[place]), story).toBe(true);
+      const isInTheWay = moved.some((other) => other !== one && meet(before[index], other));
+      if (index !== mine && moved.includes(one)) expect(isInTheWay, story).toBe(true);
+    }
+    const wanted = { ...after[mine], ...atClock(asked, lengthOf(before[mine])) };
+    const isFree = before.every((other, index) => index === mine || !meet(other, wanted));
+    if (isMove && isFree)
+      expect(
+        moved.filter((one) => one !== after[mine]),
+        story,
+      ).toEqual([]);
+  }
 });
 
 it.each([

@@ -55,6 +55,8 @@ export function at<T extends Times>(event: T, { start, end }: Span): T {
   return { ...event, ...length, startDate: time(start), endDate: time(end) };
 }
 
+/** Those that only touch don't. */
+const meet = (one: Span, other: Span) => one.start < other.end && other.start < one.end;
 const holds = ({ start, end }: Span, time: number) => start <= time && time < end;
 
 /** Whether the time of day lies in it; its end doesn't. */
@@ -88,10 +90,7 @@ export function fillFakeEvents<T extends Times>(events: T[], steps: string[], da
 export function overlapping<T extends Times>(events: T[]): T[] {
   const spans = events.map(spanOf);
   return events.filter((_, index) =>
-    spans.some(
-      (other, place) =>
-        place !== index && other.start < spans[index].end && spans[index].start < other.end,
-    ),
+    spans.some((other, place) => place !== index && meet(other, spans[index])),
   );
 }
 
@@ -130,8 +129,9 @@ const between = (value: number, least: number, most: number) =>
   Math.max(least, Math.min(value, most));
 
 /**
- * The events after one of them was dropped at a time of day. Those that it has passed make room: they shift by its length,
- * towards the place that it has left. All others stay. It has passed an event once it covers its middle.
+ * The events after one of them was dropped at a time of day. On free time it moves alone. One that it would lie over makes room
+ * once its middle is covered: it moves towards the place that was left, no further than it has to. Before that, the dropped event
+ * stops at its edge. Where there isn't room for all, nothing moves.
  */
 export function moveEvent<T extends Times>(
   events: T[],
@@ -143,35 +143,49 @@ export function moveEvent<T extends Times>(
   const from = spanOf(moved);
   const length = from.end - from.start;
   const wanted = between(minutesOf(clock), day.start, Math.max(day.start, day.end - length));
-  const isLater = wanted > from.start;
+  // an event that moves up moves down on a day that is turned upside down
+  const turn = ({ start, end }: Span): Span =>
+    wanted < from.start ? { start: -end, end: -start } : { start, end };
 
+  const left = turn(from);
+  const target = turn({ start: wanted, end: wanted + length });
   const others = events
-    .filter((event) => event !== moved)
-    .map((event) => ({ event, ...spanOf(event) }))
-    .filter(({ start, end }) => (isLater ? start >= from.end : end <= from.start));
-  const passed = others.filter(({ start, end }) => {
-    const middle = (start + end) / 2;
-    return isLater ? middle < wanted + length : middle > wanted;
-  });
-  const ahead = others.filter((other) => !passed.includes(other));
-
-  const shift = isLater ? -length : length;
-  const start = isLater
-    ? between(
-        wanted,
-        Math.max(from.start, ...passed.map(({ end }) => end + shift)),
-        Math.min(...ahead.map((other) => other.start - length)),
-      )
-    : between(
-        wanted,
-        Math.max(...ahead.map(({ end }) => end)),
-        Math.min(from.start, ...passed.map((other) => other.start)),
+    .map((event) => ({ event, ...turn(spanOf(event)) }))
+    .filter(({ event, start }) => event !== moved && start >= left.end);
+  const places = new Map<T, Span>([[moved, target]]);
+  if (others.some((other) => meet(other, target))) {
+    const isPassed = ({ start, end }: Span) => (start + end) / 2 < target.end;
+    const passed = others.filter(isPassed).sort((one, other) => other.end - one.end);
+    const ahead = others.filter((other) => !isPassed(other));
+    const start = between(
+      target.start,
+      Math.max(left.start, ...passed.map(({ end }) => end - length)),
+      Math.min(...ahead.map((other) => other.start)) - length,
+    );
+    places.set(moved, { start, end: start + length });
+    for (const [index, { event, ...span }] of passed.entries()) {
+      const later = passed.slice(0, index).filter((other) => other.start >= span.end);
+      const room = Math.min(
+        start,
+        ...later.map((other) => (places.get(other.event) ?? other).start),
       );
-  return events.map((event) => {
-    if (event === moved) return at(event, { start, end: start + length });
-    const other = passed.find((one) => one.event === event);
-    return other ? at(event, { start: other.start + shift, end: other.end + shift }) : event;
+      const shift = span.end - room;
+      if (shift > 0) places.set(event, { start: span.start - shift, end: span.end - shift });
+    }
+  }
+  const arranged = events.map((event) => {
+    const place = places.get(event);
+    return place ? at(event, turn(place)) : event;
   });
+  return areApart(events, arranged) ? arranged : events;
+}
+
+/** Whether no two events take place at the same time that didn't before. */
+function areApart(before: Times[], after: Times[]): boolean {
+  const [was, is] = [before.map(spanOf), after.map(spanOf)];
+  return is.every((one, index) =>
+    is.slice(0, index).every((other, place) => !meet(one, other) || meet(was[index], was[place])),
+  );
 }
 
 /**

@@ -15,7 +15,6 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { DateTz, format, readDate } from '../../../core/dates';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { ConfigService } from '../../../signin/config.service';
-import { languageTags } from '../../../signin/language';
 import {
   addMonths,
   Day,
@@ -28,6 +27,7 @@ import {
   staticRangeOf,
   weeksAround,
 } from './calendar';
+import { dayNames } from './day-names';
 
 /** A month to tap days in. It reports every change at once, so closing it takes nothing back. */
 @Component({
@@ -47,6 +47,7 @@ export class DatePickerCalendarComponent {
   readonly isRange = input(false);
   readonly disableUnder = input<string | null>();
   readonly disableAfter = input<string | null>();
+  readonly near = input<Day>();
   readonly staticDateRanges = input<StaticRange[]>([]);
   readonly onSelectedDatesChange = input.required<(days: Day[]) => void>();
   readonly close = input.required<() => void>();
@@ -61,19 +62,14 @@ export class DatePickerCalendarComponent {
 
   /** The day that the keys move. Its month is shown. */
   protected readonly currentDate = linkedSignal(
-    () => this.given().find((day) => day !== EARLIEST_DAY) ?? this.nearestAllowed(this.today),
+    () =>
+      this.given().find((day) => day !== EARLIEST_DAY) ??
+      this.nearestAllowed(this.near() ?? this.today),
   );
   protected readonly hoverDate = signal('');
 
   private readonly names = computed(() => {
-    const names = (options: Intl.DateTimeFormatOptions) => {
-      const { format } = new Intl.DateTimeFormat(languageTags[this.config.lang()], {
-        calendar: 'gregory',
-        numberingSystem: 'latn',
-        ...options,
-      });
-      return (day: Day) => format(readDate(day));
-    };
+    const names = (options: Intl.DateTimeFormatOptions) => dayNames(this.config.lang(), options);
     return {
       month: names({ month: 'long', year: 'numeric' }),
       weekday: names({ weekday: 'short' }),

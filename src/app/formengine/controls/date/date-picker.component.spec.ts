@@ -51,6 +51,7 @@ it.each([
   [{ noAutoUpdate: true }, 'c.today', []],
   [{ isAllowEmptyDate: true }, 'c.notSelected', []],
   [{ date: '2025-03-14', dateType: 'dayMonth' }, '03/14', []],
+  [{ date: '2025-03-14', dateType: 'weekday' }, 'Fri, Mar 14', []],
   [{ isRange: true, dateFrom: '2025-03-10', dateTo: '2025-03-16' }, 'c.thisWeek', []],
   [{ isRange: true, dateFrom: '2025-03-10', dateTo: '2025-03-11' }, '03/10/2025 - 03/11/2025', []],
   [{ isRange: true, selectedDates: ['2025-03-15', '2025-03-15'], showToday: true }, 'c.today', []],

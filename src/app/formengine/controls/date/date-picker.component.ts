@@ -19,6 +19,7 @@ import { ModalOptions, ModalService } from '../../../core/modal/modal.service';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { ConfigService } from '../../../signin/config.service';
 import { Day, StaticRange, staticRangeOf } from './calendar';
+import { dayNames } from './day-names';
 
 const looks = { input: 'input _input', button: 'btn _light _button', link: 'link-btn _link' };
 
@@ -67,7 +68,10 @@ export class DatePickerComponent implements OnChanges, OnInit {
   /** The first and the last day that can be chosen. */
   readonly disableUnder = input<Day | null>();
   readonly disableAfter = input<Day | null>();
-  readonly dateType = input<'date' | 'dayMonth'>('date');
+  /** "weekday" writes the day in words, such as "Wed, Mar 19". */
+  readonly dateType = input<'date' | 'dayMonth' | 'weekday'>('date');
+  /** The day whose month the calendar shows while none is chosen. */
+  readonly near = input<Day>();
 
   readonly selectedDatesChange = output<Day[]>();
   readonly dateFromChange = output<Day>();
@@ -124,7 +128,12 @@ export class DatePickerComponent implements OnChanges, OnInit {
     const named = staticRangeOf(this.showToday() ? distinct : days, this.staticDateRanges, today);
     // two single days that happen to be Monday and Sunday aren't a week
     if (named && (named === 'today' || this.isRange())) return this.translate.instant('c.' + named);
-    const texts = distinct.map((day) => formatDate(this.config, day, this.dateType()));
+    const type = this.dateType();
+    const write =
+      type === 'weekday'
+        ? dayNames(this.config.lang(), { weekday: 'short', month: 'short', day: 'numeric' })
+        : (day: Day) => formatDate(this.config, day, type);
+    const texts = distinct.map(write);
     return texts.join(this.isRange() ? ' - ' : ', ') || this.translate.instant('c.notSelected');
   }
 
@@ -140,6 +149,7 @@ export class DatePickerComponent implements OnChanges, OnInit {
       size: 'small',
       label: this.label(),
       selectedDates: this.days(),
+      near: this.near(),
       isMultiple: this.isMultiple(),
       isRange: this.isRange(),
       disableUnder: this.disableUnder(),

@@ -127,6 +127,7 @@ export const namesDictionary = {
   showFields: { en: 'Show the fields', sp: 'Mostrar los campos', fr: 'Afficher les champs', ar: 'عرض الحقول' },
   showPassword: { en: 'Show password', sp: 'Mostrar contraseña', fr: 'Afficher le mot de passe', ar: 'إظهار كلمة المرور' },
   showPdf: { en: 'Show as PDF', sp: 'Mostrar como PDF', fr: 'Afficher en PDF', ar: 'عرض بصيغة PDF' },
+  sidesCross: { en: 'The sides of the outline cross', sp: 'Los lados del contorno se cruzan', fr: 'Les côtés du contour se croisent', ar: 'أضلاع الحدود متقاطعة' },
   showToClient: { en: 'Show to the client', sp: 'Mostrar al cliente', fr: 'Montrer au client', ar: 'إظهار للعميل' },
   signByHand: { en: 'Sign by hand', sp: 'Firmar a mano', fr: 'Signer à la main', ar: 'التوقيع باليد' },
   signByTyping: { en: 'Type your name', sp: 'Escriba su nombre', fr: 'Tapez votre nom', ar: 'اكتب اسمك' },

@@ -33,6 +33,9 @@ import { ScheduleService } from '../schedule.service';
 import { eventColours } from './event-colours';
 import { EventGestures, Part } from './event-gestures';
 
+/** Steps: a box that isn't higher has one line of text. */
+const LOW = 2;
+
 /** A free step or an event that was tapped. */
 export type Opened = Partial<Pick<ScheduleEventModel, '_id' | 'startDate' | 'workorderId'>>;
 
@@ -100,6 +103,8 @@ export class CrewColumnComponent {
       const { fill, text } = eventColours(event.color ?? undefined);
       const label = this.label();
       const work = workOf(event);
+      const steps = (end - start) / STEP;
+      const isLow = steps <= LOW;
       const lines = {
         ...{ deleted: !workorder, time: true, client, address: work.address, price: event.price },
         ...{ no: workorder, crews: event.crewNames, machines: event.equipmentNames },
@@ -109,9 +114,9 @@ export class CrewColumnComponent {
         // a line is about as high as a step: what can't be seen would only cost time
         lines: Object.entries(lines)
           .flatMap(([name, isThere]) => (isThere ? name : []))
-          .slice(0, Math.ceil((end - start) / STEP)),
+          .slice(0, isLow ? LOW : Math.ceil(steps)),
         at: (start - from) / STEP,
-        steps: (end - start) / STEP,
+        ...{ steps, isLow },
         times: `${label(clockOf(event.startDate))} - ${label(clockOf(event.endDate))}`,
         client: client && `/estimator/client/profile/${client._id}?tab=1`,
         workorder: workorder && `/estimator/client/project/workorder/${workorder.lead?._id}`,

@@ -34,6 +34,11 @@ export class CrewFiguresComponent {
     return hours ? `${hours} ${text('w.mhr')}` : text('w.na');
   }
 
+  protected changeHours(field: WInputComponent, hours: string): void {
+    this.schedule.changeTeamHours(this.team(), Number(hours));
+    if (Number(hours) < 0) field.set.set('0');
+  }
+
   protected explain(): void {
     this.alert.destroy();
     this.alert.warning(this.translate.instant('a.disableEditMhOnCs'));

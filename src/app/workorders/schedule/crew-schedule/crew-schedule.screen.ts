@@ -1,10 +1,12 @@
 import {
+  afterNextRender,
   Component,
   computed,
   DestroyRef,
   effect,
   ElementRef,
   inject,
+  Injector,
   signal,
   untracked,
   viewChild,
@@ -64,6 +66,7 @@ const dayIn = (text: string | null) => /^\d{4}-\d\d-\d\d$/.exec(text ?? '')?.[0]
 })
 export class CrewScheduleComponent {
   private readonly destroyRef = inject(DestroyRef);
+  private readonly injector = inject(Injector);
   private readonly modal = inject(ModalService);
   private readonly replay = inject(ReplayService);
   private readonly router = inject(Router);
@@ -121,6 +124,7 @@ export class CrewScheduleComponent {
     { equal: (one, other) => one.start === other.start && one.end === other.end },
   );
   protected readonly label = computed(() => {
+    this.config.timeFormat(); // another one makes all labels anew
     const labels = new Map<string, string>();
     return (clock: string) => {
       const label = labels.get(clock) ?? formatDate(this.config, clock, 'time');
@@ -279,6 +283,16 @@ export class CrewScheduleComponent {
   protected editNotes(isOn: boolean): void {
     this.isEditCrews.set(isOn);
     this.isShowStats.set(false);
+    // they stand above the hours
+    if (isOn) this.plan()?.nativeElement.scrollTo({ top: 0 });
+  }
+
+  protected showStats(isOn: boolean): void {
+    this.isShowStats.set(isOn);
+    // on a low screen they stand below the hours
+    const plan = this.plan()?.nativeElement;
+    const show = () => plan?.querySelector('.plan-figures')?.scrollIntoView({ block: 'end' });
+    if (isOn) afterNextRender(show, { injector: this.injector });
   }
 
   protected pickDates(id: number, dates: string[]): void {

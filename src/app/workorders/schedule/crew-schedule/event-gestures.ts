@@ -2,9 +2,11 @@
 const LONG_PRESS = 300;
 /** Pixels by which a finger may tremble while it rests. */
 const TREMOR = 8;
-/** The grid scrolls while something is held so near to its edge, in pixels, and so fast, in pixels for each millisecond. */
+/** The grid scrolls while an event is held so near to its edge, in pixels. */
 const EDGE = 40;
+/** In pixels for each millisecond, and how long it takes to become so fast. */
 const SPEED = 0.5;
+const SPEED_UP = 1500;
 
 /** What is held: the whole event, or one of its ends. */
 export type Part = 'all' | 'start' | 'end';
@@ -64,12 +66,18 @@ export class EventGestures {
       plan.querySelector('.team')!.getBoundingClientRect().bottom,
       plan.getBoundingClientRect().bottom,
     ];
+    /** 1 below, -1 above. */
+    const edgeAt = (y: number) => (y > bottom - EDGE ? 1 : y < top + EDGE ? -1 : 0);
     const scrolled = plan.scrollTop;
     let y = down.clientY;
     let hasMoved = false;
     let steps = 0;
     let frame = 0;
     let before = 0;
+    /** When the grid began to scroll. */
+    let since = 0;
+    /** Whoever takes hold of an event at the edge doesn't ask for scrolling yet. */
+    let hasBeenInside = !edgeAt(y);
 
     const pull = () => {
       const pulled = Math.round((y - down.clientY + plan.scrollTop - scrolled) / step);
@@ -78,9 +86,15 @@ export class EventGestures {
       this.target.pull(event, part, steps);
     };
     const scroll = (now: number) => {
-      const direction = !hasMoved ? 0 : y > bottom - EDGE ? 1 : y < top + EDGE ? -1 : 0;
+      const edge = edgeAt(y);
+      hasBeenInside ||= !edge;
+      const direction = hasMoved && hasBeenInside && part === 'all' ? edge : 0;
       frame = direction && requestAnimationFrame(scroll);
-      if (direction && before) plan.scrollTop += direction * SPEED * (now - before);
+      since = direction && (since || now);
+      if (direction && before) {
+        const speed = SPEED * Math.min(1, 0.1 + (now - since) / SPEED_UP);
+        plan.scrollTop += direction * speed * (now - before);
+      }
       before = direction && now;
       pull();
     };

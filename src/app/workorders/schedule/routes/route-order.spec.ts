@@ -31,3 +31,19 @@ it('puts the stops one after the other, and then what has no address', () => {
     [2, `${DAY} 10:30`, `${DAY} 11:15`],
   ]);
 });
+
+it('leaves what is done or under way where it is, and plans the rest after it', () => {
+  const events = [
+    { ...event(1, '07:00', '08:00', '1 Elm Street'), state: 3 },
+    event(2, '08:00', '09:00', '2 Elm Street'),
+    { ...event(3, '10:00', '11:30', '3 Elm Street'), state: 2 },
+    event(4, '13:00', '13:30', '4 Elm Street'),
+  ] as Parameters<typeof reordered>[0];
+  const times = reordered(events, [1, 0], DAY, '07:00').map((one) => [one._id, one.startDate]);
+  expect(times).toEqual([
+    [1, `${DAY} 07:00`],
+    [3, `${DAY} 10:00`],
+    [4, `${DAY} 11:30`],
+    [2, `${DAY} 12:00`],
+  ]);
+});

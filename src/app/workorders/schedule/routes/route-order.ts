@@ -1,6 +1,6 @@
 import type { Route } from '../../../maps/map-provider.service';
 import type { ScheduleEventModel } from '../../../signin/models/schedule.model';
-import { backToBack } from '../schedule-times';
+import { backToBack, clockAt, minutesOf, sortEventsByStartDate, spanOf } from '../schedule-times';
 
 export type RouteState = 'OPTIMIZABLE' | 'OPTIMIZED' | 'UNOPTIMIZABLE';
 
@@ -14,14 +14,24 @@ export function placeOf({ workorder }: ScheduleEventModel): string {
 export const checkIfRoutesOptimized = (order: Route['waypoint_order']): RouteState =>
   order.every((stop, place) => !place || stop > order[place - 1]) ? 'OPTIMIZED' : 'OPTIMIZABLE';
 
-/** The events in that order, one after the other from the beginning of the day. Those that are no stops follow. */
+/** Jobs that the crew has set out for or finished stay where they are; the others can be planned anew. */
+export const isBegun = ({ state }: ScheduleEventModel) => !!state;
+
+/**
+ * The events in that order, one after the other from the beginning of the day, or from the end of what is begun. Those that are no
+ * stops follow.
+ */
 export function reordered(
   events: ScheduleEventModel[],
   order: Route['waypoint_order'],
   day: string,
   clock: string,
 ): ScheduleEventModel[] {
-  const stops = events.filter(placeOf);
-  const others = events.filter((event) => !placeOf(event));
-  return backToBack([...order.map((stop) => stops[stop]), ...others], day, clock);
+  const begun = sortEventsByStartDate(events.filter(isBegun));
+  const free = events.filter((event) => !isBegun(event));
+  const stops = free.filter(placeOf);
+  const others = free.filter((event) => !placeOf(event));
+  const start = Math.max(minutesOf(clock), ...begun.map((event) => spanOf(event).end));
+  const planned = [...order.map((stop) => stops[stop]), ...others];
+  return [...begun, ...backToBack(planned, day, clockAt(start))];
 }

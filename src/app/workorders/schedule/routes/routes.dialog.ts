@@ -8,8 +8,9 @@ import { DateFormatPipe } from '../../../signin/format/date-format.pipe';
 import { MoneyPipe } from '../../../signin/format/money.pipe';
 import type { ScheduleEventModel, TeamModel } from '../../../signin/models/schedule.model';
 import { workOf } from '../event-work';
+import { sortEventsByStartDate } from '../schedule-times';
 import { ScheduleService } from '../schedule.service';
-import { checkIfRoutesOptimized, placeOf, reordered, RouteState } from './route-order';
+import { checkIfRoutesOptimized, isBegun, placeOf, reordered, RouteState } from './route-order';
 
 /** Puts a crew's day into the order of the shortest drive from the office and back. */
 @Component({
@@ -47,9 +48,12 @@ export class RoutesOptimizationModalComponent implements OnInit {
     const { events } = this.team();
     const { address, state } = this.config.office();
     const office = [address, state].filter(Boolean).join(',');
-    const waypoints = events.map(placeOf).filter(Boolean);
+    const toDo = events.filter((event) => !isBegun(event));
+    const waypoints = toDo.map(placeOf).filter(Boolean);
+    // a crew that has begun its day drives on from the last job
+    const last = sortEventsByStartDate(events.filter(isBegun)).map(placeOf).filter(Boolean).pop();
     const route = await this.maps
-      .directions({ origin: office, destination: office, waypoints })
+      .directions({ origin: last ?? office, destination: office, waypoints })
       .catch(() => undefined);
     const order = route?.waypoint_order ?? [];
     if (!route || order.length !== waypoints.length) return this.state.set('UNOPTIMIZABLE');

@@ -1,0 +1,13 @@
+import { readDate } from '../../../core/dates';
+import { type Language, languageTags } from '../../../signin/language';
+import type { Day } from './calendar';
+
+/** Writes days in the user's language, but always with our calendar and digits. */
+export function dayNames(language: Language, options: Intl.DateTimeFormatOptions) {
+  const { format } = new Intl.DateTimeFormat(languageTags[language], {
+    calendar: 'gregory',
+    numberingSystem: 'latn',
+    ...options,
+  });
+  return (day: Day) => format(readDate(day));
+}
