@@ -28,3 +28,16 @@ it("keeps an estimate that was made without network until the device has the ser
   await vi.waitFor(async () => expect(await copy()).toBe(id));
   expect(await TestBed.inject(EstimateCopies).get(made)).toBeUndefined();
 });
+
+it('knows the estimate of a lead that was sent after a sign-out had removed its copy', async () => {
+  localStorage.clear();
+  startLists();
+  const [made, id] = [Date.now(), estimate.estimate_id];
+  localStorage['quorvin_temporary_ids'] = JSON.stringify([
+    { name: `lead_${made}`, id: lead.lead_id },
+    { name: `estimate_${made}`, id, lead: lead.lead_id },
+  ]);
+  const copies = TestBed.inject(EstimateCopies);
+  expect(await copies.idForLead(made)).toBe(id);
+  expect(await copies.idForLead(lead.lead_id + 1)).toBeUndefined();
+});

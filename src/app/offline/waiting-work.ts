@@ -54,6 +54,8 @@ export interface KnownId {
   name: string;
   /** The server's, once it has answered. */
   id?: number;
+  /** The server's id of the lead that an estimate was made for. */
+  lead?: number;
   /** Digest of the creation that was sent; "" when it was sent in more than one version. */
   sent?: string;
   /** The user has given up the request that was to make the record. */

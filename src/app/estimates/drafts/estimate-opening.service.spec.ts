@@ -49,7 +49,11 @@ function start(copy?: object, answerToEstimate?: object) {
       { provide: ConfigService, useValue: config },
       {
         provide: EstimateCopies,
-        useValue: { get: async () => copy, ofLead: async () => copy, newerThanServer: none },
+        useValue: {
+          get: async () => copy,
+          idForLead: async () => copy && 30,
+          newerThanServer: none,
+        },
       },
       {
         provide: EstimatePricing,

@@ -58,7 +58,7 @@ export class SavedEstimates {
     if (saved && (await this.refusedNew(clientId, leadId))) return saved;
     const known = (await this.waiting(clientId, leadId))?._id ?? saved;
     if (known) return known;
-    const copy = (await this.copies.ofLead(lead._id))?._id;
+    const copy = await this.copies.idForLead(lead._id);
     if (!copy || !this.config.online() || isTemporaryId(copy)) return copy;
     // The lead is the server's, and its estimate is gone; or the server hasn't answered, and the lead is an old copy.
     const answer = await this.ask.get(`/estimates/fetch/${copy}`);

@@ -7,11 +7,19 @@ import { roomFor } from '../../offline/lists/room';
 import { RequestQueueService } from '../../offline/request-queue.service';
 import { idOf, kindOf } from '../../offline/temporary-ids';
 import { IDS_LIST } from '../../offline/waiting-lists';
+import type { KnownId } from '../../offline/waiting-work';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
 import type { EstimateModel } from '../../signin/models/estimate.model';
 import type { StoredEstimate } from '../working-estimate.model';
 
 const isAhead = ({ _id, temporaryId }: StoredEstimate) => !!temporaryId && !isTemporaryId(_id);
+
+/** Gives the server's ids of leads that were made without network, and any other id as it is. */
+function leadIdsIn(known: KnownId[]) {
+  const leads = known.filter(({ name, id }) => id && kindOf(name) === 'lead');
+  const ids = new Map(leads.map(({ name, id }) => [Number(idOf(name)), id]));
+  return (id: unknown) => ids.get(Number(id)) ?? Number(id);
+}
 
 /** The estimates that the device keeps: those that were listed or opened last, and all that were made without network. */
 @Service()
@@ -47,13 +55,23 @@ export class EstimateCopies extends RecordCopies<EstimateModel> {
 
   /** Either may still name the lead by the temporary id that it had when it was made without network. */
   async ofLead(leadId: number): Promise<EstimateModel | undefined> {
-    const known = (await this.work.read(IDS_LIST).catch(() => [])).map(({ item }) => item);
-    const leads = known.filter(({ name, id }) => id && kindOf(name) === 'lead');
-    const ids = new Map(leads.map(({ name, id }) => [Number(idOf(name)), id]));
-    const idNow = (id: unknown) => ids.get(Number(id)) ?? Number(id);
+    const idNow = leadIdsIn(await this.knownIds());
     return (await this.all()).find(
       ({ lead }) => idNow(lead?._id || lead?.tmp_lead_id) === idNow(leadId),
     );
+  }
+
+  /** Also of one that was sent after a sign-out, which had removed its copy. */
+  async idForLead(leadId: number): Promise<number | undefined> {
+    const copy = await this.ofLead(leadId);
+    if (copy) return copy._id;
+    const known = await this.knownIds();
+    const idNow = leadIdsIn(known);
+    return known.find(({ lead }) => lead && lead === idNow(leadId))?.id;
+  }
+
+  private async knownIds(): Promise<KnownId[]> {
+    return (await this.work.read(IDS_LIST).catch(() => [])).map(({ item }) => item);
   }
 
   /** The copy of an estimate that the server has, but not yet as it was saved last. */

@@ -74,4 +74,10 @@ export class ServerIdsService {
 
 /** From a reply with `client_id`, `lead_id` … */
 const idsIn = (names: string[], made: Payload): KnownId[] =>
-  names.map((name) => ({ name, id: Number(made[`${kindOf(name)}_id`]) })).filter(({ id }) => id);
+  names
+    .map((name) => {
+      const kind = kindOf(name);
+      const lead = kind === 'estimate' && { lead: Number(made['lead_id']) };
+      return { name, id: Number(made[`${kind}_id`]), ...lead };
+    })
+    .filter(({ id }) => id);
