@@ -1,9 +1,15 @@
 // The editor's sums and the server's are two programs: a cent between them, and the client signs another amount than was shown.
 // eslint-disable-next-line no-restricted-imports, quorvin/floors
 import { addUp, cents } from '../../../../server/estimates/calculate';
+import {
+  afterDiscount,
+  type BilledEstimate,
+  leastDiscount,
+  sumOfLines,
+} from '../../clients/invoices/partial-invoice/invoice-sums';
 import type { ServiceModel } from '../../signin/models/service.model';
 import { setBundleQuantity } from '../lines/bundle';
-import { lineStates } from '../lines/line-states';
+import { isOpenLine, lineStates } from '../lines/line-states';
 import { countedLines, savedSums } from '../saving/saved-sums';
 import type { WorkingEstimate } from '../working-estimate.model';
 import { priceLine, type Rates } from './line-price';
@@ -78,9 +84,10 @@ function randomEstimate(one: Dice): WorkingEstimate {
   } as unknown as WorkingEstimate;
 }
 
-/** `hasAll`: as if the client had chosen whatever is optional. */
+/** What the server adds up. `hasAll`: as if the client had chosen whatever is optional. */
 function onServer({ items, discount, tax, invoices = [] }: WorkingEstimate, hasAll: boolean) {
-  const { amount, isPercent: percent } = discount;
+  const { amount, isPercent } = discount;
+  const percent = isPercent === true;
   const lines = items.flatMap(
     (item) =>
       (item.items ?? [item]).map((line) => ({
@@ -89,17 +96,17 @@ function onServer({ items, discount, tax, invoices = [] }: WorkingEstimate, hasA
         invoice: line.invoiceId ?? null,
       })) as Parameters<typeof addUp>[1],
   );
-  const billed = invoices.map(({ _id, discount }) => ({
-    id: _id,
-    discount: { amount: percent === true ? amount : discount!.amount, percent, comment: '' },
-  }));
-  const terms = { tax: { name: '', rate: 1 + tax.value / 100, value: tax.value } };
-  const estimate = {
-    ...terms,
+  const taking = (id: number, taken: number) => ({
+    id,
+    discount: { amount: percent ? amount : taken, percent, comment: '' },
+  });
+  const billed = invoices.map(({ _id, discount }) => taking(_id, discount!.amount));
+  const terms = {
+    tax: { name: '', rate: 1 + tax.value / 100, value: tax.value },
     taxIncluded: tax.isInclude,
     discount: { amount, percent, comment: '' },
   };
-  return addUp(estimate, lines, billed, []).whole;
+  return { terms, lines, billed, taking };
 }
 
 it('the editor and the copy of a save that waits have the sums of the server, to the cent', () => {
@@ -109,7 +116,8 @@ it('the editor and the copy of a save that waits have the sums of the server, to
     const { calculation, discountTotal, taxTotal } = savedSums(estimate);
     sumEstimate(estimate);
     const compare = (shown: number[], hasAll: boolean) => {
-      const server = onServer(estimate, hasAll);
+      const { terms, lines, billed } = onServer(estimate, hasAll);
+      const server = addUp(terms, lines, billed, []).whole;
       const own = [server.discount_total, server.total_tax, server.total_with_tax];
       if (shown.some((amount, place) => amount !== own[place]))
         differing.push({ seed, hasAll, shown, own });
@@ -117,6 +125,33 @@ it('the editor and the copy of a save that waits have the sums of the server, to
     compare([discountTotal, taxTotal, calculation.total], false);
     const { discount, tax } = estimate;
     compare([discount.total, tax.total!, estimate.calculation.totalDue], true);
+  }
+  expect(differing).toEqual([]);
+});
+
+it('an invoice over some of the lines comes to what was shown, and the project to no more than was agreed', () => {
+  const differing: unknown[] = [];
+  for (let seed = 1; seed <= 4000; seed++) {
+    const one = dice(seed);
+    const estimate = randomEstimate(one);
+    const { terms, lines, billed, taking } = onServer(estimate, false);
+    const { open, whole } = addUp(terms, lines, billed, []);
+    const discount = { ...estimate.discount, free: open.discount_total };
+    const items = lines.map(({ price, nonTaxable, status, invoice }) => ({
+      ...{ price, nonTaxable, statusId: status, invoiceId: invoice ?? undefined },
+    })) as ServiceModel[];
+    const chosen = items.filter((line) => isOpenLine(line) && one.chance(0.5));
+    const taken = leastDiscount({ items, discount, tax: estimate.tax } as BilledEstimate, chosen);
+    const shown = afterDiscount(sumOfLines(chosen), discount, taken);
+
+    const invoiced = lines.map((line, place) =>
+      chosen.includes(items[place]) ? { ...line, invoice: 1 } : line,
+    );
+    const after = addUp(terms, invoiced, [...billed, taking(1, taken)], []);
+    const invoice = after.invoices.get(1)!.sum_for_services;
+    // each invoice is rounded by itself
+    const above = cents(after.whole.total_with_tax - whole.total_with_tax);
+    if (shown !== invoice || above > 0.02) differing.push({ seed, shown, invoice, above });
   }
   expect(differing).toEqual([]);
 });

@@ -16,7 +16,7 @@ it('sums the lines to cents, and of a bundle what is still open', () => {
 });
 
 it.each<[typed: number, DiscountModel, total: number, fault?: string]>([
-  [0, { isPercent: true, amount: 10 }, 29.97],
+  [0, { isPercent: true, amount: 5 }, 31.63],
   [12.35, { isPercent: false, amount: 50, free: 50 }, 20.95],
   [33.3, { isPercent: false, amount: 50, free: 50 }, 0],
   [40, { isPercent: false, amount: 50, free: 50 }, -6.7, 'a.discountMustBeLessEqualTotal'],

@@ -15,7 +15,7 @@ export const sumOfLines = (lines: ServiceModel[]) =>
 
 /** A percentage goes along with each invoice; of an amount of money the user says how much this one takes. */
 export const afterDiscount = (total: number, { isPercent, amount }: DiscountModel, typed: number) =>
-  cents(total - (isPercent ? (total * amount) / 100 : typed));
+  cents(total - (isPercent ? cents((total * amount) / 100) : typed));
 
 /** Key of the text that says why an invoice over `total` can't take this much of the discount. */
 export function discountFault(
