@@ -6,8 +6,9 @@ const part = (_id: number, amount: number, type: string) =>
 
 it('lists each payment once, with all that it has paid here and one tip', () => {
   const parts = [part(1, 0.1, 'deposit'), part(2, 5, 'invoice'), part(1, 0.2, 'deposit')];
-  expect(wholePayments([...parts, part(2, 7, 'deposit')])).toEqual([
+  const rest = [part(2, 7, 'deposit'), part(2, 1, 'deposit')];
+  expect(wholePayments([...parts, ...rest])).toEqual([
     part(1, 0.3, 'deposit'),
-    part(2, 12, 'invoice, deposit'),
+    part(2, 13, 'invoice, deposit'),
   ]);
 });

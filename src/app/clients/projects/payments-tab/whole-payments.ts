@@ -6,8 +6,11 @@ export function wholePayments(parts: PaymentModel[]): PaymentModel[] {
   const whole = new Map<number, PaymentModel>();
   for (const part of parts) {
     const { amount, type } = whole.get(part._id) ?? { amount: 0, type: part.type };
-    const types = type === part.type ? type : `${type}, ${part.type}`;
-    whole.set(part._id, { ...part, amount: cents(amount + part.amount), type: types });
+    const types = new Set([...(type?.split(', ') ?? []), part.type]);
+    whole.set(part._id, {
+      ...{ ...part, type: [...types].join(', ') },
+      amount: cents(amount + part.amount),
+    });
   }
   return [...whole.values()];
 }
