@@ -85,4 +85,12 @@ test('a signed estimate says so, and asks before its total changes', async ({ pa
   await notes(page).fill('Gate code 12');
   await page.locator('#estimateSubmit').click();
   await expect(page.locator('estimate-navigate strong')).toContainText('is updated');
+
+  await page.goto('/estimator/client/project/estimate/20043');
+  await page.getByRole('button', { name: 'Discount' }).click();
+  await page.locator('#discountAmount').fill('100');
+  await answer(page, 'Apply');
+  await expect(question).toContainText(/2,305.20 → .*2,192.20/);
+  await answer(page, 'No');
+  await expect(page.locator('client-project-calculation')).toContainText('Discount $ 0.00');
 });

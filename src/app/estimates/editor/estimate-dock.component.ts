@@ -6,7 +6,6 @@ import { AlertService } from '../../core/alert/alert.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { FileUploadProgressService } from '../../core/file-upload-progress.service';
 import { HttpService } from '../../core/http.service';
-import { leftToRight } from '../../core/text';
 import { formUrl } from '../../fieldwork/forms/company-forms';
 import { NAVIGATED_FROM } from '../../fieldwork/forms/form-run.service';
 import { FormsService } from '../../fieldwork/forms/forms.service';
@@ -16,7 +15,7 @@ import { UxService } from '../../signin/ux.service';
 import { EstimateChanges } from '../drafts/estimate-changes.service';
 import { EstimateService } from '../estimate.service';
 import { allLines } from '../lines/line-order';
-import { savedSums } from '../saving/saved-sums';
+import { signedTotalQuestion } from '../saving/signed-total';
 import type { WorkingEstimate } from '../working-estimate.model';
 import { AdditionalWork, isAdded } from './additional-work.service';
 import type { EditorTarget } from './editor-target';
@@ -24,8 +23,6 @@ import { EstimateMail } from './estimate-mail.service';
 import type { EstimateSendingComponent } from './estimate-sending.component';
 import { EstimateTotalsComponent } from './estimate-totals.component';
 import { lacksLines } from './missing';
-
-const NO_BREAK = '\u00a0';
 
 /** Milliseconds for the question before a save. */
 const READING_TIME = 20_000;
@@ -145,10 +142,7 @@ export class EstimateDockComponent {
   /** Work on a job goes to the client's bill, and another total isn't what they have signed. */
   private questionBefore(estimate: WorkingEstimate): string | undefined {
     if (this.isJob()) return this.text('a.sureAddServiceToEstimateCurrentJob');
-    const totals = [estimate.calculation.total, savedSums(estimate).calculation.total];
-    if (!estimate.signedAt || totals[0] === totals[1]) return undefined;
-    const amounts = totals.map((it) => this.money.transform(it).replaceAll(' ', NO_BREAK));
-    return `${this.text('a.sureChangeSignedTotal')} ${leftToRight(amounts.join(' → '))}`;
+    return signedTotalQuestion(estimate, this.translate, this.money);
   }
 
   /** The server draws it from its own draft. */

@@ -11,6 +11,12 @@ export type Priced = Pick<
 type Discount = Pick<WorkingEstimate['discount'], 'amount' | 'isPercent'>;
 type Tax = Partial<Pick<WorkingEstimate['tax'], 'value' | 'isInclude'>>;
 
+/** What an estimate's lines are added up by. */
+export interface Terms extends Pick<WorkingEstimate, 'invoices'> {
+  discount: Discount;
+  tax?: Tax;
+}
+
 /** In money. */
 export interface Sums {
   /** Before the discount. */
@@ -29,10 +35,7 @@ export const pricedLines = (items: ServiceModel[]) =>
  * What lines come to, by the server's rules and to the cent. Each invoice is a sum of its own, with its part of a discount in
  * money, and so is what is still to be invoiced.
  */
-export function addUp(
-  lines: ServiceModel[],
-  { discount, tax, invoices = [] }: Pick<Priced, 'discount' | 'tax' | 'invoices'>,
-): Sums {
+export function addUp(lines: ServiceModel[], { discount, tax, invoices = [] }: Terms): Sums {
   const { isPercent, amount } = discount;
   const usedBy = (invoice: (typeof invoices)[0]) => Number(invoice.discount?.amount) || 0;
   const isOpen = ({ invoiceId }: ServiceModel) => !invoices.some(({ _id }) => _id === invoiceId);

@@ -1,7 +1,7 @@
 import { cents } from '../../core/money';
 import type { CalculationModel } from '../../signin/models/estimate.model';
 import type { ServiceModel } from '../../signin/models/service.model';
-import { addUp, type Priced, pricedLines } from '../pricing/totals';
+import { addUp, pricedLines, type Terms } from '../pricing/totals';
 
 /** The client has declined the line, or hasn't chosen it. */
 export const isDeclined = ({ statusId, isOptional, optionalType }: ServiceModel) =>
@@ -11,8 +11,14 @@ export const isDeclined = ({ statusId, isOptional, optionalType }: ServiceModel)
 export const countedLines = (items: ServiceModel[]) =>
   pricedLines(items.filter((line) => !isDeclined(line))).filter((line) => !isDeclined(line));
 
+/** As much of an estimate as the server's sums depend on. */
+export interface Summed extends Terms {
+  items: ServiceModel[];
+  calculation: Partial<CalculationModel>;
+}
+
 /** What the server will make of the estimate. The editor's own sums count declined lines too. */
-export function savedSums(estimate: Priced) {
+export function savedSums(estimate: Summed) {
   const { services, discount, tax, total } = addUp(countedLines(estimate.items), estimate);
   const totalPaid = estimate.calculation.totalPaid ?? 0;
   const calculation: CalculationModel = {

@@ -1,8 +1,11 @@
 import { Component, computed, inject, input, output, signal } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../../core/alert/alert.service';
 import { ModalService } from '../../../core/modal/modal.service';
 import { areIdsEqual } from '../../../core/records';
 import { EstimateService } from '../../../estimates/estimate.service';
+import type { Terms } from '../../../estimates/pricing/totals';
+import { signedTotalQuestion } from '../../../estimates/saving/signed-total';
 import type { EstimateDiscount, EstimateTax } from '../../../estimates/working-estimate.model';
 import { ConfigService } from '../../../signin/config.service';
 import { MoneyPipe } from '../../../signin/format/money.pipe';
@@ -15,6 +18,9 @@ import type { LeadModel } from '../../../signin/models/lead.model';
 import type { ServiceModel } from '../../../signin/models/service.model';
 import { ProjectService } from '../project.service';
 import { countedLines } from './counted-lines';
+
+/** Milliseconds for the question before a change. */
+const READING_TIME = 20_000;
 
 /** What an estimate or an invoice comes to, and what is paid. An estimate's discount and tax are changed here. */
 @Component({
@@ -72,10 +78,11 @@ import { countedLines } from './counted-lines';
   `,
 })
 export class ClientProjectCalculationComponent {
+  private readonly alert = inject(AlertService);
   private readonly config = inject(ConfigService);
   private readonly estimates = inject(EstimateService);
   private readonly modal = inject(ModalService);
-
+  private readonly money = new MoneyPipe();
   private readonly projects = inject(ProjectService);
   private readonly translate = inject(TranslateService);
 
@@ -126,7 +133,7 @@ export class ClientProjectCalculationComponent {
       tax: { ...this.tax() },
       items: countedLines(this.items()),
       onChange: (changed: EstimateDiscount, seen: DiscountModel) =>
-        this.send((id) => this.estimates.updateDiscount(id, changed, seen)),
+        this.send({ discount: changed }, (id) => this.estimates.updateDiscount(id, changed, seen)),
     });
   }
 
@@ -139,16 +146,29 @@ export class ClientProjectCalculationComponent {
       tax: { ...seen },
       address: { address, city, zip, country, state },
       onChange: (tax: EstimateTax, isLocal: boolean) =>
-        this.send((id) => this.estimates.updateTax(id, no, tax, seen, isLocal)),
+        this.send({ tax }, (id) => this.estimates.updateTax(id, no, tax, seen, isLocal)),
     });
   }
 
   /** The sums come anew from the server, also after a refusal, and when the user has gone on to another tab. */
-  private async send(change: (estimateId: number) => Promise<boolean>): Promise<void> {
+  private async send(
+    terms: Partial<Terms>,
+    change: (estimateId: number) => Promise<boolean>,
+  ): Promise<void> {
     const id = this.estimateId()!;
     this.isChanging.set(true);
-    await change(id);
+    if (await this.isSure(terms)) await change(id);
     if (areIdsEqual(this.projects.estimate()?._id, id)) await this.projects.load();
     this.isChanging.set(false);
+  }
+
+  private async isSure(terms: Partial<Terms>): Promise<boolean> {
+    const { signedAt } = this.projects.estimate() ?? {};
+    const estimate = {
+      ...{ signedAt, items: this.items() ?? [], calculation: this.calculation()! },
+      ...{ discount: this.discount()!, tax: this.tax(), ...terms },
+    };
+    const question = signedTotalQuestion(estimate, this.translate, this.money);
+    return !question || this.alert.confirm(question, undefined, undefined, READING_TIME);
   }
 }
