@@ -1,4 +1,5 @@
 import type { Estimate } from '../../server/estimates/records.ts';
+import { changeConfiguration } from '../configuration.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
@@ -92,6 +93,26 @@ test('an estimate that was just saved is signed, all without network', async ({
   expect(await onServer(company.port, lead)).toEqual([]);
   await goOnline(context);
   await expect.poll(() => onServer(company.port, lead)).toEqual(['Confirmed', 1]);
+});
+
+test('a client who is shown no tax sees what is left of the price', async ({
+  page,
+  context,
+  company,
+}) => {
+  await changeConfiguration(context, company, { display_tax_in_estimate: 0 });
+  const marcus = await new Office(company.port, 'marcus.lind').signIn();
+  await takeOff(marcus, 10);
+  await signIn(page, 'olivia.hart');
+  await page.goto(`/estimator/estimate/sign/${estimate}`);
+  const sums = page.locator('#estimateSignSums');
+  await expect(sums).toContainText('Total$ 805.50');
+  await expect(sums).toContainText('TAX is extra');
+  const tax = { estimate_id: estimate, inclTax: 1, disabled: 'HST (13%)' };
+  await marcus.ask('/estimates/updateTax', tax);
+  await page.reload();
+  await expect(sums).toContainText('Total$ 805.50');
+  await expect(sums).not.toContainText('TAX is extra');
 });
 
 test('the client signs the sum that counts, whenever a colleague changes it', async ({
