@@ -19,6 +19,7 @@ import { HttpService } from '../core/http.service';
 import type { MediaFile } from '../core/media-file';
 import { copy, isRecord } from '../core/records';
 import { currentOwner } from '../offline/own-records';
+import { TypedAddresses } from './controls/address/typed-addresses.service';
 import { FormFieldComponent } from './form-field.component';
 import {
   allComponents,
@@ -157,6 +158,7 @@ export class FormComponent {
   private pending?: ReturnType<typeof setTimeout>;
   private opened?: string;
   private isRestoring = false;
+  private readonly addresses = inject(TypedAddresses);
   private hasInput = false;
 
   constructor() {
@@ -249,8 +251,10 @@ export class FormComponent {
     this.schedule(SUBMIT_DELAY, () => {
       config.isSubmitted = valid() && canSubmit(config);
       config.isRefused = !config.isSubmitted;
-      if (config.isSubmitted) this.wSubmit.emit(submition);
-      else focusInvalid(config.components, submition);
+      if (!config.isSubmitted) return focusInvalid(config.components, submition);
+      const located = this.addresses.located();
+      if (!located) return this.wSubmit.emit(submition);
+      void located.then(() => this.destroyRef.destroyed || this.wSubmit.emit(submition));
     });
   }
 

@@ -14,6 +14,7 @@ import { provideTranslateService } from '@ngx-translate/core';
 import { CoreModule } from '../core/core-config';
 import { MODAL_CONFIG } from '../core/modal/modal-config';
 import { timeLimitInterceptor } from '../core/time-limit.interceptor';
+import { unplacedAddressInterceptor } from '../signin/unplaced-address.interceptor';
 import { authRefreshInterceptor } from '../signin/auth-refresh.interceptor';
 import { appInitializer } from './app.initializer';
 import { SHARED_RECORDS } from '../offline/merge/shared-record';
@@ -35,7 +36,9 @@ export const appConfig: ApplicationConfig = {
       },
     }),
     provideTranslateService({ fallbackLang: 'en' }),
-    provideHttpClient(withInterceptors([authRefreshInterceptor, timeLimitInterceptor])),
+    provideHttpClient(
+      withInterceptors([unplacedAddressInterceptor, authRefreshInterceptor, timeLimitInterceptor]),
+    ),
     { provide: MODAL_CONFIG, useValue: { modals: dialogRegistry } },
     { provide: SHARED_RECORDS, useValue: sharedRecords },
     provideRouter(

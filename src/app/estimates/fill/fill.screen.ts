@@ -16,6 +16,7 @@ import { ClientService } from '../../clients/client.service';
 import { AlertService } from '../../core/alert/alert.service';
 import { UiService } from '../../core/ui/ui.service';
 import { SelectorAddressComponent } from '../../formengine/controls/address/selector-address.component';
+import { TypedAddresses } from '../../formengine/controls/address/typed-addresses.service';
 import { SelectClientComponent } from '../../formengine/controls/records/select-client.component';
 import { SelectLeadComponent } from '../../formengine/controls/records/select-lead.component';
 import { keepInput } from '../../formengine/kept-input.effect';
@@ -48,6 +49,7 @@ export class EstimateFillComponent {
   private readonly alert = inject(AlertService);
   private readonly ask = inject(AskService);
   private readonly clients = inject(ClientService);
+  private readonly typed = inject(TypedAddresses);
   private readonly destroyRef = inject(DestroyRef);
   private readonly estimates = inject(EstimateService);
   private readonly input = inject(KeptInputService);
@@ -170,6 +172,7 @@ export class EstimateFillComponent {
       return this.alert.warning(this.translate.instant('a.pleaseFillInTheValidAddress'));
     }
     this.isBusy.set(true);
+    await this.typed.located();
     const chosen = this.lead();
     // without network the editor takes it from there
     if (chosen) await this.leads.storeLeads([{ ...chosen, clientId: client._id }]);

@@ -16,6 +16,7 @@ import { FormComponent } from '../../formengine/form.component';
 import type { PreparedForm, Submission } from '../../formengine/form.model';
 import { WFormService } from '../../formengine/form.service';
 import { settings } from '../../formengine/reactive';
+import { TypedAddresses } from '../../formengine/controls/address/typed-addresses.service';
 import type { AddressInfo } from '../../maps/address.model';
 import { AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
@@ -53,6 +54,7 @@ export class TreeProjectModalComponent implements OnInit {
   private readonly forms = inject(WFormService);
   private readonly service = inject(TreeInventoryService);
   private readonly translate = inject(TranslateService);
+  private readonly addresses = inject(TypedAddresses);
   private readonly company = inject(ConfigService);
 
   readonly mode = input.required<keyof typeof TITLES>();
@@ -124,6 +126,9 @@ export class TreeProjectModalComponent implements OnInit {
 
   protected async saveProject(): Promise<void> {
     if (this.isSaving()) return;
+    this.isSaving.set(true);
+    await this.addresses.located();
+    this.isSaving.set(false);
     const { title, addressInfo: at, tis_overlay } = this.form;
     if (![title, at?.address, at?.city, at?.state].every((text) => text?.trim())) {
       const text = this.translate.instant('a.fillRequiredFields');
@@ -135,12 +140,6 @@ export class TreeProjectModalComponent implements OnInit {
     const id = 'tis_id' in project ? project.tis_id : undefined;
     const before = this.config.kept?.seen<TreeProject | undefined>();
     const seen = before ? [projectFields(before)] : [];
-    // an address that was only typed has no position, and its trees would lie at the office
-    const { address: street, city, state, zip } = at;
-    const place =
-      at.latitude || at.longitude
-        ? { lat: at.latitude, lng: at.longitude }
-        : await this.company.geocodeAddress({ street, city, state, zip });
     const answer = await this.service.saveProject(
       {
         tis_name: title.trim(),
@@ -150,8 +149,8 @@ export class TreeProjectModalComponent implements OnInit {
         tis_state: at.state,
         tis_zip: at.zip,
         tis_country: at.country,
-        tis_lat: place.lat,
-        tis_lng: place.lng,
+        tis_lat: at.latitude,
+        tis_lng: at.longitude,
         tis_client_id: project.tis_client_id,
         ...(this.mode() === 'copy' ? { tis_copy_id: id } : { tis_id: id }),
       },

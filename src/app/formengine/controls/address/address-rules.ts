@@ -1,4 +1,5 @@
 import { convertAddress } from '../../../core/text';
+import { isCountryName } from '../country/countries';
 import { type AddressInfo, createEmptyAddress } from '../../../maps/address.model';
 
 /** An address as screens have it: parts may be missing, and a position may be text. */
@@ -11,6 +12,29 @@ export type AddressPart = 'address' | 'city' | 'state' | 'zip' | 'additionalInfo
 const placeParts = ['address', 'city', 'state', 'zip'] as const;
 
 const piecesOf = (text: string) => text.split(/[,،]/).map((piece) => piece.trim());
+
+/** Ways to write the end of an address in one piece, and how it reads in several. */
+const ENDINGS: [RegExp, string][] = [
+  // "Gatineau (Québec) J9H 3L1"
+  [/^(\P{Nd}+?)\s*\((\P{Nd}+)\)/u, '$1, $2'],
+  // "75002 Paris"
+  [/^(\d{4,5}) (\P{Nd}+)$/u, '$2, $1'],
+  // "Sydney NSW 2000"
+  [/^(.+) ((?:ACT|NSW|NT|QLD|SA|TAS|VIC|WA) \d{4})$/, '$1, $2'],
+];
+/** "45" in "45, rue Principale". */
+const HOUSE_NUMBER = /^\p{Nd}+ ?(?:\p{L}|bis|ter)?$/u;
+
+/** Of a line as people type and paste it. */
+function typedPieces(line: string): string[] {
+  const [number, ...others] = piecesOf(line.replace(/\s+/g, ' ')).filter(Boolean);
+  const pieces = others.flatMap((piece) =>
+    piecesOf(ENDINGS.reduce((text, [ending, parts]) => text.replace(ending, parts), piece)),
+  );
+  if (!HOUSE_NUMBER.test(number)) return number ? [number, ...pieces] : [];
+  const [street, ...place] = pieces;
+  return street ? [`${number}, ${street}`, ...place] : [number];
+}
 
 const placeOf = (address: GivenAddress) => placeParts.map((part) => address[part]?.trim());
 
@@ -39,18 +63,16 @@ export function lineOf(address?: GivenAddress | null): string {
   return place.every(Boolean) ? convertAddress(...place) : (address?.fullAddress ?? '');
 }
 
-/** An address with parts changed by hand. It stays in its country, but its position holds for the old place only. */
+export const isSamePlace = (one: GivenAddress, other: GivenAddress) =>
+  String(placeOf(one)) === String(placeOf(other));
+
+/** An address with parts changed by hand. It stays in its country, and where it lies until a better position is found. */
 export function corrected(
   original: AddressInfo,
   parts: Pick<AddressInfo, AddressPart>,
 ): AddressInfo {
-  const isSamePlace = String(placeOf(parts)) === String(placeOf(original));
-  const address = {
-    ...original,
-    ...parts,
-    latitude: isSamePlace ? original.latitude : 0,
-    longitude: isSamePlace ? original.longitude : 0,
-  };
+  const { latitude, longitude } = original;
+  const address = { ...original, ...parts, latitude, longitude };
   return { ...address, fullAddress: fullAddressOf(address) };
 }
 
@@ -113,6 +135,17 @@ function readPieces(pieces: string[], knownCity: string) {
   return { city: isCity ? state : '', street, state: isCity ? '' : state, zip, rest };
 }
 
+/** Georgia is a state too: behind the city another country than the expected ones needs a state or a post code before it. */
+function countryIn(pieces: string[], expected: string[]): string | undefined {
+  const last = pieces.length > 2 ? pieces[pieces.length - 1] : '';
+  const known = expected.find((name) => name && name.toLowerCase() === last.toLowerCase());
+  if (known || !isCountryName(last)) return known;
+  const hasRegion = pieces
+    .slice(1, -1)
+    .some((piece) => STATE_CODE.test(piece) || REGION.test(piece));
+  return hasRegion || pieces.length > 3 ? last : undefined;
+}
+
 /**
  * What the line says when it was typed or pasted over `original`, and no suggestion was picked:
  * "12 Elm Street, Ayr, ON N0B 1E0, Canada". No piece of it is left out.
@@ -121,9 +154,8 @@ export function typedOver(original: AddressInfo, line: string, homeCountry = '')
   if (line.trim() === lineOf(original)) return { ...original, fullAddress: line.trim() };
 
   const info = piecesOf(original.additionalInfo);
-  const pieces = piecesOf(line).filter((piece) => piece && !info.includes(piece));
-  const last = pieces.length > 2 ? pieces.at(-1)?.toLowerCase() : undefined;
-  const country = [original.country, homeCountry].find((name) => name.toLowerCase() === last);
+  const pieces = typedPieces(line).filter((piece) => !info.includes(piece));
+  const country = countryIn(pieces, [original.country, homeCountry]);
   if (country) pieces.pop();
 
   const { street, rest, ...place } = readPieces(pieces, original.city);

@@ -95,6 +95,14 @@ export class GooglePlacesInputComponent {
     else this.close();
   }
 
+  /** The browser would run the city into the street. */
+  protected joinLines(event: ClipboardEvent): void {
+    const lines = (event.clipboardData?.getData('text') ?? '').trim().split(/\s*[\r\n]+\s*/);
+    if (lines.length < 2) return;
+    event.preventDefault();
+    document.execCommand('insertText', false, lines.join(', ').replace(/,+ ?,/g, ','));
+  }
+
   protected clear(): void {
     this.text.set('');
     this.close();

@@ -34,10 +34,12 @@ import {
   corrected,
   type GivenAddress,
   isGuessed,
+  isSamePlace,
   readAddress,
   typedOver,
 } from './address-rules';
 import { GooglePlacesInputComponent } from './places-input.component';
+import { TypedAddresses } from './typed-addresses.service';
 
 const MAP_PICKER = 'mapPicker';
 
@@ -133,6 +135,12 @@ export class SelectorAddressComponent {
   });
 
   constructor() {
+    const typed = inject(TypedAddresses);
+    effect((onCleanup) => {
+      const { value, original } = this.held();
+      const isTyped = !!value.address && !isSamePlace(value, original);
+      if (isTyped) onCleanup(typed.add(() => this.locate(value)));
+    });
     // Suggestions need the network, the fields don't. But nothing is taken from under the user's
     // fingers, and nothing that he has filled in is folded away.
     effect(() => {
@@ -196,6 +204,14 @@ export class SelectorAddressComponent {
   protected editPart(part: AddressPart, text: string): void {
     this.hasFilledFields = true;
     this.edit(corrected(this.held().original, { ...this.value(), [part]: text }));
+  }
+
+  /** Where a typed address lies. It keeps its position when nobody knows. */
+  private async locate(address: AddressInfo): Promise<void> {
+    const { address: street, city, state, zip } = address;
+    const { lat, lng } = await this.config.geocodeAddress({ street, city, state, zip });
+    if (lat && lng && this.value() === address)
+      this.choose({ ...address, latitude: lat, longitude: lng });
   }
 
   protected pick(place: GeocodingResult): void {

@@ -59,3 +59,18 @@ export function listCountries(language: string) {
     })
     .sort((a, b) => a.local.localeCompare(b.local, language));
 }
+
+let countryNames: Set<string> | undefined;
+
+/** Whether an address can end so: with the name of a country in one of the app's languages, or its usual short form. */
+export function isCountryName(text: string): boolean {
+  countryNames ??= new Set(
+    [
+      ...['usa', 'us', 'u.s.', 'u.s.a.', 'uk', 'u.k.', 'england', 'scotland', 'wales', 'uae'],
+      ...['en', 'fr', 'es', 'ar'].flatMap((language) =>
+        listCountries(language).flatMap(({ local, plain }) => [local, plain]),
+      ),
+    ].map((name) => name.toLowerCase()),
+  );
+  return countryNames.has(text.trim().toLowerCase());
+}
