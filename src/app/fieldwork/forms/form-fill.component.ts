@@ -15,6 +15,7 @@ import { Router } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import type { FormDefinition, FormDescriptor } from '../../../../server/fieldwork/records';
 import { AlertService } from '../../core/alert/alert.service';
+import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { DateTz } from '../../core/dates';
 import { HttpService } from '../../core/http.service';
@@ -48,6 +49,8 @@ interface Draft {
   data: Payload;
   /** A server has refused it, or it couldn't be kept: nobody is held by it any more, also after a restart. */
   hasFailed?: boolean;
+  /** The try that is on its way. After a restart, the form is still the same one. */
+  mark?: string;
 }
 
 /** One form, from its definition to what follows after it was sent. */
@@ -61,6 +64,7 @@ interface Draft {
 })
 export class FormFillComponent {
   private readonly alert = inject(AlertService);
+  private readonly core = inject(CoreService);
   private readonly destroyRef = inject(DestroyRef);
   private readonly events = inject(EventsService);
   private readonly http = inject(HttpService);
@@ -92,6 +96,7 @@ export class FormFillComponent {
   /** What a submission that is changed had at first. */
   private original: Payload = {};
   private isBusy = false;
+  private mark?: string;
   private endVideos?: () => void;
   private isSent = false;
   /** The server has refused what was sent before. */
@@ -172,7 +177,7 @@ export class FormFillComponent {
 
   protected keepDraft(data: Payload): void {
     this.typed = data;
-    const draft: Draft = { data, hasFailed: this.hasFailed() };
+    const draft: Draft = { data, hasFailed: this.hasFailed(), mark: this.mark };
     if (!this.isSent) void this.store.setJson(this.draftKey(), draft);
   }
 
@@ -194,7 +199,10 @@ export class FormFillComponent {
     const isNew = jobForm && !submissionId && !this.isCorrection();
     const isOld = isNew && (await this.forms.isFilled(jobId!, jobForm));
     if (isOld) return this.goOn(form); // it was sent in another tab
-    const result = await this.submits.submit(form, this.visit(), body);
+    const cutOff = this.mark;
+    this.mark = this.core.UUID();
+    this.keepDraft(body['data'] as Payload);
+    const result = await this.submits.submit(form, this.visit(), body, this.mark, cutOff);
     this.isSent = result.end === 'taken' || result.end === 'waiting';
     if (this.isSent) await this.store.remove(this.draftKey());
     // who has gone on to another screen stays there
@@ -202,6 +210,7 @@ export class FormFillComponent {
     this.renderer()?.submitDone(this.isSent);
     if (this.isSent) return this.goOn(form);
     this.isBusy = false;
+    this.mark = undefined;
     this.hasFailed.set(true);
     this.keepDraft(body['data'] as Payload);
     if (result.end === 'refused') this.refusal.set(this.reasonOf(result));
@@ -217,7 +226,12 @@ export class FormFillComponent {
     // one that couldn't be shown is asked for again
     if (isAsked && this.shown() !== null) await this.forms.skip(form.form_id);
     const { jobForm, submissionId } = this.visit();
-    if (!jobForm) return this.goOn(form);
+    if (!jobForm) {
+      this.mark = undefined;
+      this.hasFailed.set(false); // the next time it is as binding as ever
+      if (this.typed) this.keepDraft(this.typed);
+      return this.goOn(form);
+    }
     // the summary finishes the job on its own
     const isPassedOver = jobForm === 'finish' && !form.mandatory && !submissionId;
     await (isPassedOver && !this.isCorrection()
@@ -261,6 +275,8 @@ export class FormFillComponent {
     this.isCorrection.set(!!refused);
     const draft = await this.store.getJsonAsync<Draft>(this.draftKey());
     this.typed = draft?.data;
+    // the app has started with it: elsewhere it is a new one, which may begin with answers that were left
+    this.mark = this.previous() ? undefined : draft?.mark;
     this.hasFailed.set(!!draft?.hasFailed);
     if (refused) this.original = refused;
     else if (submissionId) {

@@ -1,7 +1,7 @@
 import { inject, Service } from '@angular/core';
 import type { FormDescriptor } from '../../../../server/fieldwork/records';
 import { DateTz } from '../../core/dates';
-import type { SubmissionEnd } from '../../offline/forms/form-submission';
+import type { QueuedFormSubmission, SubmissionEnd } from '../../offline/forms/form-submission';
 import { FormSubmissionsService } from '../../offline/forms/form-submissions.service';
 import type { Payload } from '../../offline/offline-request';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
@@ -28,12 +28,20 @@ export class FormSubmitService {
     return jobId ? this.submissions.refused(jobId, form_id) : undefined;
   }
 
-  /** Always ends. A job's state on the device changes only once its form is sent or queued. */
-  async submit(form: FormDescriptor, visit: FormVisit, body: Payload): Promise<SubmissionEnd> {
+  /**
+   * Always ends. A job's state on the device changes only once its form is sent or queued. For `tries` see
+   * `FormSubmissionsService.submit`.
+   */
+  async submit(
+    form: FormDescriptor,
+    visit: FormVisit,
+    body: Payload,
+    ...tries: [mark?: string, cutOff?: string]
+  ): Promise<SubmissionEnd> {
     const { jobId, submissionId } = visit;
     const job = jobId ? await this.events.event(jobId) : undefined;
     const today = DateTz.getDateInTz(this.company.timezone());
-    const result = await this.submissions.submit({
+    const submission: QueuedFormSubmission = {
       job_id: jobId,
       kind: form.used_as === 'safety' || form.used_as === 'finish' ? form.used_as : 'other',
       _fid: form.form_id,
@@ -43,7 +51,8 @@ export class FormSubmitService {
       report: submissionId
         ? changeReport(form.form_id, submissionId)
         : reportOf(form, today, jobId, job),
-    });
+    };
+    const result = await this.submissions.submit(submission, ...tries);
     if (result.end === 'taken' || result.end === 'waiting') await this.noteSent(form, visit);
     return result;
   }

@@ -23,8 +23,8 @@ describe('a filled form', () => {
   let server: Server;
   let formService: (path: string, body: { data: object }) => Answer;
   let company: (path: string) => Answer;
-  const submit = (form: QueuedFormSubmission) =>
-    TestBed.inject(FormSubmissionsService).submit(form);
+  const submit = (form: QueuedFormSubmission, ...tries: string[]) =>
+    TestBed.inject(FormSubmissionsService).submit(form, ...tries);
   const change = (path: string, body = {}) => TestBed.inject(ChangesService).send(path, body);
   const notes = () => server.log.map(([, path, body]) => [path, body.data?.note]);
   const allSent = () => vi.waitFor(() => expect(stored('formSubmitted')).toBeNull());
@@ -108,6 +108,17 @@ describe('a filled form', () => {
       [`${FORMS}/safety/submission`, 'b'],
       [`${FORMS}/safety/submission/s1`, 'b'],
       ['/jobs/start/5', undefined],
+    ]);
+  });
+
+  it('is still the same one when the user sends it again after the end of the app', async () => {
+    await submit(clockForm('in'), 'first');
+    await submit({ ...clockForm('in'), body: { data: { note: 'b' } } }, 'second', 'first');
+    const made = server.bodiesOf(`${FORMS}/in/submission`).map(({ request_mark }) => request_mark);
+    expect(made).toEqual(['first', 'first']);
+    expect(notes().slice(-2)).toEqual([
+      [`${FORMS}/in/submission/of%20in`, 'b'],
+      ['/formio/submission', undefined],
     ]);
   });
 

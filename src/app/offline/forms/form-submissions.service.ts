@@ -27,16 +27,24 @@ export class FormSubmissionsService {
     this.core.on('logout').subscribe(() => this.unreported.clear());
   }
 
-  /** Always ends. A form that has no answer from both servers waits, like one that is sent without network. */
-  async submit(submission: QueuedFormSubmission): Promise<SubmissionEnd> {
+  /**
+   * Always ends. A form that has no answer from both servers waits, like one that is sent without network. `mark` names this
+   * try. `cutOff`: that of an earlier one, which ended with the app; the form service may have that, and edits it.
+   */
+  async submit(
+    submission: QueuedFormSubmission,
+    mark = this.core.UUID(),
+    cutOff?: string,
+  ): Promise<SubmissionEnd> {
     const item = snapshot({ ...submission, title: submission.title ?? this.titleOf(submission) });
     const key = [item.job_id, item._fid, item._submitionId].join();
     const submitted = this.unreported.get(key);
     const { path = '', body = {} } = item.report ?? {};
+    const earlier = cutOff && { firstTry: { mark: cutOff, sent: '' } };
 
     const answer = await this.calls.tryOrHoldEntry<'formSubmitted', SubmissionEnd>({
       list: 'formSubmitted',
-      draft: { item, note: { submitted } },
+      draft: { item, note: { submitted, mark, ...earlier } },
       call: { path, body },
       join: withForm,
       attempt: async (ids, note) => {

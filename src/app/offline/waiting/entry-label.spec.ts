@@ -16,3 +16,11 @@ it.each([
   const entry = { list: 'post_requests', path, body, item: { url: path }, note: {} };
   expect(labelOf(entry as unknown as Entry)).toMatchObject({ name });
 });
+
+it.each([
+  ['/jobs/ride/1234567890123', 'b.startTravel'],
+  ['/jobs/start/1234567890123', 'f.startWork'],
+])('%s is called by its step of the day', (path, kind) => {
+  const entry = { list: 'post_requests', path, body: {}, item: { url: path }, note: {} };
+  expect(labelOf(entry as unknown as Entry)).toMatchObject({ kind });
+});

@@ -4,7 +4,7 @@ import type { Entry } from '../waiting-work';
 
 /** The first that fits a path gives the key of its text, and its icon. */
 const KINDS: [path: RegExp, kind: string, icon: string][] = [
-  [/upload$|^\/(paint|files)\/|hide_photo$/, 'a.libraryFile', 'paperclip'],
+  [/upload$|^\/(paint|files)\/|(hide_photo|delete_file)$/, 'a.libraryFile', 'paperclip'],
   [/^\/tracker\//, 's.locTimeTracker', 'clock'],
   [/^\/schedule\/event\//, 'w.workorderSchedule', 'clock'],
   [/^\/schedule\/copy_team$/, 'c.copyCrew', 'copy'],
@@ -30,8 +30,10 @@ const KINDS: [path: RegExp, kind: string, icon: string][] = [
   [/^\/payroll\//, 'f.workTime', 'clock'],
   [/^\/treeinventory\/delete/, 'c.treeInventory', 'trash'],
   [/^\/treeinventory\//, 'c.treeInventory', 'trees'],
+  [/^\/jobs\/ride\//, 'b.startTravel', 'navigation'],
+  [/^\/jobs\/start\//, 'f.startWork', 'helmet'],
+  [/^\/jobs\/change_pw/, 'f.workClassification', 'helmet'],
   [/^\/jobs\/stop_summary\//, 'f.jobSummary', 'helmet'],
-  [/^\/jobs\//, 'w.jobs', 'helmet'],
   [/^\/safety\/incident$/, 's.incidentForm', 'alert-circle'],
   [/^\/equipment\/repairs\//, 's.repairRequest', 'wrench'],
 ];
