@@ -125,6 +125,7 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
     tags.set(userOf(office.token), story.tag);
     for (let known = 0; known < 3; known++)
       await story.addKnownClient((...texts) => office.addClient(...texts));
+    await story.addTrees((client, trees) => office.addTrees(client, trees));
     await story.addSites(() => office.addSites(12));
     await story.addCrews(
       (note) => office.addCrew(note),
@@ -259,7 +260,10 @@ test('nothing that is made on a bad network is lost, doubled, reordered or sent 
     const made = changes.filter(({ stamp, replaceable }) => !replaceable || came.includes(stamp));
     expect(came, `the order of ${record}`).toEqual(made.map(({ stamp }) => stamp));
   }
-  for (const { tag, expected, crews, projectContacts } of stories) {
+  for (const { tag, expected, crews, projectContacts, trees } of stories) {
+    const byNumber = (one: { tree: string }, other: { tree: string }) =>
+      one.tree.localeCompare(other.tree);
+    expect((await office.trees(trees.client)).sort(byNumber)).toEqual(trees.states.sort(byNumber));
     expect(await office.crews(tag)).toMatchObject(crews);
     expect(sorted(await office.clients(tag))).toEqual(sorted(expected));
     expect(await office.projectContacts(tag)).toMatchObject(projectContacts);

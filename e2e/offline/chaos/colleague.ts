@@ -2,9 +2,10 @@ import type { Client, Contact } from '../../../server/clients/records.ts';
 import type { Task } from '../../../server/estimatorhome/records.ts';
 import type { Estimate } from '../../../server/estimates/records.ts';
 import type { Lead } from '../../../server/leads/records.ts';
+import type { TreeInventoryData } from '../../../server/treeinventory/records.ts';
 import type { Team } from '../../../server/workorders/records.ts';
 import type { Dice } from './dice.ts';
-import { CREW_DAY } from './edits.ts';
+import { CREW_DAY, type Grounds } from './edits.ts';
 import type { StoryOffice } from './office.ts';
 
 /** Records that the server has, by its ids. */
@@ -13,6 +14,9 @@ export interface Shared {
   leads: number[];
   tasks: number[];
   crews: number[];
+  /** By their numbers. */
+  trees: string[];
+  grounds: Grounds;
 }
 
 /** One value of a record. */
@@ -49,11 +53,14 @@ export class Colleague {
   }
 
   /** Changes something on one of the records. */
-  async work({ clients, leads, tasks, crews }: Shared): Promise<void> {
+  async work({ clients, leads, tasks, crews, trees, grounds }: Shared): Promise<void> {
     const dice = this.#dice;
     const lead = dice.of(leads);
-    const kind = dice.weighed({ client: 2, contact: 2, lead: 3, task: 3, crew: 2, estimate: 5 });
+    const kind = dice.weighed({
+      ...{ client: 2, contact: 2, lead: 3, task: 3, crew: 2, estimate: 5, tree: 2 },
+    });
     if (kind === 'estimate') return this.#workOnEstimate(lead);
+    if (kind === 'tree') return this.#write(this.#size(grounds, dice.of(trees)));
     if ((kind === 'task' && !tasks.length) || (kind === 'crew' && !crews.length)) return;
     const value =
       kind === 'client'
@@ -168,6 +175,22 @@ export class Colleague {
       this.#office.ask('/schedule/team/update', { team_id, team_hidden_note }),
     make: (count) => `Hidden ${count}`,
   });
+
+  #size({ client, grounds }: Grounds, number: string): Value {
+    const find = async () => {
+      const path = `/Treeinventory/fetch/${client}`;
+      const { data } = await this.#office.get<{ data: TreeInventoryData }>(path);
+      const project = data.client.schemes.find(({ tis_id }) => tis_id === grounds);
+      return project?.points.find(({ ti_tree_number }) => ti_tree_number === number);
+    };
+    return {
+      name: `size of ${number}`,
+      read: async () => (await find())?.ti_size,
+      write: async (ti_size) =>
+        this.#office.ask('/treeinventory/save', { ...(await find()), ti_size }),
+      make: (count) => `${count} cm`,
+    };
+  }
 
   #client = (id: number) => this.#office.ask<Client>(`/clients/details/${id}`);
   #project = (lead: number) =>

@@ -13,6 +13,12 @@ export interface Project {
   lead: number;
 }
 
+/** A client's tree project. */
+export interface Grounds {
+  client: number;
+  grounds: number;
+}
+
 /** Of a job. */
 export type FormKind = 'safety' | 'finish';
 
@@ -38,6 +44,8 @@ export type Edit =
   | ({ do: 'sign' | 'confirm' } & Project)
   | ({ do: 'attach'; to: 'lead' | 'estimate'; file: Attachment } & Project)
   | ({ do: 'drawOn'; file: Attachment; path?: string } & Project)
+  | ({ do: 'addTree' | 'changeTree'; tree: string; text: string; photos: Attachment[] } & Grounds)
+  | ({ do: 'removeTree'; tree: string } & Grounds)
   | { do: 'noteCrew'; crew: number; text: string; was: string }
   | { do: 'moveJob'; job: number; crew: number; hour: number; was: { crew: number; hour: number } }
   | { do: 'ride'; job: number }
@@ -74,6 +82,8 @@ export interface Seen {
   clients: number[];
   leads: number[];
   tasks: number[];
+  /** The clients whose trees the user looks at. */
+  trees: number[];
 }
 
 /** `window.chaos` in the build for this test. */

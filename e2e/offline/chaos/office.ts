@@ -8,12 +8,20 @@ import type {
 } from '../../../server/fieldwork/records.ts';
 import type { Lead } from '../../../server/leads/records.ts';
 import type { FileRow } from '../../../server/media/records.ts';
+import type { TreeInventoryData } from '../../../server/treeinventory/records.ts';
 import type { Team } from '../../../server/workorders/records.ts';
 import { Office } from '../../office.ts';
 import { EXTRA } from './colleague.ts';
 import { CREW_DAY } from './edits.ts';
 import { userOf } from './road.ts';
-import type { ClientState, CrewState, LeadState, SiteState, StoredFile } from './story.ts';
+import type {
+  ClientState,
+  CrewState,
+  LeadState,
+  SiteState,
+  StoredFile,
+  TreeState,
+} from './story.ts';
 
 /** Two work orders, each with a line that is open. */
 const [PLAIN, WITH_FORMS] = [
@@ -47,6 +55,33 @@ export class StoryOffice extends Office {
       ...{ start_date: '2030-05-07', start_time: '09:00', end_time: '10:00' },
     });
     return [made.client_id, made.lead_id, task_id] as [number, number, number];
+  }
+
+  /** A tree project with these trees; gives its id. */
+  async addTrees(tis_client_id: number, trees: TreeState[]): Promise<number> {
+    const project = { tis_client_id, tis_name: 'Grounds', tis_address: '4 Mill Race Lane' };
+    const request = { method: 'POST', body: JSON.stringify(project) };
+    const { tis_id } = await this.reply<{ tis_id: number }>('/treeinventory/save_project', request);
+    for (const { tree: ti_tree_number, text: ti_remark } of trees) {
+      const named = { ti_tis_id: tis_id, ti_tree_number, ti_tree_priority: 'low', ti_remark };
+      await this.ask('/treeinventory/save', named);
+    }
+    return tis_id;
+  }
+
+  /** Of a client, in the order of their making. */
+  async trees(client: number): Promise<TreeState[]> {
+    const path = `/Treeinventory/fetch/${client}`;
+    const { data } = await this.get<{ data: TreeInventoryData }>(path);
+    const trees = data.client.schemes.flatMap(({ points }) => points);
+    return Promise.all(
+      trees.map(async ({ ti_tree_number: tree, ti_remark: text, ti_files }) => ({
+        ...{ tree, text },
+        photos: await Promise.all(
+          ti_files.map((url) => this.content(url.slice(url.indexOf('uploads/')))),
+        ),
+      })),
+    );
   }
 
   async addCrew(team_note: string): Promise<number> {

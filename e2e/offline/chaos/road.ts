@@ -41,7 +41,7 @@ const SOONER: Record<string, Partial<typeof MISHAPS>> = {
 
 /** What a replay asks for, and nothing of what else the app does. */
 const REPLAYED =
-  /^POST \/app\/(sync|clients|contacts|leads|tasks|estimates|workorder|schedule|paint|jobs|tracker|formio|safety|equipment\/repairs)|^\w+ \/forms\/|^GET \/(uploads\/|app\/\w+\/(fetch|details)\/|app\/token)/;
+  /^POST \/app\/(sync|clients|contacts|leads|tasks|estimates|workorder|schedule|paint|jobs|tracker|formio|safety|equipment\/repairs|treeinventory)|^\w+ \/forms\/|^GET \/(uploads\/|app\/\w+\/(fetch|details)\/|app\/token)/;
 
 /** A request that has reached the server. */
 export interface Passage {

@@ -1,6 +1,6 @@
 import type { Shared } from './colleague.ts';
 import type { Dice } from './dice.ts';
-import type { Attachment, Edit, FormKind, Seen, Shown } from './edits.ts';
+import type { Attachment, Edit, FormKind, Grounds, Seen, Shown } from './edits.ts';
 
 export type StoredFile = Pick<Attachment, 'name' | 'content' | 'isShown'>;
 
@@ -34,6 +34,13 @@ export interface CrewState {
   jobs: number[];
 }
 
+/** Its number, its note and the contents of its photos. */
+export interface TreeState {
+  tree: string;
+  text: string;
+  photos: string[];
+}
+
 /** The last texts of a job's forms and of its summary. */
 export interface SiteState {
   safety?: string;
@@ -57,14 +64,16 @@ interface Client extends ClientState<Attachment> {
 
 const ESTIMATORS = [1, 2, 3];
 
-/** The tasks that a colleague works on too. */
+/** The tasks that a colleague works on too, and the trees. */
 const KEPT_TASKS = 2;
+const KEPT_TREES = 2;
 
 /** What a user's work must have come to. */
 interface State {
   clients: Client[];
   /** The tasks that he knows by their ids, with their projects. */
   tasks: { id: number; client: number; lead: number; text: string }[];
+  trees: TreeState[];
   /** The jobs that he has begun. */
   sites: SiteState[];
   /** How far the last of them is: the next step of `STEPS`. */
@@ -91,7 +100,9 @@ export class Story {
   readonly tries: Record<string, [tried: number, missed: number]> = {};
 
   readonly #dice: Dice;
-  #state: State = { clients: [], tasks: [], sites: [], step: 0, hopeless: 0 };
+  #state: State = { clients: [], tasks: [], trees: [], sites: [], step: 0, hopeless: 0 };
+  /** All his trees stand there. */
+  #grounds: Grounds = { client: 0, grounds: 0 };
   readonly #crews: { id: number; note: string }[] = [];
   /** It goes from one of the crews to the other. */
   #job = { id: 0, crew: 0, hour: 0 };
@@ -120,6 +131,14 @@ export class Story {
     this.#state.tasks.push({ id, client, lead, text: task });
   }
 
+  /** Two trees that the server has from the start, on the grounds of a known client. */
+  async addTrees(create: (client: number, trees: TreeState[]) => Promise<number>): Promise<void> {
+    const make = () => ({ tree: this.#text(), text: this.#text(), photos: [] });
+    this.#state.trees = Array.from({ length: KEPT_TREES }, make);
+    const [{ client }] = this.#state.clients as [Client];
+    this.#grounds = { client, grounds: await create(client, this.#state.trees) };
+  }
+
   /** Two crews that the server has from the start; the first has a job. */
   async addCrews(
     create: (note: string) => Promise<number>,
@@ -146,6 +165,10 @@ export class Story {
   get sites(): { jobs: number[]; states: SiteState[] } {
     const states = this.#state.sites;
     return { jobs: this.#jobs.slice(0, states.length), states };
+  }
+
+  get trees(): { client: number; states: TreeState[] } {
+    return { client: this.#grounds.client, states: this.#state.trees };
   }
 
   get crews(): CrewState[] {
@@ -191,6 +214,8 @@ export class Story {
       leads: clients.map(({ leads: [first] }) => first!.lead),
       tasks: this.#state.tasks.slice(0, KEPT_TASKS).map(({ id }) => id),
       crews: this.#crews.map(({ id }) => id),
+      trees: this.#state.trees.slice(0, KEPT_TREES).map(({ tree }) => tree),
+      grounds: this.#grounds,
     };
   }
 
@@ -201,6 +226,7 @@ export class Story {
       clients: clients.map(({ client }) => client),
       leads: clients.flatMap(({ leads }) => leads.slice(-2).map(({ lead }) => lead)),
       tasks: this.#state.tasks.map(({ id }) => id),
+      trees: [this.#grounds.client],
     };
   }
 
@@ -300,6 +326,7 @@ export class Story {
       ...{ addClient: 3, renameClient: 2, addLead: 3, changeLead: 5, assignLead: 2 },
       ...{ addContact: 3, renameContact: 3, removeContact: 2, makePrimary: 2 },
       ...{ addTask: 4, changeTask: 2, completeTask: 2, deleteTask: 1, clock: 2 },
+      ...{ addTree: 3, changeTree: 3, removeTree: 1 },
       ...{ noteCrew: 2, moveJob: 3, site: 7, fillForm: 2, report: 2 },
       ...{ saveEstimate: 6, sign: 2, confirm: 2, attach: 5, drawOn: 4, hopeless: 1 },
       ...(this.#isOnline && { renameClient: 6, assignLead: 12, drawOn: 0, hopeless: 0 }),
@@ -372,6 +399,10 @@ export class Story {
         file.content += `, drawn on as ${text}`;
         return { do: kind, ...project, file };
       }
+      case 'addTree':
+      case 'changeTree':
+      case 'removeTree':
+        return this.#changeTree(kind, text);
       case 'noteCrew': {
         const crew = dice.of(this.#crews);
         const was = crew.note;
@@ -458,6 +489,21 @@ export class Story {
     return { do: kind, ...project, contact };
   }
 
+  #changeTree(kind: 'addTree' | 'changeTree' | 'removeTree', text: string): Edit | undefined {
+    const { trees } = this.#state;
+    if (kind === 'removeTree') {
+      // what a colleague has changed meanwhile isn't deleted without a question
+      const [gone] = trees.splice(KEPT_TREES, 1);
+      return gone && { do: kind, ...this.#grounds, tree: gone.tree };
+    }
+    if (kind === 'addTree') trees.push({ tree: this.#text(), text, photos: [] });
+    const changed = kind === 'addTree' ? trees.at(-1)! : this.#dice.of(trees);
+    const photos = this.#dice.percent(40) ? [this.#file(true)] : [];
+    changed.text = text;
+    changed.photos.push(...photos.map(({ content }) => content));
+    return { do: kind, ...this.#grounds, tree: changed.tree, text, photos };
+  }
+
   #saveEstimate(lead: Lead): Edit | undefined {
     if (lead.estimate?.hasWorkorder) return undefined;
     const type = !lead.isShared && this.#dice.percent(15) ? 'workorder' : 'estimate';
@@ -487,9 +533,9 @@ export class Story {
   }
 
   /** A phone calls all its pictures alike. */
-  #file(): Attachment {
+  #file(isPicture = this.#dice.percent(60)): Attachment {
     const uuid = `${this.tag}-${++this.#count}`;
-    const [name, start] = this.#dice.percent(60)
+    const [name, start] = isPicture
       ? ['image.png', '\x89PNG\r\n\x1a\n']
       : ['plan.pdf', '%PDF-1.4\n'];
     const isShown = this.#isOnline || this.#dice.percent(65);

@@ -30,7 +30,7 @@ import { LeadService } from '../../../../src/app/leads/lead.service';
 import { applyReply } from '../../../../src/app/media/file-input/file-input-rules';
 import { pathOnServer } from '../../../../src/app/media/gallery/gallery-item';
 import { HeldPhotosService } from '../../../../src/app/media/photos/held-photos.service';
-import type { ChangeOutcome } from '../../../../src/app/offline/changes.service';
+import { type ChangeOutcome, ChangesService } from '../../../../src/app/offline/changes.service';
 import { FileService } from '../../../../src/app/offline/files/file.service';
 import { photoRequestOf } from '../../../../src/app/offline/files/held-file';
 import { ImageBackupService } from '../../../../src/app/offline/files/image-backup.service';
@@ -38,6 +38,7 @@ import type { Payload } from '../../../../src/app/offline/offline-request';
 import { ReportsService } from '../../../../src/app/offline/reports.service';
 import type { UploadRequest } from '../../../../src/app/offline/sync-endpoints';
 import { SyncService } from '../../../../src/app/offline/sync.service';
+import { TREE_DELETION } from '../../../../src/app/offline/temporary-ids';
 import { ServiceCatalogService } from '../../../../src/app/signin/catalogue/service-catalog.service';
 import { ConfigService } from '../../../../src/app/signin/config.service';
 import type { ContactModel } from '../../../../src/app/signin/models/contact.model';
@@ -47,6 +48,8 @@ import type {
 } from '../../../../src/app/signin/models/schedule.model';
 import { getFormattedTask } from '../../../../src/app/signin/models/task.model';
 import { UserService } from '../../../../src/app/signin/user.service';
+import { TreeInventoryService } from '../../../../src/app/treeinventory/tree-inventory.service';
+import { treeFields, type TreeFields } from '../../../../src/app/treeinventory/tree-payload';
 import { ScheduleService } from '../../../../src/app/workorders/schedule/schedule.service';
 import { type Attachment, CREW_DAY, type Edit, type FormKind, type Shown } from '../edits';
 
@@ -97,6 +100,8 @@ export class EditsService {
   private readonly files = inject(FileService);
   private readonly backups = inject(ImageBackupService);
   private readonly schedule = inject(ScheduleService);
+  private readonly changes = inject(ChangesService);
+  private readonly trees = inject(TreeInventoryService);
   private readonly catalogue = inject(ServiceCatalogService);
   private readonly forms = inject(FormsService);
   private readonly submits = inject(FormSubmitService);
@@ -153,6 +158,10 @@ export class EditsService {
         return this.attach(edit);
       case 'drawOn':
         return this.drawOn(edit);
+      case 'addTree':
+      case 'changeTree':
+      case 'removeTree':
+        return this.changeTree(edit);
       case 'noteCrew': {
         await meanwhile();
         const [crew, before] = [edit.text, edit.was].map(
@@ -406,6 +415,31 @@ export class EditsService {
       held.follow(file, !pathOnServer(file));
     }
     return { key, picked, close: () => strip.destroy() };
+  }
+
+  // ── trees ──
+
+  private async changeTree(edit: Of<'addTree' | 'changeTree' | 'removeTree'>): Promise<Shown> {
+    const { client, grounds, tree: ti_tree_number } = edit;
+    const { data } = await this.trees.fetch(client);
+    const project = data?.client.schemes.find(({ tis_id }) => tis_id === grounds);
+    if (!project) return MISSING;
+    await meanwhile();
+    const known = project.points.find((tree) => tree.ti_tree_number === ti_tree_number);
+    if (!known === (edit.do !== 'addTree')) throw new Error(`Lost: ${JSON.stringify(edit)}`);
+    const before = known && treeFields(known);
+    if (edit.do === 'removeTree') {
+      const { ti_id } = known!;
+      return kept(await this.changes.update(TREE_DELETION, { ti_id }, { ...before }));
+    }
+    const fresh: TreeFields = {
+      ...{ ti_client_id: client, ti_tis_id: grounds, ti_tree_number, ti_tree_priority: 'low' },
+      ...{ ti_lat: 44.6, ti_lng: -79.4, ti_tree_type: 0, ti_size: '', ti_remark: '' },
+      ...{ ti_cost: 0, ti_stump_cost: 0, work_types: [] },
+    };
+    const tree = { ...(before ?? fresh), ti_remark: edit.text };
+    const photos = edit.photos.map(mediaFile);
+    return kept(await this.trees.saveTree(tree, photos, before && [before]));
   }
 
   // ── field work ──

@@ -11,6 +11,7 @@ import { WaitingWorkService } from '../../../../src/app/offline/waiting-work.ser
 import { AppRootComponent } from '../../../../src/app/shell/app-root.component';
 import { appConfig } from '../../../../src/app/shell/app.config';
 import { failStart } from '../../../../src/app/shell/start';
+import { TreeInventoryService } from '../../../../src/app/treeinventory/tree-inventory.service';
 import { type Chaos, CREW_DAY } from '../edits';
 import { EditsService } from './edits.service';
 
@@ -18,6 +19,7 @@ bootstrapApplication(AppRootComponent, appConfig).then(({ injector }) => {
   const [clients, leads] = [injector.get(ClientService), injector.get(LeadService)];
   const [tasks, jobs] = [injector.get(TaskService), injector.get(EventsService)];
   const [replay, work] = [injector.get(ReplayService), injector.get(WaitingWorkService)];
+  const trees = injector.get(TreeInventoryService);
   const edits = injector.get(EditsService);
   const chaos: Chaos = {
     play: (edit) => edits.play(edit),
@@ -27,6 +29,7 @@ bootstrapApplication(AppRootComponent, appConfig).then(({ injector }) => {
         ...seen.clients.map((id) => clients.fetch(id)),
         ...seen.leads.map((id) => leads.fetch(id)),
         ...seen.tasks.map((id) => tasks.fetch(id)),
+        ...seen.trees.map((id) => trees.fetch(id)),
       ]);
     },
     begin: async (edit) => {
