@@ -47,7 +47,7 @@ export const SyncEndpoints = {
     update: '/leads/update_lead',
     singleUploadUrl: '/leads/create_lead',
   },
-  schedule: { copyTeam: '/schedule/copy_team' },
+  schedule: { copyTeam: '/schedule/copy_team', book: '/schedule/event/create' },
   stop: { stopSummary: '/stop/stop_summary' },
   tasks: { create: '/tasks/create/task' },
   tracker: { timer: '/tracker/timer' },

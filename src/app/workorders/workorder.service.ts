@@ -57,6 +57,11 @@ export class WorkorderService extends RecordListService<WorkorderModel, 'workord
     return workorder;
   }
 
+  /** As the device has it. */
+  copyOf(id: number): Promise<WorkorderModel | undefined> {
+    return this.kept.get(id);
+  }
+
   /** Asks the user first. True once the server has deleted the work order. */
   delete(id: number, leadId: number): Promise<boolean> {
     return this.deleteRecord('/workorders/delete', id, () =>

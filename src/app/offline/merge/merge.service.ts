@@ -12,6 +12,7 @@ import {
   ClashRow,
   ClashText,
   injectSharedRecords,
+  MergedCall,
   Read,
   SHARED_RECORDS,
   SharedRecord,
@@ -99,7 +100,7 @@ export class MergeService {
    * The body of a call that has waited, merged with what the server has now. A clash fails as `Clashing`, with its values in
    * the message.
    */
-  async bodyAfterWait(call: Call, seen: Payload[], read: Read): Promise<Payload> {
+  async bodyAfterWait(call: MergedCall, seen: Payload[], read: Read): Promise<Payload> {
     const body = await this.merged(call, seen, read, async (clashes, _, record) => {
       const isDecision = record.kind === 'decision';
       const texts = clashes.map((clash) => this.textOf(record.describe(clash, call), isDecision));
@@ -145,7 +146,7 @@ export class MergeService {
   }
 
   private async merged(
-    call: Call,
+    call: MergedCall,
     seen: Payload[],
     read: Read,
     decide: Decide,

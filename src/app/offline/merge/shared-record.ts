@@ -3,6 +3,11 @@ import type { Payload } from '../offline-request';
 import type { Call } from '../temporary-ids';
 import type { Clash, MergeShape } from './three-way';
 
+/** `isTried`: the server may have carried it out, and only its answer was lost. */
+export interface MergedCall extends Call {
+  isTried?: boolean;
+}
+
 /** Gets a reply of the company's server; with a `body` by POST. Fails as `Refused` or `Unanswered`. */
 export type Read = <T>(path: string, body?: Payload) => Promise<T>;
 
@@ -60,7 +65,7 @@ export interface SharedRecord {
    * The record as the server has it now, in the form of the call's body. Nothing when it is gone. `seen`: what the user
    * saw, which may also say where to look.
    */
-  read(call: Call, read: Read, seen: Payload[]): Promise<Payload | undefined>;
+  read(call: MergedCall, read: Read, seen: Payload[]): Promise<Payload | undefined>;
   /**
    * Of a "whole" record: the body in another form, in which it can be merged; `shape` and `describe` mean that one.
    * `complete` turns it back.

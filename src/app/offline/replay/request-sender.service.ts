@@ -132,8 +132,10 @@ export class RequestSenderService {
   ): Promise<void> {
     const { owner, mark, isTried, seen } = entry.note;
     const { doc = {} } = entry.item;
-    const isReplaced = isReplaceable(entry.item) || isLibraryCopy(path);
-    if (isReplaced && !(await this.mayLeave(entry, round))) return;
+    // what happens to these next depends on whether the server may have them
+    const isNoted =
+      isReplaceable(entry.item) || isLibraryCopy(path) || path === SyncEndpoints.schedule.book;
+    if (isNoted && !(await this.mayLeave(entry, round))) return;
     const list = seen ? body.list : doc;
     const whole = path === SyncEndpoints.estimates.addWork ? withoutLocalFiles(body) : body;
     // all versions of a new contact or tree bear the same mark
@@ -146,7 +148,7 @@ export class RequestSenderService {
       )
       .catch(async (failure) => {
         // refused at its only try, it can be changed and taken back again
-        if (isReplaced && failure instanceof Refused && !isTried)
+        if (isNoted && failure instanceof Refused && !isTried)
           await this.work.addReceipts([{ list: entry.list, tried: mark, isTried: false }], owner);
         throw failure;
       });
@@ -276,8 +278,8 @@ export class RequestSenderService {
   ): Promise<Payload> {
     const seen = seenWithServerIds(entry, ids);
     if (!seen.length) return body;
-    const { owner } = entry.note;
-    return this.merge.bodyAfterWait({ path, body }, seen, (asked, about) =>
+    const { owner, isTried } = entry.note;
+    return this.merge.bodyAfterWait({ path, body, isTried }, seen, (asked, about) =>
       about ? this.courier.post(owner, asked, about) : this.courier.get(owner, asked),
     );
   }

@@ -83,19 +83,16 @@ export function withEvents(
   return { events: sortEventsByStartDate([...stay, ...come]) };
 }
 
-/** A crew's events with one more of its own. */
-export const withBooked = (
+/** A crew's events with one more of its own, unless the server has it already. */
+export function withBooked(
   { _id, events }: TeamModel,
-  { workorder, ...event }: ScheduleEventModel,
-): Pick<TeamModel, 'events'> | undefined =>
-  event.teamId === _id
-    ? {
-        events: sortEventsByStartDate([
-          ...events,
-          { ...event, client: workorder?.client, workorder },
-        ]),
-      }
-    : undefined;
+  event: ScheduleEventModel,
+): Pick<TeamModel, 'events'> | undefined {
+  const isIt = (one: ScheduleEventModel) =>
+    timesOf(one) === timesOf(event) && servicesOf(one) === servicesOf(event);
+  if (event.teamId !== _id || events.some(isIt)) return undefined;
+  return { events: sortEventsByStartDate([...events, event]) };
+}
 
 /** The ids of the events that take place at the time of a new one, and of others with the same lines. */
 export interface InTheWay {

@@ -1,3 +1,4 @@
+import { newTemporaryId } from '../../core/records';
 import type { ScheduleEventModel, TeamItem, TeamModel } from '../../signin/models/schedule.model';
 
 /** What is booked for a team; a new event has no id yet. */
@@ -25,6 +26,18 @@ export function newEventPayload(event: NewEvent, date: string) {
     wo_id: workorder._id,
   };
 }
+
+export type Booking = ReturnType<typeof newEventPayload>;
+
+/** A booking that waits on the device, as the schedule shows it. */
+export const bookedEvent = (
+  { team_id, start_date, end_date, services }: Booking,
+  workorder: ScheduleEventModel['workorder'],
+): ScheduleEventModel => ({
+  ...{ _id: -newTemporaryId(), teamId: team_id, startDate: start_date, endDate: end_date },
+  servicesId: services.map(({ estimate_service_id }) => estimate_service_id),
+  ...{ workorder, client: workorder?.client, isWaiting: true },
+});
 
 export function teamPayload(team: EditedTeam, date: string) {
   const { _id, items = [], tools = [] } = team;

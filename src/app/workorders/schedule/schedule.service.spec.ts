@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { CoreService } from '../../core/core.service';
 import { settled, startLists } from '../../offline/lists/lists.testing';
 import type { TeamModel } from '../../signin/models/schedule.model';
+import type { WorkorderModel } from '../../signin/models/workorder.model';
 import { eventPayload } from './event-changes';
 import { teamPayload } from './schedule-payload';
 import { ScheduleService } from './schedule.service';
@@ -65,6 +66,27 @@ describe('the schedule', () => {
     expect(await schedule.loadTeams(DAY)).toBe(true);
     expect(await schedule.loadTeams(NEXT_DAY)).toBe(false);
     expect(schedule.teams()).toEqual([]);
+  });
+
+  it('keeps the slot of a booking taken for as long as the server lacks that', async () => {
+    await figures({ teams: {} });
+    app.online.set(false);
+    const [startDate, endDate] = [`${DAY} 10:00`, `${DAY} 11:00`];
+    const workorder = { _id: 60002 } as WorkorderModel;
+    const event = { teamId: 7, startDate, endDate, servicesId: [40002], workorder };
+    expect((await schedule.createEvent(event)).outcome).toBe('waiting');
+    app.online.set(true);
+    await load(DAY);
+    expect(team().events).toMatchObject([{}, { startDate, isWaiting: true }]);
+    const has = {
+      id: 1796567460001,
+      event_team_id: 7,
+      event_wo_id: 60002,
+      event_services: [40002],
+    };
+    const at = { event_date_time: `${startDate}:00`, event_end_date_time: `${endDate}:00` };
+    await load(DAY, dayWith({ events: [{ ...has, ...at }] }));
+    expect(team().events.map(({ _id }) => _id)).toEqual([has.id]);
   });
 
   it('takes back what the server refuses, and asks how the day really is', async () => {

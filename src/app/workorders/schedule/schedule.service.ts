@@ -9,8 +9,10 @@ import type {
 } from '../../../../server/workorders/records';
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
-import { newTemporaryId, reuseParts } from '../../core/records';
+import { reuseParts } from '../../core/records';
 import { ChangeOutcome, ChangesService } from '../../offline/changes.service';
+import { SyncEndpoints } from '../../offline/sync-endpoints';
+import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { Answer, AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import type { EquipmentModel } from '../../signin/models/equipment.model';
@@ -18,9 +20,18 @@ import type { MemberModel } from '../../signin/models/member.model';
 import { toArray } from '../../signin/models/raw';
 import type { ScheduleEventModel, TeamItem, TeamModel } from '../../signin/models/schedule.model';
 import { UxService } from '../../signin/ux.service';
+import { WorkorderService } from '../workorder.service';
 import { eventPayload, inTheWay, seenEvent, withBooked } from './event-changes';
 import { OwnChangesService, TeamChange, withChange } from './own-changes.service';
-import { EditedTeam, NewEvent, newEventPayload, seenTeam, teamPayload } from './schedule-payload';
+import {
+  bookedEvent,
+  type Booking,
+  EditedTeam,
+  NewEvent,
+  newEventPayload,
+  seenTeam,
+  teamPayload,
+} from './schedule-payload';
 import { calculateTotalStatistics } from './team-statistics';
 
 interface ScheduleDay {
@@ -74,6 +85,8 @@ export class ScheduleService {
   private readonly core = inject(CoreService);
   private readonly translate = inject(TranslateService);
   private readonly ux = inject(UxService);
+  private readonly work = inject(WaitingWorkService);
+  private readonly workorders = inject(WorkorderService);
   private readonly jobs = injectAsync(
     async () => (await import('../../fieldwork/events.service')).EventsService,
   );
@@ -141,12 +154,12 @@ export class ScheduleService {
     const answer = await this.askDay(date);
     if (request !== this.request()) return false;
     this.answered.set(request);
-    if (answer.failure) {
+    if (!answer.day) {
       const isKept = answer.failure === 'offline' && this.loaded().date === date;
       if (!isKept && answer.failure !== 'left') this.ask.tell(answer);
       return isKept;
     }
-    this.loaded.set(this.dayIn(answer.reply as DayReply, date));
+    this.loaded.set(answer.day);
     void this.loadStatistics();
     return true;
   }
@@ -155,20 +168,35 @@ export class ScheduleService {
   async refresh(): Promise<void> {
     const [date, request] = [this.date(), this.request()];
     if (!date || this.answered() < request) return;
-    const [answer, figures] = await Promise.all([this.askDay(date), this.askFigures(date)]);
-    if (request !== this.request() || answer.failure) return;
-    const day = this.dayIn(answer.reply as DayReply, date);
+    const [{ day }, figures] = await Promise.all([this.askDay(date), this.askFigures(date)]);
+    if (request !== this.request() || !day) return;
     const teams = figures ? withChange(day.teams, figures) : day.teams;
     this.loaded.update((before) => reuseParts(before, { ...day, teams }));
   }
 
   /** Once more if a change of the user's was answered meanwhile: the reply may be from before it. */
-  private async askDay(date: string): Promise<Answer<unknown>> {
+  private async askDay(date: string): Promise<Answer<unknown> & { day?: ScheduleDay }> {
     for (;;) {
       const { answers } = this;
       const answer = await this.ask.get(`/schedule/teams/get/${date}`);
-      if (answer.failure || answers === this.answers) return answer;
+      if (answer.failure) return answer;
+      if (answers !== this.answers) continue;
+      const day = this.dayIn(answer.reply as DayReply, date);
+      return { ...answer, day: { ...day, teams: await this.withBookings(day) } };
     }
+  }
+
+  /** With what the user has booked and the server doesn't have yet: its slot isn't free. */
+  private async withBookings({ date, teams }: ScheduleDay): Promise<TeamModel[]> {
+    let all = teams;
+    for (const { item, note } of await this.work.read('post_requests').catch(() => [])) {
+      const isRefused = note.refusal !== undefined && !note.unanswered;
+      const body = item.doc as Booking;
+      if (item.url !== SyncEndpoints.schedule.book || body.date !== date || isRefused) continue;
+      const event = bookedEvent(body, await this.workorders.copyOf(body.wo_id));
+      all = withChange(all, (team) => withBooked(team, event));
+    }
+    return all;
   }
 
   private dayIn(reply: DayReply, date: string): ScheduleDay {
@@ -270,7 +298,7 @@ export class ScheduleService {
       seen.map((one) => eventPayload(one, date)),
     );
     const outcome = await this.changes.update(
-      '/schedule/event/create',
+      SyncEndpoints.schedule.book,
       newEventPayload(event, date),
       { ...known },
       (reply) => {
@@ -278,7 +306,7 @@ export class ScheduleService {
       },
     );
     // its slot isn't free any more
-    const booked = { ...event, _id: -newTemporaryId(), isWaiting: true };
+    const booked = bookedEvent(newEventPayload(event, date), event.workorder);
     if (outcome === 'waiting') this.patchTeams(date, (team) => withBooked(team, booked));
     return { outcome, id };
   }

@@ -2,14 +2,14 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import type { ScheduleEvent } from '../../../../../server/workorders/records';
 import { formatDate } from '../../../core/dates';
-import type { Read, SharedRecord } from '../../../offline/merge/shared-record';
+import type { MergedCall, Read, SharedRecord } from '../../../offline/merge/shared-record';
 import { Clash, saysSame } from '../../../offline/merge/three-way';
 import type { Payload } from '../../../offline/offline-request';
 import type { Call } from '../../../offline/temporary-ids';
 import { ConfigService } from '../../../signin/config.service';
 import { toArray, toMinute } from '../../../signin/models/raw';
 import { bookedSince, EventRow, InTheWay, inTheWay, seenEvent } from '../event-changes';
-import type { newEventPayload } from '../schedule-payload';
+import type { Booking } from '../schedule-payload';
 import { clockOf } from '../schedule-times';
 import { crewName, readDay } from './day-now';
 
@@ -127,8 +127,6 @@ export class SharedEventDeletions extends DayOfEvents implements SharedRecord {
   }
 }
 
-type Booking = ReturnType<typeof newEventPayload>;
-
 /** A new event: right as long as nobody has booked its time or its lines since the user looked. */
 @Service()
 export class SharedBookings extends DayOfEvents implements SharedRecord {
@@ -136,13 +134,20 @@ export class SharedBookings extends DayOfEvents implements SharedRecord {
   readonly shape = {};
   private events: ReturnType<typeof rowOf>[] = [];
 
-  async read({ body }: Call, read: Read, [seen]: Payload[]): Promise<Payload> {
+  async read({ body, isTried }: MergedCall, read: Read, [seen]: Payload[]): Promise<Payload> {
     const { date, team_id, start_date, end_date, services } = body as Booking;
     const event = {
       ...{ teamId: Number(team_id), startDate: start_date, endDate: end_date },
       servicesId: services.map((line) => Number(line.estimate_service_id)),
     };
-    const events = await this.eventsOn(date, read);
+    // one with the same work at the same time is what a lost answer would have told of
+    const isIt = (row: EventRow) =>
+      !!isTried &&
+      saysSame(
+        [row.team_id, row.start_date, row.end_date, row.services],
+        [team_id, start_date, end_date, event.servicesId],
+      );
+    const events = (await this.eventsOn(date, read)).filter((row) => !isIt(row));
     this.events = events;
     return { ...bookedSince(seen as unknown as InTheWay, inTheWay(event, events)) };
   }
