@@ -56,8 +56,7 @@ export function labelOf({ list, item, path, body, note }: Entry) {
   const said: Payload = { ...note.seen?.at(-1), ...body };
   const words = TELLING.map((member) => said[member]).find((it) => it && typeof it === 'string');
   const project = /^\d{1,11}$/.test(String(body.lead_id)) ? body.lead_id : '';
-  // a mail that waits may still go to the wrong client
-  const recipients = path.startsWith('/templates/send') ? [body.to ?? body.number].flat() : [];
+  const recipients = isMessage(path) ? [body.to ?? body.number].flat() : [];
   const tree = said.ti_tree_number && `Tree #${said.ti_tree_number}`;
   const told = [recipients.join(', '), tree ?? words ?? project].filter(Boolean).join(' · ');
   const name = list === 'uploadRequests' ? item.files[0].name : told;
@@ -69,6 +68,9 @@ export function labelOf({ list, item, path, body, note }: Entry) {
       .replace(/^(.{80}).+/su, '$1…'),
   };
 }
+
+/** To a client, and as long as it waits it may still go to the wrong one: the user can take it back. */
+export const isMessage = (path: string) => path.startsWith('/templates/send');
 
 /** A client signs a sum: when that has changed nobody but they can say what counts. */
 export const isSignature = ({ path }: Entry) => path === '/estimates/confirm';

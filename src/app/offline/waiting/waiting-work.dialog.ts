@@ -18,7 +18,7 @@ import { ConfigService } from '../../signin/config.service';
 import { DateFormatPipe } from '../../signin/format/date-format.pipe';
 import { ReplayService } from '../replay/replay.service';
 import { Entry, madeAt } from '../waiting-work';
-import { addressOf, isSignature, labelOf } from './entry-label';
+import { addressOf, isMessage, isSignature, labelOf } from './entry-label';
 
 /** Milliseconds for which the button is busy: long enough to be seen, and free again for a try that hangs too. */
 const SHORTEST_TRY = 500;
@@ -73,6 +73,7 @@ export class WaitingWorkModalComponent {
   }
 
   protected readonly addressOf = addressOf;
+  protected readonly isMessage = isMessage;
   protected readonly isSignature = isSignature;
 
   protected async correct(address: string): Promise<void> {
@@ -92,7 +93,9 @@ export class WaitingWorkModalComponent {
   protected async discard(entry: Entry): Promise<void> {
     const text = (key: string): string => this.translate.instant(key);
     const yes = { text: text('c.delete'), class: '_danger' };
-    if (!(await this.alert.confirm(text('x.sureDiscard'), yes))) return;
+    const mayArrive = isMessage(entry.path) && !entry.note.refusal;
+    const question = text(mayArrive ? 'x.sureTakeBack' : 'x.sureDiscard');
+    if (!(await this.alert.confirm(question, yes))) return;
     await this.replay.discard(entry).catch(() => this.alert.error(text('a.somethingWrong')));
   }
 }

@@ -156,6 +156,7 @@ export const namesDictionary = {
   stickerTruck: { en: 'Truck', sp: 'Camión', fr: 'Camion', ar: 'شاحنة' },
   suggestedAddresses: { en: 'Suggested addresses', sp: 'Direcciones sugeridas', fr: 'Adresses suggérées', ar: 'العناوين المقترحة' },
   sureDiscard: { en: 'Delete this for good? It will never reach the server.', sp: '¿Eliminarlo definitivamente? Nunca llegará al servidor.', fr: 'Supprimer définitivement? Le serveur ne le recevra jamais.', ar: 'هل تريد حذفه نهائيًا؟ لن يصل إلى الخادم أبدًا.' },
+  sureTakeBack: { en: 'Delete this message? If it has left already, it will still arrive.', sp: '¿Eliminar este mensaje? Si ya ha salido, llegará de todos modos.', fr: "Supprimer ce message? S'il est déjà parti, il arrivera quand même.", ar: 'هل تريد حذف هذه الرسالة؟ إذا كانت قد أُرسلت بالفعل فستصل رغم ذلك.' },
   textColor: { en: 'Text color', sp: 'Color del texto', fr: 'Couleur du texte', ar: 'لون النص' },
   textSize: { en: 'Text size', sp: 'Tamaño del texto', fr: 'Taille du texte', ar: 'حجم النص' },
   textStyle: { en: 'Text style', sp: 'Estilo del texto', fr: 'Style du texte', ar: 'نمط النص' },
