@@ -124,6 +124,8 @@ function withPartChange(
   }
   // the server's id, or the one that stands in for it, is none of the making's
   const { ti_id: _, ...doc } = joined([making.item.doc, added.item.doc]);
+  // the server ignores what is new in a making that it has carried out, so later photos go with the change
+  if (making.note.isTried && doc.files) doc.files = payloadOf(making.item.doc).files;
   const changed = others.map((held) =>
     held === making ? revised(making, { ...making.item, doc }) : held,
   );

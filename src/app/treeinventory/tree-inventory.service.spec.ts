@@ -97,17 +97,19 @@ describe('trees', () => {
 
   it('that may have arrived are changed where the server has them', async () => {
     answers = [0];
-    expect(await record('3')).toBe('waiting');
+    expect(await record('3', 'oak.png')).toBe('waiting');
     device.cutOff();
     const made = (await shown()).find(({ ti_tree_number }) => ti_tree_number === '3')!;
-    await change(made, { ti_cost: 80 });
+    await change(made, { ti_cost: 80 }, 'nest.png');
     device.start();
     await device.online(true);
-    expect(saves().map(({ ti_id, ti_cost }) => [ti_id, ti_cost])).toEqual([
-      [undefined, '0'],
-      [undefined, '80'],
-      ['23', '80'],
-    ]);
+    expect(saves().map(({ ti_id, ti_cost, ...more }) => [ti_id, ti_cost, more['files[]']])).toEqual(
+      [
+        [undefined, '0', 'oak.png'],
+        [undefined, '80', 'oak.png'],
+        ['23', '80', 'nest.png'],
+      ],
+    );
   });
 
   it('are shown at their new place while they are moved, and where they were when that is refused', async () => {
