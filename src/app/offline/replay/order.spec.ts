@@ -253,6 +253,13 @@ describe('the order of a replay', () => {
     expect(replay(made, refused)).toEqual(calls);
   });
 
+  it("lets a contact's deletion wait until their project has got another one", () => {
+    const update = held('/leads/update_lead', { lead_id: 20001, lead_contact_id: 15003 });
+    const all = entries([update, change(20002), held('/contacts/delete/15002')]);
+    all[0].note.seen = [{ lead_contact_id: 15002 }];
+    expect(plan({ entries: all, ids: {} }).at(-1)!.waitsFor).toEqual([all[0]]);
+  });
+
   it("takes no change for a chain's head because it has got that one's id", () => {
     const all = entries([save, change(5), change(5)]);
     Object.assign(all[0].item, { nextToSync: { prevId: 3 } });

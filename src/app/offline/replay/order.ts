@@ -110,12 +110,17 @@ export function plan({ entries, ids }: Waiting): Step[] {
     const clientOf = (call: Entry) => serverName(`client_${call.body.cc_client_id}`, ids);
     const contactOf = (one: unknown) => serverName(`contact_${one}`, ids);
     const { contacts, lead } = SyncEndpoints;
+    // also a change that has taken a project from them
+    const isOfProject = ({ path, body, note }: Entry) =>
+      (path === lead.create || path === lead.update) &&
+      !!body.lead_contact_id &&
+      [body, ...(note.seen ?? [])].some((it) => contactOf(it.lead_contact_id) === contactOf(id));
     return entries.filter(
       (call) =>
         call.note.at < note.at &&
         (call.path === contacts.create
           ? clientOf(call) === serverName(`client_${body.cc_client_id}`, ids)
-          : call.path === lead.create && contactOf(call.body.lead_contact_id) === contactOf(id)),
+          : isOfProject(call)),
     );
   };
 
