@@ -241,6 +241,44 @@ export function convertLeadToPartialLeadCreatePayload(
   };
 }
 
+/** What a change of a lead says, for its form. */
+export function changedLead(body: Payload): LeadFormRecord {
+  const said = body as Queued;
+  const idsIn = (ids: unknown) =>
+    ids === undefined ? undefined : String(ids).split(',').filter(Boolean).map(Number);
+  const { lead_contact: contact, lead_estimator: estimator } = body;
+  return clearUndefined({
+    description: said.lead_body,
+    priority: said.lead_priority,
+    isCallClient: said.lead_call,
+    estimatorId: estimator === undefined ? undefined : Number(estimator),
+    tags: body.tags && listIn<string>(body.tags).map((name) => ({ id: 0, name })),
+    tax: body.tax,
+    servicesId: idsIn(said.est_services),
+    productsId: idsIn(said.est_products),
+    bundlesId: idsIn(said.est_bundles),
+    projectContact: isRecord(contact) ? getFormattedContact(contact) : undefined,
+    ...(said.lead_address && {
+      addressInfo: {
+        address: said.lead_address,
+        city: said.lead_city,
+        state: said.lead_state,
+        zip: said.lead_zip,
+        country: said.lead_country,
+        additionalInfo: said.lead_add_info,
+        latitude: said.latitude,
+        longitude: said.longitude,
+      },
+    }),
+    ...(said.reffered !== undefined && {
+      refferedBy: Number(said.reffered),
+      refferedClientId: Number(said.lead_reffered_client) || null,
+      refferedEmployeeId: Number(said.lead_reffered_user) || null,
+      refferedComment: said.lead_reffered_other,
+    }),
+  }) as LeadFormRecord;
+}
+
 /** A listed lead after its form's record has been taken. */
 export function editedLead<T extends LeadModel>(
   before: T,

@@ -104,6 +104,25 @@ describe('LeadService', () => {
     expect((await leads.fetch('1700000000000'))?.city).toBe('Elmvale');
   });
 
+  it("shows what the user has changed as long as that waits, beside a colleague's changes", async () => {
+    const { leads, answer, online } = start();
+    const load = async (more: object = {}) => {
+      const fetched = leads.fetch(lead.id);
+      await answer(`/leads/fetch/${lead.id}`, { data: { lead: { ...lead, ...more }, client } });
+      return (await fetched)!;
+    };
+    const seen = await load();
+    online.set(false);
+    const change = { _id: lead.id, description: 'Two oaks', tags: [{ id: 1, name: 'Wet' }] };
+    expect(await leads.update({ ...change, services: [] }, seen)).toBe('waiting');
+    await leads.changeEstimator(lead.id, 9);
+    online.set(true);
+    expect(await load({ priority: 'Emergency' })).toMatchObject({
+      ...{ description: 'Two oaks', estimatorId: 9, priority: 'Emergency' },
+      ...{ address: seen.address, tags: [{ name: 'Wet' }], services: [] },
+    });
+  });
+
   describe('create', () => {
     const form = { clientId: 10001, description: 'Oak' };
 

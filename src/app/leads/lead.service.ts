@@ -14,9 +14,10 @@ import { RecordListService } from '../offline/lists/record-list.base';
 import { roomFor } from '../offline/lists/room';
 import { Payload, snapshot } from '../offline/offline-request';
 import { currentOwner } from '../offline/own-records';
-import { changedMembers } from '../offline/merge/three-way';
+import { changedMembers, mergeThree } from '../offline/merge/three-way';
 import { ReplayService } from '../offline/replay/replay.service';
 import { SyncEndpoints } from '../offline/sync-endpoints';
+import { withServerIds } from '../offline/temporary-ids';
 import { isUnanswered } from '../signin/ask.service';
 import { ServiceCatalogService } from '../signin/catalogue/service-catalog.service';
 import { ConfigService } from '../signin/config.service';
@@ -35,6 +36,7 @@ import { leadListBody, leadPasses } from './lead-filters';
 import type { LeadFormRecord } from './lead-form.model';
 import { withItemsByKind } from './lead-items';
 import {
+  changedLead,
   convertLeadToPartialLeadCreatePayload,
   convertPartialLeadPayloadToLead,
   creationPayload,
@@ -50,6 +52,9 @@ const KEPT_LEADS = roomFor(60);
 
 /** Milliseconds that a page waits for the positions of its leads. Those that come later serve the next time. */
 const POSITIONS_WAIT = 1500;
+
+const ASSIGN = '/leads/assign_lead';
+const CHANGES: string[] = [SyncEndpoints.lead.update, ASSIGN];
 
 /** The access level of those who work with their own records only. */
 const OWN_RECORDS = 2;
@@ -169,9 +174,26 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     const { data } = answer;
     if (!data?.lead) return undefined;
     const client = data.client && { ...data.client, primary_contact: data.primary_contact };
-    const lead = this.ux.getFormattedLead({ ...data.lead, client }, data.files);
+    const found = this.ux.getFormattedLead({ ...data.lead, client }, data.files);
+    const lead = await this.withWaiting(found);
     void this.formatted.mutate({ ...deepClone(lead), id: lead._id, localId: Date.now() });
     return lead;
+  }
+
+  /** With the user's changes that the server doesn't have yet: who opens the lead again goes on from there. */
+  async withWaiting<T extends LeadModel>(lead: T): Promise<T> {
+    const waiting = await this.work.readAll().catch(() => ({ entries: [], ids: {} }));
+    return waiting.entries
+      .filter(({ path, note }) => CHANGES.includes(path) && note.refusal === undefined)
+      .sort((one, other) => one.note.at - other.note.at)
+      .reduce((now, entry) => {
+        const { body } = withServerIds(entry, waiting.ids);
+        if (!areIdsEqual(body.lead_id, lead._id)) return now;
+        const shown = shownPayload(now, this.company);
+        const saved = Object.fromEntries(Object.keys(body).map((name) => [name, shown[name]]));
+        const { merged } = mergeThree(entry.note.seen ?? [], body, saved, leadShape);
+        return this.edited(now, changedLead(merged));
+      }, lead);
   }
 
   /** Gives each a copy of its own, whatever the list holds. */
@@ -263,8 +285,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
   async changeEstimator(leadId: number, estimatorId: number | null): Promise<ChangeOutcome> {
     const body = { lead_estimator: estimatorId, lead_id: leadId };
     const record = { _id: leadId, estimatorId: estimatorId ?? NOT_ASSIGNED };
-    const outcome =
-      (await this.changeQueued(record)) ?? (await this.changes.send('/leads/assign_lead', body));
+    const outcome = (await this.changeQueued(record)) ?? (await this.changes.send(ASSIGN, body));
     if (outcome !== 'failed') await this.patchLead(record);
     return outcome;
   }
@@ -409,11 +430,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     // the lead may have been sent since its screen has got it
     const id = (await this.serverIdOf(record._id ?? 0)) ?? Number(record._id);
     const isIt = ({ _id }: LeadModel) => areIdsEqual(_id, id);
-    const patched = <T extends LeadModel>(lead: T): T => {
-      const edited = editedLead(lead, record, this.company);
-      const isSame = edited.estimatorId === lead.estimatorId;
-      return isSame ? edited : { ...edited, estimator: this.estimator(edited.estimatorId) };
-    };
+    const patched = <T extends LeadModel>(lead: T) => this.edited(lead, record);
     this.list.rows.update((rows) => rows.map((lead) => (isIt(lead) ? patched(lead) : lead)));
 
     const [documents, alone, opened] = await Promise.all([
@@ -426,6 +443,12 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     if (alone) await this.storeLeads([patched(alone)]);
     if (opened) await this.formatted.mutate(patched(opened));
     this.patched$.next({ id, patched });
+  }
+
+  private edited<T extends LeadModel>(lead: T, record: LeadFormRecord): T {
+    const edited = editedLead(lead, record, this.company);
+    const isSame = edited.estimatorId === lead.estimatorId;
+    return isSame ? edited : { ...edited, estimator: this.estimator(edited.estimatorId) };
   }
 
   /** Of the stored users, who are there without network too. 0 for nobody. */

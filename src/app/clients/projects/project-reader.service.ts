@@ -52,7 +52,8 @@ export class ProjectReader {
   ): Promise<{ project?: Project; answer: Answer<ProjectReply> }> {
     const answer = await this.ask.get<ProjectReply>(`/project/details/${id}`);
     if (!answer.data) return { answer };
-    const project = changed(this.projectOf(answer.data));
+    const found = this.projectOf(answer.data);
+    const project = changed({ ...found, lead: await this.leads.withWaiting(found.lead) });
     void this.copies.keep(project);
     const { client, lead, estimate } = project;
     // the network may be gone when the client signs, or when the estimate is to be changed
