@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, signIn, test } from '../fixtures.ts';
+import { stepTo } from './documents.ts';
 import {
   add,
   deleteShown,
@@ -133,6 +134,28 @@ test('files picked without network outlast their tab, and arrive once and as the
     'oak.jpg, Estimate, Hidden from the client',
     'permit.pdf, Estimate',
   ]);
+});
+
+test('files on their way are there for whoever comes back to the project, and arrive in their order', async ({
+  page,
+}) => {
+  const files = await open(page);
+  const gate = Promise.withResolvers<void>();
+  await page.route('**/leads/upload', (route) => gate.promise.then(() => route.continue()));
+  await add(files, pdf('first.pdf'), pdf('second.pdf'));
+  const travelling = files.getByRole('progressbar');
+  await expect(travelling).toHaveCount(2);
+  await stepTo(page, '/estimator/client/project/lead/20070');
+  await expect(page.getByText('Project 20070')).toBeVisible();
+  await expect(travelling).toHaveCount(0);
+  await page.goBack();
+  await expect(travelling).toHaveCount(2);
+  gate.resolve();
+  await expect(travelling).toHaveCount(0);
+  const names = [/^willow/, /^drive/, 'first.pdf, Lead', 'second.pdf, Lead'];
+  await expectNames(files, names);
+  await page.reload();
+  await expectNames(files, names);
 });
 
 test('a file that meets a broken server arrives later, and a refused one waits for the user', async ({

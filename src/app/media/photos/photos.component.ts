@@ -191,6 +191,15 @@ export class PhotosComponent {
       this.list().some(({ uuid }) => uuid === file.uuid);
     return (this.fileInput()?.uploading() ?? []).filter(isOfRecord);
   });
+  /** What the user has picked for the record before they left its screen and came back. */
+  private readonly leftBehind = computed(
+    () => {
+      const isIt = ({ file, request }: { file: MediaFile; request: UploadRequest }) =>
+        !this.sentWith.has(file) && deepEqual(request, this.request());
+      return this.fileService.underWay().flatMap((it) => (isIt(it) ? it.file : []));
+    },
+    { equal: (one, other) => one.length === other.length && one.every((it, i) => it === other[i]) },
+  );
   private readonly waitingCopies = computed(() =>
     this.library.waitingFor(this.fileLibraryConfig()),
   );
@@ -200,7 +209,7 @@ export class PhotosComponent {
     if (uploading.length && !this.multiple()) return uploading;
     const held = this.held.files().filter(() => !this.held.isOfForm);
     // a screen may list its own copy of such a file, which lacks the content and the call
-    const pending = [...this.waitingCopies(), ...uploading];
+    const pending = [...this.waitingCopies(), ...this.leftBehind(), ...uploading];
     const listed = list.map((file) => pending.find(({ uuid }) => uuid === file.uuid) ?? file);
     return this.withAdded(listed, [...new Set([...held, ...pending])]);
   });
@@ -226,14 +235,10 @@ export class PhotosComponent {
       this.request();
       this.directory();
       this.photos();
+      this.leftBehind(); // one that was cut off is held now
       untracked(() => this.held.restore(this.list()).then(() => this.redraw(), console.error));
     });
-    this.held.arrived$.pipe(takeUntilDestroyed()).subscribe((file) => {
-      // the server's list has it already when the app ended right after its upload
-      const isTwin = (other: MediaFile) =>
-        other !== file && pathOnServer(other) === pathOnServer(file);
-      if (!this.list().some(isTwin)) this.addToGallery(file);
-    });
+    this.held.arrived$.pipe(takeUntilDestroyed()).subscribe((file) => this.arrive(file));
     this.held.removed$.pipe(takeUntilDestroyed()).subscribe(({ uuid }) => this.removePhoto(uuid));
     this.held.sentAhead$.subscribe(({ file, stored }) => {
       if (stored) applyReply(file, stored, this.config.url());
@@ -241,6 +246,7 @@ export class PhotosComponent {
     });
     this.followLibrary();
     this.followEdits();
+    this.followLeftBehind();
 
     let wasUploading = false;
     effect(() => {
@@ -380,6 +386,13 @@ export class PhotosComponent {
     for (const file of files) if (!this.uploading().includes(file)) this.addToGallery(file);
   }
 
+  private arrive(file: MediaFile): void {
+    // the server's list has it already when the app ended right after its upload
+    const isTwin = (other: MediaFile) =>
+      other !== file && pathOnServer(other) === pathOnServer(file);
+    if (!this.list().some(isTwin)) this.addToGallery(file);
+  }
+
   private addToGallery(file: MediaFile): void {
     const others = this.multiple() ? this.list() : [];
     for (const old of this.list())
@@ -417,6 +430,17 @@ export class PhotosComponent {
     // the sheet would lie over the editor
     effect(() => this.places().length && untracked(() => this.library.closeSheet(this)));
     this.destroyRef.onDestroy(() => this.library.closeSheet(this));
+  }
+
+  /** Their screen has told the record, but not every record is shown anew then. */
+  private followLeftBehind(): void {
+    let before: MediaFile[] = [];
+    effect(() => {
+      const now = this.leftBehind();
+      const arrived = before.filter((file) => !now.includes(file) && pathOnServer(file));
+      before = now;
+      untracked(() => arrived.forEach((file) => this.arrive(file)));
+    });
   }
 
   private followEdits(): void {
@@ -510,7 +534,7 @@ export class PhotosComponent {
         ? (file.projectFileData?.entityType ?? this.stage())
         : undefined,
       canHide: actions.allowHide,
-      isUploading: this.uploading().includes(file),
+      isUploading: [...this.uploading(), ...this.leftBehind()].includes(file),
       isHeld:
         this.held.files().includes(file) ||
         !!edit?.isWaiting ||

@@ -1,4 +1,4 @@
-import { inject, Service } from '@angular/core';
+import { inject, Service, signal } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { BehaviorSubject, filter, firstValueFrom, Subject, takeUntil } from 'rxjs';
 import { AlertService } from '../../core/alert/alert.service';
@@ -66,6 +66,9 @@ export class FileUploadService {
   /** In this order the replay sends them. */
   private readonly lineOfHolds = createLine();
 
+  private readonly travelling = signal<{ file: MediaFile; request: UploadRequest }[]>([]);
+  /** The files on their way to a record, also when the screen that has sent them was left. */
+  readonly underWay = this.travelling.asReadonly();
   readonly loadedEditedImageUrl$ = new BehaviorSubject<EditedImageNotice>({
     url: '',
     editedUrl: '',
@@ -110,6 +113,9 @@ export class FileUploadService {
       if (isLasting) holding = this.holdDuringTry(options, cutOffUnder(mark, files));
     }, SLOW_UPLOAD);
     setUploadedFilesAmount(files.length, 'incrementTotal');
+    const request = options.uploadRequest;
+    if (isOfRecord(requestUrl))
+      this.travelling.update((all) => [...all, ...files.map((file) => ({ file, request }))]);
     try {
       await this.lines[isOfRecord(requestUrl) ? 'records' : 'forms'](async () => {
         if (!this.isThere(owner)) return errorHandler?.(new Error('Signed out'));
@@ -125,6 +131,7 @@ export class FileUploadService {
     } finally {
       clearTimeout(slow);
       setUploadedFilesAmount(files.length, 'incrementUploaded');
+      this.travelling.update((all) => all.filter(({ file }) => !files.includes(file)));
       for (const end of (await holding) ?? []) await end();
     }
   }

@@ -50,6 +50,7 @@ export class FileService {
   readonly addFiles = this.uploads.addFiles.bind(this.uploads);
   readonly uploadFile = this.uploads.uploadFile.bind(this.uploads);
   readonly revokeBlobUrl = this.uploads.revokeBlobUrl;
+  readonly underWay = this.uploads.underWay;
   readonly createFormData = createFormData;
   readonly loadedEditedImageUrl$ = this.uploads.loadedEditedImageUrl$;
   readonly uploadProgress$ = this.uploads.uploadProgress$;
