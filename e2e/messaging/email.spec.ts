@@ -3,6 +3,7 @@ import { keptOnDevice } from '../device.ts';
 import { drawSignature } from '../estimates/signature.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
+import { goOffline, goOnline } from '../media/strip.ts';
 
 const dialog = (page: Page) => page.getByRole('dialog', { name: 'Send Email/SMS' });
 const text = (page: Page) => page.frameLocator('#emailText').locator('body');
@@ -311,6 +312,27 @@ test('without network the e-mail waits, and its text message behind it', async (
   await context.setOffline(false);
   await expect.poll(async () => (await company.outbox()).length).toBe(2);
   expect((await company.outbox()).map(({ kind }) => kind)).toEqual(['sms', 'email']);
+});
+
+test('a letter that waits is taken back before it goes to the wrong client', async ({
+  page,
+  context,
+  company,
+  appUrl,
+}) => {
+  await open(page, 'invoice');
+  await goOffline(context, appUrl);
+  await expect(page.getByText('No internet connection')).toBeVisible();
+  await button(page, 'Send').click();
+  await page.locator('#usWaiting').click();
+  await page.getByRole('button', { name: /^Delete colin.macrae@example.com/ }).click();
+  await page.getByRole('button', { name: 'Delete', exact: true }).click();
+  await expect(page.locator('#usWaiting')).toBeHidden();
+  await goOnline(context);
+  await expect(page.getByText('No internet connection')).toBeHidden();
+  await page.reload();
+  await expect(page.locator('#invoiceMenu')).toBeVisible();
+  expect(await company.outbox()).toEqual([]);
 });
 
 test('a letter that is worded before the estimate is signed goes out with that estimate alone', async ({

@@ -56,6 +56,32 @@ test('a work order is booked from its menu into a free slot', async ({ page }) =
   await expect(crew.getByText(times)).toBeVisible();
 });
 
+test('a booking whose answer is lost is no colleague in its own way', async ({
+  page,
+  companyPort,
+}) => {
+  await signIn(page, 'olivia.hart');
+  await openSchedule(page);
+  await page.goto('/estimator/client/project/workorder/20018');
+  await page.locator('#woMenu').click();
+  await page.getByRole('button', { name: 'Schedule workorder' }).click();
+  const crew = page.locator('crew-column').first();
+  await crew.getByRole('button', { name: '12:00 PM', exact: true }).click();
+  await page.getByRole('checkbox', { name: 'Cedar mulch' }).check();
+  const calls: string[] = [];
+  await page.route('**/schedule/event/create', async (route) => {
+    calls.push(route.request().method());
+    if (calls.length > 1) return route.continue();
+    // only the browser finds the server by its name
+    await route.fetch({ url: `http://127.0.0.1:${companyPort}/app/schedule/event/create` });
+    await route.abort();
+  });
+  await save(page);
+  await expect.poll(() => calls.length).toBe(2);
+  await expect(page.locator('#usWaiting')).toBeHidden();
+  await expect(crew.locator('.event', { hasText: '12:00 PM - 01:00 PM' })).toHaveCount(1);
+});
+
 test('a free slot gets its work order from the selection, and nothing that was changed is lost on the way', async ({
   page,
 }) => {
