@@ -81,7 +81,6 @@ test('two people who change one tree keep what only one of them has changed', as
     await page.getByRole('button', { name: 'Yes' }).click();
     const question = page.getByRole('dialog').last();
     await expect(question).toContainText('6 ($ 4,135.00)');
-    if (process.env.SHOT) await page.screenshot({ path: '/tmp/rec-del.png' });
     await question.getByRole('button', { name: 'Cancel' }).click();
     await expect(row).toContainText('$ 1,200.00');
   });
