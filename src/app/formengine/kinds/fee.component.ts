@@ -1,5 +1,6 @@
 import { Component, computed, inject } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
+import { cents } from '../../core/money';
 import { MoneyPipe } from '../../signin/format/money.pipe';
 import { ConfigService } from '../../signin/config.service';
 import { makeReactive } from '../reactive';
@@ -26,6 +27,6 @@ export class FeeField extends FieldKind {
   protected readonly total = computed(() => {
     // also in a form that has no field for it
     const amount = Number(makeReactive(this.context().submition, ['amount'])['amount']) || 0;
-    return amount + (amount * this.fee()) / 100;
+    return cents(amount + (amount * this.fee()) / 100);
   });
 }

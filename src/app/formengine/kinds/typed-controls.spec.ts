@@ -168,8 +168,10 @@ it('a payment’s amount, projects and fee follow what the screen does to them i
   expect(fixture.nativeElement.textContent).toMatch(/\+3%.*\$ 103\.00/);
   await tap('[type=checkbox]');
   expect(amounts()).toEqual(['$ 0.00', '$ 0.00']);
-  await type('#formProjectInput_list_0', '20');
-  expect(amounts()[0]).toBe('$ 20.00');
+  await type('#formProjectInput_list_0', '1.5');
+  expect(amounts()[0]).toBe('$ 1.50');
+  // half a cent goes up
+  expect(fixture.nativeElement.textContent).toContain('$ 1.55');
 });
 
 it.each(['Text', 'Email', 'TextArea', 'Time', 'Phone'])(

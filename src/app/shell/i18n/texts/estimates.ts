@@ -131,6 +131,7 @@ export const estimatesDictionary = {
   totalForServicesInline: { en: 'Total for services:', sp: 'Total de servicios:', fr: 'Total des services :', ar: 'إجمالي الخدمات:' },
   totalForServices: { en: 'Total for services', sp: 'Total de servicios', fr: 'Total des services', ar: 'إجمالي الخدمات' },
   signedByClient: { en: 'Signed by the client:', sp: 'Firmada por el cliente:', fr: 'Signée par le client :', ar: 'وقّعه العميل:' },
+  savedTotal: { en: 'Total with tax, as saved:', sp: 'Total con impuesto guardado:', fr: 'Total avec taxes enregistré :', ar: 'الإجمالي المحفوظ مع الضريبة:' },
   subtotal: { en: 'Subtotal', sp: 'Subtotal', fr: 'Sous-total', ar: 'الإجمالي الفرعي' },
   signTerms1: { en: 'The above prices, specifications and conditions are satisfactory and hereby accepted.', sp: 'Los precios, especificaciones y condiciones anteriores son satisfactorios y quedan aceptados.', fr: 'Les prix, spécifications et conditions ci-dessus sont satisfaisants et acceptés par la présente.', ar: 'الأسعار والمواصفات والشروط المذكورة أعلاه مُرضية ومقبولة بموجب هذه الوثيقة.' },
   signTerms2: { en: 'is authorized to do the work as specified.', sp: 'tiene autorización para realizar el trabajo según lo especificado.', fr: "a l'autorisation d'effectuer les travaux décrits.", ar: 'مخوّلة بتنفيذ العمل كما هو محدد.' },
