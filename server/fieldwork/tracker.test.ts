@@ -47,6 +47,7 @@ test('clocking in and out counts once, also from two devices, and only for onese
   const [hugo, olivia] = [await clockOf('hugo.berg', server), await clockOf('olivia.hart', server)];
   const at = (clock: string) => `${today()}T${clock}`;
 
+  assert.equal((await hugo.send({ logout: at('06:00:00') })).status, 409);
   const opened = (await hugo.send({ login: at('07:00:00') })).body.data;
   const id = opened.new_rec_id;
   assert.deepEqual((await hugo.send({ login: at('07:05:00') })).body.data, opened);
@@ -60,7 +61,6 @@ test('clocking in and out counts once, also from two devices, and only for onese
   const both = (await hugo.send({ login: at('08:50:00'), logout: at('10:00:00') })).body.data;
   assert.deepEqual([both.login_time, both.today_tracked_seconds], ['09:00:00', 10_800]);
 
-  assert.equal((await hugo.send({ logout: at('11:00:00') })).status, 409);
   for (const body of [{}, { login: '7:00' }, { login: at('25:00:00') }]) {
     assert.equal((await hugo.send(body)).status, 400, JSON.stringify(body));
   }
@@ -79,6 +79,9 @@ test('what a phone without network sends late counts no minute twice, and keeps 
     // the other phone has closed the entry and opened another one, which lasted at that time or didn't
     ['in 08:00, out 12:00, in 13:00, out 16:00 of first', 7],
     ['in 08:00, out 12:00, in 13:00, out 12:30 of first', 4, '13:00:00'],
+    // this one has never heard which entry its clock-in has opened
+    ['in 08:00, out 12:00, in 13:00, out 12:30 of unknown', 4, '13:00:00'],
+    ['in 08:00, out 12:00, out 12:10 of unknown', 4],
   ];
   for (const [story, hours, since] of cases) {
     await server.post('dev/reset');
@@ -90,7 +93,8 @@ test('what a phone without network sends late counts no minute twice, and keeps 
     const ids: number[] = [];
     for (const step of story.split(', ')) {
       const [login, logout] = [timeIn(step, 'in'), timeIn(step, 'out')];
-      const id = logout && !login ? ids.at(step.endsWith('first') ? 0 : -1) : undefined;
+      const isNamed = logout && !login && !step.endsWith('unknown');
+      const id = isNamed ? ids.at(step.endsWith('first') ? 0 : -1) : undefined;
       const { new_rec_id } = (await hugo.send({ login, logout, id })).body.data;
       if (new_rec_id) ids.push(new_rec_id);
     }

@@ -58,6 +58,10 @@ function sentTime(value: unknown): DateTime | '' {
   return time;
 }
 
+/** A checked working time doesn't begin before its hour. */
+const counted = ({ checkWorkTime, startTime }: User, time: DateTime): DateTime =>
+  checkWorkTime ? later(time, `${dateOf(time)} ${startTime}`) : time;
+
 /** Seconds by which the clocks of two devices may differ. */
 const CLOCKS_DIFFER = 600;
 
@@ -69,7 +73,7 @@ function clockIn(store: Store, user: User, time: DateTime, until: DateTime | '')
   const own = store
     .list(shifts, { user: user.id })
     .sort((one, other) => one.login.localeCompare(other.login));
-  const asked = user.checkWorkTime ? later(time, `${dateOf(time)} ${user.startTime}`) : time;
+  const asked = counted(user, time);
   const around = own.find(({ login, logout }) => login <= asked && (!logout || asked < logout));
   const left = around?.logout && secondsOf(around.logout) - secondsOf(asked) <= CLOCKS_DIFFER;
   if (around && !left) return around;
@@ -84,10 +88,13 @@ function clockIn(store: Store, user: User, time: DateTime, until: DateTime | '')
 
 /** A shift that another device has closed stays as it is. If that has opened another one since, this is the one to close. */
 function clockOut(store: Store, user: User, time: DateTime, id: number): DateTime {
-  const open = store.find(shifts, { user: user.id, logout: '' });
-  const named = id ? store.get(shifts, id) : open;
+  const [last] = store
+    .list(shifts, { user: user.id })
+    .filter(({ login }) => login <= counted(user, time))
+    .sort((one, other) => other.login.localeCompare(one.login));
+  const named = id ? store.get(shifts, id) : last;
   if (named?.user !== user.id) throw new Refusal(409, 'You are not clocked in');
-  const shift = named.logout && open && open.login <= time ? open : named;
+  const shift = named.logout && last && !last.logout ? last : named;
   if (shift.logout) return shift.logout;
   const logout = later(time, shift.login);
   store.change(shifts, shift.id, { logout });

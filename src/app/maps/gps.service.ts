@@ -33,6 +33,8 @@ export class GpsService {
   readonly devicePermits$ = new BehaviorSubject<LocationPermissions | null>(null);
   /** True from the background tracker's first position until it stops. */
   readonly gps_tracking = this.reporting.isTracking.asReadonly();
+  /** The background tracker's positions, also while the app is out of sight. */
+  readonly reported$ = this.reporting.positions$.asObservable();
 
   /** The question about the phone's settings is on the screen. */
   private requestingPermission = false;

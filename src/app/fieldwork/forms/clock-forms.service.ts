@@ -5,7 +5,10 @@ import type { ClockKind } from './company-forms';
 import { FormRunService } from './form-run.service';
 import { FormsService } from './forms.service';
 
-/** What is stored while the user fills the forms of a clock-in or a clock-out: a phone may end the app meanwhile. */
+/**
+ * Under these keys lies the time of the tap while the user fills the forms of a clock-in or a clock-out: a phone may end the
+ * app meanwhile.
+ */
 const BEGUN: Record<ClockKind, string> = { in: 'start_tracker', out: 'stop_tracker' };
 
 /** The forms that the company asks for before a user clocks in or out. */
@@ -20,10 +23,10 @@ export class ClockFormsService {
    * True once all of them are filled, queued or passed over, and at once when none is owed; false when the user has left
    * them, and then nobody is clocked in or out.
    */
-  async fill(kind: ClockKind): Promise<boolean> {
+  async fill(kind: ClockKind, time: string): Promise<boolean> {
     await this.forms.load();
     const owed = await this.forms.clockForms(kind);
-    if (owed.length) await this.store.set(BEGUN[kind], 'true');
+    if (owed.length) await this.store.set(BEGUN[kind], time);
     return this.runs.fill(owed);
   }
 
@@ -38,12 +41,14 @@ export class ClockFormsService {
   }
 
   /** What the last run of the app has left half-way: in its forms, which are open again, or behind them. */
-  async begun(): Promise<ClockKind | undefined> {
+  async begun(): Promise<{ kind: ClockKind; time?: string } | undefined> {
     for (const kind of ['in', 'out'] as const) {
-      if (!(await this.store.get(BEGUN[kind]))) continue;
+      const kept = await this.store.get(BEGUN[kind]);
+      if (!kept) continue;
+      const time = kept === 'true' ? undefined : kept; // an earlier version has kept no time
       await this.forms.load();
       const isInForms = this.router.url.startsWith(`/form/tracker/${kind}/`);
-      if (isInForms || !(await this.forms.clockForms(kind)).length) return kind;
+      if (isInForms || !(await this.forms.clockForms(kind)).length) return { kind, time };
     }
     return undefined;
   }

@@ -5,6 +5,7 @@ import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { PlatformService } from '../../core/platform.service';
 import { GpsService } from '../../maps/gps.service';
+import { PositionReportingService } from '../../maps/position-reporting.service';
 import { ChatSocketService } from '../../messaging/chat-socket.service';
 import type { Waiting } from '../../offline/waiting-work';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
@@ -178,7 +179,7 @@ describe('TrackerService', () => {
     fill.mockImplementation(() => new Promise((done) => (end = done)));
     void tracker.start();
     await pass(1000);
-    expect(fill).toHaveBeenCalledWith('in');
+    expect(fill).toHaveBeenCalledWith('in', '2025-03-19T07:30:00');
     end(false);
     await pass();
     await answer(trackerData());
@@ -192,16 +193,21 @@ describe('TrackerService', () => {
     server.expectNone(TIMER);
   });
 
-  it('goes on with a clock-in whose forms were done when the app ended', async () => {
-    await open(true, { ...signedIn(tokenOf(), { id: 7 }), quorvin_start_tracker: 'true' });
+  it.each([
+    ['start', '2025-03-19T07:10:00', { login: '2025-03-19T07:10:00' }],
+    ['start', '2025-03-18T07:10:00', { login: '2025-03-19T07:30:00' }],
+    ['start', 'true', { login: '2025-03-19T07:30:00' }],
+    ['stop', '2025-03-18T17:00:00', { logout: '2025-03-18T17:00:00' }],
+  ])('goes on with a %s of %s whose forms were done when the app ended', async (what, at, sent) => {
+    const key = `quorvin_${what}_tracker`;
+    await open(true, { ...signedIn(tokenOf(), { id: 7 }), [key]: at });
+    await answer(trackerData(what === 'stop' ? atWork('00:00:00') : {}));
     TestBed.inject(CoreService).complete('config');
-    await answer(trackerData());
     await pass(1000);
-    await answer({ login_time: '07:30:00', new_rec_id: 5 }, server.expectOne(TIMER));
-    expect([tracker.trackerState(), localStorage.getItem('quorvin_start_tracker')]).toEqual([
-      true,
-      null,
-    ]);
+    const request = server.expectOne(TIMER);
+    expect(request.request.body).toMatchObject(sent);
+    await answer({ login_time: '07:30:00', new_rec_id: 5 }, request);
+    expect([tracker.trackerState(), localStorage.getItem(key)]).toEqual([what === 'start', null]);
   });
 
   describe('of a user whose position the company wants', () => {
@@ -252,6 +258,23 @@ describe('TrackerService', () => {
         { logout_time: '07:30:00', today_tracked_seconds: 5400 },
         server.expectOne(TIMER),
       );
+      expect(end).toHaveBeenCalledOnce();
+    });
+
+    it('ends the tracking of a phone in the pocket whose user the office has clocked out', async () => {
+      await start(atWork('07:00:00'), tracked);
+      const end = vi.spyOn(TestBed.inject(GpsService), 'stop_gps');
+      const walk = () =>
+        TestBed.inject(PositionReportingService).positions$.next({
+          coords: { latitude: 44.3, longitude: -79.5 },
+          timestamp: 0,
+        });
+      walk();
+      server.expectNone(`${COMPANY}/tracker/2025-03-19`);
+      TestBed.inject(PlatformService).isAppActive$.next(false);
+      walk();
+      walk();
+      await answer(trackerData());
       expect(end).toHaveBeenCalledOnce();
     });
   });

@@ -1,7 +1,7 @@
 import { computed, effect, inject, Service, Signal, signal, untracked } from '@angular/core';
 import { takeUntilDestroyed, toObservable, toSignal } from '@angular/core/rxjs-interop';
 import { TranslateService } from '@ngx-translate/core';
-import { filter, merge, skip } from 'rxjs';
+import { filter, merge, skip, throttleTime } from 'rxjs';
 import type { Day } from '../../../../server/core/records';
 import type { TimerReply, TrackerData } from '../../../../server/fieldwork/records';
 import { AlertService } from '../../core/alert/alert.service';
@@ -53,6 +53,8 @@ const DOUBLE_TAP = 700;
 /** Milliseconds to answer whether to clock in early: the forms before that question took longer. */
 const TIME_TO_ANSWER = 30_000;
 const TIME_TO_READ = 6000;
+/** Milliseconds between two questions of a phone in the pocket. */
+const POCKET_PAUSE = 5 * 60_000;
 
 /** The user's working time: clocking in and out, today's running time, and the days of a week. */
 @Service()
@@ -174,9 +176,15 @@ export class TrackerService {
       const tick = setInterval(() => this.now.set(Date.now()), this.trackerState() ? 1000 : 60_000);
       onCleanup(() => clearInterval(tick));
     });
-    // the user may have clocked in or out on another device
-    inject(PlatformService)
-      .isAppActive$.pipe(skip(1), filter(Boolean), takeUntilDestroyed())
+    // The user may have clocked in or out on another device. A phone in the pocket hears of nothing, and would go on telling
+    // where they are after the office has clocked them out.
+    const { isAppActive$ } = inject(PlatformService);
+    const isInPocket = () => !isAppActive$.value;
+    merge(
+      isAppActive$.pipe(skip(1), filter(Boolean)),
+      this.gps.reported$.pipe(filter(isInPocket), throttleTime(POCKET_PAUSE)),
+    )
+      .pipe(takeUntilDestroyed())
       .subscribe(() => void this.refresh());
     const { connections, trackerStartedEvent, trackerStoppedEvent } = inject(ChatSocketService);
     const { isSending } = this.replay;
@@ -239,28 +247,31 @@ export class TrackerService {
 
   // ── clocking in and out ──
 
-  start(): Promise<void> {
-    return this.clock('in', async () => {
-      if (!(await this.checkWorkHours())) return;
-      await this.send({ ...this.position(), login: this.time(), office: 1 });
+  /** What counts is the time of the tap, however long the network and the forms take. */
+  start(tapped = this.time()): Promise<void> {
+    return this.clock('in', tapped, async () => {
+      // who comes back to the forms on another day hasn't worked since
+      const login = tapped.slice(0, 10) === this.time().slice(0, 10) ? tapped : this.time();
+      if (!(await this.checkWorkHours(login))) return;
+      await this.send({ ...this.position(), login, office: 1 });
     });
   }
 
-  stop(): Promise<void> {
-    return this.clock('out', () =>
-      this.send({ ...this.position(), logout: this.time(), id: this.today().login_rec_id }),
+  stop(tapped = this.time()): Promise<void> {
+    return this.clock('out', tapped, () =>
+      this.send({ ...this.position(), logout: tapped, id: this.today().login_rec_id }),
     );
   }
 
   /** The app has ended while the user was clocking in or out. */
   private async takeUp(): Promise<void> {
-    const kind = await this.forms.begun();
-    if (!kind) return;
+    const begun = await this.forms.begun();
+    if (!begun) return;
     await this.restore();
-    await (kind === 'in' ? this.start() : this.stop());
+    await (begun.kind === 'in' ? this.start(begun.time) : this.stop(begun.time));
   }
 
-  private async clock(kind: ClockKind, change: () => Promise<void>): Promise<void> {
+  private async clock(kind: ClockKind, tapped: string, change: () => Promise<void>): Promise<void> {
     if (this.clocking()) return;
     this.clocking.set(true);
     const owner = currentOwner(this.http);
@@ -268,7 +279,7 @@ export class TrackerService {
       owner === currentOwner(this.http) && this.trackerState() === (kind === 'out');
     const prepareAndChange = async () => {
       if (!isDue()) return;
-      if (!(await this.forms.fill(kind))) return void this.refresh(); // that may have taken a while
+      if (!(await this.forms.fill(kind, tapped))) return void this.refresh(); // that may have taken a while
       if (isDue() && (await this.mayBeLocated(kind)) && isDue()) await change();
     };
     const ended = prepareAndChange().finally(() => this.forms.end());
@@ -291,8 +302,8 @@ export class TrackerService {
     return lat || lng ? { lat, lng } : { lat: null, lng: null };
   }
 
-  private async checkWorkHours(): Promise<boolean> {
-    if (!isBeforeWorkHours(this.users.user(), this.time())) return true;
+  private async checkWorkHours(login: string): Promise<boolean> {
+    if (!isBeforeWorkHours(this.users.user(), login)) return true;
     this.alert.destroy();
     const question = this.translate.instant('a.trackTimeOverSavedLimit');
     return this.alert.confirm(question, { class: '_danger' }, undefined, TIME_TO_ANSWER);
