@@ -32,7 +32,7 @@ test('an answer for days that are no longer chosen changes nothing', async ({ pa
   await page.goto(AGENDA);
   await expect(jobs(page)).toHaveCount(3);
   const gate = Promise.withResolvers<void>();
-  const isMonth = /jobs\/agenda\/\d+-\d+-01/;
+  const isMonth = /jobs\/agenda\/\d+-\d+-01\/\d+-\d+-[23]/;
   await page.route(isMonth, (route) => gate.promise.then(() => route.continue()));
   await choose(page, 'This month');
   await choose(page, 'Today');

@@ -111,16 +111,14 @@ test('work that is begun on one phone and ended on another after midnight has th
   await first.page.goto(address);
   await expect(state(first)).toHaveText('In progress');
   await expect.poll(async () => (await find()).event_state, { timeout: 60_000 }).toBe(2);
-  await first.waitUntil(`${next} 00:10`);
-  await first.page.goto('/fieldworker/agenda');
-  await first.page.locator('.agenda-open._now').click();
-  await expect(first.page.locator('#jobFinishWork')).toBeVisible();
   await first.page.close();
 
   const other = await browser.newContext();
   const second = await Phone.start(other, `${next} 00:40`);
   await second.useBadLine(company.port);
-  await second.page.goto(address);
+  await second.page.goto('/fieldworker/agenda');
+  await second.page.locator(`.agenda-open._now[href="${address}"]`).click();
+  await expect(state(second)).toHaveText('In progress');
   await second.waitUntil(`${next} 00:50`);
   await second.page.locator('#jobFinishWork').click();
   await second.page.getByLabel('All tools and ropes').check();

@@ -79,8 +79,9 @@ test('the leader rides to a job; what the server refuses goes back', async ({
   await expect(state(page)).toHaveText('Finished');
 });
 
-test('a job that was opened the evening before can be started in the morning', async ({
+test('a job that was opened the evening before can be started in the morning, and after midnight by who has set out before it', async ({
   page,
+  context,
   company,
 }) => {
   const job = (await todaysJobs(company))[NEXT];
@@ -93,6 +94,16 @@ test('a job that was opened the evening before can be started in the morning', a
   await expect(state(page)).toHaveText('Scheduled');
   await expect(page.locator('#jobStartWork')).toHaveCount(0);
   await page.clock.fastForward(day);
+  await expect(page.locator('#jobStartWork')).toBeVisible();
+
+  const map = context.waitForEvent('page');
+  await page.locator('#jobRide').click();
+  await page.getByRole('button', { name: 'No', exact: true }).click();
+  await (await map).close();
+  await expect(state(page)).toHaveText('On my way');
+  await page.clock.fastForward(0.6 * day);
+  await page.goto('/fieldworker/agenda');
+  await page.locator(`.agenda-open[href="${addressOf(job)}"]`).click();
   await expect(page.locator('#jobStartWork')).toBeVisible();
 });
 

@@ -8,12 +8,14 @@ import {
   byTime,
   dateOf,
   IN_PROGRESS,
+  isUnderWay,
   type JobRecord,
   type JobWork,
   pretify,
   withKnown,
 } from './job.model';
 import { JobWorkService } from './job-work.service';
+import { addDays } from './tracker/tracker.model';
 
 /** What a screen may note about a job before the server knows of it. */
 export type JobChange = Partial<Omit<AgendaEntry, 'id' | 'event_report'>> & JobWork;
@@ -60,13 +62,15 @@ export class EventsService extends OfflineCrudService {
     return entries.sort(byTime).map(pretify);
   }
 
-  /** The jobs of other days that the user has begun on this device and not finished. */
+  /** What has begun and isn't finished of other days: the user's own work on this device, and all of the day before. */
   async begun(from: string, to: string): Promise<JobRecord[]> {
     const work = await this.jobWork.read();
+    const before = addDays(from, -1);
+    const isBegun = (entry: AgendaEntry) =>
+      work[entry.id]?.event_state === IN_PROGRESS ||
+      (dateOf(entry) === before && isUnderWay(Number(entry.event_state)));
     const isOther = (entry: AgendaEntry) => !this.eventsQuery(from, to)(entry);
-    const entries = await this.jobs.getMany(
-      (entry) => work[entry.id]?.event_state === IN_PROGRESS && isOther(entry),
-    );
+    const entries = await this.jobs.getMany((entry) => isBegun(entry) && isOther(entry));
     return entries.sort(byTime).map(pretify);
   }
 

@@ -10,6 +10,9 @@ export const ON_MY_WAY = 1;
 export const IN_PROGRESS = 2;
 export const FINISHED = 3;
 
+/** The crew has set out and isn't done. */
+export const isUnderWay = (state: number) => state === ON_MY_WAY || state === IN_PROGRESS;
+
 /** The times and the note of a job's work, as far as they are known. */
 export type WorkReport = Partial<JobReport>;
 

@@ -27,6 +27,7 @@ import { UxService } from '../../signin/ux.service';
 import { EventsService } from '../events.service';
 import { FINISHED, IN_PROGRESS, type JobRecord } from '../job.model';
 import { JobStateComponent } from '../job-state.component';
+import { addDays } from '../tracker/tracker.model';
 import { AgendaFieldworkerService } from './agenda-fieldworker.service';
 import { type PlacePin, placeMarker } from './agenda-pins';
 import { StaticObjectService } from './static-object.service';
@@ -76,7 +77,8 @@ export class FieldworkerAgendaComponent {
   protected readonly agenda = new AgendaDays<JobRecord>({
     stored: (from, to) => this.stored(from, to),
     load: async (from, to) => {
-      if (!(await this.events.refresh(from, to))) return undefined;
+      const first = from === this.agenda.today() ? addDays(from, -1) : from;
+      if (!(await this.events.refresh(first, to))) return undefined;
       if (this.hasToday(from, to)) await this.events.refreshBegun(from, to);
       return this.stored(from, to);
     },

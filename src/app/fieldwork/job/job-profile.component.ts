@@ -35,6 +35,7 @@ import { UxService } from '../../signin/ux.service';
 import { EstimateItemsComponent } from '../job-items/estimate-items.component';
 import { JobStateComponent } from '../job-state.component';
 import { FINISHED, IN_PROGRESS, type JobRecord, ON_MY_WAY } from '../job.model';
+import { addDays } from '../tracker/tracker.model';
 import { TrackerService } from '../tracker/tracker.service';
 import { JobMenuService } from './job-menu.service';
 import { filesOfNoLine, hoursOf, totalOf } from './job-sums';
@@ -124,11 +125,13 @@ export class JobProfileComponent {
 
   // ── the next step ──
 
-  /** On its first day, also when its address names another one. */
-  protected readonly canStart = computed(
-    () =>
-      this.open.isLeader() && this.data().date === this.today() && this.data().state <= ON_MY_WAY,
-  );
+  /** On its first day, also when its address names another one. Who has set out before midnight may arrive after it. */
+  protected readonly canStart = computed(() => {
+    const { date, state } = this.data();
+    const lastDay = state === ON_MY_WAY ? addDays(date, 1) : date;
+    const isDue = date <= this.today() && this.today() <= lastDay;
+    return this.open.isLeader() && state <= ON_MY_WAY && isDue;
+  });
   /** On any day: work may last past midnight, be forgotten, or have been moved by the office. */
   protected readonly canFinish = computed(
     () => this.open.isLeader() && this.data().state === IN_PROGRESS,

@@ -41,6 +41,17 @@ it('takes the day on which the work began, also when the office has moved the jo
   });
 });
 
+it('takes a ride that has begun before midnight to work after it', () => {
+  const job = jobOf(next, { ev_start_travel: `${day} 23:50`, ev_start_work: `${next} 00:10` });
+  const values = at('23:45', '00:10', '01:30');
+  expect(timeFault(job, values)).toBeUndefined();
+  expect(summaryOf(job, values)).toMatchObject({
+    ev_start_travel: `${day} 23:45`,
+    ev_start_work: `${next} 00:10`,
+    ev_end_work: `${next} 01:30`,
+  });
+});
+
 it('starts from the report, and sends what an untouched form holds as it was', () => {
   const report = {
     ev_start_travel: '2026-05-04 07:05:30',

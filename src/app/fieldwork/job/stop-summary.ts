@@ -30,12 +30,20 @@ export const valuesOf = (report: WorkReport): SummaryValues => ({
 
 const timeOfDay = (time = '') => /[ T](\d\d:\d\d)/.exec(time)?.[1] ?? '';
 
-/** The day on which the work began, and the next one if the work was planned or is known to end there. */
+/**
+ * The day on which the work began, with the next one if the work was planned or is known to end there, and the day before if
+ * the crew is known to have set out then.
+ */
 function daysOf({ date, end, event_report }: Pick<JobRecord, 'date' | 'end' | 'event_report'>) {
-  const first = event_report.ev_start_work?.slice(0, 10) || date;
-  const next = addDays(first, 1);
-  const isNight = [end, event_report.ev_end_work].some((time) => time?.startsWith(next));
-  return { first, next: isNight ? next : undefined };
+  const { ev_start_travel, ev_start_work, ev_end_work } = event_report;
+  const first = ev_start_work?.slice(0, 10) || date;
+  const [before, next] = [addDays(first, -1), addDays(first, 1)];
+  const isNight = [end, ev_end_work].some((time) => time?.startsWith(next));
+  return {
+    first,
+    before: ev_start_travel?.startsWith(before) ? before : undefined,
+    next: isNight ? next : undefined,
+  };
 }
 
 /** Why these times can't be: the key of a text. */
@@ -43,20 +51,20 @@ export function timeFault(
   job: Pick<JobRecord, 'date' | 'end' | 'event_report'>,
   { rideTime, startWork, finishWork }: SummaryValues,
 ): string | undefined {
-  if (rideTime > startWork) return 'a.startTravelTimeMustLessWorkTime';
-  const isFault = startWork > finishWork && !daysOf(job).next;
-  return isFault ? 'a.startWorkTimeMustLessFinishTime' : undefined;
+  const { before, next } = daysOf(job);
+  if (rideTime > startWork && !before) return 'a.startTravelTimeMustLessWorkTime';
+  return startWork > finishWork && !next ? 'a.startWorkTimeMustLessFinishTime' : undefined;
 }
 
 export function summaryOf(
   job: Pick<JobRecord, 'date' | 'end' | 'event_report' | 'services'>,
   { rideTime, startWork, finishWork, workIsDone, details }: SummaryValues,
 ): StopSummary {
-  const { first, next = first } = daysOf(job);
+  const { first, before = first, next = first } = daysOf(job);
   return {
     ev_description: details,
     ev_end_work: `${finishWork < startWork ? next : first} ${finishWork}`,
-    ev_start_travel: `${first} ${rideTime}`,
+    ev_start_travel: `${rideTime > startWork ? before : first} ${rideTime}`,
     ev_start_work: `${first} ${startWork}`,
     work_done: workIsDone === undefined ? '' : workIsDone ? 'yes' : 'no',
     ev_date: job.date,
