@@ -39,6 +39,9 @@ test(
     await page.getByRole('button', { name: 'Close' }).last().click();
 
     await drawSignature(page);
+    await page.goBack();
+    await expect(page.getByText('Leave without saving your changes?')).toBeVisible();
+    await page.getByRole('button', { name: 'No', exact: true }).click();
     await page.locator('#estimateSignEmail').check();
     await page.locator('#emailsEmailRemove0').click();
     await page.locator('#estimateSignConfirm').click();

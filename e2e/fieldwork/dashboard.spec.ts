@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { FwDashboard } from '../../server/fieldwork/records.ts';
+import { beAway } from '../device.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 
@@ -91,6 +92,9 @@ test('working times that cannot be right are refused, and stay as they were type
   await expect(save).toBeDisabled();
   await type('00:00', '23:59');
   await expect(page.getByText('Clock out time is greater than the current')).toBeVisible();
+  // the app starts anew, and has what was typed
+  await beAway(page, 11, true);
+  await expect(logout.last()).toHaveValue('23:59');
   const sent: string[] = [];
   page.on('request', (request) => request.url().endsWith('MemberTime') && sent.push(request.url()));
   await login.last().fill('00:00');

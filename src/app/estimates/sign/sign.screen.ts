@@ -18,10 +18,12 @@ import { CoreService } from '../../core/core.service';
 import { DateTz } from '../../core/dates';
 import { ProjectService } from '../../clients/projects/project.service';
 import { AlertService } from '../../core/alert/alert.service';
+import { checkBeforeLeaving } from '../../core/leaving';
 import { ModalService } from '../../core/modal/modal.service';
 import { isTemporaryId } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
+import { holdRestartWhile } from '../../core/unsaved';
 import { SelectEmailComponent } from '../../formengine/controls/email/select-email.component';
 import { PhonePipe } from '../../formengine/controls/phone/phone.pipe';
 import { SeenPictureDirective } from '../../media/gallery/seen-picture.directive';
@@ -137,6 +139,11 @@ export class EstimateSignComponent {
 
   constructor() {
     inject(UiService).pageTitle.set(this.translate.instant('e.signEstimate'));
+    const isUnsent = () => !!this.signature() && !this.isConfirming();
+    holdRestartWhile(isUnsent);
+    checkBeforeLeaving(
+      () => !isUnsent() || this.alert.confirm(this.translate.instant('x.leaveWithoutSaving')),
+    );
     // without network the next screen may not load: then this one goes on with what has become of the signature
     this.core
       .on('sync')

@@ -21,6 +21,7 @@ import { areIdsEqual, deepEqual } from '../../core/records';
 import { CleanHtmlPipe } from '../../core/ui/clean-html.pipe';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
+import { holdRestartWhile } from '../../core/unsaved';
 import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
 import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
 import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
@@ -147,6 +148,8 @@ export class TaskDetailsComponent {
     // who puts the phone away has typed it all the same
     const sendTyped = (isActive: boolean) => isActive || void this.update();
     this.destroyRef.onDestroy(inject(APP_LIFE).onActive(sendTyped));
+    // one that the server has refused
+    holdRestartWhile(() => this.isTextEdited());
     refreshOnReturn(async () => {
       if (this.task() && !this.isTextEdited()) await this.load();
     });

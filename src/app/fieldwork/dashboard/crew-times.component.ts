@@ -1,8 +1,19 @@
-import { Component, computed, inject, input, linkedSignal, ViewEncapsulation } from '@angular/core';
+import {
+  Component,
+  computed,
+  effect,
+  inject,
+  input,
+  linkedSignal,
+  untracked,
+  ViewEncapsulation,
+} from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
+import { newTemporaryId } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
 import { WInputComponent } from '../../formengine/controls/input/input.component';
+import { KeptInput } from '../../formengine/kept-input.effect';
 import { ConfigService } from '../../signin/config.service';
 import { UserService } from '../../signin/user.service';
 import { wallClock } from '../tracker/tracker.model';
@@ -25,8 +36,6 @@ interface Typed extends Partial<TimeEntry> {
   updated: boolean;
   isSaving?: boolean;
 }
-
-let lastNew = 0;
 
 const noTime: TimeEntry = { login: '', logout: '' };
 
@@ -104,9 +113,25 @@ export class CrewTimesComponent {
     });
   });
 
+  constructor() {
+    const isTyped = ({ login, logout, isSaving }: Typed) => !isSaving && !!(login || logout);
+    const kept = new KeptInput({
+      name: () => `crew_times ${this.date()}`,
+      values: () => ({
+        times: Object.fromEntries(Object.entries(this.typed()).filter(([, time]) => isTyped(time))),
+      }),
+      restore: ({ times }) =>
+        this.typed.update((typed) => ({ ...(times as Record<string, Typed>), ...typed })),
+    });
+    effect(() => {
+      this.date();
+      untracked(() => void kept.open());
+    });
+  }
+
   protected addTime({ id }: CrewMember): void {
     const time = { member: id, login: '', logout: '', updated: false };
-    this.typed.update((all) => ({ ...all, [`new ${++lastNew}`]: time }));
+    this.typed.update((all) => ({ ...all, [`new ${newTemporaryId()}`]: time }));
   }
 
   protected edit(member: CrewMember, key: string, change: Partial<Typed>): void {

@@ -6,12 +6,14 @@ import {
   signal,
   untracked,
   ViewEncapsulation,
+  WritableSignal,
 } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import type { Day } from '../../../../server/core/records';
 import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
+import { overRestart } from '../../core/over-restart';
 import { IconComponent } from '../../core/ui/icon.component';
 import { LoadFailureComponent } from '../../core/ui/load-failure.component';
 import { UiService } from '../../core/ui/ui.service';
@@ -63,7 +65,9 @@ export class FwDashboardComponent {
   protected readonly hasCrew = computed(() => (this.data()?.teamId ?? 0) > 0);
   /** Who may see no other day. */
   protected readonly isTodayOnly = computed(() => Number(this.config.permissions().RVCRO) === 1);
-  private readonly chosenTab = signal(1);
+  private readonly chosenTab: WritableSignal<number> = signal(
+    overRestart('dashboardTab', () => this.chosenTab()) ?? 1,
+  );
   protected readonly tabs = computed(() => {
     const data = this.data();
     const mayEditTimes = Number(this.config.permissions().TLCSTE) === 1;
