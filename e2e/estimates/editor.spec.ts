@@ -206,18 +206,18 @@ test("a crew adds work to its job's estimate, and leaves alone what stands there
   await expect(page).not.toHaveURL(/create/);
 });
 
-test('work that a crew adds as the network goes waits, and arrives once with its photo', async ({
+test('work that a crew adds as the network goes waits, and arrives once with its photo and as done as the job', async ({
   page,
   context,
   company,
   appUrl,
 }) => {
-  const [, , job] = await todaysJobs(company);
+  const [, job] = await todaysJobs(company); // it is in progress
   await signIn(page, 'diego.ramos');
   await page.goto(addressOf(job!));
   await page.locator('#jobMenu').click();
   await page.getByRole('button', { name: 'Additional work' }).click();
-  await page.getByRole('button', { name: 'Stump grinding' }).click();
+  await page.getByRole('button', { name: 'Stump grinding', exact: true }).click();
   await expect(page).toHaveURL(/\/fieldworker\/service/);
   await page.waitForLoadState('networkidle');
   await goOffline(context, appUrl);
@@ -227,6 +227,12 @@ test('work that a crew adds as the network goes waits, and arrives once with its
   await page.getByRole('button', { name: 'Yes' }).click();
   await expect(page).toHaveURL(new RegExp(addressOf(job!)));
   await expect(page.locator('#usWaiting')).toHaveText('Waiting to be sent 2');
+  await page.locator('#jobFinishWork').click();
+  for (const time of ['Ride time', 'Start work', 'Finish work'])
+    await page.getByLabel(time).fill('06:30');
+  await page.getByLabel('Work is done').check();
+  await page.getByRole('button', { name: 'Save', exact: true }).click();
+  await expect(page.getByText('What to do next?')).toBeVisible();
 
   await goOnline(context);
   await expect(page.locator('#usWaiting')).toBeHidden();
@@ -234,6 +240,6 @@ test('work that a crew adds as the network goes waits, and arrives once with its
   const { data } = await office.get<{ data: Estimate }>(`/estimates/fetch/${job!.estimate_id}`);
   const added = data.estimates_service.filter((line) => line.is_additional_work);
   expect(added).toMatchObject([
-    { service_name: 'Stump grinding', files: [{ filename: 'stump.jpg' }] },
+    { service_name: 'Stump grinding', service_status: 2, files: [{ filename: 'stump.jpg' }] },
   ]);
 });

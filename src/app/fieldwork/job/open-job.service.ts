@@ -5,8 +5,12 @@ import { areIdsEqual, deepClone, deepEqual } from '../../core/records';
 import { settings } from '../../formengine/reactive';
 import { ChangeOutcome, ChangesService } from '../../offline/changes.service';
 import { HeldCallsService } from '../../offline/held-calls.service';
+import type { Payload } from '../../offline/offline-request';
 import { ReplayService } from '../../offline/replay/replay.service';
-import { LINE_STATUS } from '../../offline/temporary-ids';
+import { SyncEndpoints } from '../../offline/sync-endpoints';
+import { LINE_STATUS, payloadOf } from '../../offline/temporary-ids';
+import type { HeldCall, Noted } from '../../offline/waiting-work';
+import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { Answer, AskService, isUnanswered } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import { UserService } from '../../signin/user.service';
@@ -22,7 +26,7 @@ import {
   type WorkReport,
 } from '../job.model';
 import { invoicesOf, withoutDeleted } from './job-sums';
-import { type StopSummary, withWork } from './stop-summary';
+import { asCompleted, type StopSummary, withWork } from './stop-summary';
 
 const CLASSES = '/jobs/change_pw_work_classification';
 
@@ -42,6 +46,7 @@ export class OpenJobService {
   private readonly forms = inject(FormsService);
   private readonly replay = inject(ReplayService);
   private readonly users = inject(UserService);
+  private readonly work = inject(WaitingWorkService);
 
   private readonly shown = signal<JobRecord | undefined>(undefined);
   readonly job = this.shown.asReadonly();
@@ -226,6 +231,7 @@ export class OpenJobService {
     if (!this.config.online() && (await sending) === 'failed') return false;
     const lines = done.map((line) => this.complete(line, id, sending));
     if ((await sending) === 'failed') return false;
+    if (summary.work_done === 'yes' && this.config.permissions().FWSS) await this.completeAdded(id);
     const mark = (ids: number[], status: number) => {
       for (const line of services) if (ids.includes(line.id)) setStatus(line, status);
       this.update(id, { services: [...services] });
@@ -245,6 +251,22 @@ export class OpenJobService {
     const refused = done.filter((_line, place) => !areDone[place]);
     if (refused.length) mark(refused, NEW);
     return true;
+  }
+
+  /** Work that the crew has added and the server doesn't have yet: its lines have no ids, so they arrive as completed ones. */
+  private async completeAdded(job: number): Promise<void> {
+    const isIt = ({ item: { url, doc } }: Noted<HeldCall>) =>
+      url === SyncEndpoints.estimates.addWork && areIdsEqual(payloadOf(doc).schedule_event_id, job);
+    const completed = ({ url, doc }: HeldCall): HeldCall => {
+      const added = payloadOf(doc);
+      const lines = added.estimates_service as Payload[];
+      return { url, doc: { ...added, estimates_service: lines.map(asCompleted) } };
+    };
+    const change = (own: Noted<HeldCall>[]) =>
+      own.some(isIt)
+        ? own.map((entry) => (isIt(entry) ? { ...entry, item: completed(entry.item) } : entry))
+        : own;
+    await this.work.edit('post_requests', change).catch(console.error);
   }
 
   /**

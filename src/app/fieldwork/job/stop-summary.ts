@@ -1,5 +1,7 @@
 import type { JobReport } from '../../../../server/fieldwork/records';
 import type { Line } from '../../../../server/estimates/records';
+import type { Payload } from '../../offline/offline-request';
+import { COMPLETED } from '../job-items/job-line';
 import type { JobRecord, JobService, WorkReport } from '../job.model';
 import { addDays } from '../tracker/tracker.model';
 
@@ -78,6 +80,15 @@ export const usedAddons = (services: JobService[]): StopSummary['addons'] =>
     ...addons.map(({ id, used }) => ({ id: Number(id), used: Number(used) || 0 })),
     ...usedAddons(items),
   ]);
+
+/** A line that is yet to be sent, with those of its bundle. */
+export function asCompleted(line: Payload): Payload {
+  const inside = ['items', 'bundles_services'].flatMap((name) => {
+    const lines = line[name];
+    return Array.isArray(lines) ? [[name, lines.map(asCompleted)]] : [];
+  });
+  return { ...line, ...Object.fromEntries(inside), service_status: COMPLETED };
+}
 
 /** The server's lines with the statuses and used amounts of the screen's. */
 export const withWork = (lines: Line[], services: JobService[]): Line[] =>
