@@ -24,6 +24,7 @@ test('an amount comes out right however it is typed or pasted, also in another c
     ['type', '12,5', '$ 12.50'],
     ['type', '1,234,567.5', '$ 1,234,567.50'],
     ['type', '١٢٣٤٫٥', '$ 1,234.50'],
+    ['type', '1.234,56', '$ 1,234.56'],
     ['type', ',05', '$ 0.05'],
     ['paste', '$1,234.50', '$ 1,234.50'],
     ['paste', '2 234,50', '$ 2,234.50'],

@@ -22,6 +22,7 @@ import { SyncEndpoints } from '../offline/sync-endpoints';
 import type { Entry, Waiting } from '../offline/waiting-work';
 import { isUnanswered } from '../signin/ask.service';
 import { ServiceCatalogService } from '../signin/catalogue/service-catalog.service';
+import { TagsService } from '../signin/catalogue/tags.service';
 import { ConfigService } from '../signin/config.service';
 import type { ClientFilters } from '../signin/filters/filters.model';
 import type { ClientModel, RawClient } from '../signin/models/client.model';
@@ -61,6 +62,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
   private readonly replay = inject(ReplayService);
   private readonly ux = inject(UxService);
   private readonly leads = inject(LeadService);
+  private readonly tags = inject(TagsService);
   private readonly recent = inject(ClientDocumentsStore);
   private readonly details = inject(ClientDetailsCopies);
   private readonly projects = inject(ProjectCopies);
@@ -211,6 +213,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
         : await this.changes.send(path, payload));
     const isUnchanged = before && !saved && outcome === 'taken';
     if (outcome !== 'failed' && !isUnchanged) {
+      this.tags.learn(client.tags);
       const people = queued && contacts && withPrimary(contacts);
       const sent = snapshot({ ...payload, ...saved });
       if (queued) await this.moveLeads(id, sent);
@@ -343,6 +346,8 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
       },
     });
     if (made === 'failed') return undefined;
+    const names = [payload.tag_names, payload.lead_tags].flat() as (string | undefined)[];
+    this.tags.learn(names.map((name) => ({ name })));
     if (made === 'waiting') {
       const sent = snapshot(payload);
       const leads = (await this.leads.getLeadDraftsFromStorage()).filter(

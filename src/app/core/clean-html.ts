@@ -47,6 +47,15 @@ purifier.addHook('afterSanitizeAttributes', (element) => {
   element.setAttribute('rel', 'noopener noreferrer');
 });
 
+const isElement = (name: string) =>
+  /[:-]|^(svg|math)$/i.test(name) || !(document.createElement(name) instanceof HTMLUnknownElement);
+
+/** "Ask for <Anna>. Cut back limbs <house height": a browser would take the names for elements, and show neither. */
+const withTypedMarks = (html: string) =>
+  html.replace(/<(?=\/?([a-z][\w:-]*))/gi, (mark, name: string) =>
+    isElement(name) ? mark : '&lt;',
+  );
+
 /**
  * HTML from outside, reduced to what can only be read: no scripts, handlers, frames, forms, classes or ids. Links lead
  * to the web, an e-mail address or a phone number, and web pages open in a new window. Pictures and tables may still be
@@ -56,7 +65,7 @@ export function cleanHtml(html: unknown, kept: KeptHtml = {}): string {
   const text = String(html ?? '');
   if (!text.includes('<')) return text; // most are plain words
   const { elements = ELEMENTS, attributes = ATTRIBUTES } = kept;
-  return purifier.sanitize(text, {
+  return purifier.sanitize(withTypedMarks(text), {
     ALLOWED_TAGS: elements.filter((name) => ELEMENTS.includes(name)),
     ALLOWED_ATTR: [...attributes],
     ADD_URI_SAFE_ATTR: attributes.filter((name) => !ADDRESSES.includes(name)),

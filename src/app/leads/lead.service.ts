@@ -20,6 +20,7 @@ import { SyncEndpoints } from '../offline/sync-endpoints';
 import { withServerIds } from '../offline/temporary-ids';
 import { isUnanswered } from '../signin/ask.service';
 import { ServiceCatalogService } from '../signin/catalogue/service-catalog.service';
+import { TagsService } from '../signin/catalogue/tags.service';
 import { ConfigService } from '../signin/config.service';
 import type { ClientReference } from '../signin/configuration.model';
 import { defaultLeadFilters, LeadFilters, LeadMapFilters } from '../signin/filters/filters.model';
@@ -75,6 +76,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
   private readonly ux = inject(UxService);
   private readonly catalogue = inject(ServiceCatalogService);
   private readonly saved = inject(FiltersService);
+  private readonly tags = inject(TagsService);
   private readonly creations = inject(CreationsService);
   private readonly replay = inject(ReplayService);
   private readonly geocoding = inject(GeocodingService);
@@ -226,6 +228,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     if (same) return same.end;
     const end = this.make(lead, body, sync).then((ids) => {
       if (!ids) return undefined;
+      this.tags.learn(lead.tags);
       this.core.emit('leadCreated');
       callback?.(ids);
       return ids.leadId;
@@ -257,6 +260,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
         : await this.changes.send(update, body));
     const isUnchanged = before && !saved && outcome === 'taken';
     if (outcome === 'failed' || isUnchanged) return outcome;
+    this.tags.learn(lead.tags);
     await this.patchLead(lead);
     const known = { ...before, ...snapshot(body) };
     const isShared = saved && changedMembers(saved, known, leadShape).length > 0;

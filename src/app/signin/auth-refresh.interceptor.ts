@@ -80,6 +80,7 @@ export class AuthRefreshInterceptor {
         switch (session === this.session && this.remedy(request, failure)) {
           case 'sign out':
             this.core.emit('logout');
+            this.core.emit('sessionEnded');
             this.core.emit('spinner', false);
             break;
           case 'renew':

@@ -21,7 +21,8 @@ import { configurationDefaults } from './configuration.model';
 import { Language, languageOfDevice, languages, languageTags } from './language';
 import { ScreenStateService } from './screen-state.service';
 import { SessionReaderService } from './session-reader.service';
-import { PermissionCodes } from './user.model';
+import { readClaims } from './token';
+import { PermissionCodes, userFromClaims } from './user.model';
 import { UserService } from './user.service';
 
 export type { Language } from './language';
@@ -111,6 +112,8 @@ export class ConfigService extends ConfigurationLookups {
     );
     this.core.on<boolean>('spinner').subscribe((on) => this.spinner.set(on));
     this.core.on('logout').subscribe(() => this.forget());
+    // the office gives and takes rights while a session lasts
+    this.core.on('tokenRenewed').subscribe(() => this.takeRights());
     this.online$.pipe(takeUntilDestroyed()).subscribe((online) => {
       this.storage.setUnprefixed('network_status', online ? 'online' : 'offline');
       this.core.emit('online', online);
@@ -154,6 +157,14 @@ export class ConfigService extends ConfigurationLookups {
     const loaded = await this.loading;
     if (loaded) callback?.();
     return loaded;
+  }
+
+  private takeRights(): void {
+    const claims = readClaims(this.http.header('authorization') ?? '');
+    if (!claims) return;
+    const { permissions, isEstimator, isFieldworker } = userFromClaims(claims);
+    this.users.update({ permissions, isEstimator, isFieldworker });
+    this.setPermissions(permissions);
   }
 
   setPermissions(permissions: PermissionCodes): void {

@@ -29,7 +29,7 @@ export interface ModalOptions {
   id?: number;
   close?: () => void;
   /** Closes it too, but asks first if the user has changed something in it. */
-  leave?: () => void;
+  leave?: () => void | Promise<void>;
   /** Closes it without the user: what they have entered stays on the device. */
   drop?: () => void;
   /** Everything else goes to the dialog, where it declares an input of that name. */
@@ -177,6 +177,15 @@ export class ModalService {
 
   private confirmLeaving(): Promise<boolean> {
     return this.alert.confirm(this.translate.instant('x.leaveWithoutSaving'));
+  }
+
+  /** As if the user had left one after the other. False when they stay in one that has changes. */
+  async leaveAll(): Promise<boolean> {
+    for (const [id, { leave }] of [...this.opened].reverse()) {
+      await leave?.();
+      if (this.opened.has(id)) return false;
+    }
+    return true;
   }
 
   /** Closes every open dialog. */

@@ -165,7 +165,7 @@ export class TaskDetailsComponent {
     const why = this.task()
       ? `${this.translate.instant('a.deletedByColleague')} #${id}`
       : undefined;
-    this.alert.error(why ?? this.translate.instant('a.taskNotStored'));
+    this.alert.error(why ?? this.translate.instant('a.canNotLoadTask'));
     this.ux.historyBack();
   }
 

@@ -4,6 +4,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { LocalStorageService } from '../../core/local-storage.service';
+import { ModalService } from '../../core/modal/modal.service';
 import type { PushNotification } from '../../core/platform/push';
 import { LAST_PAGE_KEY, UserService } from '../../signin/user.service';
 import { TextsService } from '../i18n/texts.service';
@@ -20,13 +21,17 @@ export class PushRoutingService {
   private readonly injector = inject(Injector);
   private readonly router = inject(Router);
   private readonly alert = inject(AlertService);
+  private readonly modal = inject(ModalService);
   private readonly translate = inject(TranslateService);
   private readonly texts = inject(TextsService);
   private readonly store = inject(DataStoreService);
   private readonly storage = inject(LocalStorageService);
   private readonly users = inject(UserService);
 
-  /** A message that comes while the app is open asks first, and waits for its answer. */
+  /** Messages since the user has last answered one. */
+  private unread = 0;
+
+  /** A message that comes while the app is open asks first, and waits for its answer. The newest takes the place of the others. */
   async received(notification: PushNotification): Promise<void> {
     const record = getQuorvDataNotification(notification);
     if (!record || !isAskedInForeground(record)) return;
@@ -34,11 +39,14 @@ export class PushRoutingService {
     // after a sign-out without network the server goes on sending
     if (!this.users.isAuthorized()) return;
     const go = () => void this.open(record).catch(console.error);
+    const count = ++this.unread > 1 ? ` (${this.unread})` : '';
     await this.alert.show({
       type: 'question',
-      text: String(record.message?.body ?? ''),
+      text: String(record.message?.body ?? '') + count,
       timeout: 0,
+      unique: 'push',
       buttons: [{ text: this.translate.instant('c.go'), callback: go }],
+      onClose: () => (this.unread = 0),
     });
   }
 
@@ -65,7 +73,9 @@ export class PushRoutingService {
   private async navigate(url: string): Promise<void> {
     if (this.users.isAuthorized()) this.storage.setUnprefixed(LAST_PAGE_KEY, url);
     const hasStarted = this.router.navigated || this.router.currentNavigation();
-    if (hasStarted) await this.router.navigateByUrl(url);
+    if (hasStarted && (await this.modal.leaveAll())) await this.router.navigateByUrl(url);
+    // a message to one user leads the next one nowhere
+    if (!this.users.isAuthorized()) localStorage.removeItem(LAST_PAGE_KEY);
   }
 
   private async makeCurrentJob(id: string): Promise<void> {

@@ -1,9 +1,10 @@
 import { inject } from '@angular/core';
-import { CanActivateFn, Router } from '@angular/router';
+import { CanActivateFn, Router, UrlTree } from '@angular/router';
 import { CoreService } from '../../core/core.service';
 import { HttpService } from '../../core/http.service';
+import { LocalStorageService } from '../../core/local-storage.service';
 import type { UserModel } from '../../signin/user.model';
-import { Role, UserService } from '../../signin/user.service';
+import { LAST_PAGE_KEY, Role, UserService } from '../../signin/user.service';
 import { homeUrl } from '../../signin/home-url';
 
 /** The sign-in screens: closed to who is signed in. */
@@ -14,31 +15,44 @@ export const GuestGuard: CanActivateFn = async () => {
 };
 
 /** The screens of everybody who is signed in. */
-export const AuthorizedGuard: CanActivateFn = async () => {
-  const router = inject(Router);
-  return !!(await signedInUser()) || router.parseUrl('/');
+export const AuthorizedGuard: CanActivateFn = async (_, { url }) => {
+  const signIn = injectSignIn(url);
+  return !!(await signedInUser()) || signIn();
 };
 
-export const EstimatorGuard: CanActivateFn = async () => {
+export const EstimatorGuard: CanActivateFn = async (_, { url }) => {
   const router = inject(Router);
+  const signIn = injectSignIn(url);
   const core = inject(CoreService);
   const useRole = injectRole();
   const user = await signedInUser();
-  if (!user) return router.parseUrl('/');
+  if (!user) return signIn();
   if (user.isEstimator) return useRole('estimator');
   if (user.isFieldworker) return router.parseUrl(homeUrl(user));
   core.emit('logout');
-  return false;
+  // at the start of the app a plain no would leave it without any screen
+  return router.parseUrl('/');
 };
 
-export const FieldworkerGuard: CanActivateFn = async () => {
+export const FieldworkerGuard: CanActivateFn = async (_, { url }) => {
   const router = inject(Router);
+  const signIn = injectSignIn(url);
   const useRole = injectRole();
   const user = await signedInUser();
-  if (!user) return router.parseUrl('/');
+  if (!user) return signIn();
   if (user.isFieldworker) return useRole('fieldworker');
   return router.parseUrl(homeUrl(user));
 };
+
+/** The way to the sign-in, which leads on to the address that was asked for. */
+function injectSignIn(url: string): () => UrlTree {
+  const router = inject(Router);
+  const storage = inject(LocalStorageService);
+  return () => {
+    storage.setUnprefixed(LAST_PAGE_KEY, url);
+    return router.parseUrl('/');
+  };
+}
 
 async function signedInUser(): Promise<UserModel | null> {
   const users = inject(UserService);

@@ -33,6 +33,7 @@ import { UserService } from '../../signin/user.service';
 import { UxService } from '../../signin/ux.service';
 import { homeUrl } from '../../signin/home-url';
 import { TextsService } from '../i18n/texts.service';
+import { CoreService } from '../../core/core.service';
 import { OverlayDirective } from '../../core/ui/overlay.directive';
 import { Audience, menusFor } from './menu';
 import { fetchLazyParts } from './lazy-parts';
@@ -131,6 +132,12 @@ export class UserLayoutComponent {
     inject(GpsService).requestPermission().catch(console.error);
     const alert = inject(AlertService);
     const translate = inject(TranslateService);
+    inject(CoreService)
+      .on('sessionEnded')
+      .pipe(takeUntilDestroyed())
+      .subscribe(() =>
+        alert.warning({ text: translate.instant('x.sessionEnded'), timeout: 10_000 }),
+      );
     // a screen that was never fetched may not be to be had now
     this.router.events
       .pipe(

@@ -52,6 +52,11 @@ export class TagsService {
   readonly trackByTagFn = (tag: string | TagModel): string =>
     typeof tag === 'string' ? tag : `${tag.id}_${tag.name}`;
 
+  /** Of a record that was saved: with a new tag among them, the server has more than this device. */
+  learn(saved: readonly { name?: string | null }[] | null | undefined): void {
+    if (saved?.some((tag) => tag.name && !this.tagByName(tag))) void this.load();
+  }
+
   /** The tags that are known stay until the server's have come, and when they don't. */
   async load(): Promise<void> {
     if (!this.tags().length) await this.restore();

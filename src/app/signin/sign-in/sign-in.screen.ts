@@ -295,9 +295,10 @@ export class SignInComponent {
   }
 
   private async askCaptcha(): Promise<void> {
-    if (this.captcha) return this.captcha.ask();
     try {
-      this.captchaKind.set((await import('./captcha.component')).CaptchaComponent);
+      if (this.captcha) await this.captcha.ask();
+      else this.captchaKind.set((await import('./captcha.component')).CaptchaComponent);
+      this.say('warning', 'x.showPerson');
     } catch {
       this.say('error');
     }

@@ -4,8 +4,10 @@ import type { Tree, TreeInventoryData } from '../../../../server/treeinventory/r
 import { AlertService } from '../../core/alert/alert.service';
 import { IconComponent } from '../../core/ui/icon.component';
 import { EstimateService } from '../../estimates/estimate.service';
+import { LeadService } from '../../leads/lead.service';
 import { MapService } from '../../maps/map.service';
 import { AskService } from '../../signin/ask.service';
+import { UserService } from '../../signin/user.service';
 import { TreeInventoryService } from '../tree-inventory.service';
 import { inSignals, keepInput } from '../../formengine/kept-input.effect';
 
@@ -20,8 +22,10 @@ export class TreeInventoryEstimateComponent {
   private readonly ask = inject(AskService);
   private readonly destroyRef = inject(DestroyRef);
   private readonly estimates = inject(EstimateService);
+  private readonly leadRecords = inject(LeadService);
   private readonly service = inject(TreeInventoryService);
   private readonly translate = inject(TranslateService);
+  private readonly users = inject(UserService);
 
   /** At least one. */
   readonly trees = input.required<Tree[]>();
@@ -54,6 +58,9 @@ export class TreeInventoryEstimateComponent {
       this.leadId(),
       await this.picture,
     );
+    // a new lead would belong to nobody, and who sees only their own would miss it
+    const made = this.leadId() === 'new' && answer.data?.lead_id;
+    if (made) await this.leadRecords.changeEstimator(made, this.users.UserId()!);
     this.isSending.set(false);
     if (!answer.data) return this.ask.tell(answer);
     // whoever has closed the dialog meanwhile may be elsewhere

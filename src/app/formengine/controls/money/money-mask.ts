@@ -75,7 +75,11 @@ function readInsertion(format: MoneyFormat): MaskitoPreprocessor {
   const separator = separatorOf(format);
   /** As it was typed: in the field it is a point. */
   let mark = '';
+  /** The third digit after the mark, for which the field has no room. */
+  let third = '';
   return ({ elementState, data }, action) => {
+    const lost = third;
+    third = '';
     if (action !== 'insert') return { elementState, data };
     if (data.length > 1) {
       mark = '';
@@ -90,16 +94,25 @@ function readInsertion(format: MoneyFormat): MaskitoPreprocessor {
 
     const { value, selection } = elementState;
     const key = latinDigits(data);
+    const end = value.length - suffix.length;
+    // "1.234,": another mark behind three digits shows that the first one parted the thousands
+    if (lost && /[.,٫،]/.test(key) && key !== mark) {
+      const whole = `${value.slice(0, end - 3)}${separator}${value.slice(end - 2, end)}${lost}`;
+      mark = key;
+      const caret = [whole.length, whole.length] as const;
+      return { elementState: { value: whole + suffix, selection: caret }, data: '.' };
+    }
     if (/[.,٫،]/.test(key)) {
       mark = key === mark || !/\d\./.test(value) ? key : '';
       return { elementState, data: '.' };
     }
-    const end = value.length - suffix.length;
     const isThird =
       /\d/.test(key) &&
       selection[0] === end &&
       /[1-9][\d,\u00a0]*\.\d\d$/.test(value.slice(0, end));
+    if (isThird && mark) third = key;
     if (!isThird || !mark || mark !== thousands) return { elementState, data: key };
+    third = '';
     mark = '';
     const whole = `${value.slice(0, end - 3)}${separator}${value.slice(end - 2)}`;
     return { elementState: { value: whole, selection }, data: key };

@@ -20,7 +20,7 @@ export abstract class RecordPicker<T extends Listed> extends Picker {
   private readonly isOpen = computed(() => !!this.select()?.selectShow());
   /** What stands in the search box of the open popup. */
   protected readonly typed = computed(() => (this.isOpen() ? this.select()!._search().trim() : ''));
-  private readonly isAnswered = computed(() => this.pager.shownFor() === this.typed());
+  protected readonly isAnswered = computed(() => this.pager.shownFor() === this.typed());
   /** Each letter narrows the rows that are there at once; the server's answer then takes their place. */
   protected readonly rows = computed(() =>
     this.isAnswered()

@@ -44,6 +44,7 @@ export type OfferedLead = Partial<LeadModel> & { lead_no?: string | null };
       [searchBy]="searchBy()"
       [disableSearchPipe]="isPaged()"
       [loading]="isWaiting() && !shown().length"
+      [isAnswered]="isAnswered()"
       [failed]="pager.failed()"
       (search)="search($event)"
       (loadMore)="pager.more()"

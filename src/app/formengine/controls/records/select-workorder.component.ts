@@ -25,6 +25,7 @@ import { RecordPicker } from './record-picker.base';
       [searchable]="true"
       [disableSearchPipe]="true"
       [loading]="isWaiting()"
+      [isAnswered]="isAnswered()"
       [failed]="pager.failed()"
       (search)="search($event)"
       (loadMore)="pager.more()"

@@ -87,9 +87,13 @@ export class SelectSheetComponent {
 
   private readonly sought = computed(() => this.text().trim());
   /** The line that Enter takes: the best guess of a search, at first the choice. */
-  protected readonly active = linkedSignal<string, number>({
-    source: this.sought,
-    computation: (text) => untracked(() => this.firstActive(text)),
+  protected readonly active = linkedSignal({
+    source: () => ({ text: this.sought(), isGuessed: this.guesses() }),
+    computation: ({ text }, previous?: { source: { text: string }; value: number }): number =>
+      // the user may have moved the mark before the server's answer came
+      previous && previous.source.text === text && previous.value >= 0
+        ? previous.value
+        : untracked(() => this.firstActive(text)),
   });
   /** The mark is of no use to a finger. */
   protected readonly usesKeys = signal(false);

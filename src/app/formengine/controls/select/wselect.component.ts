@@ -92,6 +92,8 @@ export class WSelectComponent implements OnDestroy {
   /** The screen filters the items itself, on `search`. */
   readonly disableSearchPipe = input(false);
   readonly loading = input(false);
+  /** The screen searches by itself, and the items are what it has found for the text: Enter takes the first. */
+  readonly isAnswered = input(false);
   /** Items didn't come: the popup offers to ask again, by `loadMore`. */
   readonly failed = input(false);
 
