@@ -14,8 +14,13 @@ async function choose(page: Page, name: string, option: string): Promise<void> {
 const project = (id: number) => `/estimator/client/project/lead/${id}`;
 
 async function viewPdf(page: Page, name: string): Promise<void> {
-  await page.getByRole('button', { name }).click();
-  await page.getByRole('dialog').getByRole('button', { name: 'View PDF' }).click();
+  const view = page.getByRole('dialog').getByRole('button', { name: 'View PDF' });
+  // a file that is still on its way doesn't open
+  await expect(async () => {
+    await page.getByRole('button', { name }).click();
+    await expect(view).toBeVisible({ timeout: 3000 });
+  }).toPass();
+  await view.click();
 }
 
 const made = async (page: Page): Promise<number> => {
