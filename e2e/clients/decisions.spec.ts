@@ -169,6 +169,8 @@ test('an estimate that was declined since is not confirmed, nor after a time wit
   await signIn(page, 'olivia.hart');
   await page.goto('/estimator/client/project/estimate/20046');
   await expect(page.locator('#estimateStatus')).toHaveText('New');
+  // what is still on its way would tell the user of the change
+  await page.waitForLoadState('networkidle');
   await decline();
   await page.locator('#prTabWorkorder').click();
   await press(page, 'Yes');

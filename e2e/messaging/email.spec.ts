@@ -26,6 +26,16 @@ async function open(page: Page, opener: keyof typeof openers): Promise<void> {
   await expect(dialog(page).getByLabel('Email subject')).toBeVisible();
 }
 
+/** A dialog that has just opened may still take the focus to itself. */
+async function write(page: Page, letter: string): Promise<void> {
+  await expect(async () => {
+    await text(page).click();
+    await page.keyboard.press('ControlOrMeta+a');
+    await page.keyboard.type(letter);
+    await expect(text(page)).toHaveText(letter, { timeout: 2000 });
+  }).toPass();
+}
+
 /** Lets the server answer, whom only the browser finds by its name. */
 function answerOf(route: Route, port: number): Promise<APIResponse> {
   const url = new URL(route.request().url());
@@ -70,8 +80,7 @@ test('a letter of the user’s own is theirs: no key sends it, and no template t
   await open(page, 'client');
   const subject = dialog(page).getByLabel('Email subject');
   await expect(dialog(page).getByLabel('Email from')).toHaveValue('olivia.hart@example.com');
-  await text(page).click();
-  await page.keyboard.type('See you on Monday');
+  await write(page, 'See you on Monday');
   await dialog(page).getByRole('button', { name: 'CC/BCC' }).click();
   await dialog(page)
     .getByRole('group', { name: 'CC', exact: true })
@@ -191,6 +200,8 @@ test('a late template leaves alone what the user has typed since, and only the l
   page,
 }) => {
   await open(page, 'task');
+  // the sender comes by the same call
+  await expect(dialog(page).getByLabel('Email from')).not.toHaveValue('');
   const held: (() => void)[] = [];
   await page.route('**/templates/getEmailTemplate', async (route) => {
     await new Promise<void>((resolve) => held.push(resolve));
