@@ -102,7 +102,12 @@ export class HeldPhotosService {
     const local = listed.filter((file) => !pathOnServer(file));
     if (!local.length && (!this.request || this.isOfForm)) return;
     const ahead: MediaFile[] = [];
-    for (const request of await this.held.uploadRequests()) {
+    const shown = this.files();
+    const requests = await this.held.uploadRequests();
+    // another tab has sent them, or the user has given them up there
+    const isGone = (file: MediaFile) => !requests.some(({ files }) => isSameFile(file, files[0]));
+    if (!this.isOfForm) for (const file of shown.filter(isGone)) this.follow(file, false);
+    for (const request of requests) {
       const [held] = request.files;
       const given = local.find((file) => isSameFile(file, held));
       if (given ? this.files().includes(given) : this.find(held) || !this.isOwn(request)) continue;
