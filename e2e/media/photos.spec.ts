@@ -158,6 +158,21 @@ test('files on their way are there for whoever comes back to the project, and ar
   await expectNames(files, names);
 });
 
+test('a file that another tab has sent is no longer shown as one that waits', async ({
+  page,
+  context,
+}) => {
+  const files = await open(page);
+  await page.route('**/leads/upload', (route) => route.abort());
+  await add(files, pdf('plan.pdf'));
+  await expectNames(files, [/^willow/, /^drive/, /^plan.pdf.*Not uploaded/]);
+  const other = await context.newPage();
+  const sent = other.waitForResponse('**/leads/upload');
+  await other.goto('/estimator/agenda');
+  await sent;
+  await expectNames(files, [/^willow/, /^drive/, 'plan.pdf, Lead']);
+});
+
 test('a file that meets a broken server arrives later, and a refused one waits for the user', async ({
   page,
 }) => {
