@@ -25,4 +25,5 @@ export const startKeys = [
   'u.contactSupport',
   'x.hidePassword',
   'x.showPassword',
+  'x.showPerson',
 ];
