@@ -11,6 +11,7 @@ export interface Words {
   date(day: unknown): string;
   brand(id: unknown): string;
   className(id: unknown): string;
+  account(id: unknown): string;
   contact(id: unknown): string;
 }
 
@@ -49,6 +50,7 @@ const MEMBERS: Record<string, Say | undefined> = {
   is_view_in_pdf: (line, { text }) => text(line.is_view_in_pdf ? 'e.showInPDF' : 'e.hideInPDF'),
   suggest_schedule_date: (line, { date }) => date(line.suggest_schedule_date),
   estimate_service_class_id: (line, { className }) => className(line.estimate_service_class_id),
+  account: (line, { account }) => account(line.account),
 };
 
 /** Of the estimate itself, by their first member. */

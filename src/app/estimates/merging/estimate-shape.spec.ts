@@ -70,6 +70,10 @@ it('asks nothing about a bundle that only the user has touched', () => {
   const saved = (invoice_id?: number) =>
     save([bundle({ invoice_id }, line(1, { invoice_id, company_cost: 55 }))]);
   expect(merge(seen, save([]), saved())).toMatchObject({ lines: [], clashes: [] });
+  // what the server says in other words than the editor is nobody's change
+  const tree = save([line(1, { accounting_code: '0', service_name: 'Tree #1' })]);
+  const named = save([line(1, { accounting_code: '', service_name: 'Crown cleaning' })]);
+  expect(merge([tree], save([]), named)).toMatchObject({ lines: [], clashes: [] });
   expect(merge(seen, seen[0], saved(7)).clashes).toEqual([]);
 });
 

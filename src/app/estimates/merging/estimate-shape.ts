@@ -28,8 +28,10 @@ const ownLine: RowShape = {
   groups: [
     [...PRICE, ...COSTS],
     ['optional', 'isDeclined', 'isOptional', 'service_status'],
+    ['account', 'accounting_code'],
   ],
-  computed: [...COSTS, 'isOptional', 'service_status'],
+  // the server's name of a tree's work isn't the editor's, which nobody can change there
+  computed: [...COSTS, 'isOptional', 'service_status', 'accounting_code', 'service_name'],
   texts: ['service_description'],
   fixed: [
     ...['client_id', 'lead_id', 'service_id', 'bundle_id', 'service', 'is_product', 'is_bundle'],
@@ -121,11 +123,13 @@ function briefLine({
 
 function openLine({ items: _, ...line }: Payload): Payload {
   const isDeclined = Number(line.service_status) === 1;
-  if (!line.is_bundle) return { ...line, isDeclined, resources: resourcesOf(line) };
+  // "0" stands for none
+  const account = String(line.accounting_code || 0);
+  if (!line.is_bundle) return { ...line, isDeclined, account, resources: resourcesOf(line) };
   // its price is that of its lines
   const { service_price: __, ...bundle } = line;
   const contents = listIn(line.bundles_services).map(openLine);
-  return { ...bundle, isDeclined, bundles_services: contents };
+  return { ...bundle, isDeclined, account, bundles_services: contents };
 }
 
 /** Who and what is needed for the work, without what the company's records say of them. */
@@ -172,7 +176,7 @@ export function closeSave({ scheme, ...merged }: Payload, saved: Payload): Paylo
   if (scheme && scheme === saved.scheme_seen) merged.presave_scheme = drawing?.before;
   let position = 0;
   const closeLine = (line: Payload, before: Payload[], place: number, bundle?: number): Payload => {
-    const { isDeclined: _, resources: __, invoice_id: ___, ...own } = line;
+    const { isDeclined: _, account: __, resources: ___, invoice_id: ____, ...own } = line;
     const known = before.find(({ id }) => id && id === line.id);
     const closed: Payload = {
       ...own,

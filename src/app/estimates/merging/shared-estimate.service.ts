@@ -66,6 +66,7 @@ export class SharedEstimate implements SharedRecord {
     date: (day) => (day ? String(this.dates.transform(day as string, 'date')) : ''),
     brand: (id) => String(this.config.brand(id as number).name ?? ''),
     className: (id) => this.config.class(id as number).text ?? '',
+    account: (id) => this.config.account(id as string),
     contact: (id) => this.contacts.get(Number(id)) ?? '',
   };
 
