@@ -42,6 +42,9 @@ export async function dragByMouse(page: Page, from: At, to: At): Promise<void> {
   await page.mouse.move(...from);
   await page.mouse.down();
   await page.waitForTimeout(HOLD);
+  // a busy browser takes hold of it later; that of a locked crew is never held
+  const held = page.locator('.event._active').first();
+  await held.waitFor({ timeout: 3000 }).catch(() => undefined);
   await page.mouse.move(...to, { steps: 5 });
   await page.mouse.up();
 }

@@ -59,7 +59,7 @@ test('a dragged job leaves the others as colleagues and the crew have made them'
   company,
   appUrl,
 }) => {
-  const { crew, move, plan } = await openTogether(page, company.port);
+  const { marcus, crew, move, plan } = await openTogether(page, company.port);
   const [, second, third, last] = crew.events;
   await move(last, '15:15', '17:00');
   await move(third, '13:00', '14:15', { services: [40046, 40047] });
@@ -86,6 +86,11 @@ test('a dragged job leaves the others as colleagues and the crew have made them'
   await expect.poll(plan).toEqual([`07:30 ${lines}`, ...later]);
   // and shows by itself what the colleague has done
   await expectTimes(eventsOf(page).last(), ['03:30 - 05:00']);
+
+  await marcus.ask('/schedule/event/delete', { id: last.id });
+  await drag(page, 3, -1);
+  await expect(page.getByText(/^A colleague has deleted: Job.*03:15 PM - 04:45 PM/)).toBeVisible();
+  await expect(eventsOf(page)).toHaveCount(3);
 });
 
 test('who moves the same job as a colleague is asked, and only then', async ({
@@ -118,7 +123,9 @@ test('who moves the same job as a colleague is asked, and only then', async ({
   await goOffline(context, appUrl);
   await expect(page.getByText('No internet connection')).toBeVisible();
   await drag(page, 3, 1);
+  await expectTimes(eventsOf(page).nth(3), ['03:00 - 04:45']);
   await drag(page, 3, 1);
+  await expectTimes(eventsOf(page).nth(3), ['03:15 - 05:00']);
   await move(last, '13:00', '14:00');
   await goOnline(context);
   await page.getByRole('button', { name: 'Not saved 1' }).click();

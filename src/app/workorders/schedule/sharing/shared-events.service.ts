@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import type { ScheduleEvent } from '../../../../../server/workorders/records';
+import { AlertService } from '../../../core/alert/alert.service';
 import { formatDate } from '../../../core/dates';
 import type { MergedCall, Read, SharedRecord } from '../../../offline/merge/shared-record';
 import { Clash, saysSame } from '../../../offline/merge/three-way';
@@ -62,6 +63,8 @@ abstract class DayOfEvents {
 /** The times and the work of a crew's events. A call names those that the user has changed, and of these only what. */
 @Service()
 export class SharedEvents extends DayOfEvents implements SharedRecord {
+  private readonly alert = inject(AlertService);
+
   /** `read` leaves out what the call doesn't name. */
   readonly kind = 'whole';
   readonly shape = {
@@ -79,13 +82,27 @@ export class SharedEvents extends DayOfEvents implements SharedRecord {
     const events: EventRow[] = [];
     for (const date of new Set(rows.map((row) => row.date)))
       events.push(...(await this.eventsOn(date, read)));
+    const gone: EventRow[] = [];
     const list = rows.map((row) => {
       const event = events.find(({ id }) => saysSame(id, row.id));
-      // one that is gone from the day is left alone
-      if (!event) return row;
+      // the server passes over one that is gone from the day, and so does the merge
+      if (!event) {
+        gone.push(row);
+        return row;
+      }
       return Object.fromEntries(Object.entries(event).filter(([name]) => name in row));
     });
+    if (gone.length) this.tellGone(gone);
     return { list };
+  }
+
+  /** The other events of the same change are saved all the same. */
+  private tellGone(rows: EventRow[]): void {
+    const names = rows.map((row) =>
+      [this.jobName(row.id), this.day(row.date), this.times(row)].join(', '),
+    );
+    const text = `${this.translate.instant('a.deletedByColleague')} ${names.join('; ')}`;
+    this.alert.warning({ text, unique: 'gone jobs' });
   }
 
   /** Without the events that are as the user wants them already. */
