@@ -276,8 +276,11 @@ test('who moves a job that another crew has by now, or deletes a crew that a col
   await expect.poll(async () => (await plan()).at(-1)).toContain('15:00');
 
   await marcus.ask('/schedule/team/create', { team_date: day, team_crew_id: 1 });
-  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
-  await expect(page.locator('.team-cell')).toHaveCount(4);
+  // while the answer to a change is on its way, coming back loads nothing
+  await expect(async () => {
+    await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+    await expect(page.locator('.team-cell')).toHaveCount(4, { timeout: 2000 });
+  }).toPass();
   const remove = async () => {
     await page.locator('.team-cell').last().click();
     await page.getByRole('button', { name: 'Delete' }).click();
