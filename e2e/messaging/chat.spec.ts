@@ -1,6 +1,7 @@
 import type { Page, Route, WebSocket } from '@playwright/test';
 import type { Company } from '../company.ts';
 import { expect, signIn, test } from '../fixtures.ts';
+import { stepTo } from '../media/documents.ts';
 import { expectDrawn, pdf, photo, saveInEditor } from '../media/strip.ts';
 import { colleague, show } from './colleague.ts';
 
@@ -262,7 +263,7 @@ test('the question about a new message covers nothing that the user needs, and d
 }) => {
   const writer = await colleague(company, 'marcus.lind');
   await signIn(page, 'olivia.hart');
-  await openChat(page, diego);
+  await stepTo(page, `/chat/${diego}`);
   const question = page.getByRole('alertdialog');
   const go = question.getByRole('button', { name: 'Go' });
   const stay = page.getByRole('button', { name: 'No', exact: true });
@@ -279,6 +280,8 @@ test('the question about a new message covers nothing that the user needs, and d
   await writer.write(olivia, 'Olivia?');
   await go.click();
   await stay.click();
+  await page.locator('#chatBack').click();
+  await stay.click();
   await page.locator('#chatStopRecord').click();
   await expect(page.locator('photo-tile')).toHaveCount(1);
   await expect(question).toHaveCount(0);
@@ -291,6 +294,13 @@ test('the question about a new message covers nothing that the user needs, and d
   await saveInEditor(page);
   await expect(page.locator('photo-tile')).toHaveCount(2);
   await expect(page.locator('.chat-head')).toContainText('Diego Ramos');
+
+  await page.locator('#chatAddRecord').click();
+  await expect(page.locator('#chatStopRecord')).toBeVisible();
+  await writer.write(olivia, 'Bye');
+  await go.click();
+  await page.getByRole('button', { name: 'Yes', exact: true }).click();
+  await expect(page.locator('.chat-head')).toContainText('Marcus Lind');
 });
 
 test('the question about a new message leads from chat to chat, and each keeps its draft', async ({

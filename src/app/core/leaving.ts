@@ -7,10 +7,14 @@ const checks = new Set<MayLeave>();
 /** One step may close several routes, and the user is asked once. */
 let latest: { navigation: number; answer: Promise<boolean> } | undefined;
 
+/** The `info` of a navigation whose user has already been asked. */
+export const IS_ASKED = 'is asked';
+
 /** Of every screen: whether the user may go on to another one. */
 export const LeaveGuard: CanDeactivateFn<unknown> = (_component, _route, _state, { url }) => {
   if (!checks.size) return true;
-  const { id } = inject(Router).currentNavigation()!;
+  const { id, extras } = inject(Router).currentNavigation()!;
+  if (extras.info === IS_ASKED) return true;
   if (latest?.navigation !== id) latest = { navigation: id, answer: mayLeaveFor(url) };
   return latest.answer;
 };

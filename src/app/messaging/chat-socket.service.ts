@@ -7,6 +7,7 @@ import { AlertService } from '../core/alert/alert.service';
 import { CoreService } from '../core/core.service';
 import { DataStoreService } from '../core/data-store.service';
 import { HttpService } from '../core/http.service';
+import { IS_ASKED } from '../core/leaving';
 import { ModalService } from '../core/modal/modal.service';
 import { PlatformService } from '../core/platform.service';
 import { hasUnsavedWork } from '../core/unsaved';
@@ -226,11 +227,13 @@ export class ChatSocketService {
     const open = async () => {
       // a recording, or a photo in the editor, would be gone
       const question: string = this.translate.instant('x.leaveWithoutSaving');
-      if (hasUnsavedWork() && !(await this.alert.confirm(question))) return;
+      const info = hasUnsavedWork() ? IS_ASKED : undefined;
+      if (info && !(await this.alert.confirm(question))) return;
       this.modal.destroy();
       await this.router.navigate(['/chat', id], {
         queryParams: { getUnread: 1 },
         queryParamsHandling: 'merge',
+        info,
       });
     };
     this.alert.question({

@@ -16,6 +16,7 @@ import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
 import { ModalService } from '../../core/modal/modal.service';
 import { NetworkService } from '../../core/network.service';
+import { overRestart } from '../../core/over-restart';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
 import { ItemDirective } from '../../formengine/controls/list/item.directive';
@@ -75,6 +76,7 @@ export class GlobalSearchComponent {
   private readonly store = inject(DataStoreService);
 
   readonly query = signal('');
+  private readonly queryBefore = overRestart('search', () => this.query());
   protected readonly kinds = KINDS;
   protected readonly hidden = signal<ReadonlySet<Kind>>(new Set());
   protected readonly isLoading = signal(false);
@@ -124,7 +126,8 @@ export class GlobalSearchComponent {
 
   /** Searches for the text that the user left the screen with. */
   private async restore(): Promise<void> {
-    const [query] = await Promise.all([this.store.get(LAST_QUERY), this.loadHistory()]);
+    const [left] = await Promise.all([this.store.get(LAST_QUERY), this.loadHistory()]);
+    const query = this.queryBefore || left;
     if (!query) return;
     void this.store.remove(LAST_QUERY);
     if (!this.query()) this.type(query, 0);

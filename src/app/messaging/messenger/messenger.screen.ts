@@ -7,6 +7,7 @@ import {
   signal,
   untracked,
   ViewEncapsulation,
+  type WritableSignal,
 } from '@angular/core';
 import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
 import { RouterLink } from '@angular/router';
@@ -14,6 +15,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import type { ChatUserRow } from '../../../../server/messaging/records';
 import { DataStoreService } from '../../core/data-store.service';
 import { DateTz } from '../../core/dates';
+import { overRestart } from '../../core/over-restart';
 import { AvatarComponent } from '../../core/ui/avatar.component';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
@@ -64,7 +66,9 @@ export class MessengerComponent {
   private readonly list = signal<ChatUserRow[] | null>(null);
   protected readonly isLoading = signal(true);
   protected readonly failed = signal(false);
-  protected readonly search = signal('');
+  protected readonly search: WritableSignal<string> = signal(
+    overRestart('messengerSearch', () => this.search()) ?? '',
+  );
   private readonly hasUnread = computed(() => this.chat.unreadTotalCount() > 0);
   /** Off again once everything has been read. */
   protected readonly isUnreadOnly = linkedSignal({
