@@ -41,8 +41,7 @@ async function book(page: Page): Promise<void> {
   const isAsked = page.waitForResponse('**/workorders/change_require_forms');
   await page.getByRole('switch', { name: 'Require start form' }).check();
   await isAsked;
-  await page.locator('#woMenu').click();
-  await page.getByRole('button', { name: 'Schedule workorder' }).click();
+  await page.locator('#woSchedule').click();
   const crew = page.locator('crew-column').first();
   await crew.getByRole('button', { name: '12:00 PM', exact: true }).click();
   for (const name of WORK) await page.getByRole('checkbox', { name }).check();

@@ -192,8 +192,7 @@ test('a work order is scheduled from its menu, in a step that a resize has freed
   await (await update).finished();
 
   await page.goto('/estimator/client/project/workorder/20017');
-  await page.locator('#woMenu').click();
-  await page.getByRole('button', { name: 'Schedule workorder' }).click();
+  await page.locator('#woSchedule').click();
   await expect(page.locator('.plan-foot')).toContainText('Pick a team and time');
   await page
     .locator('crew-column')

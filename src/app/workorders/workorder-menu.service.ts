@@ -93,7 +93,7 @@ export class WorkorderMenuService {
       {
         name: 'scheduleWorkorder',
         hidden: isOffline || !items.some(({ invoiceId }) => !invoiceId),
-        click: () => this.router.navigate([SCHEDULE], { queryParams: { id: _id, no } }),
+        click: () => this.openSchedule({ _id, no }),
       },
       {
         name: 'delete',
@@ -101,6 +101,11 @@ export class WorkorderMenuService {
         click: () => this.delete(project, _id),
       },
     ];
+  }
+
+  /** To choose a crew and a time for it. */
+  openSchedule({ _id: id, no }: Pick<WorkorderModel, '_id' | 'no'>): Promise<boolean> {
+    return this.router.navigate([SCHEDULE], { queryParams: { id, no } });
   }
 
   private async delete(project: MenuProject, id: number): Promise<void> {

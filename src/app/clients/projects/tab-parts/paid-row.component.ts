@@ -12,7 +12,7 @@ import type { CalculationModel } from '../../../signin/models/estimate.model';
     <p class="paid">
       <span class="muted">{{ 'c.paid' | translate }}</span>
       <b class="num">{{ calculation()?.totalPaid | money }}</b>
-      @if (canPay()) {
+      @if (buttonId() && canPay()) {
         <button type="button" class="link-btn end" [id]="buttonId()" (click)="addPayment.emit()">
           {{ 'c.addPayment' | translate }}
         </button>
@@ -24,7 +24,8 @@ export class PaidRowComponent {
   private readonly config = inject(ConfigService);
 
   readonly calculation = input<CalculationModel>();
-  readonly buttonId = input.required<string>();
+  /** Without it the way to the next payment stands elsewhere. */
+  readonly buttonId = input<string>();
   readonly addPayment = output();
 
   protected readonly canPay = computed(

@@ -78,6 +78,19 @@ export class ClientProjectWorkorderComponent extends ProjectTabBase {
     () => this.fetched.value() ?? this.workorder()?.schedules ?? [],
   );
 
+  /** The next step of work that has no job yet. */
+  protected readonly canSchedule = computed(
+    () =>
+      this.config.online() &&
+      !this.status().finished &&
+      this.fetched.value()?.length === 0 &&
+      !!this.estimate()?.items?.some(({ invoiceId }) => !invoiceId),
+  );
+
+  protected schedule(): void {
+    void this.menus.openSchedule(this.workorder()!);
+  }
+
   protected refreshAll(): void {
     void this.refresh();
     this.fetched.reload();
