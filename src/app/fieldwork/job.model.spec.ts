@@ -11,6 +11,14 @@ it('makes a record of an entry that lacks parts', () => {
   expect(job).toMatchObject({ id: 5, date: '2026-05-04', phone: '', services: [], files: [] });
 });
 
+it('stays as it is while the copy on the device changes in place', () => {
+  const entry = entryOf({ pdfs: {}, forms: {} });
+  const job = pretify(entry);
+  entry.pdfs.report = 'http://oak.example/report';
+  entry.forms.safety = { form_id: 'a', submission_id: 'b' };
+  expect([job.pdfs, job.forms]).toEqual([{}, {}]);
+});
+
 it('keeps a later state and the times of a start without network until the server has its own', () => {
   const known = entryOf({ event_state: 2, event_report: reportOf({ ev_start_work: '08:10' }) });
   const sent = entryOf({ event_state: 1, event_report: reportOf({ ev_start_travel: '07:50' }) });

@@ -78,8 +78,9 @@ export interface JobRecord {
 export const dateOf = ({ formatted_event_start }: AgendaEntry): string =>
   (formatted_event_start ?? '').split(' ')[0];
 
-/** The job record of a server's entry, which stays as it is. */
-export function pretify(entry: AgendaEntry): JobRecord {
+/** The job record of a server's entry. Neither changes with the other: the device's copies are changed in place. */
+export function pretify(sent: AgendaEntry): JobRecord {
+  const entry = structuredClone(sent);
   const contact = entry.client_contact as AgendaEntry['client_contact'] | undefined;
   return {
     id: Number(entry.id),
@@ -92,7 +93,7 @@ export function pretify(entry: AgendaEntry): JobRecord {
     start: entry.formatted_event_start,
     end: entry.formatted_event_end,
     estimate_creation_date: entry.estimate_creation_date,
-    members: structuredClone(entry.members ?? []),
+    members: entry.members ?? [],
     client: { name: entry.client_name },
     client_type: entry.client_type,
     address: {
@@ -104,7 +105,7 @@ export function pretify(entry: AgendaEntry): JobRecord {
     workorder: { no: entry.workorder_no },
     addons: entry.addons ?? [],
     services: (entry.estimate_services ?? []).map(serviceOf),
-    files: [...(entry.files ?? [])],
+    files: entry.files ?? [],
     event_start: entry.event_start,
     event_end: entry.event_end,
     time: entry.ev_start_time,
@@ -117,7 +118,7 @@ export function pretify(entry: AgendaEntry): JobRecord {
     invoiceId: entry.invoice_id,
     estimateId: entry.estimate_id,
     forms: entry.forms ?? {},
-    event_report: { ...entry.event_report },
+    event_report: entry.event_report ?? {},
     startForm: !!entry.require_start_form,
     finishForm: !!entry.require_finish_form,
     pdfs: entry.pdfs ?? {},
@@ -132,14 +133,8 @@ export function pretify(entry: AgendaEntry): JobRecord {
   };
 }
 
-/** A line as the screens change it; the stored one stays as it is. */
-function serviceOf(line: Line): JobService {
-  return structuredClone({
-    ...line,
-    addons: line.addons ?? [],
-    items: line.items ?? [],
-  }) as JobService;
-}
+const serviceOf = (line: Line) =>
+  ({ ...line, addons: line.addons ?? [], items: line.items ?? [] }) as JobService;
 
 /** What a crew has done at a job, and its server may not know yet. */
 export interface JobWork {
