@@ -54,3 +54,19 @@ test('a message leaves the button that it is about free, under a resting mouse t
   await save.click({ trial: true, timeout: 1000 });
   await expect(message).toHaveCount(0); // although the mouse rests
 });
+
+test('a message leaves what is fixed at the foot of a screen free', async ({ page }) => {
+  await signIn(page, 'olivia.hart');
+  for (const [address, button] of [
+    ['/chat/4', '#chatAddRecord'],
+    ['/estimator/client/project/lead/20071', '#leadCreateEstimate'],
+    ['/estimator/client/profile/10003', '#clientMenu'],
+  ]) {
+    await page.goto(address);
+    await page.locator('#bottomCenter').evaluate((column) => {
+      const text = 'Your data has been saved and will be synchronized. '.repeat(2);
+      column.innerHTML = `<div class="qix-alert"><p class="qix-alert-in">${text}</p></div>`;
+    });
+    await page.locator(button).click({ trial: true, timeout: 5000 });
+  }
+});

@@ -28,6 +28,12 @@ test('a day is changed by mouse: past a long event, which makes room @wide', asy
   await page.mouse.move(...down(first, 12), { steps: 3 });
   await page.mouse.up();
   await expect(page.locator('.event._active')).toHaveCount(0);
+  // nor does it open the long job in which it ends
+  const second = await middleOf(events.nth(1));
+  await page.mouse.move(...second);
+  await page.mouse.down();
+  await page.mouse.move(...down(second, 2), { steps: 3 });
+  await page.mouse.up();
 
   const update = saved(page);
   await dragByMouse(page, first, down(first, 12));

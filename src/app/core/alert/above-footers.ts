@@ -2,7 +2,8 @@
  * What is fixed at the foot of a screen, a dialog or a menu: it holds the buttons that come next. Whoever builds another one gives
  * it the attribute.
  */
-const FOOTERS = '.dock, .foot, .modal-footer, .popmenu, [data-footer]';
+const FOOTERS =
+  '.dock, .foot, .next, .float-btn, .composer, .modal-footer, .popmenu, [data-footer]';
 /** Pixels. */
 const GAP = 4;
 const POINTER = 12;

@@ -1,4 +1,5 @@
 import { afterNextRender, Component, DestroyRef, ElementRef, inject } from '@angular/core';
+import { keepAboveKeyboard } from '../ui/above-keyboard';
 import { alertPositions } from './alert.model';
 import { keepAboveFooters } from './above-footers';
 
@@ -18,6 +19,7 @@ export class AlertWrapperComponent {
   constructor() {
     const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     const destroyRef = inject(DestroyRef);
+    destroyRef.onDestroy(keepAboveKeyboard(host));
     afterNextRender(() =>
       destroyRef.onDestroy(keepAboveFooters(host.querySelector<HTMLElement>('#bottomCenter')!)),
     );

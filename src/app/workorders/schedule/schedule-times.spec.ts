@@ -83,6 +83,13 @@ it.each([
   expect(timesOf(moveEvent(all, all[place], clock, STEPS))).toBe(expected);
 });
 
+it('an event that still waits to be booked makes no room', () => {
+  const [first, second] = eventsAt('08:00-09:00 09:00-10:00');
+  const events = [first, { ...second, isWaiting: true }];
+  expect(moveEvent(events, first, '09:00', STEPS)).toEqual(events);
+  expect(timesOf(moveEvent(events, first, '10:00', STEPS))).toBe('10:00-11:00 09:00-10:00');
+});
+
 it('on any day, a move or a pull changes only what is in its way', () => {
   const meet = (one: Times, other: Times) => overlapping([one, other]).length > 0;
   const lengthOf = (one: Times) => spanOf(one).end - spanOf(one).start;

@@ -8,7 +8,7 @@ import type { ScheduleEventModel } from '../../signin/models/schedule.model';
 /** Minutes. */
 export const STEP = 15;
 
-export type Times = Pick<ScheduleEventModel, 'startDate' | 'endDate' | 'blocks'>;
+export type Times = Pick<ScheduleEventModel, 'startDate' | 'endDate' | 'blocks' | 'isWaiting'>;
 
 /** A free step of a team's day. It has no id, and only its times of day count. */
 export interface FreeSlot {
@@ -131,7 +131,7 @@ const between = (value: number, least: number, most: number) =>
 /**
  * The events after one of them was dropped at a time of day. On free time it moves alone. One that it would lie over makes room
  * once its middle is covered: it moves towards the place that was left, no further than it has to. Before that, the dropped event
- * stops at its edge. Where there isn't room for all, nothing moves.
+ * stops at its edge. Where there isn't room for all, nothing moves, nor where one would make room that the server doesn't have yet.
  */
 export function moveEvent<T extends Times>(
   events: T[],
@@ -177,7 +177,9 @@ export function moveEvent<T extends Times>(
     const place = places.get(event);
     return place ? at(event, turn(place)) : event;
   });
-  return areApart(events, arranged) ? arranged : events;
+  const isPossible =
+    areApart(events, arranged) && !events.some((event) => event.isWaiting && places.has(event));
+  return isPossible ? arranged : events;
 }
 
 /** Whether no two events take place at the same time that didn't before. */

@@ -121,8 +121,9 @@ export class EventGestures {
       if (isOther(event)) return;
       y = event.clientY;
       hasMoved ||= Math.hypot(event.clientX - down.clientX, y - down.clientY) > TREMOR;
-      if (hasMoved && !this.isHeld) press.abort();
-      else if (this.isHeld) frame ||= requestAnimationFrame(scroll);
+      if (this.isHeld) return void (frame ||= requestAnimationFrame(scroll));
+      // a mouse that drags too early doesn't want to open it
+      if (hasMoved) press.abort((this.skipsClick = true));
     };
     addEventListener('pointermove', move, { signal });
     const lift = (event: PointerEvent) => {
