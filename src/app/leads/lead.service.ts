@@ -18,6 +18,7 @@ import { changedMembers, mergeThree } from '../offline/merge/three-way';
 import { ReplayService } from '../offline/replay/replay.service';
 import { SyncEndpoints } from '../offline/sync-endpoints';
 import { withServerIds } from '../offline/temporary-ids';
+import { isRefused } from '../offline/waiting-work';
 import { isUnanswered } from '../signin/ask.service';
 import { ServiceCatalogService } from '../signin/catalogue/service-catalog.service';
 import { TagsService } from '../signin/catalogue/tags.service';
@@ -186,7 +187,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
   async withWaiting<T extends LeadModel>(lead: T): Promise<T> {
     const waiting = await this.work.readAll().catch(() => ({ entries: [], ids: {} }));
     return waiting.entries
-      .filter(({ path, note }) => CHANGES.includes(path) && note.refusal === undefined)
+      .filter(({ path, note }) => CHANGES.includes(path) && !isRefused(note))
       .sort((one, other) => one.note.at - other.note.at)
       .reduce((now, entry) => {
         const { body } = withServerIds(entry, waiting.ids);

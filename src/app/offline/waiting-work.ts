@@ -120,6 +120,9 @@ export interface Note {
   submitted?: { id: string; sent: string };
 }
 
+/** By the server's word, which only the user can answer. */
+export const isRefused = ({ refusal, unanswered }: Note) => refusal !== undefined && !unanswered;
+
 /** The notes of older versions of the app have only their place, which was close to the time. */
 export const madeAt = ({ made, at }: Note) => made ?? at;
 

@@ -56,8 +56,8 @@ describe('trees', () => {
       if (path === SAVE) {
         const given = answers.shift();
         if (typeof given === 'number' && given) return given;
-        const id = Number(body.ti_id) || 23;
-        const saved = tree({ ...body, ti_id: id, work_types: [] });
+        const id = Number(body.ti_id) || 20 + Number(body.ti_tree_number);
+        const saved = tree({ ...body, ti_id: id, ti_tis_id: PROJECT, work_types: [] });
         points = [...points.filter(({ ti_id }) => ti_id !== id), saved];
         return given ?? { status: true, data: saved };
       }
@@ -110,6 +110,17 @@ describe('trees', () => {
         ['23', '80', 'nest.png'],
       ],
     );
+  });
+
+  it('are there when the network goes again, though nobody has looked at them since', async () => {
+    await record('3');
+    await device.online(false);
+    await record('4');
+    await service().deleteTree(points[0]);
+    await device.online(true);
+    await device.online(false);
+    const ids = (await shown()).map(({ ti_id, waits }) => [ti_id, waits]);
+    expect(ids).toEqual([22, 23, 24].map((id) => [id, undefined]));
   });
 
   it('are shown at their new place while they are moved, and where they were when that is refused', async () => {

@@ -20,12 +20,19 @@ import type { Payload } from '../offline/offline-request';
 import { MARK } from '../offline/replay/outcome';
 import { notKeptText } from '../offline/stored-work';
 import { TREE_DELETION, TREE_SAVE } from '../offline/temporary-ids';
-import type { Entry, Waiting } from '../offline/waiting-work';
+import { type Entry, isRefused, type Waiting } from '../offline/waiting-work';
 import { WaitingWorkService } from '../offline/waiting-work.service';
 import { Answer, AskService, isUnanswered } from '../signin/ask.service';
 import { projectToDelete } from './shared-trees.service';
 import { type ProjectFields, treeFields, type TreeFields, type TreeSave } from './tree-payload';
-import { type WaitingTree, withWaitingTrees } from './waiting-trees';
+import {
+  settled,
+  type WaitingTree,
+  without,
+  withoutSigns,
+  withSaved,
+  withWaitingTrees,
+} from './waiting-trees';
 
 /** A tree that came with a photo taken on this device. One on the server has a `serverUrl`. */
 const isNew = (photo: MediaFile) => typeof photo === 'object' && !photo.serverUrl;
@@ -54,17 +61,18 @@ export class TreeInventoryService {
     const before = await this.waiting();
     const answer = await this.ask.get<TreeInventoryData>(`/Treeinventory/fetch/${clientId}`);
     const { data } = answer;
-    if (data) void this.copies.put([{ id: clientId, data }], ({ id }) => id);
-    const known = data ?? (isUnanswered(answer) && (await this.copies.get(clientId))?.data);
-    if (!known) return answer;
+    const copy = isUnanswered(answer) && (await this.copies.get(clientId));
     // what was sent meanwhile may have come too late for the answer
     const now = await this.waiting();
+    const known = data ?? (copy && settled(now.ids)(copy.data));
+    if (!known) return answer;
     const isLeft = ({ note }: Entry) => now.entries.some((entry) => entry.note.mark === note.mark);
     const entries = [...before.entries.filter((entry) => !isLeft(entry)), ...now.entries];
-    return {
-      ...answer,
-      data: await this.withPictures(withWaitingTrees(known, { ...now, entries })),
-    };
+    const shown = withWaitingTrees(known, { ...now, entries });
+    const hopeful = { ...now, entries: entries.filter(({ note }) => !isRefused(note)) };
+    const kept = { id: clientId, data: withoutSigns(withWaitingTrees(known, hopeful)) };
+    if (data) await this.copies.put([kept], ({ id }) => id);
+    return { ...answer, data: await this.withPictures(shown) };
   }
 
   /**
@@ -88,14 +96,17 @@ export class TreeInventoryService {
     }
     const onTaken = (reply: unknown) => {
       const { data } = reply as { data?: Tree };
-      if (data) onSaved?.(data);
+      if (!data) return;
+      onSaved?.(data);
+      void this.changeCopy(tree.ti_client_id, withSaved(data));
     };
     const body = { ...tree, ti_map_type: 'map' as const, files };
     const [now, ...earlier] = [...seen].reverse() as Payload[];
     const outcome = now
       ? await this.changes.update(TREE_SAVE, body, now, onTaken, undefined, earlier.reverse())
       : await this.changes.send(TREE_SAVE, tree.ti_id ? body : asNew(body), onTaken);
-    if (outcome !== 'waiting') await this.held.drop(files).catch(console.error);
+    if (outcome === 'waiting') await this.keepWaiting(tree.ti_client_id);
+    else await this.held.drop(files).catch(console.error);
     return outcome;
   }
 
@@ -103,8 +114,19 @@ export class TreeInventoryService {
   async deleteTree(tree: Tree): Promise<ChangeOutcome | undefined> {
     const question = this.translate.instant('a.confirmDeletionMarker');
     if (!(await this.alert.confirm(question, { class: '_danger' }))) return undefined;
-    const { ti_id } = tree;
-    return this.changes.update(TREE_DELETION, { ti_id }, treeFields(tree) as Payload);
+    return this.removeTree(tree);
+  }
+
+  /** The caller asks first. */
+  async removeTree(tree: Tree): Promise<ChangeOutcome> {
+    const { ti_id, ti_client_id } = tree;
+    const outcome = await this.changes.update(
+      TREE_DELETION,
+      { ti_id },
+      treeFields(tree) as Payload,
+    );
+    if (outcome !== 'failed') await this.changeCopy(ti_client_id, without(ti_id));
+    return outcome;
   }
 
   /** Asks first. Never waits on the device, as it takes the trees along. Nothing when the user says no. */
@@ -164,6 +186,17 @@ export class TreeInventoryService {
     const answer = await this.ask.post<never>(path, { tis_id: tree });
     const { list } = (answer.reply ?? {}) as { list?: TreeHistoryEntry[] };
     return { ...answer, data: answer.failure ? undefined : (list ?? []) };
+  }
+
+  /** The network may be gone before the projects are loaded again. */
+  private changeCopy(clientId: number, changed: typeof withoutSigns): Promise<unknown> {
+    return this.copies.change(clientId, (copy) => ({ ...copy, data: changed(copy.data) }));
+  }
+
+  /** When it is sent, nobody may be there to load them. */
+  private async keepWaiting(clientId: number): Promise<void> {
+    const waiting = await this.waiting();
+    await this.changeCopy(clientId, (data) => withoutSigns(withWaitingTrees(data, waiting)));
   }
 
   private waiting(): Promise<Waiting> {

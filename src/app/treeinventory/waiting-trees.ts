@@ -1,6 +1,7 @@
 import type { Tree, TreeInventoryData } from '../../../server/treeinventory/records';
+import { isTemporaryId } from '../core/records';
 import { TREE_DELETION, TREE_SAVE, withServerIds } from '../offline/temporary-ids';
-import type { Entry, Waiting } from '../offline/waiting-work';
+import { type Entry, isRefused, type ServerIds, type Waiting } from '../offline/waiting-work';
 import type { TreeFields, TreeSave } from './tree-payload';
 
 /** A tree with what the user has changed and the server doesn't have yet. */
@@ -35,7 +36,7 @@ export function withWaitingTrees(
 
 function stateOf({ note }: Entry, firstTries: string[]): WaitingTree['waits'] {
   if (firstTries.includes(note.mark)) return undefined;
-  return note.refusal !== undefined && !note.unanswered ? 'refused' : 'to be sent';
+  return isRefused(note) ? 'refused' : 'to be sent';
 }
 
 const withPoints =
@@ -51,7 +52,31 @@ const withPoints =
     },
   });
 
-const without = (id: unknown) => withPoints((points) => points.filter(({ ti_id }) => ti_id !== id));
+export const without = (id: unknown) =>
+  withPoints((points) => points.filter(({ ti_id }) => ti_id !== id));
+
+/** With a tree as the server has saved it. */
+export const withSaved = (tree: Tree) =>
+  withPoints((points, project) => {
+    if (project !== tree.ti_tis_id) return points;
+    const isKnown = points.some(({ ti_id }) => ti_id === tree.ti_id);
+    return isKnown
+      ? points.map((point) => (point.ti_id === tree.ti_id ? tree : point))
+      : [...points, tree];
+  });
+
+/** For the device's copy, which may outlast the waiting. */
+export const withoutSigns = withPoints((points) =>
+  points.map(({ waits: _, held: __, ...tree }) => tree),
+);
+
+/** A copy whose trees may have got the server's ids since. Those without one wait, or will never be made. */
+export const settled = (ids: ServerIds) =>
+  withPoints((points) =>
+    points
+      .map((tree) => ({ ...tree, ti_id: ids[`tree_${tree.ti_id}`] ?? tree.ti_id }))
+      .filter(({ ti_id }) => !isTemporaryId(ti_id)),
+  );
 
 function withTree(
   { files, work_types, ...fields }: TreeFields & { ti_id: number; files: string[] },

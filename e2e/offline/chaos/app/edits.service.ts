@@ -30,7 +30,7 @@ import { LeadService } from '../../../../src/app/leads/lead.service';
 import { applyReply } from '../../../../src/app/media/file-input/file-input-rules';
 import { pathOnServer } from '../../../../src/app/media/gallery/gallery-item';
 import { HeldPhotosService } from '../../../../src/app/media/photos/held-photos.service';
-import { type ChangeOutcome, ChangesService } from '../../../../src/app/offline/changes.service';
+import type { ChangeOutcome } from '../../../../src/app/offline/changes.service';
 import { FileService } from '../../../../src/app/offline/files/file.service';
 import { photoRequestOf } from '../../../../src/app/offline/files/held-file';
 import { ImageBackupService } from '../../../../src/app/offline/files/image-backup.service';
@@ -38,7 +38,6 @@ import type { Payload } from '../../../../src/app/offline/offline-request';
 import { ReportsService } from '../../../../src/app/offline/reports.service';
 import type { UploadRequest } from '../../../../src/app/offline/sync-endpoints';
 import { SyncService } from '../../../../src/app/offline/sync.service';
-import { TREE_DELETION } from '../../../../src/app/offline/temporary-ids';
 import { ServiceCatalogService } from '../../../../src/app/signin/catalogue/service-catalog.service';
 import { ConfigService } from '../../../../src/app/signin/config.service';
 import type { ContactModel } from '../../../../src/app/signin/models/contact.model';
@@ -100,7 +99,6 @@ export class EditsService {
   private readonly files = inject(FileService);
   private readonly backups = inject(ImageBackupService);
   private readonly schedule = inject(ScheduleService);
-  private readonly changes = inject(ChangesService);
   private readonly trees = inject(TreeInventoryService);
   private readonly catalogue = inject(ServiceCatalogService);
   private readonly forms = inject(FormsService);
@@ -428,10 +426,7 @@ export class EditsService {
     const known = project.points.find((tree) => tree.ti_tree_number === ti_tree_number);
     if (!known === (edit.do !== 'addTree')) throw new Error(`Lost: ${JSON.stringify(edit)}`);
     const before = known && treeFields(known);
-    if (edit.do === 'removeTree') {
-      const { ti_id } = known!;
-      return kept(await this.changes.update(TREE_DELETION, { ti_id }, { ...before }));
-    }
+    if (edit.do === 'removeTree') return kept(await this.trees.removeTree(known!));
     const fresh: TreeFields = {
       ...{ ti_client_id: client, ti_tis_id: grounds, ti_tree_number, ti_tree_priority: 'low' },
       ...{ ti_lat: 44.6, ti_lng: -79.4, ti_tree_type: 0, ti_size: '', ti_remark: '' },

@@ -13,6 +13,7 @@ import { mergeThree } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/offline-request';
 import { RequestQueueService } from '../../offline/request-queue.service';
 import { payloadOf } from '../../offline/temporary-ids';
+import { isRefused } from '../../offline/waiting-work';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { AskService, isGone } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
@@ -137,9 +138,9 @@ export class TaskService {
   private async withWaiting(task: Raw<Task>): Promise<Raw<Task>> {
     const calls = await this.work.read('post_requests').catch(() => []);
     return calls.reduce((now, { item: { url, doc }, note }) => {
-      const { seen = [], refusal } = note;
+      const { seen = [] } = note;
       const change = payloadOf(doc);
-      if (refusal !== undefined || !areIdsEqual(change.task_id, task.task_id)) return now;
+      if (isRefused(note) || !areIdsEqual(change.task_id, task.task_id)) return now;
       if (url === UPDATE_TASK) {
         const saved = withPlaceOf(change, this.shared.bodyOf(now));
         const { merged } = mergeThree(seen, change, saved, this.shared.shape);

@@ -12,6 +12,7 @@ import { CoreService } from '../../core/core.service';
 import { reuseParts } from '../../core/records';
 import { ChangeOutcome, ChangesService } from '../../offline/changes.service';
 import { SyncEndpoints } from '../../offline/sync-endpoints';
+import { isRefused } from '../../offline/waiting-work';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { Answer, AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
@@ -190,9 +191,9 @@ export class ScheduleService {
   private async withBookings({ date, teams }: ScheduleDay): Promise<TeamModel[]> {
     let all = teams;
     for (const { item, note } of await this.work.read('post_requests').catch(() => [])) {
-      const isRefused = note.refusal !== undefined && !note.unanswered;
       const body = item.doc as Booking;
-      if (item.url !== SyncEndpoints.schedule.book || body.date !== date || isRefused) continue;
+      if (item.url !== SyncEndpoints.schedule.book || body.date !== date || isRefused(note))
+        continue;
       const event = bookedEvent(body, await this.workorders.copyOf(body.wo_id));
       all = withChange(all, (team) => withBooked(team, event));
     }
