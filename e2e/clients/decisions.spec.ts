@@ -109,6 +109,8 @@ test('with a work order go its invoices, but not those that money was paid on, a
   await choose('Delete');
   await expect(question(page)).toContainText('also deletes: Invoice 20041-I ($ 1,090.45).');
   await press(page, 'No');
+  // the screen shows by then what the question has told
+  await expect(page.locator('#prTabInvoice')).toHaveText('Invoices (1)');
 
   const { estimate_id, invoices } = (await projectOf(marcus, 20041))!;
   const invoice = { estimate_id, invoice_id: invoices[0]!.id, amount: 5, type: 'invoice' };

@@ -142,7 +142,8 @@ export class EstimateMenuService {
 
   private async delete(project: MenuProject, id: number): Promise<void> {
     const { lead } = project;
-    if (!lead || !(await this.estimates.delete(id, lead._id))) return;
+    if (!lead) return;
+    if (!(await this.estimates.delete(id, lead._id))) return this.entries.loadOpen(lead);
     const isOther = (one: number) =>
       ![lead?._id, lead?.tmp_lead_id].some((own) => areIdsEqual(own, one));
     this.leads.estimatedLeadsIds.update((ids) => ids.filter(isOther));

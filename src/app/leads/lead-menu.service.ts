@@ -191,8 +191,8 @@ export class LeadMenuService {
   }
 
   private async delete(lead: LeadModel, options: LeadMenuOptions): Promise<void> {
-    if (!(await this.leads.delete(lead._id))) return;
     const entries = await this.menuEntries();
+    if (!(await this.leads.delete(lead._id))) return entries.loadOpen(lead);
     await entries.forget(lead);
     const leaves = options.delete?.navigateToClientProfile;
     // its project is no step to go back to

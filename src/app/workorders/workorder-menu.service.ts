@@ -109,7 +109,9 @@ export class WorkorderMenuService {
   }
 
   private async delete(project: MenuProject, id: number): Promise<void> {
-    if (!project.lead || !(await this.workorders.delete(id, project.lead._id))) return;
+    const { lead } = project;
+    if (!lead) return;
+    if (!(await this.workorders.delete(id, lead._id))) return this.entries.loadOpen(lead);
     await this.entries.drop(project, (all) =>
       areIdsEqual(all.workorder?._id, id) ? { ...all, workorder: undefined } : all,
     );

@@ -103,7 +103,9 @@ export class InvoiceMenuService {
   }
 
   private async delete(project: MenuProject, id: number): Promise<void> {
-    if (!project.lead || !(await this.invoices.delete(id, project.lead._id))) return;
+    const { lead } = project;
+    if (!lead) return;
+    if (!(await this.invoices.delete(id, lead._id))) return this.entries.loadOpen(lead);
     // its lines can be invoiced again
     const free = (line: ServiceModel) =>
       areIdsEqual(line.invoiceId, id) ? { ...line, invoiceId: undefined } : line;

@@ -38,8 +38,13 @@ export class ProjectMenuEntries {
   /** Shows a change in the open project, if it is this one, and in the list that the menu was opened from. */
   async showChange({ lead, options }: MenuProject): Promise<void> {
     this.clients.forgetDetails();
-    if (this.isOpen(lead)) await this.projects.load();
+    await this.loadOpen(lead);
     options.refresh?.refresh();
+  }
+
+  /** After a deletion that has failed too: its question, or a lost answer, may know more than the screen. */
+  async loadOpen(lead?: LeadModel): Promise<void> {
+    if (this.isOpen(lead)) await this.projects.load();
   }
 
   /** Takes what was deleted out of the project, here and in the device's copies. */
