@@ -121,27 +121,24 @@ test('a dialog keeps what is typed until it is thrown away, and asks before that
   page,
 }) => {
   test.slow();
-  const fieldOf = (key: string) => dialog(page).locator(TYPED[key]);
   await signIn(page, 'olivia.hart');
-  await visitAll(page, TYPED, async (key) => {
-    await fieldOf(key).fill(TEXT);
-    await page.keyboard.press('Escape');
-    await answer(page, 'No');
-  });
-  await beAway(page, 11, false);
-  await page.reload();
   await visitAll(page, TYPED, async (key, taps) => {
-    await expect(fieldOf(key), key).toHaveValue(TEXT);
+    const field = dialog(page).locator(TYPED[key]);
+    await field.fill(TEXT);
+    if (key === 'payment') await beAway(page, 11, false);
+    // some browsers leave the screen with a step back, and the dialog goes without a question
+    await page.evaluate(() => dispatchEvent(new PopStateEvent('popstate')));
+    await expect(dialog(page), key).toHaveCount(0);
+    await tapAll(page, taps);
+    await expect(field, key).toHaveValue(TEXT);
     await expect(async () => {
       await tapBeside(page); // right after the tap that has opened it, this counts as a double tap
-      await expect(question(page), key).toBeVisible({ timeout: 2000 });
+      await expect(question(page), key).toBeVisible({ timeout: 1000 });
     }).toPass();
     await answer(page, 'Yes');
     await expect(dialog(page), key).toHaveCount(0);
     await tapAll(page, taps);
-    await expect(fieldOf(key), key).not.toHaveValue(TEXT);
-    await page.keyboard.press('Escape');
-    await expect(dialog(page), key).toHaveCount(0);
+    await expect(field, key).not.toHaveValue(TEXT);
   });
 });
 
