@@ -46,6 +46,14 @@ describe('an address that is changed by hand', () => {
   );
 
   it.each([
+    ['300 Station Road', 0],
+    [`Unit 7, ${stored.address}`, 43.28],
+    ['', 43.28],
+  ])('with the street "%s" it lies at %d', (address, latitude) =>
+    expect(corrected(stored, { ...stored, address }).latitude).toBe(latitude),
+  );
+
+  it.each([
     ['61 lark', '61 lark|||||'],
     ['1 Elm, Ayr, ', '1 Elm|Ayr||||'],
     ['1 Elm, Ayr, Ontario, N0B 1E0', '1 Elm|Ayr|Ontario|N0B 1E0||'],

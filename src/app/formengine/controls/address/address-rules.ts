@@ -66,12 +66,31 @@ export function lineOf(address?: GivenAddress | null): string {
 export const isSamePlace = (one: GivenAddress, other: GivenAddress) =>
   String(placeOf(one)) === String(placeOf(other));
 
-/** An address with parts changed by hand. It stays in its country, and where it lies until a better position is found. */
+/** "300 Station Road" over "12 Maple Avenue" is no correction: neither the number nor the name is left. */
+function isElsewhere(one: string, other: string): boolean {
+  const numbersOf = (street: string): string[] => street.match(/\p{Nd}+/gu) ?? [];
+  const nameOf = (street: string) =>
+    street
+      .toLowerCase()
+      .match(/\p{L}{2,}/gu)
+      ?.join(' ') ?? '';
+  const [name, otherName] = [nameOf(one), nameOf(other)];
+  const known = numbersOf(other);
+  const hasSameName = name.includes(otherName) || otherName.includes(name);
+  return !hasSameName && !numbersOf(one).some((number) => known.includes(number));
+}
+
+/**
+ * An address with parts changed by hand. It stays in its country, and a corrected one where it lies until a better position
+ * is found.
+ */
 export function corrected(
   original: AddressInfo,
   parts: Pick<AddressInfo, AddressPart>,
 ): AddressInfo {
-  const { latitude, longitude } = original;
+  const { latitude, longitude } = isElsewhere(parts.address, original.address)
+    ? createEmptyAddress()
+    : original;
   const address = { ...original, ...parts, latitude, longitude };
   return { ...address, fullAddress: fullAddressOf(address) };
 }
