@@ -58,7 +58,9 @@ export class SessionService {
 
     const lastPage = localStorage.getItem(LAST_PAGE_KEY);
     localStorage.removeItem(LAST_PAGE_KEY);
-    await this.router.navigateByUrl(lastPage ?? homeUrl(user));
+    // an estimator's link would sign out at once who has no role
+    const mayOpen = user.isEstimator || user.isFieldworker || !lastPage?.startsWith('/estimator');
+    await this.router.navigateByUrl((mayOpen && lastPage) || homeUrl(user));
     return true;
   }
 
