@@ -79,6 +79,9 @@ test('an estimate for a lead of the list is priced, signed and whole on the serv
   await expect(page.locator('#estimateSignConfirm')).toHaveCount(0);
   // the screen was opened by its address, with nothing of the app behind it
   await expectSignedIn(page);
+  await restart('/estimator/client/profile/10036?tab=2');
+  const step = page.locator('.project-step').filter({ hasText: 'Estimate' });
+  await expect(step).toContainText('Confirmed');
   await restart('/estimator/estimate/list');
 
   await goOnline(context);

@@ -13,6 +13,7 @@ import type { ClientAddress, ClientModel } from '../../signin/models/client.mode
 import type { LeadModel } from '../../signin/models/lead.model';
 import { UxService } from '../../signin/ux.service';
 import { ClientService } from '../client.service';
+import { ProjectReader } from '../projects/project-reader.service';
 
 /** A project of the client, with the name of the place where it stands. */
 export type ClientProject = LeadModel & { addressName?: string | null };
@@ -23,6 +24,7 @@ export class ClientProfileService {
   private readonly ask = inject(AskService);
   private readonly clients = inject(ClientService);
   private readonly config = inject(ConfigService);
+  private readonly reader = inject(ProjectReader);
   private readonly translate = inject(TranslateService);
   private readonly ux = inject(UxService);
 
@@ -126,12 +128,14 @@ export class ClientProfileService {
     this.addressChanges = [];
     this.clients.forgetDetails();
     void this.loadAddresses(clientId, load);
-    const found = await this.clients.fetch(clientId);
+    let found = await this.clients.fetch(clientId);
+    const isAnswer = !!found && this.clients.isFromServer(found);
+    if (found?.leads && !isAnswer)
+      found = { ...found, leads: await this.reader.withStages(found.leads) };
     if (this.last !== load) return undefined;
     this.isReading = false;
     this.isMissing.set(!found && !this._client());
     if (!found) return false;
-    const isAnswer = this.clients.isFromServer(found);
     if (isAnswer) this.changes.splice(0, known);
     this._client.set(this.changes.reduce((client, changed) => changed(client), found));
     // one that was made offline has got the server's id

@@ -9,7 +9,7 @@ import { type Answer, AskService, isUnanswered } from '../../signin/ask.service'
 import { ConfigService } from '../../signin/config.service';
 import type { RawClient } from '../../signin/models/client.model';
 import type { RawEstimate } from '../../signin/models/estimate.model';
-import type { RawLead } from '../../signin/models/lead.model';
+import type { LeadModel, RawLead } from '../../signin/models/lead.model';
 import { UxService } from '../../signin/ux.service';
 import { WorkorderService } from '../../workorders/workorder.service';
 import { InvoiceService } from '../invoices/invoice.service';
@@ -89,19 +89,37 @@ export class ProjectReader {
     return this.withWaiting({ ...project, ...known });
   }
 
-  /** With the records that were made without network. A copy is what the server has answered, so it lacks them. */
   private async withWaiting(project: Project): Promise<Project> {
-    const isOwn = ({ lead }: { lead?: { _id: number } }) =>
-      areIdsEqual(lead?._id, project.lead._id);
+    return { ...project, ...(await this.waitingStages())(project.lead, project) };
+  }
+
+  /** Adds the records that were made without network. A copy is what the server has answered, so it lacks them. */
+  private async waitingStages() {
     const [workorders, invoices] = await Promise.all([
       this.workorders.waiting(),
       this.invoices.waiting(),
     ]);
-    return {
-      ...project,
-      workorder: project.workorder ?? workorders.find(isOwn),
-      invoices: [...project.invoices, ...invoices.filter(isOwn)],
+    return ({ _id }: LeadModel, known: Pick<Project, 'workorder' | 'invoices'>) => {
+      const isOwn = ({ lead }: { lead?: { _id: number } }) => areIdsEqual(lead?._id, _id);
+      return {
+        workorder: known.workorder ?? workorders.find(isOwn),
+        invoices: [...known.invoices, ...invoices.filter(isOwn)],
+      };
     };
+  }
+
+  /** The projects in the device's copy of a client, with the estimates and all else that the device knows of. */
+  async withStages(leads: LeadModel[]): Promise<LeadModel[]> {
+    const [estimateOf, stagesOf] = await Promise.all([
+      this.estimateCopies.byLead(),
+      this.waitingStages(),
+    ]);
+    return leads.map((lead) => {
+      const estimate = lead.estimate ?? estimateOf(lead._id);
+      if (!estimate) return lead;
+      const { workorder, invoices = [] } = estimate;
+      return { ...lead, estimate: { ...estimate, ...stagesOf(lead, { workorder, invoices }) } };
+    });
   }
 
   fromCopy(

@@ -53,12 +53,16 @@ export class EstimateCopies extends RecordCopies<EstimateModel> {
     return [...this.ahead].filter((id) => !changed.has(id));
   }
 
-  /** Either may still name the lead by the temporary id that it had when it was made without network. */
   async ofLead(leadId: number): Promise<EstimateModel | undefined> {
+    return (await this.byLead())(leadId);
+  }
+
+  /** Either may still name the lead by the temporary id that it had when it was made without network. */
+  async byLead(): Promise<(leadId: number) => EstimateModel | undefined> {
     const idNow = leadIdsIn(await this.knownIds());
-    return (await this.all()).find(
-      ({ lead }) => idNow(lead?._id || lead?.tmp_lead_id) === idNow(leadId),
-    );
+    const copies = await this.all();
+    return (leadId) =>
+      copies.find(({ lead }) => idNow(lead?._id || lead?.tmp_lead_id) === idNow(leadId));
   }
 
   /** Also of one that was sent after a sign-out, which had removed its copy. */
