@@ -1,5 +1,6 @@
 import type { Page, Request } from '@playwright/test';
 import { readFile } from 'node:fs/promises';
+import PDFDocument from 'pdfkit';
 import { keptOnDevice } from '../device.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { pdfPath, rendererFetched, reportOf, stepTo } from './documents.ts';
@@ -171,4 +172,18 @@ test('a held document is drawn without network', async ({ page, context }) => {
   );
   await expectDrawn(page, 2);
   await expect(page.locator('#pdfPrint, #pdfDownload')).toHaveCount(0);
+});
+
+test('a document with a password asks for it until it is right', async ({ page }) => {
+  const locked = new PDFDocument({ userPassword: 'oak' });
+  locked.text('Tree 1').end();
+  await serve(page, COMPANY, locked.read() as Buffer);
+  await stepTo(page, pdfPath(COMPANY));
+  const password = page.getByLabel('Password');
+  await password.fill('elm');
+  await password.press('Enter');
+  await expect(page.getByText('This password is wrong')).toBeVisible();
+  await password.fill('oak');
+  await page.getByRole('button', { name: 'Open' }).click();
+  await expect(paper(page).getByText('Tree 1')).toBeAttached();
 });

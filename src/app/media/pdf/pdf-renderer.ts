@@ -56,27 +56,31 @@ export async function prefetchRenderer(): Promise<void> {
 
 /**
  * Starts a worker while the bytes are still on their way. It and the document live until `signal` aborts. Fails for
- * bytes that are no PDF.
+ * bytes that are no PDF. A document with a password is given to `askPassword`, again after a wrong one.
  */
 export async function openPdf(
   bytes: Promise<Blob>,
   signal: AbortSignal,
+  askPassword: (enter: (password: string) => void, isWrong: boolean) => void,
 ): Promise<PDFDocumentProxy> {
   let closeDocument = () => Promise.resolve();
-  const starting = loadRenderer().then(({ getDocument, PDFWorker, VerbosityLevel }) => {
+  const starting = loadRenderer().then((renderer) => {
+    const { getDocument, PasswordResponses, PDFWorker, VerbosityLevel } = renderer;
     signal.throwIfAborted();
     // it would warn of what it can't finish when the user leaves
     const worker = new PDFWorker({ verbosity: VerbosityLevel.ERRORS });
     worker.promise.catch(() => undefined); // the user may leave before it has started
     // the document needs its worker to give its fonts back
     signal.addEventListener('abort', () => void closeDocument().finally(() => worker.destroy()));
-    return { getDocument, worker };
+    return { getDocument, worker, wrongPassword: PasswordResponses.INCORRECT_PASSWORD };
   });
   const reading = bytes.then((blob) => blob.arrayBuffer());
-  const [{ getDocument, worker }, data] = await Promise.all([starting, reading]);
+  const [{ getDocument, worker, wrongPassword }, data] = await Promise.all([starting, reading]);
   signal.throwIfAborted();
   // with the device's fonts the same document would look different on each
   const task = getDocument({ data, worker, BinaryDataFactory, useSystemFonts: false });
   closeDocument = () => task.destroy();
+  task.onPassword = (enter: (password: string) => void, reason: number) =>
+    askPassword(enter, reason === wrongPassword);
   return task.promise;
 }

@@ -15,6 +15,7 @@ import { AlertService } from '../../core/alert/alert.service';
 import { PRINTER } from '../../core/platform/printer';
 import { GivenUp } from '../../core/time-limit.interceptor';
 import { IconComponent } from '../../core/ui/icon.component';
+import { FaultComponent } from '../../formengine/fault.component';
 import { FileService } from '../../offline/files/file.service';
 import { ConfigService } from '../../signin/config.service';
 import { UxService } from '../../signin/ux.service';
@@ -32,7 +33,7 @@ const BACK_DELAY = 5000;
  */
 @Component({
   selector: 'pdf',
-  imports: [IconComponent, PdfDocumentComponent, TranslatePipe],
+  imports: [FaultComponent, IconComponent, PdfDocumentComponent, TranslatePipe],
   templateUrl: './pdf.screen.html',
   host: { class: 'pdf' },
   styleUrl: './pdf.screen.css',
@@ -53,6 +54,11 @@ export class PdfViewerComponent {
 
   protected readonly pdf = signal<{ document: PDFDocumentProxy; bytes: Blob } | null>(null);
   protected readonly hasFailed = signal(false);
+  /** While a document waits for its password. */
+  protected readonly lock = signal<{
+    enter: (password: string) => void;
+    isWrong: boolean;
+  } | null>(null);
   protected readonly isPrinting = signal(false);
 
   constructor() {
@@ -80,6 +86,12 @@ export class PdfViewerComponent {
     else this.ux.historyBack();
   }
 
+  protected unlock(event: Event, password: string): void {
+    event.preventDefault();
+    this.lock()?.enter(password);
+    this.lock.set(null);
+  }
+
   protected async print(bytes: Blob): Promise<void> {
     if (this.isPrinting()) return;
     this.isPrinting.set(true);
@@ -104,9 +116,12 @@ export class PdfViewerComponent {
   private async open(query: PdfQuery, signal: AbortSignal): Promise<void> {
     this.pdf.set(null);
     this.hasFailed.set(false);
+    this.lock.set(null);
+    const askPassword = (enter: (password: string) => void, isWrong: boolean) =>
+      signal.aborted || this.lock.set({ enter, isWrong });
     const load = async (url: string) => {
       const bytes = this.source.read({ ...query, url }, signal);
-      return { document: await openPdf(bytes, signal), bytes: await bytes };
+      return { document: await openPdf(bytes, signal, askPassword), bytes: await bytes };
     };
     try {
       const pdf = await load(query.url).catch((error) => {
