@@ -89,7 +89,7 @@ test('a phone number comes out right however it is typed or pasted', async ({ pa
     await page.keyboard.type(digits);
   };
   await phone.selectText();
-  await page.keyboard.type('1-416-555 0142#12');
+  await page.keyboard.type('1-416-555 0142 poste 12');
   await expect(phone).toHaveValue('(416) 555-0142 #12');
   // a correction in the middle, beginning with the digit that follows it
   await typeAt(1, 4, '519');
@@ -102,9 +102,11 @@ test('a phone number comes out right however it is typed or pasted', async ({ pa
   await typeAt(6, 6, '5');
   await expect(phone).toHaveValue('(416) 555-1123');
 
-  await phone.clear();
-  await page.keyboard.type('+44 20 7946 0958');
-  await expect(phone).toHaveValue('+442079460958');
+  for (const exit of ['+', '011 ']) {
+    await phone.clear();
+    await page.keyboard.type(`${exit}44 20 7946 0958`);
+    await expect(phone).toHaveValue('+442079460958');
+  }
   // the next one may be a number at home again
   await phone.clear();
   await page.keyboard.type('7055550177');

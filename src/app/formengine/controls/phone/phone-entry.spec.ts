@@ -38,6 +38,7 @@ it.each([
   ['416 555 0142', false, '4165550142', true],
   ['+33 1 42 68 53 00', true, '+33142685300', false],
   ['0033 1 42 68 53 00', true, '+33142685300', false],
+  ['011 44 20 7946 0958', true, '+442079460958', false],
 ])('%s, pasted (at home: %s), is %s (at home: %s)', (phone, wasLocal, text, isLocal) =>
   expect(entryOf(phone, wasLocal, canada)).toEqual({ text, isLocal }),
 );
@@ -81,6 +82,7 @@ it.each([
   ['+0', '+0'],
   ['+00', '+'],
   ['0033', '+33'],
+  ['+01144', '+44'],
   ['+33', '+33'],
 ])('of the digits %s, typed for a number abroad, %s stay', (head, kept) =>
   expect(dropTypedExit({ head, tail: '' }).head).toBe(kept),

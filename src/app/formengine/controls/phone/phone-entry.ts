@@ -56,16 +56,20 @@ export function phonesIn(text: string): string[] {
     .filter((phone) => splitExtension(phone)[0].replace('+', '').length >= SHORTEST);
 }
 
+/** What people dial before a country's code: in North America 011, nearly everywhere else 00. */
+const exitCode = ({ prefix }: PhoneSettings) => (prefix === '+1' ? /^(?:00|011)/ : /^00/);
+
+/** Whether the digits typed so far begin a number abroad. */
+export const isExitCode = (text: string, settings: PhoneSettings) =>
+  plainPhone(text).replace(exitCode(settings), '+') === '+';
+
 /**
  * A whole number for a field. Where the field's mask would cut it short, or read a country into its first digits, it
  * asks for the other mask.
  */
-export function entryOf(
-  phone: string,
-  isLocal: boolean,
-  { prefix, max }: PhoneSettings,
-): PhoneEntry {
-  let text = plainPhone(phone).replace(/^00/, '+');
+export function entryOf(phone: string, isLocal: boolean, settings: PhoneSettings): PhoneEntry {
+  const { prefix, max } = settings;
+  let text = plainPhone(phone).replace(exitCode(settings), '+');
   const hasCountry = splitExtension(text)[0].replace(/^0/, '').length > max;
   if (hasCountry && !text.startsWith('+')) text = `+${text}`;
   if (!text.startsWith('+')) return { text, isLocal: true };
@@ -131,9 +135,9 @@ export function dropTypedPrefix(edit: PhoneEdit, { prefix, max }: PhoneSettings)
   return { head: start + head.slice(code.length), tail: edit.tail };
 }
 
-/** In front of a country's code, people dial "00" where they write "+", which stands there already. */
+/** In front of a country's code, people dial "00" or "011" where they write "+", which stands there already. */
 export const dropTypedExit = ({ head, tail }: PhoneEdit): PhoneEdit => ({
-  head: head.replace(/^\+?00/, '+'),
+  head: head.replace(/^\+?(?:00|011)/, '+'),
   tail,
 });
 

@@ -49,8 +49,8 @@ export class PhoneKeysDirective {
 
   private plan(event: InputEvent): void {
     const { inputType } = event;
-    // The "x" of "x12" or "ext 12" begins an extension; without it, those digits would join the number.
-    const data = latinDigits(event.data ?? '').replace(/^x$/i, '#');
+    // One letter of "ext 12", "poste 12" or "تحويلة 12" begins the extension; without it, those digits would join the number.
+    const data = latinDigits(event.data ?? '').replace(/^[xpت]$/i, '#');
     this.planned = undefined;
     // a phone's keyboard pastes by typing the text at once
     if (this.takeNumbers(event, data)) return;

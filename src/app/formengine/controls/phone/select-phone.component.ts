@@ -23,6 +23,7 @@ import { RecipientsComponent } from '../recipients/recipients.component';
 import {
   entryOf,
   globalMask,
+  isExitCode,
   localMask,
   PhoneEntry,
   plainPhone,
@@ -134,7 +135,9 @@ export class SelectPhoneComponent implements OnChanges {
   protected type(text: string): void {
     this.switchedFrom = undefined;
     if (!text) this.comeHome();
-    this.take(text);
+    const isAbroad = this.global() && this.isLocal() && isExitCode(text, this.settings());
+    if (isAbroad) this.change({ text: '', isLocal: false });
+    else this.take(text);
   }
 
   protected paste(phones: string[]): void {
