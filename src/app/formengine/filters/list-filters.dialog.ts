@@ -15,7 +15,11 @@ import { deepClone, deepEqual } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
 import { TagsService } from '../../signin/catalogue/tags.service';
 import { ConfigService } from '../../signin/config.service';
-import type { ListFilters, ListType } from '../../signin/filters/filters.model';
+import {
+  type ListFilters,
+  type ListType,
+  withRangesInOrder,
+} from '../../signin/filters/filters.model';
 import { FiltersService } from '../../signin/filters/filters.service';
 import type { PersonModel } from '../../signin/models/person.model';
 import type { TagModel } from '../../signin/models/tag.model';
@@ -160,7 +164,10 @@ export class ListFiltersModalComponent {
     this.take(values);
     if (this.company.online() && !this.mayChooseEstimators()) this.patch({ estimatorsId: [] });
     const tagNames = this.chosenTags().flatMap((tag) => tag?.name ?? []);
-    const filters = this.taxes.transformFiltersTaxStringToObject({ ...this.record(), tagNames });
+    const filters = this.taxes.transformFiltersTaxStringToObject({
+      ...withRangesInOrder(this.record()),
+      tagNames,
+    });
 
     const list = this.page();
     const isOfMap = list === 'workorder' && this.map();

@@ -106,7 +106,8 @@ it.each([
 );
 
 it('saves what is applied, with the names of its tags, and then calls back', async () => {
-  const given = { tagsId: [2, 99, 1], search: 'oak', suggestDateFrom: '2025-03-01', statusId: 4 };
+  const range = { totalFrom: 5000, totalTo: 100, suggestDateFrom: '2025-03-01' };
+  const given = { tagsId: [2, 99, 1], search: 'oak', ...range, statusId: 4 };
   const { apply, calls, saved } = await show('estimate', given);
   TestBed.inject(TagsService).tags.set([
     { id: 1, name: 'Storm' },
@@ -114,6 +115,7 @@ it('saves what is applied, with the names of its tags, and then calls back', asy
   ]);
   const applied = await apply();
   expect(applied).toMatchObject({ tagNames: ['Hedge', 'Storm'], search: 'oak', statusId: 4 });
+  expect(applied).toMatchObject({ totalFrom: 100, totalTo: 5000 });
   expect(applied).not.toHaveProperty('suggestDateFrom');
   expect(saved.getStoredFilters('estimate')).toEqual(applied);
   expect(calls).toEqual(['change', 'close', true]);

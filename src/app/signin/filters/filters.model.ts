@@ -190,3 +190,17 @@ export function firstFilters(
     ...(type === 'leadMap' ? { leads: { ...defaults.lead(), status_ids: leadStatusIds } } : {}),
   };
 }
+
+const RANGES = [
+  ['totalFrom', 'totalTo'],
+  ['suggestDateFrom', 'suggestDateTo'],
+] as const;
+
+/** Turns a range that was entered the wrong way round: nothing lies between 5,000 and 100. */
+export function withRangesInOrder<T extends Partial<EntityFilters>>(filters: T): T {
+  const turned = RANGES.flatMap(([from, to]) => {
+    const [start, end] = [filters[from], filters[to]];
+    return start && end && start > end ? [{ [from]: end, [to]: start }] : [];
+  });
+  return Object.assign({}, filters, ...turned);
+}

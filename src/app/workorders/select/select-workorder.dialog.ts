@@ -20,7 +20,7 @@ import { ListSearchComponent } from '../../formengine/controls/list/list-search.
 import type { MapMarker } from '../../maps/map-marker';
 import { MapComponent } from '../../maps/map/map.component';
 import { ListWithMapComponent } from '../../maps/split/list-with-map.component';
-import type { WorkorderSelectFilters } from '../../signin/filters/filters.model';
+import { withRangesInOrder, type WorkorderSelectFilters } from '../../signin/filters/filters.model';
 import { FiltersService } from '../../signin/filters/filters.service';
 import type { WorkorderModel } from '../../signin/models/workorder.model';
 import { UxService } from '../../signin/ux.service';
@@ -119,7 +119,7 @@ export class SelectWorkorderModalComponent {
 
   protected applyFilters(): void {
     // the text may have changed since
-    this.filtersChange({ ...this.edited(), search: this.filters().search });
+    this.filtersChange({ ...withRangesInOrder(this.edited()!), search: this.filters().search });
     this.edited.set(undefined);
   }
 

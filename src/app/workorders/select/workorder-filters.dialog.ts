@@ -1,6 +1,7 @@
 import { Component, input, linkedSignal } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { deepClone } from '../../core/records';
+import { withRangesInOrder } from '../../signin/filters/filters.model';
 import type { WorkorderFilters } from '../workorder-filters';
 import { WorkorderFilterFieldsComponent } from './filter-fields.component';
 import { keepInput } from '../../formengine/kept-input.effect';
@@ -34,7 +35,7 @@ export class WorkorderSelectFiltersComponent {
   }
 
   protected submit(): void {
-    this.apply()(this.filters());
+    this.apply()(withRangesInOrder(this.filters()));
     this.close()();
   }
 }

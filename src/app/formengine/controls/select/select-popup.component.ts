@@ -3,7 +3,7 @@ import { Component, computed, inject, input, linkedSignal } from '@angular/core'
 import { TranslatePipe } from '@ngx-translate/core';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { ConfigService } from '../../../signin/config.service';
-import { linesOf } from './select-items';
+import { linesOf, type SelectLine } from './select-items';
 import { SelectRowComponent } from './select-row.component';
 import { SelectSheetComponent } from './select-sheet.component';
 import { SelectViewComponent } from './select-view.component';
@@ -39,12 +39,20 @@ export class SelectPopupComponent {
     source: this.filter,
     computation: () => new Map<number, boolean>(),
   });
-  protected readonly lines = computed(() => {
+  protected readonly lines = computed(() =>
+    this.isLoading() ? [] : this.linesWith(this.toggled()),
+  );
+
+  protected selectAll(): void {
+    // also in groups that are closed
+    const lines = this.filter() ? this.linesWith(new Map()) : undefined;
+    this.select().selectAll(lines?.flatMap((line) => (line.group === undefined ? line.item : [])));
+  }
+
+  private linesWith(toggled: ReadonlyMap<number, boolean>): SelectLine[] {
     const select = this.select();
-    if (this.isLoading()) return [];
-    const searchBy = select.searchBy() ?? [select.name()];
-    return linesOf(select.groups(), this.filter(), searchBy, this.toggled());
-  });
+    return linesOf(select.groups(), this.filter(), select.searchBy() ?? [select.name()], toggled);
+  }
 
   protected toggle(group: number, expanded: boolean): void {
     this.toggled.update((toggled) => new Map(toggled).set(group, !expanded));

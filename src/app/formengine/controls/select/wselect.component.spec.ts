@@ -189,6 +189,16 @@ it('a search looks into closed groups, and Enter takes the name that begins with
   expect(results).toEqual([3]);
 });
 
+it('"all" takes only what a search has found, and leaves the rest of the choice', async () => {
+  const groups = [{ title: 'Closed', expanded: false, items }];
+  const inputs = { items: { groups }, grouped: true, searchable: true, multiple: true, set: [3] };
+  const { results } = await show(inputs);
+  await open();
+  await searchFor('oa');
+  await tap('#selectSelectAll', 200);
+  expect(results).toEqual([[3, 1]]);
+});
+
 it.each([
   [
     'lead',

@@ -273,10 +273,11 @@ export class WSelectComponent implements OnDestroy {
     else this.choose(keys.includes(key) ? keys.filter((other) => other !== key) : [...keys, key]);
   }
 
-  selectAll(): void {
-    const choosable = [...this.offered().keys()].filter(
-      (key) => key && !this.disabledKeys().has(key),
-    );
+  /** `found`: what a search has left over. What was chosen before stays chosen. */
+  selectAll(found: SelectItem[] = [...this.offered().values()]): void {
+    const choosable = found
+      .map((item) => this.keyOf(item))
+      .filter((key) => key && !this.disabledKeys().has(key));
     this.choose([...new Set([...this.chosenByKey().keys(), ...choosable])]);
   }
 
