@@ -58,6 +58,7 @@ describe('a lead in the form', () => {
   it.each<[boolean, LeadFormRecord, Partial<LeadRequirements>]>([
     [true, {}, {}],
     [false, {}, { source: true }],
+    [true, { _id: 4 }, { source: true }],
     [false, { client: client.client }, all],
     [false, { projectContact: {} }, all],
     [true, client, all],

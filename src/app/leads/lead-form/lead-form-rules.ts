@@ -100,7 +100,8 @@ export function isComplete(lead: LeadFormRecord, needs: LeadRequirements): boole
   return (
     keepsAddress &&
     (!lead.isDifferentAddress || parts.every((part) => part?.trim())) &&
-    (!needs.source || !!refferedBy) &&
+    // an old lead without a source can be corrected all the same
+    (!needs.source || !!refferedBy || !!lead._id) &&
     (!needs.client || (!!client?._id && !!projectContact)) &&
     hasReferrer(lead)
   );
