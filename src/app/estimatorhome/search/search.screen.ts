@@ -41,6 +41,8 @@ import {
 
 const HISTORY = 'global_search';
 const LAST_QUERY = 'global_search_query';
+/** The server finds nothing by a single character. */
+const SHORTEST = 2;
 /** Milliseconds without typing after which the text is searched for. */
 const PAUSE = 1000;
 
@@ -78,6 +80,7 @@ export class GlobalSearchComponent {
   readonly query = signal('');
   private readonly queryBefore = overRestart('search', () => this.query());
   protected readonly kinds = KINDS;
+  protected readonly isTooShort = computed(() => this.query().trim().length < SHORTEST);
   protected readonly hidden = signal<ReadonlySet<Kind>>(new Set());
   protected readonly isLoading = signal(false);
   protected readonly hasFailed = signal(false);
@@ -139,7 +142,7 @@ export class GlobalSearchComponent {
 
   private type(text: string, pause: number): void {
     this.query.set(text);
-    if (!text) {
+    if (this.isTooShort()) {
       this.results.set(undefined);
       this.isLoading.set(false);
       this.hasFailed.set(false);
@@ -149,7 +152,7 @@ export class GlobalSearchComponent {
 
   /** Only the answer to the latest text counts. */
   protected async load(text: string): Promise<void> {
-    if (!text) return;
+    if (this.isTooShort()) return;
     this.isLoading.set(true);
     this.hasFailed.set(false);
     const answer = await this.ask.post<SearchResult[]>('/search', { query: text });

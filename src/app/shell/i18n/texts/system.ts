@@ -19,6 +19,7 @@ export const systemDictionary = {
   remaining: { en: 'remaining', sp: 'restantes', fr: 'restants', ar: 'متبقية' },
   errorFileDownload: { en: 'Error while file download', sp: 'Error al descargar el archivo', fr: 'Erreur lors du téléchargement du fichier', ar: 'حدث خطأ أثناء تنزيل الملف' },
   searchPageMessage: { en: 'Type to find clients, leads, estimates, workorders, invoices.', sp: 'Escriba para buscar clientes, prospectos, cotizaciones, órdenes de trabajo y facturas.', fr: 'Recherchez un client, un prospect, une soumission, un bon de travail ou une facture.', ar: 'اكتب للبحث عن العملاء والعملاء المحتملين وعروض الأسعار وأوامر العمل والفواتير.' },
+  searchMoreCharacters: { en: 'Type at least two characters.', sp: 'Escriba al menos dos caracteres.', fr: 'Entrez au moins deux caractères.', ar: 'اكتب حرفين على الأقل.' },
   leadInfo: { en: 'Lead description', sp: 'Descripción del prospecto', fr: 'Description du prospect', ar: 'وصف العميل المحتمل' },
   leadAddressDif: { en: "Lead Address (if different from client's address)", sp: 'Dirección del prospecto (si es distinta de la del cliente)', fr: 'Adresse du prospect (si différente de celle du client)', ar: 'عنوان العميل المحتمل (إذا كان مختلفًا عن عنوان العميل)' },
   leadsInline: { en: 'Leads:', sp: 'Prospectos:', fr: 'Prospects :', ar: 'العملاء المحتملون:' },
