@@ -1,5 +1,7 @@
 import { Component, computed, DestroyRef, inject, input, signal } from '@angular/core';
+import { toObservable } from '@angular/core/rxjs-interop';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { filter, firstValueFrom, timeout } from 'rxjs';
 import type { Tree, TreeInventoryData } from '../../../../server/treeinventory/records';
 import { AlertService } from '../../core/alert/alert.service';
 import { IconComponent } from '../../core/ui/icon.component';
@@ -10,6 +12,9 @@ import { AskService } from '../../signin/ask.service';
 import { UserService } from '../../signin/user.service';
 import { TreeInventoryService } from '../tree-inventory.service';
 import { inSignals, keepInput } from '../../formengine/kept-input.effect';
+
+/** Milliseconds that the estimate's picture waits for a map. */
+const MAP_PATIENCE = 5000;
 
 /** Makes an estimate of the chosen trees, for a new lead or for one that has none yet. */
 @Component({
@@ -40,10 +45,13 @@ export class TreeInventoryEstimateComponent {
 
   constructor() {
     keepInput({ ...inSignals({ lead: this.leadId }), isSending: this.isSending });
-    const map = inject(MapService).map();
-    this.picture = (map?.takeSnapshot('png') ?? Promise.reject(new Error('There is no map')))
+    // on a slow device the trees are listed before their map is there
+    const map$ = toObservable(inject(MapService).map).pipe(filter(Boolean), timeout(MAP_PATIENCE));
+    this.picture = firstValueFrom(map$)
+      .then((map) => map.takeSnapshot('png'))
       .then(({ snapshot }) => snapshot)
       .catch((error) => {
+        if (this.destroyRef.destroyed) return '';
         console.error(error);
         this.alert.error(this.translate.instant('a.schemeCaptureError'));
         return '';
