@@ -6,6 +6,7 @@ it.each([
     'Ask for <Anna>. Limbs <house height <b>oak</b>',
     'Ask for &lt;Anna&gt;. Limbs &lt;house height <b>oak</b>',
   ],
+  ['<a.lee@b.ca>, <a third', '&lt;a.lee@b.ca>, &lt;a third'],
   ['a &lt;b&gt; <b onclick="x()">oak</b><script>x()</script>', 'a &lt;b&gt; <b>oak</b>'],
   ['<img src=x onerror=x()><svg onload=x()></svg><iframe src="https://a.b"></iframe>', '<img>'],
   ['<style>*{display:none}</style><form><input name=a>sum</form>', 'sum'],

@@ -48,12 +48,17 @@ purifier.addHook('afterSanitizeAttributes', (element) => {
 });
 
 const isElement = (name: string) =>
-  /[:-]|^(svg|math)$/i.test(name) || !(document.createElement(name) instanceof HTMLUnknownElement);
+  /^[\w:-]+$/.test(name) &&
+  (/[:-]|^(svg|math)$/i.test(name) ||
+    !(document.createElement(name) instanceof HTMLUnknownElement));
 
-/** "Ask for <Anna>. Cut back limbs <house height": a browser would take the names for elements, and show neither. */
+/**
+ * "Ask for <Anna>. Cut back limbs <house height, <a third of the crown": a browser would take these for elements, and hide
+ * them with what follows.
+ */
 const withTypedMarks = (html: string) =>
-  html.replace(/<(?=\/?([a-z][\w:-]*))/gi, (mark, name: string) =>
-    isElement(name) ? mark : '&lt;',
+  html.replace(/<(?=\/?([a-z][^\s/<>]*)([^<>]*>)?)/gi, (mark, name: string, end?: string) =>
+    end && isElement(name) ? mark : '&lt;',
   );
 
 /**
