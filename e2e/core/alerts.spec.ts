@@ -69,4 +69,7 @@ test('a message leaves what is fixed at the foot of a screen free', async ({ pag
     });
     await page.locator(button).click({ trial: true, timeout: 5000 });
   }
+  // nor over the rows of the menu that opens below it
+  await page.locator('#clientMenu').click();
+  await page.locator('.popmenu_item').first().click({ trial: true, timeout: 5000 });
 });

@@ -3,7 +3,7 @@
  * it the attribute.
  */
 const FOOTERS =
-  '.dock, .foot, .next, .float-btn, .composer, .modal-footer, .popmenu, [data-footer]';
+  '.dock, .foot, .next, .float-btn, .composer, .modal-footer, .popmenu > .modal-content, [data-footer]';
 /** Pixels. */
 const GAP = 4;
 const POINTER = 12;
