@@ -90,7 +90,7 @@ test('a task without network: as it was seen last, completed and deleted later',
   await goOnline(context);
   await expect(page.locator('#usWaiting')).toBeHidden();
   await stepTo(page, '/estimator/task/70014');
-  await expect(page.getByText('Task not stored')).toBeVisible();
+  await expect(page.getByText('The task could not be loaded')).toBeVisible();
 });
 
 test('the menu offers what the stage of the project allows', async ({ page, companyPort }) => {
