@@ -166,7 +166,7 @@ test('in flight mode tasks are made with what the device has, and arrive later',
   await expect(page.locator('#taskCategory')).toHaveText('Busy');
   // nobody has seen this one
   await stepTo(page, '/estimator/task/70020');
-  await expect(page.getByText('Task not stored')).toBeVisible();
+  await expect(page.getByText('The task could not be loaded')).toBeVisible();
   await expect(page).toHaveURL(/70018$/);
 
   await goOnline(context);
