@@ -113,7 +113,7 @@ export class ConfigService extends ConfigurationLookups {
     this.core.on<boolean>('spinner').subscribe((on) => this.spinner.set(on));
     this.core.on('logout').subscribe(() => this.forget());
     // the office gives and takes rights while a session lasts
-    this.core.on('tokenRenewed').subscribe(() => this.takeRights());
+    this.core.on('tokenRenewed').subscribe(() => void this.takeRights());
     this.online$.pipe(takeUntilDestroyed()).subscribe((online) => {
       this.storage.setUnprefixed('network_status', online ? 'online' : 'offline');
       this.core.emit('online', online);
@@ -159,7 +159,9 @@ export class ConfigService extends ConfigurationLookups {
     return loaded;
   }
 
-  private takeRights(): void {
+  private async takeRights(): Promise<void> {
+    // a token may be renewed while the device still reads what it knows of the user
+    await Promise.all([this.restored, this.users.restored]);
     const claims = readClaims(this.http.header('authorization') ?? '');
     if (!claims) return;
     const { permissions, isEstimator, isFieldworker } = userFromClaims(claims);
