@@ -3,7 +3,6 @@ import { Router } from '@angular/router';
 import { TranslateService } from '@ngx-translate/core';
 import { Subscription } from 'rxjs';
 import { AlertService } from '../../core/alert/alert.service';
-import { checkBeforeLeaving } from '../../core/leaving';
 import { extensionOf } from '../../core/mime-types';
 import { MICROPHONE, Recording } from '../../core/platform/microphone';
 import { MediaDenied } from '../../core/platform/user-media';
@@ -23,11 +22,6 @@ export class VoiceRecorderService {
 
   constructor() {
     holdRestartWhile(() => !!this.session);
-    checkBeforeLeaving(
-      () =>
-        !this.session?.recording ||
-        this.alert.confirm(this.translate.instant('x.leaveWithoutSaving')),
-    );
   }
 
   /**
