@@ -119,6 +119,7 @@ test('no form that is done comes back: after a client made on the way, and when 
   await expect(page).toHaveURL(/task\/70014$/);
   held.resolve();
   await expect(page.locator('#taskNote')).toHaveValue('Mind the cat');
+  await page.waitForTimeout(500); // no double tap
   await page.locator('#usBack').click();
   await expect(page).toHaveURL(/lead\/list$/);
 });
