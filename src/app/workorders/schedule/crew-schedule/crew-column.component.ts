@@ -81,7 +81,8 @@ export class CrewColumnComponent {
     const events = this.booked();
     const pulled = this.pulled();
     const event = pulled && events.find(({ _id }) => _id === pulled.id);
-    if (!event) return events;
+    // back at its place, also one that lies off the steps or outside the day
+    if (!event || !pulled.steps) return events;
     const { start, end } = spanOf(event);
     const { part } = pulled;
     const clock = clockAt(Math.max(0, (part === 'end' ? end : start) + pulled.steps * STEP));
