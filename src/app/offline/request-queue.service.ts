@@ -209,7 +209,10 @@ export class RequestQueueService {
       let older = own.find(({ item }) => isReplacedBy(item, path, obj));
       // at the older one's place it would be undone by what the user has done in between; a refused one it mends
       const mayStay = older && isProjectSave(path) && older.note.refusal === undefined;
-      if (mayStay && isFollowed(await readAll(), older!.note.at)) older = undefined;
+      const isStaying = mayStay && isFollowed(await readAll(), older!.note.at);
+      /** What the user has seen since, and the server will have by then. */
+      const earlier = isStaying && note?.seen && older!.item.obj;
+      if (isStaying) older = undefined;
       const taken = [...own, ...others].map(({ item }) => item.id);
       // a chain may name the older one by its id
       request.id = older?.item.id ?? freeId(taken, savedRecordId(path, obj));
@@ -226,6 +229,7 @@ export class RequestQueueService {
       // a refused save has left nothing on the server, and its editor shows what is there now
       const isOver = isProjectSave(path) && !!older && isRefused(older.note);
       draft.note = { ...draft.note, ...note, ...(older && !isOver && seenSince(older, note)) };
+      if (earlier) draft.note.seen = [...note.seen!, earlier];
       return [draft, ...kept.map((queued) => linked(queued, request.nextToSync))];
     });
 

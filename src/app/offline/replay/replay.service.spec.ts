@@ -5,6 +5,7 @@ import { HeldCallsService } from '../held-calls.service';
 import { NextToSyncService } from '../next-to-sync.service';
 import type { OfflineQueue, Payload } from '../offline-request';
 import { Answer, Device, Server, stored } from '../offline.testing';
+import { WaitingWorkService } from '../waiting-work.service';
 import { SyncService } from '../sync.service';
 import { LINE_STATUS } from '../temporary-ids';
 import type { Note, StatusChangeHold } from '../waiting-work';
@@ -273,6 +274,24 @@ describe('the replay', () => {
     await saveProject('last', 'estimate', id);
     await device.online(true);
     expect(notes()).toEqual(['first', 'between', 'last']);
+  });
+
+  it('knows that the server will have an earlier save when a later one stays behind it', async () => {
+    const save = (text: string) =>
+      sync().processEstimateDraftSAveToSync(
+        { client_id: 10001, lead_id: 20001, text },
+        { _id: 30001 },
+        'estimate',
+        undefined,
+        undefined,
+        { text: 'before' },
+      );
+    await save('first');
+    await hold('/estimates/hide_photo', { estimate_id: 30001 });
+    await save('last');
+    const { entries } = await TestBed.inject(WaitingWorkService).readAll();
+    const last = entries.find(({ body }) => body.text === 'last');
+    expect(last?.note.seen?.map(({ text }) => text)).toEqual(['before', 'first']);
   });
 
   it('lets a mended save take the place of the refused one that others wait for', async () => {
