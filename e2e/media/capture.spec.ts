@@ -153,6 +153,7 @@ test("a voice note joins a line's files and plays; Save keeps another one, and g
   await record.click();
   await expectLiveTracks(page, 1);
   await page.locator('#usBack').click();
+  await page.getByRole('button', { name: 'Yes', exact: true }).click();
   await expectLiveTracks(page, 0);
 
   await page.locator('estimate-line').getByRole('button', { name: 'Crown cleaning' }).click();

@@ -280,6 +280,8 @@ test('the question about a new message covers nothing that the user needs, and d
   await writer.write(olivia, 'Olivia?');
   await go.click();
   await stay.click();
+  await page.locator('#chatBack').click();
+  await stay.click();
   await page.locator('#chatStopRecord').click();
   await expect(page.locator('photo-tile')).toHaveCount(1);
   await expect(question).toHaveCount(0);

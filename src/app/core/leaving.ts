@@ -25,11 +25,16 @@ async function mayLeaveFor(url: string): Promise<boolean> {
 }
 
 /**
- * Has `mayLeave` decide whether another screen opens, for as long as the calling component or service lives. It gets that
- * screen's address, and may ask the user. Call it where `inject` works.
+ * Has `mayLeave` decide whether another screen opens, until the returned function is called. It gets that screen's address, and
+ * may ask the user.
  */
-export function checkBeforeLeaving(mayLeave: MayLeave): void {
+export function addLeaveCheck(mayLeave: MayLeave): () => void {
   const check: MayLeave = (url) => mayLeave(url);
   checks.add(check);
-  inject(DestroyRef).onDestroy(() => checks.delete(check));
+  return () => checks.delete(check);
+}
+
+/** The same for as long as the calling component or service lives. Call it where `inject` works. */
+export function checkBeforeLeaving(mayLeave: MayLeave): void {
+  inject(DestroyRef).onDestroy(addLeaveCheck(mayLeave));
 }

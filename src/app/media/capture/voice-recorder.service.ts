@@ -3,6 +3,7 @@ import { Router } from '@angular/router';
 import { TranslateService } from '@ngx-translate/core';
 import { Subscription } from 'rxjs';
 import { AlertService } from '../../core/alert/alert.service';
+import { addLeaveCheck } from '../../core/leaving';
 import { extensionOf } from '../../core/mime-types';
 import { MICROPHONE, Recording } from '../../core/platform/microphone';
 import { MediaDenied } from '../../core/platform/user-media';
@@ -39,6 +40,9 @@ export class VoiceRecorderService {
       const recording = await this.microphone.record();
       if (this.session === session) {
         this.session.recording = recording;
+        session.leaving.add(
+          addLeaveCheck(() => this.alert.confirm(this.translate.instant('x.leaveWithoutSaving'))),
+        );
         return true;
       }
       await recording.stop();
