@@ -144,7 +144,7 @@ export class FormComponent {
       if (this.isReady()) this.ready.emit();
     },
     seen: () => this.form().config.seen,
-    isSending: () => !!this.form().config.isSubmitted,
+    isSending: () => !!this.form().config.isSubmitted && !this.isLocating,
     secrets: () =>
       allComponents(this.form().config.components).flatMap(({ store, key }) =>
         store === false && key ? key : [],
@@ -158,6 +158,8 @@ export class FormComponent {
   private pending?: ReturnType<typeof setTimeout>;
   private opened?: string;
   private isRestoring = false;
+  /** The user has submitted, and nothing is sent yet: whoever leaves now would lose it. */
+  private isLocating = false;
   private readonly addresses = inject(TypedAddresses);
   private hasInput = false;
 
@@ -254,7 +256,11 @@ export class FormComponent {
       if (!config.isSubmitted) return focusInvalid(config.components, submition);
       const located = this.addresses.located();
       if (!located) return this.wSubmit.emit(submition);
-      void located.then(() => this.destroyRef.destroyed || this.wSubmit.emit(submition));
+      this.isLocating = true;
+      void located.then(() => {
+        this.isLocating = false;
+        if (!this.destroyRef.destroyed) this.wSubmit.emit(submition);
+      });
     });
   }
 

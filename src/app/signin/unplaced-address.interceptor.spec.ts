@@ -40,3 +40,8 @@ it.each([
     expect(await sent(path, body)).toMatchObject(expected);
   },
 );
+
+it('an address that nobody finds leaves the server the place that it has', async () => {
+  const body = { lead_address: 'Lot 9', latitude: 0, longitude: 0 };
+  expect(await sent('/leads/update_lead', body)).toEqual({ lead_address: 'Lot 9' });
+});

@@ -27,19 +27,24 @@ type Locate = (address: string[]) => Promise<{ lat: number; lng: number }>;
 const unplacedIn = (body: Body) =>
   NAMES.filter(([street, , , , lat]) => body[street] && lat in body && !Number(body[lat]));
 
-async function placed(body: Body, locate: Locate): Promise<Body> {
-  const positions = await Promise.all(
+/** The server keeps what these leave out: better the place that it has than none. */
+const KEEPS_REST = /\/(clients\/update\/\d+|leads\/update_lead)$/;
+
+async function placed(body: Body, url: string, locate: Locate): Promise<Body> {
+  const whole = { ...body };
+  await Promise.all(
     unplacedIn(body).map(async (names) => {
       const { lat, lng } = await locate(names.slice(0, 4).map((name) => String(body[name] ?? '')));
-      return lat && lng ? { [names[4]]: lat, [names[5]]: lng } : {};
+      if (lat && lng) Object.assign(whole, { [names[4]]: lat, [names[5]]: lng });
+      else if (KEEPS_REST.test(url)) for (const name of names.slice(4)) delete whole[name];
     }),
   );
-  return Object.assign({}, body, ...positions);
+  return whole;
 }
 
 /** What a replay sends at once. */
 const requestsIn = (body: Body) =>
-  (Array.isArray(body['requests']) ? body['requests'] : []) as { obj?: unknown }[];
+  (Array.isArray(body['requests']) ? body['requests'] : []) as { url?: string; obj?: unknown }[];
 
 /**
  * Looks up where an address lies that was typed without network, right before it is sent. When nothing is found, the record is saved
@@ -60,10 +65,12 @@ export const unplacedAddressInterceptor: HttpInterceptorFn = (request, next) => 
       ),
     ]);
   const complete = async () => {
-    const whole = await placed(body, locate);
+    const whole = await placed(body, url, locate);
     if (!requestsIn(body).length) return whole;
     const requests = requestsIn(body).map(async (entry) =>
-      isRecord(entry.obj) ? { ...entry, obj: await placed(entry.obj, locate) } : entry,
+      isRecord(entry.obj)
+        ? { ...entry, obj: await placed(entry.obj, entry.url ?? '', locate) }
+        : entry,
     );
     return { ...whole, requests: await Promise.all(requests) };
   };

@@ -107,6 +107,8 @@ export class UserService {
     const giveUp = () => {
       isOutdated = true;
       this.http.lock();
+      // whoever signs in next doesn't go on where this user was
+      if (!localStorage.getItem(USER_ID_KEY)) history.replaceState(null, '', '/');
       void reloadWhenReachable(this.translate.instant('u.noInternetConnection'));
     };
     addEventListener('storage', ({ key }) => {

@@ -109,6 +109,7 @@ export class SharedTreeProject implements SharedRecord {
         ...['tis_lat', 'tis_lng', 'full_address'],
       ],
     ],
+    derived: ['tis_lat', 'tis_lng'],
   };
 
   async read({ body }: Call, read: Read): Promise<Payload | undefined> {

@@ -59,6 +59,7 @@ export class SharedTask implements SharedRecord {
   readonly shape: MergeShape = {
     fixed: ['task_id', 'anytime'],
     groups: [WHERE],
+    derived: ['lat', 'lng'],
     texts: ['description'],
     ranges: [['start_time', 'end_time']],
   };

@@ -49,7 +49,8 @@ function injectSignIn(url: string): () => UrlTree {
   const router = inject(Router);
   const storage = inject(LocalStorageService);
   return () => {
-    storage.setUnprefixed(LAST_PAGE_KEY, url);
+    // a step back after a sign-out asks for nothing
+    if (!router.navigated) storage.setUnprefixed(LAST_PAGE_KEY, url);
     return router.parseUrl('/');
   };
 }

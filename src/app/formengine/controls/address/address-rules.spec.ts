@@ -93,6 +93,8 @@ describe('an address that is changed by hand', () => {
       'Unit 7, 61 Larkspur Crescent, Fernhollow, ON L9F 1B9',
       'Unit 7, 61 Larkspur Crescent|Fernhollow|ON|L9F 1B9||',
     ],
+    ['Unit 7, 1250 Main Street, Ayr, ON N0B 1E0', 'Unit 7, 1250 Main Street|Ayr|ON|N0B 1E0||'],
+    ['Unit 7, 1250 Main Street, Ayr, ON', 'Unit 7, 1250 Main Street|Ayr|ON|||'],
     ['7-61 Larkspur Crescent, Fernhollow, ON', '7-61 Larkspur Crescent|Fernhollow|ON|||'],
     ['#7 61 Larkspur Cres, Fernhollow, Ontario', '#7 61 Larkspur Cres|Fernhollow|Ontario|||'],
     ['Suite 200, 1 Elm St, Ayr, ON N0B1E0', 'Suite 200, 1 Elm St|Ayr|ON|N0B1E0||'],

@@ -28,8 +28,12 @@ const HOUSE_NUMBER = /^\p{Nd}+ ?(?:\p{L}|bis|ter)?$/u;
 /** Of a line as people type and paste it. */
 function typedPieces(line: string): string[] {
   const [number, ...others] = piecesOf(line.replace(/\s+/g, ' ')).filter(Boolean);
-  const pieces = others.flatMap((piece) =>
-    piecesOf(ENDINGS.reduce((text, [ending, parts]) => text.replace(ending, parts), piece)),
+  const isStreet = (piece: string) => /\p{Nd}/u.test(piece) && !UNIT.test(piece);
+  // behind "Unit 7", "1250 Main Street" is the street itself
+  const pieces = others.flatMap((piece, at) =>
+    [number, ...others.slice(0, at)].some(isStreet)
+      ? piecesOf(ENDINGS.reduce((text, [ending, parts]) => text.replace(ending, parts), piece))
+      : piece,
   );
   if (!HOUSE_NUMBER.test(number)) return number ? [number, ...pieces] : [];
   const [street, ...place] = pieces;
@@ -66,8 +70,11 @@ export function lineOf(address?: GivenAddress | null): string {
 export const isSamePlace = (one: GivenAddress, other: GivenAddress) =>
   String(placeOf(one)) === String(placeOf(other));
 
-/** "300 Station Road" over "12 Maple Avenue" is no correction: neither the number nor the name is left. */
-function isElsewhere(one: string, other: string): boolean {
+/** A unit, a post code or a part of the name corrects an address. Another house, street or city is another place. */
+function isElsewhere(
+  { address: one, city }: Pick<AddressInfo, AddressPart>,
+  { address: other, city: otherCity }: AddressInfo,
+): boolean {
   const numbersOf = (street: string): string[] => street.match(/\p{Nd}+/gu) ?? [];
   const nameOf = (street: string) =>
     street
@@ -75,9 +82,13 @@ function isElsewhere(one: string, other: string): boolean {
       .match(/\p{L}{2,}/gu)
       ?.join(' ') ?? '';
   const [name, otherName] = [nameOf(one), nameOf(other)];
-  const known = numbersOf(other);
   const hasSameName = name.includes(otherName) || otherName.includes(name);
-  return !hasSameName && !numbersOf(one).some((number) => known.includes(number));
+  const [numbers, known] = [numbersOf(one), numbersOf(other)];
+  const isSameHouse =
+    known.every((number) => numbers.includes(number)) ||
+    numbers.every((number) => known.includes(number));
+  const cities = [city, otherCity].map((text) => text.trim().toLowerCase()).filter(Boolean);
+  return !hasSameName || !isSameHouse || new Set(cities).size > 1;
 }
 
 /**
@@ -88,9 +99,7 @@ export function corrected(
   original: AddressInfo,
   parts: Pick<AddressInfo, AddressPart>,
 ): AddressInfo {
-  const { latitude, longitude } = isElsewhere(parts.address, original.address)
-    ? createEmptyAddress()
-    : original;
+  const { latitude, longitude } = isElsewhere(parts, original) ? createEmptyAddress() : original;
   const address = { ...original, ...parts, latitude, longitude };
   return { ...address, fullAddress: fullAddressOf(address) };
 }

@@ -133,7 +133,9 @@ describe('the address box', () => {
     await show(stored);
     await type(line(), '2 Elm,Ayr,  ON, N0B ');
     expect(line().value).toBe('2 Elm,Ayr,  ON, N0B ');
-    expect(screen.reports).toMatchObject([{ ...stored, address: '2 Elm' }]);
+    expect(screen.reports).toMatchObject([
+      { ...stored, address: '2 Elm', latitude: 0, longitude: 0 },
+    ]);
     await type(line(), '1 Elm, Ayr, ON, N0B');
     expect(screen.reports[1]).toMatchObject(stored);
 
