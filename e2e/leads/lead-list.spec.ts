@@ -96,11 +96,11 @@ test('what is changed without network stands apart until it is sent, also after 
   context,
 }) => {
   await open(page, 'olivia.hart');
+  await expect(page.locator('app-alert-wrapper')).toBeAttached(); // it loads in idle time
   await openMenu(page, 'Tobias Lindqvist');
   await choose(page, 'Edit');
   await page.getByRole('combobox', { name: 'Referred by' }).click();
   await page.getByRole('option').last().click();
-  await expect(page.locator('app-alert-wrapper')).toBeAttached(); // it loads in idle time
   await context.setOffline(true);
   await expect(page.getByText('No internet connection')).toBeVisible();
   await page.getByRole('radio', { name: 'Emergency' }).check();
