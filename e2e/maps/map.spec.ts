@@ -87,6 +87,7 @@ test('a finger presses long and pans, a mouse clicks twice, and the keyboard tap
   await page.locator('#treePolygon').click();
   const resting = await fingerOn(map, [-130, 120]);
   await expect(dialog).toBeVisible();
+  await resting.rest(); // longer than a double tap would take
   await resting.lift();
   await dialog.locator('#closeBtn').click();
 

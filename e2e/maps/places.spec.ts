@@ -27,12 +27,14 @@ async function newLead(page: Page, address: string): Promise<void> {
   await choose(page, 'Referred by', 'Website');
   await page.getByLabel("Lead address (if different from client's address)").check();
   const fields = page.getByLabel('Street');
+  const line = page.getByRole('combobox', { name: 'Address', exact: true });
+  await fields.or(line).waitFor();
   if (await fields.isVisible()) {
     const [street, city] = address.split(', ');
     await fields.fill(street);
     await page.getByLabel('City').fill(city);
     await page.getByLabel('State').fill('ON');
-  } else await page.getByRole('combobox', { name: 'Address', exact: true }).fill(address);
+  } else await line.fill(address);
   await page.locator('#formButton_createLeadCreate').click();
 }
 

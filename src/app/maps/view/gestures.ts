@@ -58,6 +58,8 @@ export class Gestures {
     on('pointermove', (event) => this.move(event));
     on('pointerup', (event) => event.pointerId === this.press?.pointerId && this.release(true));
     on('pointercancel', () => this.release(false));
+    // the browser's own click would land in the dialog that a long press has opened under the finger
+    on('touchend', (event) => this.isClickSpent && event.cancelable && event.preventDefault());
     on('contextmenu', (event) => this.isMouse || event.preventDefault());
     on('keydown', (event) => this.key(event));
     map.on('click', ({ point, originalEvent }) => {
