@@ -29,7 +29,7 @@ import { asChange, changeBetween } from './replay/later-changes';
 import { isChange, isFollowed } from './replay/order';
 import { notKeptText } from './stored-work';
 import { Call, namesIn, namesMadeBy } from './temporary-ids';
-import { changedCreation, Draft, Note, Noted, revised, seenSince } from './waiting-work';
+import { changedCreation, Draft, isRefused, Note, Noted, revised, seenSince } from './waiting-work';
 import { WaitingWorkService } from './waiting-work.service';
 
 interface AddOptions {
@@ -254,8 +254,6 @@ export class RequestQueueService {
     return (await this.changes.update(change.path, change.body, seen)) !== 'failed';
   }
 }
-
-const isRefused = ({ refusal, unanswered }: Note) => refusal !== undefined && !unanswered;
 
 /** The step before a new one knows its next. */
 function linked(queued: Draft<OfflineRequest>, next?: SyncStep): Draft<OfflineRequest> {

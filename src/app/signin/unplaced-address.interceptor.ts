@@ -47,8 +47,8 @@ const requestsIn = (body: Body) =>
   (Array.isArray(body['requests']) ? body['requests'] : []) as { url?: string; obj?: unknown }[];
 
 /**
- * Looks up where an address lies that was typed without network, right before it is sent. When nothing is found, the record is saved
- * without a place.
+ * Looks up where an address lies that was typed without network, right before it is sent. When nothing is found, a new record has
+ * no place, and a changed one keeps its own where the server allows that.
  */
 export const unplacedAddressInterceptor: HttpInterceptorFn = (request, next) => {
   const { body, method, url } = request;

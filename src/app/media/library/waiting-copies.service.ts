@@ -11,11 +11,9 @@ import { isLibraryCopy } from '../../offline/offline-request';
 import { MARK } from '../../offline/replay/outcome';
 import { ReplayService } from '../../offline/replay/replay.service';
 import { withServerIds } from '../../offline/temporary-ids';
-import type { HeldCall, Note, Noted } from '../../offline/waiting-work';
+import { type HeldCall, isRefused, type Note, type Noted } from '../../offline/waiting-work';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { AskService } from '../../signin/ask.service';
-
-const isRefused = ({ refusal, unanswered }: Note) => refusal !== undefined && !unanswered;
 
 /** The later calls that show or hide a waiting copy. They can only name it by the library's path. */
 function hidesOf(copy: Noted<HeldCall>, calls: Noted<HeldCall>[]): Noted<HeldCall>[] {
