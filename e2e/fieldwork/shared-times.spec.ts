@@ -37,6 +37,7 @@ test('a leader and a member of the crew correct the same working time', async ({
   await expect(page.getByText('No internet connection')).toBeVisible();
   await logout.fill('00:07');
   await save.click();
+  await expect(page.locator('#usWaiting')).toContainText('1');
   await correct('00:02', '00:08');
   await context.setOffline(false);
   await page.locator('#usWaiting', { hasText: 'Not saved' }).click();

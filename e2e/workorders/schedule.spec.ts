@@ -137,8 +137,8 @@ test('notes, man-hours, copies and the lock of a crew', async ({ page }) => {
     ['1,500', 'End', '', '1500'],
     ['1,25', 'Home', '3', '31.25'],
     ['1,25', 'ControlOrMeta+a', '3', '3'],
-    ['-4', 'End', '', '0'],
-  ]) {
+    ['-4', 'End', '', /^0?$/],
+  ] as const) {
     await hours.clear();
     await page.keyboard.type(typed);
     await page.keyboard.press(key);

@@ -35,6 +35,7 @@ test('two people who write the notes of a work order keep the words of both', as
   await expect(page.locator('textarea#crewNotes')).toHaveValue(notes.estimate_crew_notes);
   await page.context().setOffline(true);
   await edit(`${notes.estimate_crew_notes}\nTwo people`);
+  await expect(page.locator('#usWaiting')).toContainText('1');
   await write({ estimate_crew_notes: `Gate code 4711\n${notes.estimate_crew_notes}` });
   await page.context().setOffline(false);
   await expect
