@@ -39,6 +39,7 @@ export class SharedTree implements SharedRecord {
     groups: [['ti_lat', 'ti_lng']],
     texts: ['ti_remark'],
     sets: ['work_types'],
+    added: ['files'],
   };
 
   async read({ body }: Pick<Call, 'body'>, read: Read): Promise<Payload | undefined> {

@@ -67,7 +67,8 @@ export class MergeService {
     if (!record || record.open || record.kind === 'decision') return [seen];
     const { aliases = {}, shape } = record;
     // what is joined is never asked about, and a colleague may have put something into the latest
-    const isJoined = (name: string) => [shape.texts, shape.sets].some((all) => all?.includes(name));
+    const isJoined = (name: string) =>
+      [shape.texts, shape.sets, shape.added].some((all) => all?.includes(name));
     const changed = changedMembers(seen, body, shape).filter((name) => !isJoined(name));
     // an earlier value of theirs may be a colleague's by now
     const latest = changed.flatMap((name): [string, unknown][] => {

@@ -5,6 +5,7 @@ const shape: MergeShape = {
   groups: [['city', 'lat']],
   texts: ['note'],
   sets: ['tags', 'items'],
+  added: ['files'],
   derived: ['lat'],
   rows: {
     lines: {
@@ -41,6 +42,15 @@ describe('two people who change one record', () => {
     ['a place of which only the position was found', { city: 'Bath' }, { lat: 5 }, { lat: 1 }],
   ])('%s', (_, mine, theirs, merged) => {
     expect(merge(mine, theirs)).toMatchObject({ merged, clashes: [] });
+  });
+
+  it('are not asked about photos that one has added in several changes', () => {
+    const files = ['oak.png', 'elm.png'];
+    expect(merge({ files }, {}, [{ ...seen, files: ['oak.png'] }])).toMatchObject({
+      merged: { files },
+      clashes: [],
+    });
+    expect(mergeThree([{ files: ['oak.png'] }], { files }, {}, shape).clashes).toEqual([]);
   });
 
   it('are asked only about what both have changed', () => {

@@ -9,6 +9,8 @@ export interface MergeShape {
   texts?: string[];
   /** Lists without an order, such as tags, or texts that join one by ",". What either user has added or removed counts. */
   sets?: string[];
+  /** Lists of what a call brings along, such as new photos, which the record has elsewhere. All of it counts. */
+  added?: string[];
   /**
    * Members that the app may work out from their group, such as the position of an address. A colleague's version in which
    * nothing else differs is no change.
@@ -139,7 +141,8 @@ export function mergeThree(
   const merged: Payload = { ...mine };
   const clashes: Clash[] = [];
   if (!seen.length) return { merged, clashes };
-  for (const members of groupsOf({ ...theirs, ...mine }, shape.groups, shape.fixed)) {
+  const uncompared = [...(shape.fixed ?? []), ...(shape.added ?? [])];
+  for (const members of groupsOf({ ...theirs, ...mine }, shape.groups, uncompared)) {
     const isSame = (one: Payload, other: Payload) => areSame(members, one, other, shape);
     const told = members.filter((name) => !shape.derived?.includes(name));
     const isUnchanged = (version: Payload) => areSame(told, version, theirs, shape);

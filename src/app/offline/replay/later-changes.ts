@@ -134,7 +134,10 @@ export function carriedOut(sent: Payload[], has: Contact[]): Payload {
   return sent.find((body) => fits(body) === most)!;
 }
 
-/** Whom a colleague has added or deleted since `made` stays so. */
+/**
+ * Whom a colleague has added or deleted since `made` stays so. The deletions come last, as a client always keeps one
+ * contact.
+ */
 function contactChanges(
   body: Payload,
   made: Payload,
@@ -143,15 +146,12 @@ function contactChanges(
 ): LaterChange[] {
   const [before, after] = [made, body].map((version) => contactRows(version, cc_client_id));
   const ids = contactIds(has);
+  const known = before.slice(0, ids.length).map((row, place) => ({ ...row, cc_id: ids[place] }));
   const isIn = (rows: ContactRow[], { id }: ContactRow) => rows.some((row) => row.id === id);
   return [
-    ...before.flatMap((row, place): LaterChange[] => {
-      if (!ids[place]) return [];
-      const now = after.find(({ id }) => id === row.id);
-      if (now)
-        return [{ path: `/contacts/update/${ids[place]}`, body: now.contact, seen: [row.contact] }];
-      const { cc_name } = row.contact;
-      return [{ path: `/contacts/delete/${ids[place]}`, body: { cc_client_id, cc_name } }];
+    ...known.flatMap(({ id, contact, cc_id }): LaterChange[] => {
+      const now = after.find((row) => row.id === id);
+      return now ? [{ path: `/contacts/update/${cc_id}`, body: now.contact, seen: [contact] }] : [];
     }),
     ...after
       .filter((row) => !isIn(before, row))
@@ -159,6 +159,12 @@ function contactChanges(
         const own = { tmp_contact_id: id, [MARK]: `make contact ${id}` };
         return { path: SyncEndpoints.contacts.create, body: { ...contact, ...own } };
       }),
+    ...known
+      .filter((row) => !isIn(after, row))
+      .map(({ contact: { cc_name }, cc_id }) => ({
+        path: `/contacts/delete/${cc_id}`,
+        body: { cc_client_id, cc_name },
+      })),
   ];
 }
 

@@ -105,7 +105,8 @@ describe('the replay', () => {
       ...client,
       new_client_name: 'Elm',
       new_client_lead: 'Fell it',
-      client_name: ['Bo'],
+      client_name: ['Bo', 'Cy'],
+      contacts: [{ _id: 0 }, { _id: 5 }],
     });
     answer({
       '/clients/details/10001': {
@@ -123,6 +124,8 @@ describe('the replay', () => {
       ['/leads/update_lead', { lead_id: 20001, lead_body: 'Fell it' }],
       ['/clients/update/10001', { client_name: 'Elm' }],
       ['/contacts/update/7', { cc_name: 'Bo' }],
+      ['/contacts/create', { cc_name: 'Cy' }],
+      // the server refuses to delete a client's last contact
       ['/contacts/delete/8', {}],
     ]);
   });
