@@ -1,7 +1,7 @@
 import type { Client } from '../../server/clients/records.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
-import { add, goOffline, goOnline, pdf } from '../media/strip.ts';
+import { add, goOffline, goOnline, pdf, viewPdf } from '../media/strip.ts';
 import { StoryOffice } from '../offline/chaos/office.ts';
 import { contact, create, fillClient, fillLead, next } from './client-form.ts';
 
@@ -43,8 +43,7 @@ test('a client with several contacts is made with the first lead, once, and noth
   await expect(contact(page, 1).getByLabel('Contact name')).toHaveValue('Bob');
   await expect(page.getByRole('button', { name: 'Cancel' })).toHaveCount(0);
   await next(page).click();
-  await page.getByRole('button', { name: 'permit.pdf' }).click();
-  await page.getByRole('dialog').getByRole('button', { name: 'View PDF' }).click();
+  await viewPdf(page, 'permit.pdf');
   await expect(page).toHaveURL(/\/pdf/);
   await page.goBack();
   await expect(page.getByLabel('Lead description')).toHaveValue('Two ash trees');

@@ -49,10 +49,15 @@ test('a message leaves the button that it is about free, under a resting mouse t
   await slot.press('Enter');
   const save = page.locator('.dock').getByRole('button', { name: 'Save' });
   await save.click();
-  const message = page.locator('.qix-alert', { hasText: 'Please choose service' });
-  await expect(message).toBeVisible();
-  await save.click({ trial: true, timeout: 1000 });
-  await expect(message).toHaveCount(0); // although the mouse rests
+  const isFreeBesideMessage = () =>
+    save.evaluate((button) => {
+      const { x, y, width, height } = button.getBoundingClientRect();
+      const hit = document.elementFromPoint(x + width / 2, y + height / 2);
+      const message = document.querySelector('.qix-alert')?.textContent ?? '';
+      return message.includes('Please choose service') && button.contains(hit);
+    });
+  await expect.poll(isFreeBesideMessage).toBe(true);
+  await expect(page.locator('.qix-alert')).toHaveCount(0); // although the mouse rests
 });
 
 test('a message leaves what is fixed at the foot of a screen free', async ({ page }) => {
@@ -63,6 +68,7 @@ test('a message leaves what is fixed at the foot of a screen free', async ({ pag
     ['/estimator/client/profile/10003', '#clientMenu'],
   ]) {
     await page.goto(address);
+    await page.locator(button).waitFor();
     await page.locator('#bottomCenter').evaluate((column) => {
       const text = 'Your data has been saved and will be synchronized. '.repeat(2);
       column.innerHTML = `<div class="qix-alert"><p class="qix-alert-in">${text}</p></div>`;

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { expect, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
-import { add, expectNames, goOffline, goOnline, pdf } from '../media/strip.ts';
+import { add, expectNames, goOffline, goOnline, pdf, viewPdf } from '../media/strip.ts';
 
 const field = (page: Page, name: string) => page.getByRole('combobox', { name, exact: true });
 const create = (page: Page) => page.locator('#formButton_createLeadCreate');
@@ -12,16 +12,6 @@ async function choose(page: Page, name: string, option: string): Promise<void> {
 }
 
 const project = (id: number) => `/estimator/client/project/lead/${id}`;
-
-async function viewPdf(page: Page, name: string): Promise<void> {
-  const view = page.getByRole('dialog').getByRole('button', { name: 'View PDF' });
-  // a file that is still on its way doesn't open
-  await expect(async () => {
-    await page.getByRole('button', { name }).click();
-    await expect(view).toBeVisible({ timeout: 3000 });
-  }).toPass();
-  await view.click();
-}
 
 const made = async (page: Page): Promise<number> => {
   const isCall = (url: string) => url.endsWith('/leads/create_lead');
@@ -137,10 +127,7 @@ test('a PDF can be looked at in the middle of a new lead', async ({ page }) => {
   await page.goto('/estimator/lead/create');
   await choose(page, 'Client', 'Astrid Nyberg');
   await page.getByLabel('Lead description').fill('Hedge along the lane');
-  const sent = page.waitForResponse('**/leads/preupload');
   await add(page.locator('photos'), pdf('permit.pdf'));
-  await sent;
-  await expect(page.locator('photos [aria-busy]')).toHaveCount(0);
   await viewPdf(page, 'permit.pdf');
   await expect(page).toHaveURL(/\/pdf/);
   await page.goBack();

@@ -85,16 +85,19 @@ test('an address that is typed or corrected has its place on the maps', async ({
     const sent = page.waitForRequest('**/tasks/create_task');
     await page.locator('#formButton_submit').click();
     expect(near((await sent).postDataJSON())).toBe(near(LARKSPUR));
+    await expect(page).toHaveURL(/task\/\d+$/);
   });
 
   const created = page.waitForResponse((it) => it.url().endsWith('/leads/create_lead') && it.ok());
   await newLead(page, 'Unit 7, 61 Larkspur Crescent, Fernhollow, ON');
   const { data } = await (await created).json();
   expect(near(await lead(data.lead_id))).toBe(near(LARKSPUR));
+  await expect(page).toHaveURL(/project\/lead\/\d+$/);
 
   await test.step('without network', async () => {
     await goOffline(context, appUrl);
     await newLead(page, '61 Larkspur Crescent, Fernhollow');
+    await expect(page.locator('#usWaiting')).toContainText('1');
     const sent = page.waitForResponse((it) => it.url().endsWith('/leads/create_lead') && it.ok());
     await goOnline(context);
     const { data } = await (await sent).json();

@@ -75,6 +75,15 @@ export async function saveInEditor(page: Page): Promise<void> {
   await expect(page.locator('#ieCloseBtn')).toHaveCount(0);
 }
 
+/** Opens a document of the strip. */
+export async function viewPdf(page: Page, name: string): Promise<void> {
+  const tile = page.getByRole('button', { name });
+  // a file that is still on its way doesn't open
+  await expect(tile).not.toHaveAttribute('aria-busy');
+  await tile.click();
+  await page.getByRole('dialog').getByRole('button', { name: 'View PDF' }).click();
+}
+
 /** Deletes the file that the viewer shows. */
 export async function deleteShown(page: Page): Promise<void> {
   await page.locator('#galleryDeleteFile').click();
