@@ -25,6 +25,7 @@ test('an amount comes out right however it is typed or pasted, also in another c
     ['type', '1,234,567.5', '$ 1,234,567.50'],
     ['type', '١٢٣٤٫٥', '$ 1,234.50'],
     ['type', '1.234,56', '$ 1,234.56'],
+    ['type', '1.234.567,89', '$ 1,234,567.89'],
     ['type', ',05', '$ 0.05'],
     ['paste', '$1,234.50', '$ 1,234.50'],
     ['paste', '2 234,50', '$ 2,234.50'],
@@ -104,7 +105,7 @@ test('a phone number comes out right however it is typed or pasted', async ({ pa
 
   for (const exit of ['+', '011 ']) {
     await phone.clear();
-    await page.keyboard.type(`${exit}44 20 7946 0958`);
+    await page.keyboard.type(`${exit}44 20 7946 0958`, { delay: 20 });
     await expect(phone).toHaveValue('+442079460958');
   }
   // the next one may be a number at home again

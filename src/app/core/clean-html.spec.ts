@@ -7,6 +7,14 @@ it.each([
     'Ask for &lt;Anna&gt;. Limbs &lt;house height <b>oak</b>',
   ],
   ['<a.lee@b.ca>, <a third', '&lt;a.lee@b.ca>, &lt;a third'],
+  [
+    'Ask <Mark>, <code 4711>, <video attached>, <a big oak>, <b>oak</b>, <https://a.b/?c=1>',
+    'Ask &lt;Mark&gt;, &lt;code 4711&gt;, &lt;video attached&gt;, &lt;a big oak&gt;, <b>oak</b>, &lt;https://a.b/?c=1&gt;',
+  ],
+  [
+    '<mark>a</mark><td nowrap>b<o:p/><script x>x()</script><style x>*{}</style><b/onclick=x()>c',
+    'ab<b>c</b>',
+  ],
   ['a &lt;b&gt; <b onclick="x()">oak</b><script>x()</script>', 'a &lt;b&gt; <b>oak</b>'],
   ['<img src=x onerror=x()><svg onload=x()></svg><iframe src="https://a.b"></iframe>', '<img>'],
   ['<style>*{display:none}</style><form><input name=a>sum</form>', 'sum'],

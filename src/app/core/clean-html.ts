@@ -52,14 +52,38 @@ const isElement = (name: string) =>
   (/[:-]|^(svg|math)$/i.test(name) ||
     !(document.createElement(name) instanceof HTMLUnknownElement));
 
+const HAS_ATTRIBUTE = /[\s/][\w:-]+\s*=/;
+/** Nothing behind the name, or what may stand there without a value. */
+const IS_BARE =
+  /^(\s+(async|checked|compact|defer|disabled|hidden|nowrap|noshade|readonly|selected))*\s*\/?$/i;
+/** Their end is often left out, or nobody writes their name as a word. */
+const NEEDS_NO_END =
+  /^(..?|col(group)?|div|font|head|html|img|script|span|style|t(body|foot|head)|wbr)$/i;
+
+/** `rest`: what follows the name in the brackets. */
+function isMarkup(name: string, rest: string, isClosed: boolean): boolean {
+  if (!isElement(name)) return false;
+  if (HAS_ATTRIBUTE.test(rest)) return true;
+  if (IS_BARE.test(rest)) return isClosed || rest.endsWith('/') || NEEDS_NO_END.test(name);
+  return isClosed && /^(script|style)$/i.test(name);
+}
+
 /**
- * "Ask for <Anna>. Cut back limbs <house height, <a third of the crown": a browser would take these for elements, and hide
- * them with what follows.
+ * "Ask for <Anna> or <Mark>. The gate has <code 4711>. Cut back limbs <house height, <a third of the crown": a browser
+ * would take these for elements, and hide them with what follows.
  */
-const withTypedMarks = (html: string) =>
-  html.replace(/<(?=\/?([a-z][^\s/<>]*)([^<>]*>)?)/gi, (mark, name: string, end?: string) =>
-    end && isElement(name) ? mark : '&lt;',
+function withTypedMarks(html: string): string {
+  const lastEnds = new Map(
+    [...html.matchAll(/<\/([^\s/<>]+)/g)].map(({ 1: name, index }) => [name.toLowerCase(), index]),
   );
+  return html.replace(
+    /<(?=(\/?)([a-z][^\s/<>]*)(?:([^<>]*)>)?)/gi,
+    (mark, slash: string, name: string, rest: string | undefined, at: number) => {
+      const isClosed = !!slash || (lastEnds.get(name.toLowerCase()) ?? -1) > at;
+      return rest !== undefined && isMarkup(name, rest, isClosed) ? mark : '&lt;';
+    },
+  );
+}
 
 /**
  * HTML from outside, reduced to what can only be read: no scripts, handlers, frames, forms, classes or ids. Links lead

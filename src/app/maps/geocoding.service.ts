@@ -10,6 +10,9 @@ import {
 import type { LatLng } from './map-marker';
 import { MapProviderService, type Place } from './map-provider.service';
 
+const isHouse = ({ types = [] }: GeocodingResult) =>
+  ['street_address', 'premise', 'subpremise'].some((type) => types.includes(type));
+
 /** From a position to an address, and back. A lookup never fails: at worst it finds nothing. */
 @Service()
 export class GeocodingService {
@@ -39,9 +42,9 @@ export class GeocodingService {
       .find(({ types }) => types.includes('country'));
   }
 
-  /** Where an address lies; 0, 0 when nothing is found. */
-  async getPosition(address: string): Promise<LatLng> {
-    const [result] = await this.lookUp(address);
+  /** Where an address lies; 0, 0 when nothing is found. `isExact`: the middle of a street or a town is nothing. */
+  async getPosition(address: string, isExact = false): Promise<LatLng> {
+    const result = (await this.lookUp(address)).find((found) => !isExact || isHouse(found));
     return result ? positionOf(result) : { lat: 0, lng: 0 };
   }
 

@@ -323,11 +323,11 @@ export class ConfigService extends ConfigurationLookups {
     return this.gmapsKeys()[this.gmapsKeyIndex];
   }
 
-  /** Where an address lies; 0, 0 when nobody knows. */
-  geocodeAddress({ street, city, state, zip }: StreetAddress) {
+  /** Where an address lies; 0, 0 when nobody knows. `isExact`: only a house will do. */
+  geocodeAddress({ street, city, state, zip }: StreetAddress, isExact = false) {
     const text = convertAddress(street, city, state, zip);
     return this.geocoding().then(
-      (geocoding) => geocoding.getPosition(text),
+      (geocoding) => geocoding.getPosition(text, isExact),
       () => ({ lat: 0, lng: 0 }), // not to be fetched without network
     );
   }

@@ -37,6 +37,13 @@ describe('TagsService', () => {
     expect([tags.tagByName('Storm'), tags.tagByName({ name: 'Storm' })]).toEqual([storm, storm]);
   });
 
+  it('are asked for again once waiting work was sent, which may have brought new ones', async () => {
+    start(true, kept);
+    TestBed.inject(CoreService).emit('sync', true);
+    (await asked()).flush({ status: true, data: { tags: [{ tag_id: 4, name: 'Oak wilt' }] } });
+    await vi.waitFor(() => expect(tags.tagByName('Oak wilt')).toBeDefined());
+  });
+
   it('stay while the server is slow, and when it fails', async () => {
     start(true, kept);
     const loading = tags.load();

@@ -1,4 +1,5 @@
 import { inject, Service, signal } from '@angular/core';
+import { merge } from 'rxjs';
 import type { Tag } from '../../../../server/signin/company/records';
 import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
@@ -31,7 +32,8 @@ export class TagsService {
     this.core.on<boolean>('online').subscribe((isOnline) => {
       if (isOnline && this.hasFailed) void this.load();
     });
-    this.core.on('config').subscribe(() => void this.load());
+    // what has waited on the device may have brought new ones
+    merge(this.core.on('config'), this.core.on('sync')).subscribe(() => void this.load());
     if (this.core.completed('config')) void this.load();
   }
 

@@ -12,6 +12,7 @@ import { getFormattedClientAddress } from '../../../signin/models/client.model';
 import { startApp } from '../../../signin/session.testing';
 import { type GivenAddress, readAddress } from './address-rules';
 import { SelectorAddressComponent } from './selector-address.component';
+import { TypedAddresses } from './typed-addresses.service';
 
 const stored = {
   address: '1 Elm',
@@ -141,6 +142,22 @@ describe('the address box', () => {
 
     await click(find('#googlePlaceInputClear'));
     expect(screen.reports[2]).toMatchObject({ address: '', country: 'Canada', latitude: 0 });
+  });
+
+  it.each([
+    ['keeps its place when only its street is found', stored, 'route', 43],
+    ['takes the place of its house', stored, 'street_address', 1],
+    ['without a place takes that of its street', { ...stored, latitude: 0 }, 'route', 1],
+  ])('a corrected address %s', async (_, address, kind, latitude) => {
+    await show(address);
+    await click(find('#addressBoxExpand'));
+    await type(find('#wInput_zip'), 'N0B 1E0');
+    const located = TestBed.inject(TypedAddresses).located();
+    const call = await vi.waitFor(() => server.expectOne(({ url }) => url.includes('/geocode/')));
+    const result = { geometry: { location: { lat: 1, lng: 2 } }, types: [kind] };
+    call.flush({ status: 'OK', results: [result] });
+    await located;
+    expect(screen.reports.at(-1)).toMatchObject({ zip: 'N0B 1E0', latitude });
   });
 
   it('drops an answer for an older text, and keeps the saved addresses when the provider fails', async () => {

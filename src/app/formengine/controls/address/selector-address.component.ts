@@ -206,10 +206,11 @@ export class SelectorAddressComponent {
     this.edit(corrected(this.held().original, { ...this.value(), [part]: text }));
   }
 
-  /** Where a typed address lies. It keeps its position when nobody knows. */
+  /** Where a typed address lies. A known position gives way only to that of a house, not to the middle of the town. */
   private async locate(address: AddressInfo): Promise<void> {
-    const { address: street, city, state, zip } = address;
-    const { lat, lng } = await this.config.geocodeAddress({ street, city, state, zip });
+    const { address: street, city, state, zip, latitude } = address;
+    const parts = { street, city, state, zip };
+    const { lat, lng } = await this.config.geocodeAddress(parts, !!latitude);
     if (lat && lng && this.value() === address)
       this.choose({ ...address, latitude: lat, longitude: lng });
   }

@@ -67,23 +67,28 @@ export function moneyMask(format: MoneyFormat): MaskitoOptions {
 }
 
 /**
- * Many keypads offer only a comma, so both comma and point are the decimal mark. Where the company parts its thousands by
- * the one that was typed, a third digit after it shows that it was one of those. A pasted text is read as a whole.
+ * Many keypads offer only a comma, so both comma and point are the decimal mark. Three digits behind it show that it was
+ * one of those that part the thousands: at once where the company has the same, else when another mark follows them. A
+ * pasted text is read as a whole.
  */
 function readInsertion(format: MoneyFormat): MaskitoPreprocessor {
-  const { thousands, suffix } = format;
+  const { prefix, suffix } = format;
   const separator = separatorOf(format);
   /** As it was typed: in the field it is a point. */
   let mark = '';
-  /** The third digit after the mark, for which the field has no room. */
-  let third = '';
+  /** The company's, until the typed amount shows another one. */
+  let { thousands } = format;
+  /** Digits after the mark for which the field has no room. */
+  let lost = '';
   return ({ elementState, data }, action) => {
-    const lost = third;
-    third = '';
+    const { value, selection } = elementState;
+    const end = value.length - suffix.length;
+    const isAtEnd = selection[0] === end;
+    if (action !== 'insert' || !isAtEnd) lost = '';
     if (action !== 'insert') return { elementState, data };
     if (data.length > 1) {
       mark = '';
-      const amount = parseAmount(data, thousands);
+      const amount = parseAmount(data, format.thousands);
       // digits alone may be a piece of the amount, such as the keypad's "00"
       if (/^\d+$/.test(data)) return { elementState, data };
       return {
@@ -92,29 +97,30 @@ function readInsertion(format: MoneyFormat): MaskitoPreprocessor {
       };
     }
 
-    const { value, selection } = elementState;
+    if (selection[0] <= prefix.length) [mark, thousands] = ['', format.thousands];
     const key = latinDigits(data);
-    const end = value.length - suffix.length;
-    // "1.234,": another mark behind three digits shows that the first one parted the thousands
-    if (lost && /[.,٫،]/.test(key) && key !== mark) {
-      const whole = `${value.slice(0, end - 3)}${separator}${value.slice(end - 2, end)}${lost}`;
-      mark = key;
-      const caret = [whole.length, whole.length] as const;
-      return { elementState: { value: whole + suffix, selection: caret }, data: '.' };
+    const isMark = /[.,٫،]/.test(key);
+    const [, whole, fraction = ''] =
+      /^(.*[1-9].*)\.(\d+)$/.exec(value.slice(prefix.length, end)) ?? [];
+    const decimals = fraction + lost;
+    const hasParted = isAtEnd && !!mark && !!whole;
+    const isThird = /\d/.test(key) && decimals.length === 2 && mark === thousands;
+    if (hasParted && (isThird || (isMark && decimals.length === 3))) {
+      thousands = mark;
+      mark = isMark ? key : '';
+      lost = '';
+      const text = value.slice(0, prefix.length) + whole + separator + decimals;
+      const caret = [text.length, text.length] as const;
+      return {
+        elementState: { value: text + suffix, selection: caret },
+        data: isMark ? '.' : key,
+      };
     }
-    if (/[.,٫،]/.test(key)) {
+    if (isMark) {
       mark = key === mark || !/\d\./.test(value) ? key : '';
       return { elementState, data: '.' };
     }
-    const isThird =
-      /\d/.test(key) &&
-      selection[0] === end &&
-      /[1-9][\d,\u00a0]*\.\d\d$/.test(value.slice(0, end));
-    if (isThird && mark) third = key;
-    if (!isThird || !mark || mark !== thousands) return { elementState, data: key };
-    third = '';
-    mark = '';
-    const whole = `${value.slice(0, end - 3)}${separator}${value.slice(end - 2)}`;
-    return { elementState: { value: whole, selection }, data: key };
+    if (hasParted && fraction.length >= mostDecimals(format)) lost += key;
+    return { elementState, data: key };
   };
 }

@@ -79,11 +79,12 @@ it.each([
 );
 
 it.each([
-  ['+0', '+0'],
-  ['+00', '+'],
-  ['0033', '+33'],
-  ['+01144', '+44'],
-  ['+33', '+33'],
-])('of the digits %s, typed for a number abroad, %s stay', (head, kept) =>
-  expect(dropTypedExit({ head, tail: '' }).head).toBe(kept),
+  ['+0', canada, '+0'],
+  ['+00', canada, '+'],
+  ['0033', canada, '+33'],
+  ['+01144', canada, '+44'],
+  ['+33', canada, '+33'],
+  ['+0114', britain, '+0114'], // Sheffield
+])('of the digits %s, typed for a number abroad, some stay', (head, settings, kept) =>
+  expect(dropTypedExit({ head, tail: '' }, settings).head).toBe(kept),
 );

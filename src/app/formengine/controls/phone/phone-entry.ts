@@ -135,11 +135,12 @@ export function dropTypedPrefix(edit: PhoneEdit, { prefix, max }: PhoneSettings)
   return { head: start + head.slice(code.length), tail: edit.tail };
 }
 
-/** In front of a country's code, people dial "00" or "011" where they write "+", which stands there already. */
-export const dropTypedExit = ({ head, tail }: PhoneEdit): PhoneEdit => ({
-  head: head.replace(/^\+?(?:00|011)/, '+'),
-  tail,
-});
+/** In front of a country's code, people dial an exit code where they write "+", which stands there already. */
+export function dropTypedExit({ head, tail }: PhoneEdit, settings: PhoneSettings): PhoneEdit {
+  const digits = head.replace('+', '');
+  const abroad = digits.replace(exitCode(settings), '+');
+  return { head: abroad === digits ? head : abroad, tail };
+}
 
 /** The place in a masked text behind so many of its digits. */
 export function caretAfter(text: string, count: number): number {

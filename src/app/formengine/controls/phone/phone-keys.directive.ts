@@ -1,5 +1,6 @@
 import { Directive, ElementRef, inject, input, output } from '@angular/core';
 import { latinDigits } from '../../../core/text';
+import { ConfigService } from '../../../signin/config.service';
 import { InputMaskDirective } from '../input/input-mask.directive';
 import {
   caretAfter,
@@ -9,7 +10,6 @@ import {
   PhoneEdit,
   phonesIn,
 } from './phone-entry';
-import type { PhoneSettings } from './phone-format';
 import { splitExtension } from './phone-text';
 
 /**
@@ -20,9 +20,10 @@ import { splitExtension } from './phone-text';
 export class PhoneKeysDirective {
   private readonly box = inject<ElementRef<HTMLInputElement>>(ElementRef).nativeElement;
   private readonly line = inject(InputMaskDirective);
+  private readonly settings = inject(ConfigService).phone;
 
-  /** The company's settings while the field holds a number at home. */
-  readonly localSettings = input<PhoneSettings | null>();
+  /** The field holds a number at home. */
+  readonly isLocal = input.required<boolean>();
   /** Whole numbers; nothing of them is put into the field. */
   readonly phonesPasted = output<string[]>();
   /** A sign that isn't put into the field. */
@@ -73,10 +74,8 @@ export class PhoneKeysDirective {
 
   private apply(event: Event): void {
     if (!this.planned) return;
-    const local = this.localSettings();
-    const { head, tail } = local
-      ? dropTypedPrefix(this.planned, local)
-      : dropTypedExit(this.planned);
+    const dropCode = this.isLocal() ? dropTypedPrefix : dropTypedExit;
+    const { head, tail } = dropCode(this.planned, this.settings());
     this.planned = undefined;
     event.stopImmediatePropagation();
 

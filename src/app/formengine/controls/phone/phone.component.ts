@@ -34,7 +34,7 @@ import { PhoneViewService } from './phone-view.service';
           [attr.aria-label]="'s.phoneNumber' | translate"
           [appMask]="mask()"
           [text]="text()"
-          [localSettings]="isAbroad() ? null : settings()"
+          [isLocal]="!isAbroad()"
           (textChange)="edit($event)"
           (phonesPasted)="paste($event[0])"
         />
