@@ -375,7 +375,8 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
       return this.copyOf(id);
     }
     const [found] = await this.recordsOf([data], waiting);
-    const client = changed(found);
+    const leads = found.leads && (await this.leads.withWaiting(found.leads));
+    const client = changed({ ...found, leads });
     this.answers.add(client);
     const owner = currentOwner(this.http);
     setTimeout(() => {

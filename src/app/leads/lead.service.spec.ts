@@ -121,6 +121,13 @@ describe('LeadService', () => {
       ...{ description: 'Two oaks', estimatorId: 9, priority: 'Emergency' },
       ...{ address: seen.address, tags: [{ name: 'Wet' }], services: [] },
     });
+
+    // nor does a list from the server take it back, on the screen or in the device's copy
+    void leads.load(true);
+    await answer('/leads/list/1', listOf({ ...lead, latitude: 43 }));
+    expect(leads.leadList()).toMatchObject([{ description: 'Two oaks', estimatorId: 9 }]);
+    online.set(false);
+    expect(await leads.fetch(lead.id)).toMatchObject({ description: 'Two oaks', estimatorId: 9 });
   });
 
   describe('create', () => {

@@ -14,11 +14,9 @@ import { RecordListService } from '../offline/lists/record-list.base';
 import { roomFor } from '../offline/lists/room';
 import { Payload, snapshot } from '../offline/offline-request';
 import { currentOwner } from '../offline/own-records';
-import { changedMembers, mergeThree } from '../offline/merge/three-way';
+import { changedMembers } from '../offline/merge/three-way';
 import { ReplayService } from '../offline/replay/replay.service';
 import { SyncEndpoints } from '../offline/sync-endpoints';
-import { withServerIds } from '../offline/temporary-ids';
-import { isRefused } from '../offline/waiting-work';
 import { isUnanswered } from '../signin/ask.service';
 import { ServiceCatalogService } from '../signin/catalogue/service-catalog.service';
 import { TagsService } from '../signin/catalogue/tags.service';
@@ -38,7 +36,6 @@ import { leadListBody, leadPasses } from './lead-filters';
 import type { LeadFormRecord } from './lead-form.model';
 import { withItemsByKind } from './lead-items';
 import {
-  changedLead,
   convertLeadToPartialLeadCreatePayload,
   convertPartialLeadPayloadToLead,
   creationPayload,
@@ -49,14 +46,12 @@ import {
   updatePayload,
 } from './lead-payload';
 import { leadShape, shownPayload } from './shown-lead';
+import { ASSIGN, waitingChanges } from './waiting-leads';
 
 const KEPT_LEADS = roomFor(60);
 
 /** Milliseconds that a page waits for the positions of its leads. Those that come later serve the next time. */
 const POSITIONS_WAIT = 1500;
-
-const ASSIGN = '/leads/assign_lead';
-const CHANGES: string[] = [SyncEndpoints.lead.update, ASSIGN];
 
 /** The access level of those who work with their own records only. */
 const OWN_RECORDS = 2;
@@ -115,8 +110,10 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
   readonly leadsEdited = computed(() => {
     const isWaiting = ({ _id }: LeadModel) =>
       isTemporaryId(_id) || this.replay.records().has(`lead_${_id}`);
-    const copies = new Map(this._docs.filter(isWaiting).map((lead) => [lead._id, lead]));
-    for (const entry of this.replay.waiting()) {
+    const waiting = { entries: this.replay.waiting(), ids: {} };
+    const changed = waitingChanges(waiting, this.company, this.edited);
+    const copies = new Map(this._docs.filter(isWaiting).map((lead) => [lead._id, changed(lead)]));
+    for (const entry of waiting.entries) {
       for (const draft of draftsIn(entry, this.company)) {
         const copy = copies.get(draft._id);
         // What is changed later goes into the lead's own creation, but not into that of its client. The app may have been
@@ -178,25 +175,15 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     if (!data?.lead) return undefined;
     const client = data.client && { ...data.client, primary_contact: data.primary_contact };
     const found = this.ux.getFormattedLead({ ...data.lead, client }, data.files);
-    const lead = await this.withWaiting(found);
+    const [lead] = await this.withWaiting([found]);
     void this.formatted.mutate({ ...deepClone(lead), id: lead._id, localId: Date.now() });
     return lead;
   }
 
-  /** With the user's changes that the server doesn't have yet: who opens the lead again goes on from there. */
-  async withWaiting<T extends LeadModel>(lead: T): Promise<T> {
+  /** With the user's changes that the server doesn't have yet: who opens a lead again goes on from there. */
+  async withWaiting<T extends LeadModel>(leads: T[]): Promise<T[]> {
     const waiting = await this.work.readAll().catch(() => ({ entries: [], ids: {} }));
-    return waiting.entries
-      .filter(({ path, note }) => CHANGES.includes(path) && !isRefused(note))
-      .sort((one, other) => one.note.at - other.note.at)
-      .reduce((now, entry) => {
-        const { body } = withServerIds(entry, waiting.ids);
-        if (!areIdsEqual(body.lead_id, lead._id)) return now;
-        const shown = shownPayload(now, this.company);
-        const saved = Object.fromEntries(Object.keys(body).map((name) => [name, shown[name]]));
-        const { merged } = mergeThree(entry.note.seen ?? [], body, saved, leadShape);
-        return this.edited(now, changedLead(merged));
-      }, lead);
+    return leads.map(waitingChanges(waiting, this.company, this.edited));
   }
 
   /** Gives each a copy of its own, whatever the list holds. */
@@ -366,7 +353,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
   }
 
   protected async recordsOf(data: { leads: RawLead[] }): Promise<LeadModel[]> {
-    const leads = data.leads.map((raw) => this.ux.getFormattedLead(raw));
+    const leads = await this.withWaiting(data.leads.map((raw) => this.ux.getFormattedLead(raw)));
     const late = new Promise<undefined>((resolve) => setTimeout(resolve, POSITIONS_WAIT));
     return Promise.all(
       leads.map(async (lead) => (await Promise.race([this.placed(lead), late])) ?? lead),
@@ -381,8 +368,9 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     ]);
   }
 
-  protected copies(): Promise<LeadModel[]> {
-    return this.restoreDocuments();
+  /** The app may have been killed before they had a change that was stored. */
+  protected async copies(): Promise<LeadModel[]> {
+    return this.withWaiting(await this.restoreDocuments());
   }
 
   protected dropCopies(ids: number[]): Promise<unknown> {
@@ -450,11 +438,11 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     this.patched$.next({ id, patched });
   }
 
-  private edited<T extends LeadModel>(lead: T, record: LeadFormRecord): T {
+  private readonly edited = <T extends LeadModel>(lead: T, record: LeadFormRecord): T => {
     const edited = editedLead(lead, record, this.company);
     const isSame = edited.estimatorId === lead.estimatorId;
     return isSame ? edited : { ...edited, estimator: this.estimator(edited.estimatorId) };
-  }
+  };
 
   /** Of the stored users, who are there without network too. 0 for nobody. */
   private estimator(id: number): Partial<PersonModel> {

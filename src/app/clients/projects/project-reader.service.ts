@@ -53,7 +53,8 @@ export class ProjectReader {
     const answer = await this.ask.get<ProjectReply>(`/project/details/${id}`);
     if (!answer.data) return { answer };
     const found = this.projectOf(answer.data);
-    const project = changed({ ...found, lead: await this.leads.withWaiting(found.lead) });
+    const [changedLead] = await this.leads.withWaiting([found.lead]);
+    const project = changed({ ...found, lead: changedLead });
     void this.copies.keep(project);
     const { client, lead, estimate } = project;
     // the network may be gone when the client signs, or when the estimate is to be changed
@@ -90,7 +91,8 @@ export class ProjectReader {
   }
 
   private async withWaiting(project: Project): Promise<Project> {
-    return { ...project, ...(await this.waitingStages())(project.lead, project) };
+    const [lead] = await this.leads.withWaiting([project.lead]);
+    return { ...project, lead, ...(await this.waitingStages())(lead, project) };
   }
 
   /** Adds the records that were made without network. A copy is what the server has answered, so it lacks them. */

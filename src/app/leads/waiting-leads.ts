@@ -1,0 +1,37 @@
+import { areIdsEqual } from '../core/records';
+import { mergeThree } from '../offline/merge/three-way';
+import { SyncEndpoints } from '../offline/sync-endpoints';
+import { withServerIds } from '../offline/temporary-ids';
+import { isRefused, type Waiting } from '../offline/waiting-work';
+import type { LeadModel } from '../signin/models/lead.model';
+import type { LeadFormRecord } from './lead-form.model';
+import { changedLead, LeadCompany } from './lead-payload';
+import { leadShape, shownPayload } from './shown-lead';
+
+export const ASSIGN = '/leads/assign_lead';
+const CHANGES: string[] = [SyncEndpoints.lead.update, ASSIGN];
+
+type Edit = <T extends LeadModel>(lead: T, record: LeadFormRecord) => T;
+
+/**
+ * Gives a lead the user's changes that the server doesn't have yet. One that has them already, such as a copy of the
+ * device, stays as it is.
+ */
+export function waitingChanges(
+  { entries, ids }: Pick<Waiting, 'entries' | 'ids'>,
+  company: Pick<LeadCompany, 'getReference'>,
+  edited: Edit,
+): <T extends LeadModel>(lead: T) => T {
+  const changes = entries
+    .filter(({ path, note }) => CHANGES.includes(path) && !isRefused(note))
+    .sort((one, other) => one.note.at - other.note.at)
+    .map((entry) => ({ body: withServerIds(entry, ids).body, seen: entry.note.seen ?? [] }));
+  return (lead) =>
+    changes
+      .filter(({ body }) => areIdsEqual(body.lead_id, lead._id))
+      .reduce((now, { body, seen }) => {
+        const shown = shownPayload(now, company);
+        const saved = Object.fromEntries(Object.keys(body).map((name) => [name, shown[name]]));
+        return edited(now, changedLead(mergeThree(seen, body, saved, leadShape).merged));
+      }, lead);
+}
