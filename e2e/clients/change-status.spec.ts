@@ -41,8 +41,8 @@ test('a lead is declined for a reason, unless the server refuses or the network 
   // the office may have changed it
   const anew = page.waitForResponse('**/project/details/20058');
   expect(await applied(page, '/leads/update_status')).toMatchObject(body);
-  await anew;
   await expect(page.getByText(refusal.message)).toBeVisible();
+  await anew;
   await expect(dialog(page)).toBeHidden();
   await expect(status).toHaveText(before);
 

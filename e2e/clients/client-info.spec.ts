@@ -112,7 +112,7 @@ test("the contact dialog shows the field that is typed into, and its buttons, ab
   const save = dialog.locator('#saveBtn');
   await expect.poll(() => bottomOf(save)).toBeLessThanOrEqual(free);
   const { y } = (await save.boundingBox())!;
-  expect(await bottomOf(email)).toBeLessThan(y);
+  await expect.poll(() => bottomOf(email)).toBeLessThan(y);
 });
 
 test("an address is renamed, also when its tab is left at once, and leads to the place's projects", async ({

@@ -136,9 +136,9 @@ test('an estimate for a lead that was made without network goes on when the serv
   await expect(page.locator('#usWaiting')).toBeHidden();
   await page.reload();
   await expect(lines(page)).toHaveText([/Crown cleaning.*250/]);
+  await expect(page).toHaveURL(/lead_id=\d{5}\b/);
   const { searchParams } = new URL(page.url());
   const [client_id, lead_id] = ['client_id', 'lead_id'].map((id) => Number(searchParams.get(id)));
-  expect(lead_id).toBeLessThan(1e6);
   await expect
     .poll(() => onServer(server, { client_id: client_id!, lead_id: lead_id! }))
     .toEqual(['', 'Crown cleaning 250']);

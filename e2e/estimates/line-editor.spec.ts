@@ -149,10 +149,10 @@ test('an emptied field counts as 0', async ({ page }) => {
   const values = () => Promise.all(fields.map((field) => field.inputValue()));
   await fields[0].fill('1,250.5');
   await fields[1].fill('2');
-  expect(await values()).toEqual(['1,250.50', '$ 2', '$ 2,501.00']);
+  await expect.poll(values).toEqual(['1,250.50', '$ 2', '$ 2,501.00']);
   await fields[0].fill('');
   await fields[1].focus();
-  expect(await values()).toEqual(['0.00', '$ 2', '$ 0.00']);
+  await expect.poll(values).toEqual(['0.00', '$ 2', '$ 0.00']);
 });
 
 test('a photo reaches its line, also after the user has left it', async ({

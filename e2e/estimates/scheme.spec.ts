@@ -139,7 +139,7 @@ test('a drawing that was finished without network goes with the estimate’s sav
   await goOnline(context);
   await expect(page.getByText('No internet connection')).toHaveCount(0);
   await saveEstimate(page);
-  expect(await isHeld(page)).toBe(false);
+  await expect.poll(() => isHeld(page)).toBe(false);
   await page.goto(WITH_SCHEME);
   await drawAgain(page);
   // one was there from the start
@@ -232,11 +232,14 @@ test('a scheme that was made on the web can only be replaced', async ({ page }) 
 });
 
 test('a refused drawing is told, and can be sent again', async ({ page }) => {
-  await page.route(UPLOAD, (route) =>
-    route.fulfill({ status: 422, json: { message: 'The disk is full' } }),
-  );
+  const answer = Promise.withResolvers<void>();
+  await page.route(UPLOAD, async (route) => {
+    await answer.promise;
+    await route.fulfill({ status: 422, json: { message: 'The disk is full' } });
+  });
   await page.goto(NEW);
   await takeScreenAndDraw(page);
+  answer.resolve(); // its message doesn't stay for long
   await expect(page.getByText('The disk is full')).toBeVisible();
   await page.unroute(UPLOAD);
   await page.reload();

@@ -16,7 +16,7 @@ export async function sign(page: Page): Promise<void> {
 
 /** With the mouse, on any pad. */
 export async function drawOn(pad: Locator): Promise<void> {
-  await pad.scrollIntoViewIfNeeded();
+  await pad.hover(); // what loads late may still move it
   const { x, y, width, height } = (await pad.boundingBox())!;
   const { mouse } = pad.page();
   await mouse.move(x + width * 0.2, y + height * 0.3);

@@ -276,8 +276,8 @@ test('two people draft for one lead: the second one adds to what the first has s
   await button.click();
   await page.getByRole('button', { name: 'Yes', exact: true }).click();
   const lines = page.locator('services-view');
-  await expect(lines).toContainText(/Pruning.*Removal with stump/s);
   await expect(page.getByText('Your draft was added')).toBeVisible();
+  await expect(lines).toContainText(/Pruning.*Removal with stump/s);
   await expect(page.getByLabel('Crew notes')).toHaveValue('Gate code 12\nBeware of the dog');
 
   // it isn't saved yet, and waits among the drafts

@@ -4,6 +4,8 @@ import { expect, signIn, signOut, test } from '../fixtures.ts';
 const MAP = '/estimator/lead/map';
 /** Olivia's emergency of today, at 305 Elm Street. */
 const EMERGENCY = 20072;
+/** What Olivia finds on the map. */
+const ALL = 'Leads: 18Tasks: 17Users: 3';
 
 const note = (page: Page) => page.locator('.map-note');
 const filters = (page: Page) => page.getByRole('dialog', { name: 'Filters' });
@@ -15,7 +17,7 @@ test('filters narrow the map, count on their button, and are there the next time
 }) => {
   await signIn(page, 'olivia.hart');
   await page.locator('#usLeadMap').click();
-  await expect(note(page)).toHaveText('Leads: 18Tasks: 17Users: 3');
+  await expect(note(page)).toHaveText(ALL);
 
   await openFilters(page);
   await filters(page).getByRole('checkbox', { name: 'Tasks' }).uncheck();
@@ -101,12 +103,12 @@ test('without network the map has its pins, and the next user sees only his own'
 }) => {
   await signIn(page, 'olivia.hart');
   await page.locator('#usLeadMap').click();
-  await expect(note(page)).toContainText('Leads: 18');
+  await expect(note(page)).toHaveText(ALL);
   await context.setOffline(true);
   await page.locator('#usBack').click();
   await page.locator('#usLeadMap').click();
   await expect(page.getByText('No internet connection')).toBeVisible();
-  await expect(note(page)).toHaveText('Leads: 18Tasks: 17Users: 3');
+  await expect(note(page)).toHaveText(ALL);
   await context.setOffline(false);
 
   await signOut(page);

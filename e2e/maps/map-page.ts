@@ -56,8 +56,8 @@ export async function fingerOn(map: Locator, start: Offset) {
   };
   await send('touchStart', start);
   return {
-    /** Until it has picked up what lies under it. */
-    rest: () => map.page().waitForTimeout(700),
+    /** Until it has picked up what lies under it, by the page's own timers: those of a busy page are late. */
+    rest: () => map.evaluate(() => new Promise((resolve) => setTimeout(resolve, 700))),
     moveTo: (to: Offset) => send('touchMove', to),
     lift: () => send('touchEnd'),
     interrupt: () => send('touchCancel'),
