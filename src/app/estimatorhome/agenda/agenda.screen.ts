@@ -135,10 +135,12 @@ export class EstimatorAgendaComponent {
 
   private async complete(task: AgendaTask): Promise<void> {
     const isDone = await this.whileBusy(task, () => this.tasks.complete(task));
-    if (!isDone || this.destroyRef.destroyed) return;
-    this.agenda.records.update((all) =>
-      all.map((one) => (one.id === task.id ? { ...one, task_status: 'done' as const } : one)),
-    );
+    if (this.destroyRef.destroyed) return;
+    if (isDone)
+      this.agenda.records.update((all) =>
+        all.map((one) => (one.id === task.id ? { ...one, task_status: 'done' as const } : one)),
+      );
+    // after a refusal too: a load that came meanwhile has shown the task as done
     if (this.config.online()) void this.agenda.load();
   }
 
