@@ -101,9 +101,9 @@ async function payByCard(page: Page): Promise<void> {
   await choose(page, 'Payment account', 'Tree services');
   await page.getByRole('button', { name: 'Add credit card' }).click();
   const save = page.frameLocator('#addCreditIframe').getByRole('button', { name: 'Save card' });
-  // the dialog grows with its page, and the first click may miss
+  // the dialog grows with its page, and the first click may miss; one that is slow has closed it
   await expect(async () => {
-    await save.click({ timeout: 1000 });
+    await save.click({ timeout: 1000 }).catch(() => undefined);
     await expect(page.locator('#addCreditIframe')).toHaveCount(0);
   }).toPass();
   await page.getByRole('dialog').getByRole('button', { name: 'Add payment' }).dblclick();

@@ -43,12 +43,13 @@ test('a client is found among hundreds by words, a filter and scrolling, and sho
   await choose(page, 'Apply');
   await expect(total).toHaveText('348');
 
-  const box = page.locator('#clientList .scroll-box');
   const fiftieth = page.locator('[aria-posinset="50"]');
+  // never past rows that are yet to be drawn
   await expect(async () => {
-    await box.evaluate((element) => (element.scrollTop += 400));
-    await expect(fiftieth).toBeInViewport({ ratio: 1, timeout: 200 });
+    await rows(page).last().scrollIntoViewIfNeeded();
+    await expect(fiftieth).toBeAttached({ timeout: 200 });
   }).toPass();
+  await fiftieth.scrollIntoViewIfNeeded();
   const text = await fiftieth.innerText();
   await fiftieth.locator('.row-open').click();
   await expect(page).toHaveURL(/client\/profile\/\d+\?tab=1/);

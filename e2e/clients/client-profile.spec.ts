@@ -257,9 +257,10 @@ test("a client who was made offline gets the server's id in the open profile", a
   appUrl,
 }) => {
   await signIn(page, 'olivia.hart');
+  await stepTo(page, '/estimator/client/create');
+  await expect(next(page)).toBeVisible(); // the company's configuration is there
   await goOffline(context, appUrl);
   await expect(page.getByText('No internet connection')).toBeVisible();
-  await stepTo(page, '/estimator/client/create');
   await fillClient(page, 'Ann Birch');
   await next(page).click();
   await fillLead(page, 'Two ash trees');

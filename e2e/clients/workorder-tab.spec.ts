@@ -30,6 +30,7 @@ test('a work order asks for a form, unless the server refuses, and also without 
   await context.setOffline(true);
   await expect(page.getByText('No internet connection')).toBeVisible();
   await finish.check();
+  await expect(page.locator('#usWaiting')).toContainText('1');
   await expect(finish).toBeEnabled();
   await expect(finish).toBeChecked();
   const sent = page.waitForResponse('**/change_require_forms');

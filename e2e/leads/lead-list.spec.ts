@@ -36,12 +36,13 @@ test('a lead is found by its words, by filters and by scrolling, and again after
   await expect(total).toHaveText('372');
   await expect(page.locator('#leadListFilter .count')).toHaveCount(0);
 
-  const box = page.locator('#leadList .scroll-box');
   const fiftieth = page.locator('[aria-posinset="50"]');
+  // never past rows that are yet to be drawn
   await expect(async () => {
-    await box.evaluate((element) => (element.scrollTop += 400));
-    await expect(fiftieth).toBeInViewport({ ratio: 1, timeout: 200 });
+    await rows(page).last().scrollIntoViewIfNeeded();
+    await expect(fiftieth).toBeAttached({ timeout: 200 });
   }).toPass();
+  await fiftieth.scrollIntoViewIfNeeded();
   const [text, place] = [await fiftieth.innerText(), await fiftieth.boundingBox()];
   await page.locator('#leadListMap').click();
   await expect(page).toHaveURL(/lead\/map/);
@@ -49,7 +50,7 @@ test('a lead is found by its words, by filters and by scrolling, and again after
   await page.goBack();
   await refreshed;
   await expect(fiftieth).toHaveText(text, { useInnerText: true });
-  expect(await fiftieth.boundingBox()).toEqual(place);
+  await expect.poll(() => fiftieth.boundingBox()).toEqual(place);
 });
 
 test('a lead is changed, handed to a colleague and deleted, unless the server refuses', async ({

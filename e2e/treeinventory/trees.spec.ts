@@ -101,8 +101,9 @@ test('the trees within a polygon become the lines of an estimate', async ({ page
     [-150, -60],
     [150, 140],
   ];
-  const shown = await coloursOn(mapOn(page), ...places);
-  expect(new Set(shown).size).toBe(3);
+  let shown: string[] = [];
+  const look = async () => (shown = await coloursOn(mapOn(page), ...places));
+  await expect.poll(async () => new Set(await look()).size).toBe(3);
   await page.locator('#treePolygonEstimate').click();
   await page.locator('#treeEstimateLead20051').click();
   const made = page.waitForRequest('**/treeinventory/create_estimate');
