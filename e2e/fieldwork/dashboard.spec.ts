@@ -21,7 +21,9 @@ async function chooseDay(page: Page, date: string): Promise<void> {
   const [year, month, day] = date.split('-');
   const cell = page.locator(`[id="date${day}/${Number(month)}/${year}"]`);
   await expect(page.getByRole('grid')).toBeVisible();
-  if (!(await cell.count())) await page.getByRole('button', { name: 'Previous month' }).click();
+  // it opens with the month of the day before
+  const turn = date === daysAgo(0) ? 'Next month' : 'Previous month';
+  if (!(await cell.count())) await page.getByRole('button', { name: turn }).click();
   await cell.click();
 }
 

@@ -118,6 +118,7 @@ test('the summary closes the job, and leads on', async ({ page, company }) => {
   await page.getByRole('button', { name: 'Removal with stump' }).click();
   await page.getByRole('button', { name: 'Save' }).click();
   await expect(page.getByText('Start travel time must be less')).toBeVisible();
+  await expect.poll(async () => JSON.stringify(await keptOnDevice(page))).toContain('Raked');
 
   // the app starts anew, and has what was typed
   await page.reload();
@@ -225,6 +226,7 @@ test('a job that is done without network arrives with its own times, though the 
   await expect(state(page)).toHaveText('On my way');
   await page.locator('#jobStartWork').click();
   await expect(state(page)).toHaveText('In progress');
+  await expect(page.locator('#usWaiting')).toContainText('2');
   await restart();
   await expect(state(page)).toHaveText('In progress');
   await page.locator('#jobFinishWork').click();
@@ -318,6 +320,7 @@ test('a certified job starts once everybody has a classification', async ({
     await page.getByRole('option', { name }).click();
     await expect(classes).toContainText(name);
   }
+  await expect(start).toBeEnabled();
   await page.reload();
   await start.click();
   await expect

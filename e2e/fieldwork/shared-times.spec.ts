@@ -31,7 +31,7 @@ test('a leader and a member of the crew correct the same working time', async ({
   await correct('00:01', '00:06');
   await save.click();
   await expect(logout).toHaveValue('00:06');
-  expect(await times()).toMatchObject([{ login: '00:00', logout: '00:06' }]);
+  await expect.poll(times).toMatchObject([{ login: '00:00', logout: '00:06' }]);
 
   await context.setOffline(true);
   await expect(page.getByText('No internet connection')).toBeVisible();
@@ -46,5 +46,5 @@ test('a leader and a member of the crew correct the same working time', async ({
   await question.getByText('12:08 AM').click();
   await page.locator('#applyBtn').click();
   await expect(page.locator('#usWaiting')).toBeHidden();
-  expect(await times()).toMatchObject([{ login: '00:02', logout: '00:08' }]);
+  await expect.poll(times).toMatchObject([{ login: '00:02', logout: '00:08' }]);
 });

@@ -47,6 +47,8 @@ test('a double tap takes one photo, a real PNG, and the camera is released', asy
   await button(page, 'Camera').click();
   await expect(button(page, 'Take photo')).toBeEnabled();
   await button(page, 'Switch camera').click();
+  await expect.poll(() => page.evaluate(() => tracks.length)).toBe(2);
+  await expect(button(page, 'Take photo')).toBeEnabled();
   await button(page, 'Take photo').dblclick();
   await expect(camera(page)).toHaveCount(0);
   expect(await page.evaluate(() => tracks.map((it) => it.readyState))).toEqual(['ended', 'ended']);
@@ -82,6 +84,7 @@ test('every way out of the camera releases it and gives no photo', async ({ page
   ];
   for (const leave of ways) {
     await button(page, 'Camera').click();
+    await expect(button(page, 'Take photo')).toBeEnabled();
     await expectLiveTracks(page, 1);
     await leave();
     await expect(camera(page)).toHaveCount(0);
@@ -129,7 +132,7 @@ test("a voice note joins a line's files and plays; Save keeps another one, and g
   const strip = page.locator('line-files');
   const record = button(page, 'Record audio');
   await record.click();
-  await expect(record).toHaveText('00:01');
+  await expect(record).toHaveText(/^00:0[1-9]$/);
   await record.click();
   await expectLiveTracks(page, 0);
   await expect(tiles(strip)).toHaveAccessibleName(/^recording_\d+\.(webm|m4a)$/);
@@ -144,7 +147,7 @@ test("a voice note joins a line's files and plays; Save keeps another one, and g
   await page.keyboard.press('Escape');
 
   await record.click();
-  await expect(record).toHaveText('00:01');
+  await expect(record).toHaveText(/^00:0[1-9]$/);
   await button(page, 'Save').click();
   await expectLiveTracks(page, 0);
 

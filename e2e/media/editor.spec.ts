@@ -56,7 +56,13 @@ async function onScreen(page: Page, ...points: At[]): Promise<At[]> {
 
 async function addSticker(page: Page, name: string): Promise<void> {
   await page.getByRole('button', { name: 'Stickers' }).click();
-  await page.getByRole('button', { name, exact: true }).click();
+  await pickSticker(page.getByRole('button', { name, exact: true }));
+}
+
+/** Once it has been fetched: what is done next needs it on the picture. */
+async function pickSticker(sticker: Locator): Promise<void> {
+  await expect(sticker.locator('img')).toHaveAttribute('src', /^data:/);
+  await sticker.click();
 }
 
 async function edit(tile: Locator): Promise<void> {
@@ -239,7 +245,7 @@ test('all that the editor draws comes back from the server as it was saved @wide
   await edit(tile);
   for (let sticker = 0; sticker < 18; sticker++) {
     await page.locator('#ieToggleStickers').click();
-    await page.locator(`#ieAddSticker${sticker}`).click();
+    await pickSticker(page.locator(`#ieAddSticker${sticker}`));
   }
   await addSticker(page, 'Number');
   const [centre, corner] = await onScreen(page, [0.5, 0.5], [0.1, 0.1]);

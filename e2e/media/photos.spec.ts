@@ -26,6 +26,7 @@ test.beforeEach(({ page }) => signIn(page, 'olivia.hart'));
 test('a lead is made with the files that went ahead of it', async ({ page }) => {
   const form = await openNewLead(page);
   await add(form, pdf('wrong.pdf'));
+  await expectNames(form, [/^wrong.pdf/]);
   await expect(form.locator('[aria-busy], .bone')).toHaveCount(0);
   await tiles(form).click();
   await deleteShown(page);

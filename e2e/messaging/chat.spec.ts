@@ -3,7 +3,7 @@ import type { Company } from '../company.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { expectDrawn, pdf, photo, saveInEditor } from '../media/strip.ts';
-import { colleague, show } from './colleague.ts';
+import { colleague, show, signInConnected } from './colleague.ts';
 
 const [olivia, marcus, diego, hugo] = [1, 2, 4, 9];
 
@@ -262,7 +262,7 @@ test('the question about a new message covers nothing that the user needs, and d
   company,
 }) => {
   const writer = await colleague(company, 'marcus.lind');
-  await signIn(page, 'olivia.hart');
+  await signInConnected(page, 'olivia.hart');
   await stepTo(page, `/chat/${diego}`);
   const question = page.getByRole('alertdialog');
   const go = question.getByRole('button', { name: 'Go' });
@@ -308,8 +308,9 @@ test('the question about a new message leads from chat to chat, and each keeps i
   company,
 }) => {
   const writer = await colleague(company, 'marcus.lind');
-  await signIn(page, 'olivia.hart');
-  await openChat(page, diego);
+  await signInConnected(page, 'olivia.hart');
+  await stepTo(page, `/chat/${diego}`);
+  await expect(messages(page).last()).toBeVisible();
   await write(page, 'For Diego');
   await writer.write(olivia, 'Are you there?');
   await page.getByRole('alertdialog').getByRole('button', { name: 'Go' }).click();

@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Company } from '../company.ts';
+import { signIn } from '../fixtures.ts';
 import { Office } from '../office.ts';
 
 /** A user of the seed company with a device of their own. */
@@ -30,6 +31,15 @@ export class Colleague extends Office {
 
 export const colleague = (company: Company, username: string): Promise<Colleague> =>
   new Colleague(company.port, username).signIn();
+
+/** Ends when the live connection stands: nothing else brings the question about a new message. */
+export async function signInConnected(page: Page, username: string): Promise<void> {
+  const socket = page.waitForEvent('websocket');
+  await signIn(page, username);
+  await (
+    await socket
+  ).waitForEvent('framesent', ({ payload }) => payload.includes('getChatOnline'));
+}
 
 /** The app goes to the background, or comes back. */
 export const show = (page: Page, state: 'visible' | 'hidden'): Promise<void> =>

@@ -112,6 +112,7 @@ test('a half-written letter outlasts the app, and closing its dialog asks first'
   page,
 }) => {
   await open(page, 'estimate');
+  await expect(text(page)).toContainText('Jamal Carter');
   await text(page).click();
   await page.keyboard.press('ControlOrMeta+Home');
   await page.keyboard.type('Good news! ');
@@ -320,6 +321,7 @@ test('without network the e-mail waits, and its text message behind it', async (
   await expect(page.getByText('No internet connection')).toBeVisible();
   await button(page, 'Send').click();
   await expect(dialog(page)).toBeHidden();
+  await expect(page.locator('#usWaiting')).toContainText('2');
   await context.setOffline(false);
   await expect.poll(async () => (await company.outbox()).length).toBe(2);
   expect((await company.outbox()).map(({ kind }) => kind)).toEqual(['sms', 'email']);

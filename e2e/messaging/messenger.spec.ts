@@ -1,7 +1,7 @@
 import type { Page, Route } from '@playwright/test';
 import { keptOnDevice } from '../device.ts';
 import { expect, signIn, signOut, test } from '../fixtures.ts';
-import { colleague } from './colleague.ts';
+import { colleague, signInConnected } from './colleague.ts';
 
 const olivia = 1;
 
@@ -9,7 +9,7 @@ const row = (page: Page, name: string) => page.locator('.messenger-row', { hasTe
 const badge = (page: Page) => page.locator('#usChat .count');
 
 async function openMessenger(page: Page): Promise<void> {
-  await signIn(page, 'olivia.hart');
+  await signInConnected(page, 'olivia.hart');
   await page.locator('#usChat').click();
   await expect(row(page, 'Diego Ramos')).toContainText('3');
 }

@@ -18,6 +18,7 @@ test('that the crew is on its way is told at once or not at all, and the crew he
   await page.waitForLoadState('networkidle');
 
   await context.setOffline(true);
+  await expect(page.getByText('No internet connection')).toBeVisible();
   const map = context.waitForEvent('page');
   await dialog.getByRole('button', { name: 'Send', exact: true }).click();
   await (await map).close();

@@ -40,10 +40,10 @@ test('the catalogue stays on the device while the server is away, until the user
   try {
     await page.reload();
     await expect(page.getByText('No internet connection')).toBeVisible();
+    expect(await kept(page)).toEqual(catalogue);
   } finally {
     await company.restart();
   }
-  expect(await kept(page)).toEqual(catalogue);
 
   await signOut(page);
   await expect.poll(() => kept(page)).toEqual({});

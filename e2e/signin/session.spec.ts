@@ -15,12 +15,11 @@ test('an expired token is renewed once for all requests that it stops', async ({
     if (pathname.startsWith('/app/')) replies.push({ path: pathname, status: reply.status() });
   });
   await page.reload();
-  await page.waitForLoadState('networkidle');
 
-  const refused = replies.filter(({ status }) => status === 401).map(({ path }) => path);
-  const answered = replies.filter(({ status }) => status === 200).map(({ path }) => path);
-  expect(refused.length).toBeGreaterThan(1);
-  expect(answered).toEqual(expect.arrayContaining(refused));
+  const pathsOf = (wanted: number) =>
+    replies.filter(({ status }) => status === wanted).map(({ path }) => path);
+  await expect.poll(() => pathsOf(401).length).toBeGreaterThan(1);
+  await expect.poll(() => pathsOf(401).filter((path) => !pathsOf(200).includes(path))).toEqual([]);
   expect(replies.filter(({ path }) => path === '/app/token/refresh')).toHaveLength(1);
   await expectSignedIn(page);
 });
@@ -36,8 +35,7 @@ test('signing out leaves nothing of the user, whatever an earlier visit or anoth
   // An earlier version kept its copies in the web view's storage.
   await page.evaluate(() => localStorage.setItem('quorvin_workorder_7', '{"name":"Old copy"}'));
   await page.goto('/profile');
-  await page.waitForLoadState('networkidle');
-  expect(await page.evaluate(() => localStorage['quorvin_workorder_7'])).toBeUndefined();
+  await expect.poll(() => page.evaluate(() => 'quorvin_workorder_7' in localStorage)).toBe(false);
   expect(await keptOnDevice(page)).toHaveProperty('quorvin_workorder_7');
 
   const other = await context.newPage();
@@ -46,8 +44,11 @@ test('signing out leaves nothing of the user, whatever an earlier visit or anoth
   await expect(other.getByLabel('Company ID')).toBeVisible();
   await page.waitForLoadState('networkidle');
   // the form remembers who signed in last
-  const { quorvin_local_form_formCompany: _, ...others } = await keptOnDevice(page);
-  expect(JSON.stringify(others)).not.toMatch(/olivia|diego|eyJ|Old copy|Documents|docs_|latLong/i);
+  const left = async () => {
+    const { quorvin_local_form_formCompany: _, ...others } = await keptOnDevice(page);
+    return JSON.stringify(others);
+  };
+  await expect.poll(left).not.toMatch(/olivia|diego|eyJ|Old copy|Documents|docs_|latLong/i);
   await page.goto('/profile');
   await expect(page.getByLabel('Company ID')).toBeVisible();
 });

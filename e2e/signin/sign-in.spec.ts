@@ -46,11 +46,14 @@ test('while the server is away nothing typed is lost, and the same button works 
 }) => {
   await page.goto('/');
   await company.stop();
-  await submitSignIn(page, 'olivia.hart');
+  await page.getByLabel('Company ID').fill('fernhollow');
+  await page.getByLabel('Username').fill('olivia.hart@example.com');
   await expect(page.getByText("Sorry, we didn't recognise this company name")).toBeVisible();
-  // leaving the field has said that; the button's own try comes a moment later
-  await page.waitForTimeout(500);
-  await expect(page.getByRole('button', { name: 'Sign in' })).toBeEnabled();
+  await page.getByLabel('Password', { exact: true }).fill('fernhollow');
+  // leaving the field has made the first try, the button makes its own
+  const tried = page.waitForEvent('requestfailed', (it) => it.url().includes('/settings/online'));
+  await page.getByRole('button', { name: 'Sign in' }).click();
+  await tried;
   await company.restart();
   await page.getByRole('button', { name: 'Sign in' }).click();
   await expectSignedIn(page);

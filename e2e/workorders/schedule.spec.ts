@@ -14,7 +14,13 @@ import {
   openSchedule,
 } from './schedule-page.ts';
 
-const saved = (page: Page) => page.waitForResponse('**/schedule/event/update');
+/** The answer to a change; `what` is a part of it. */
+const saved = (page: Page, what = '') =>
+  page.waitForResponse(
+    (response) =>
+      response.url().endsWith('/schedule/event/update') &&
+      !!response.request().postData()?.includes(what),
+  );
 
 test('a day is changed by mouse: past a long event, which makes room @wide', async ({ page }) => {
   await signIn(page, 'olivia.hart');
@@ -63,7 +69,7 @@ test('a day is changed by touch: both ends of an event are pulled, and a finger 
   await fingers.press([second]);
   await expect(events.nth(1)).toHaveClass(/_active/);
   await fingers.lift();
-  const update = saved(page);
+  const update = saved(page, '11:15');
   const [top, bottom] = ['start', 'end'].map((end) => page.locator(`[data-end=${end}]`));
   let at = await middleOf(top);
   // only as far as the event before
@@ -103,7 +109,11 @@ test('notes, man-hours, copies and the lock of a crew', async ({ page }) => {
   await signIn(page, 'olivia.hart');
   await openSchedule(page);
   await page.locator('#scheduleNotes').click();
-  const noted = page.waitForResponse('**/save_team_note');
+  const noted = page.waitForResponse(
+    (response) =>
+      response.url().endsWith('/save_team_note') &&
+      response.request().postDataJSON().hidden_team_note === 'Pay day',
+  );
   await page.getByLabel('Team note', { exact: true }).first().fill('Bring the long ladder');
   await page.getByLabel('Hidden team note').first().fill('Pay day');
   expect((await noted).request().postDataJSON()).toMatchObject({
@@ -236,5 +246,5 @@ test('after a look at a job, and when the app starts anew, the schedule is where
   });
   await beAway(page, 11, true);
   await expect.poll(place).toEqual([500, 150]);
-  expect(again).toBe(later);
+  await expect.poll(() => again).toBe(later);
 });

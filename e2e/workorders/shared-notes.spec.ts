@@ -29,7 +29,9 @@ test('two people who write the notes of a work order keep the words of both', as
   await write({ estimate_crew_notes: 'Do NOT cut the birch', estimate_office_notes: 'Paid' });
   await edit('Cut the birch\nLong ladder');
   const notes = { estimate_crew_notes: 'Do NOT cut the birch\nLong ladder' };
-  expect((await saved()).data.estimate).toMatchObject({ ...notes, estimate_office_notes: 'Paid' });
+  await expect
+    .poll(async () => (await saved()).data.estimate)
+    .toMatchObject({ ...notes, estimate_office_notes: 'Paid' });
 
   await open();
   await expect(page.locator('textarea#crewNotes')).toHaveValue(notes.estimate_crew_notes);

@@ -126,6 +126,9 @@ test('who moves the same job as a colleague is asked, and only then', async ({
   await expectTimes(eventsOf(page).nth(3), ['03:00 - 04:45']);
   await drag(page, 3, 1);
   await expectTimes(eventsOf(page).nth(3), ['03:15 - 05:00']);
+  await expect
+    .poll(() => page.evaluate(() => localStorage['quorvin_post_requests'] as string))
+    .toContain(' 15:15');
   await move(last, '13:00', '14:00');
   await goOnline(context);
   await page.getByRole('button', { name: 'Not saved 1' }).click();

@@ -240,8 +240,8 @@ test('a day is put into the order of the shortest drive, unless something fails'
   expect(await clients.allInnerTexts()).toEqual(before);
   await optimize.click();
   await expect(route).toHaveCount(0);
+  await expect.poll(() => clients.allInnerTexts()).not.toEqual(before);
   const after = await clients.allInnerTexts();
-  expect(after).not.toEqual(before);
   await page.reload();
   await expect(clients).toHaveText(after);
 
