@@ -57,8 +57,14 @@ test('opens with what is unread by now, and an older list takes no message back'
   await expect(row(page, 'Marcus Lind')).toContainText('They said yes!');
 });
 
-test('finds by name and by message, and marks all as read', async ({ page }) => {
+test('finds by name and by message, and marks all as read, in another tab too', async ({
+  page,
+  context,
+}) => {
   await openMessenger(page);
+  const other = await context.newPage();
+  await other.goto('/profile');
+  await expect(badge(other)).toHaveText('4');
   await page.getByRole('searchbox').fill('gate');
   await expect(page.locator('.messenger-row')).toHaveCount(1);
   await page.getByRole('searchbox').fill('');
@@ -76,6 +82,7 @@ test('finds by name and by message, and marks all as read', async ({ page }) => 
   await page.unroute('**/chat/getHistoryRoom');
   await page.getByRole('button', { name: 'Mark all as read' }).click();
   await expect(badge(page)).toBeHidden();
+  await expect(badge(other)).toBeHidden();
   await expect(page.getByRole('button', { name: 'Recent' })).toBeHidden();
   await expect(row(page, 'Hugo Berg')).toBeVisible();
 });

@@ -102,9 +102,9 @@ export class ChatSocketService {
     merge(this.core.on('config'), this.core.on('online').pipe(filter(Boolean))).subscribe(connect);
     connect();
     this.core.on('logout').subscribe(() => this.disconnectSocket());
-    // another tab has got the messages of a talk, which counts them as read
+    // another tab has got the messages of a talk, which counts them as read, or those of all talks
     inject(DataStoreService)
-      .writtenElsewhere$.pipe(filter((key) => /^chat_\d+_messages$/.test(key)))
+      .writtenElsewhere$.pipe(filter((key) => /^(chat_\d+_messages|messenger_user\d+)$/.test(key)))
       .subscribe(() => void this.getUnreadMessagesCount());
     this.isAppActive$.pipe(skip(1)).subscribe((isActive) => {
       if (!isActive) return void this.socket?.disconnect();

@@ -155,6 +155,8 @@ export class MessengerComponent {
     const refusal = answers.find(({ failure }) => failure && failure !== 'left');
     if (refusal) this.server.tell(refusal);
     await this.chat.getUnreadMessagesCount();
+    // other tabs hear of it, and count anew
+    if (this.list()) void this.store.setJson(this.key, this.list());
     this.isMarking.set(false);
   }
 
