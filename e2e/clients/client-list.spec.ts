@@ -46,7 +46,9 @@ test('a client is found among hundreds by words, a filter and scrolling, and sho
   const fiftieth = page.locator('[aria-posinset="50"]');
   // never past rows that are yet to be drawn
   await expect(async () => {
-    await rows(page).last().scrollIntoViewIfNeeded();
+    await rows(page)
+      .last()
+      .evaluate((row) => row.scrollIntoView());
     await expect(fiftieth).toBeAttached({ timeout: 200 });
   }).toPass();
   await fiftieth.scrollIntoViewIfNeeded();

@@ -39,7 +39,9 @@ test('a lead is found by its words, by filters and by scrolling, and again after
   const fiftieth = page.locator('[aria-posinset="50"]');
   // never past rows that are yet to be drawn
   await expect(async () => {
-    await rows(page).last().scrollIntoViewIfNeeded();
+    await rows(page)
+      .last()
+      .evaluate((row) => row.scrollIntoView());
     await expect(fiftieth).toBeAttached({ timeout: 200 });
   }).toPass();
   await fiftieth.scrollIntoViewIfNeeded();
