@@ -1,6 +1,8 @@
 import type { Locator, Page } from '@playwright/test';
+import type { Company } from '../company.ts';
 import { keptOnDevice } from '../device.ts';
 import { expect, signIn, test } from '../fixtures.ts';
+import { Office } from '../office.ts';
 import { type At, fingersOn } from './fingers.ts';
 import { add, expectNames, file, open, saveInEditor, tiles } from './strip.ts';
 
@@ -72,18 +74,17 @@ async function edit(tile: Locator): Promise<void> {
   await expect(tile.page().getByRole('application')).toHaveAttribute('aria-busy', 'false');
 }
 
-/** Saves the edit of a server picture, and gives the drawing that is sent with it. */
-async function saveEdit(page: Page) {
-  const sent = Promise.withResolvers<string>();
-  await page.route('**/paint/save', (route) => {
-    sent.resolve(route.request().postDataBuffer()!.toString());
-    return route.continue();
-  });
-  const reply = page.waitForResponse('**/paint/save');
+/** Saves the edit of a server picture, and gives the drawing that the server has then. */
+async function saveEdit(page: Page, { port }: Company) {
+  const saved = page.waitForResponse('**/paint/save');
   await saveInEditor(page);
-  await reply;
+  const { data } = await (await saved).json();
   await expect(page.getByRole('button', { name: /Not uploaded/ })).toHaveCount(0);
-  return JSON.parse(/name="objects"\r\n\r\n(.*)\r\n/.exec(await sent.promise)![1]);
+  const office = await new Office(port, 'olivia.hart').signIn();
+  const paint = await office.ask<{ paint_source_data: string }>('/paint/source', {
+    file: data.paint_path,
+  });
+  return JSON.parse(paint.paint_source_data);
 }
 
 /** As the user does it with the phone's back button, which a test can't press. */
@@ -197,7 +198,10 @@ test('each picture keeps its own turn and crop @wide', async ({ page }) => {
   ]);
 });
 
-test('what was drawn is changed later on another screen, by keyboard alone', async ({ page }) => {
+test('what was drawn is changed later on another screen, by keyboard alone', async ({
+  page,
+  company,
+}) => {
   const lead = await open(page);
   const tile = tiles(lead).last();
   const press = async (...keys: string[]) => {
@@ -212,7 +216,7 @@ test('what was drawn is changed later on another screen, by keyboard alone', asy
   await page.keyboard.type('Split');
   await press('Escape', ...Array(10).fill('ArrowUp'));
   await page.getByRole('button', { name: 'Rotate right' }).press('Enter');
-  const first = await saveEdit(page);
+  const first = await saveEdit(page, company);
   expect(first).toMatchObject({ deg: 90, width: 390 });
   expect(first.objects.objects).toMatchObject([
     { angle: 90, objects: [{ type: 'Circle' }, { text: '123', angle: -90, underline: true }] },
@@ -228,7 +232,7 @@ test('what was drawn is changed later on another screen, by keyboard alone', asy
   await stepBack(page);
   // the question before may still be fading out
   await page.getByRole('button', { name: 'No', exact: true }).last().press('Enter');
-  const second = await saveEdit(page);
+  const second = await saveEdit(page, company);
   const [before, [badge, ...others]] = [first.objects.objects[0], second.objects.objects];
   const ratio = second.width / first.width;
   expect([second.deg, others, ratio > 1.5]).toEqual([90, [], true]);
@@ -239,6 +243,7 @@ test('what was drawn is changed later on another screen, by keyboard alone', asy
 
 test('all that the editor draws comes back from the server as it was saved @wide', async ({
   page,
+  company,
 }) => {
   const lead = await open(page);
   const tile = tiles(lead).first();
@@ -257,7 +262,7 @@ test('all that the editor draws comes back from the server as it was saved @wide
   await expect(page.getByLabel('Brush size')).toBeVisible();
   await page.mouse.click(...corner);
   await page.getByRole('button', { name: 'Rotate left' }).click();
-  const { objects } = await saveEdit(page);
+  const { objects } = await saveEdit(page, company);
   expect(objects.objects.slice(18)).toMatchObject([
     { objects: [{}, { text: '5' }] },
     { text: 'خطر' },
@@ -266,11 +271,12 @@ test('all that the editor draws comes back from the server as it was saved @wide
 
   await page.reload();
   await edit(tile);
-  expect((await saveEdit(page)).objects).toEqual(objects);
+  expect((await saveEdit(page, company)).objects).toEqual(objects);
 });
 
 test('a broken drawing opens plain, and a broken picture is told and leaves the screen as it was', async ({
   page,
+  company,
 }) => {
   const lead = await open(page);
   const headers = { 'access-control-allow-origin': '*' };
@@ -285,7 +291,7 @@ test('a broken drawing opens plain, and a broken picture is told and leaves the 
   });
   await edit(tiles(lead).first());
   await addSticker(page, 'Tree');
-  expect((await saveEdit(page)).objects.objects).toHaveLength(1);
+  expect((await saveEdit(page, company)).objects.objects).toHaveLength(1);
 
   await page.reload();
   paint_source_path = 'uploads/broken.png';

@@ -106,10 +106,13 @@ test('edits made without network outlast their tab, and reach the server once', 
   await deleteShown(page);
   await page.keyboard.press('Escape');
   // a second and a third edit take the place of the first
-  await turn(tiles(lead).first());
-  await expectShape(tiles(lead).first(), 'wide');
-  await turn(tiles(lead).first());
-  await expectShape(tiles(lead).first(), 'tall');
+  const held = () => page.evaluate(() => localStorage['quorvin_uploadRequests_owners'] as string);
+  for (const shape of ['wide', 'tall'] as const) {
+    const before = await held();
+    await turn(tiles(lead).first());
+    await expectShape(tiles(lead).first(), shape);
+    await expect.poll(held).not.toBe(before);
+  }
 
   await goOnline(context);
   await expect(page.locator('#usWaiting')).toBeHidden();
@@ -160,6 +163,7 @@ test('of two who draw on one picture, neither loses their drawing without a word
   await expect(page.getByText('No internet')).toBeVisible();
   await drawMeanwhile(drive, 1);
   await expect(drive).toHaveAccessibleName(/Not uploaded yet/);
+  await expect(page.locator('#usWaiting')).toContainText('1');
   await page.context().setOffline(false);
   await expectShape(drive, 'tall');
   await page.locator('#usWaiting').click();
@@ -205,6 +209,7 @@ test('a picture that was seen is shown and edited without network, and others co
   await expectShape(drive, 'wide');
   await turn(willow);
   await expectShape(willow, 'tall');
+  await expect(page.locator('#usWaiting')).toContainText('1');
   await context.setOffline(false);
   await expect(page.locator('#usWaiting')).toBeHidden();
 

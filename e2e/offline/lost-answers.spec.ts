@@ -35,6 +35,9 @@ test('what is changed in a new lead whose answer was lost follows, and undoes no
   await page.getByLabel('Reference comment').fill('The radio');
   await page.getByRole('button', { name: 'Apply', exact: true }).click();
   await expect(page.getByRole('dialog')).toHaveCount(0);
+  await expect
+    .poll(() => page.evaluate(() => JSON.stringify({ ...localStorage })))
+    .toContain('Split oak, leaning');
   await goOnline(context);
 
   const saved = async () =>

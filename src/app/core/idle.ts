@@ -6,6 +6,9 @@ const HEAD_START = 3000;
 /** How long the user must have left the device alone before it does something else. */
 const PAUSE = 1000;
 
+/** How long it waits for the browser to be idle: one that has nothing to draw may never say so. */
+const LONGEST_WAIT = 5000;
+
 let lastTouch = 0;
 for (const kind of ['keydown', 'pointerdown', 'touchmove', 'wheel']) {
   addEventListener(kind, () => (lastTouch = Date.now()), { capture: true, passive: true });
@@ -17,8 +20,11 @@ export async function whenUserPauses(): Promise<void> {
   while (Math.abs(Date.now() - lastTouch) < PAUSE) {
     await new Promise((resolve) => setTimeout(resolve, PAUSE));
   }
-  // iOS has no idle callback
-  await new Promise((resolve) => (globalThis.requestIdleCallback ?? setTimeout)(resolve));
+  await new Promise((resolve) => {
+    if ('requestIdleCallback' in globalThis)
+      requestIdleCallback(resolve, { timeout: LONGEST_WAIT });
+    else setTimeout(resolve); // iOS has no idle callback
+  });
 }
 
 /** Over when the device has nothing better to do than to fetch what may be needed later. */

@@ -331,7 +331,7 @@ export class OpenJobService {
         : member,
     );
     if (!members) return;
-    this.update(id, { members });
     await this.events.change(id, { members, chosen: { [user]: classification ?? undefined } });
+    this.update(id, { members });
   }
 }

@@ -96,7 +96,8 @@ export class ImageEditorModalComponent {
   protected readonly scale = computed(() => this.zoom().styles().scale);
 
   private readonly reading$ = toObservable(computed(() => this.strip()?.fileInput().reading()));
-  private addingSticker?: Promise<void>;
+  /** Ends when all stickers that the user has picked are on the picture. */
+  private addingStickers: Promise<unknown> = Promise.resolve();
   private isAsking = false;
 
   constructor() {
@@ -144,10 +145,11 @@ export class ImageEditorModalComponent {
 
   protected addSticker(path: string): void {
     this.putToolDown();
-    this.addingSticker = this.board.addSticker(path).catch((error) => {
+    const adding = this.board.addSticker(path).catch((error) => {
       console.error('Error while loading sticker: ', error);
       this.alert.error(this.translate.instant('a.somethingWrong'));
     });
+    this.addingStickers = Promise.all([this.addingStickers, adding]);
   }
 
   protected addNewNumberPicker(): void {
@@ -206,7 +208,7 @@ export class ImageEditorModalComponent {
     this.setEditorMode(EditorMode.pending);
     this.hideEditor.set(true);
     // what the user has just added is a part of what they save
-    await this.addingSticker;
+    await this.addingStickers;
     await firstValueFrom(this.reading$.pipe(filter((count) => !count)), { defaultValue: 0 });
     const [key, isOpen] = [this.backupImagesMapKey(), () => !this.destroyRef.destroyed];
     const images = await this.handBack
