@@ -28,10 +28,17 @@ test('tasks that are completed in quick succession are all done, and a refused o
   await page.reload();
   await expect(done(page)).toHaveText('Done (4)');
 
-  await page.route('**/tasks/change_status', (route) =>
-    route.fulfill({ json: { status: false, message: 'The day is closed' } }),
-  );
+  const gate = Promise.withResolvers<void>();
+  await page.route('**/tasks/change_status', async (route) => {
+    await gate.promise;
+    await route.fulfill({ json: { status: false, message: 'The day is closed' } });
+  });
   await complete(page, 'Lunch');
+  // the list is loaded anew before the answer
+  await page.locator('#agendaDates button').click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Today', exact: true }).click();
+  await expect(toDo(page)).toHaveText('Todo (1)');
+  gate.resolve();
   await expect(page.getByText('The day is closed')).toBeVisible();
   await expect(toDo(page)).toHaveText('Todo (2)');
 });
