@@ -47,6 +47,16 @@ test('the leader rides to a job; what the server refuses goes back', async ({
   await expect(state(page)).toHaveText('Scheduled');
 
   await context.unroute('**/jobs/ride/*');
+  // a server that stumbles has refused nothing: the crew is on its way
+  const stumble = { status: 500, json: { status: false, message: 'The server has failed' } };
+  await context.route('**/jobs/ride/*', (route) => route.fulfill(stumble));
+  await ride(() => page.getByRole('button', { name: 'No', exact: true }).click());
+  await expect(page.locator('#usWaiting')).toContainText('1');
+  await expect(state(page)).toHaveText('On my way');
+  await context.unroute('**/jobs/ride/*');
+  await expect.poll(async () => (await todaysJobs(company))[NEXT].event_state).toBe(1);
+  await expect(page.locator('#usWaiting')).toBeHidden();
+
   await ride(async () => {
     await page.getByRole('button', { name: 'Yes', exact: true }).click();
     await page.getByRole('combobox', { name: 'Choose template' }).click();

@@ -173,7 +173,10 @@ export class OpenJobService {
     return { [name]: now, ...(isWithoutRide && { ev_start_travel: now }) };
   }
 
-  /** Waits without network, with its time, and shows once the device has it. What the server refuses goes back. */
+  /**
+   * Waits without network, with its time, and shows once the device has it. So it does when the server stumbles: the crew is
+   * on its way all the same. What the server refuses goes back.
+   */
   private async step(
     state: typeof ON_MY_WAY | typeof IN_PROGRESS,
     path: string,
@@ -184,13 +187,14 @@ export class OpenJobService {
     const isAgain = before === state; // the way began with the first ride
     const times = isAgain ? {} : this.timesOfNow(isRide ? 'ev_start_travel' : 'ev_start_work');
     const report = { ...event_report, ...times };
-    const sending = this.changes.send(path, {
+    const doc = {
       ...{ ...body, event_start_travel: report.ev_start_travel },
       ...(!isRide && { event_start_work: report.ev_start_work }),
-    });
+    };
+    const sending = this.calls.tryOrHold({ url: path, doc }, (url, call) => this.post(url, call));
     await this.events.change(id, { event_state: state, event_report: times });
     this.update(id, { state, event_report: report });
-    if ((await sending) !== 'failed') return;
+    if (await this.isKept(sending)) return;
 
     // the crew may have gone on since
     if ((await this.events.event(id))?.event_state !== state) return;
@@ -283,15 +287,24 @@ export class OpenJobService {
       estimates_services_status_id: String(COMPLETED),
       job_id,
     };
-    const answer = await this.calls.tryOrHold<Answer<unknown>>(
+    const sending = this.calls.tryOrHold<Answer<unknown>>(
       { url: LINE_STATUS, doc },
-      async (path, body) => {
-        if ((await summary) === 'failed') return {};
-        const sent = await this.ask.post(path, body);
-        return !sent.failure || sent.failure === 'refused' ? sent : undefined;
-      },
+      async (path, body) => ((await summary) === 'failed' ? {} : this.post(path, body)),
       { note: { isOfSummary: true } },
     );
+    return this.isKept(sending);
+  }
+
+  /** Gives the server's yes or no. One that stumbles has said neither. */
+  private async post(path: string, body: unknown): Promise<Answer<unknown> | undefined> {
+    const answer = await this.ask.post(path, body);
+    const isRefused = answer.failure === 'refused' && !answer.isFault;
+    return !answer.failure || isRefused ? answer : undefined;
+  }
+
+  /** Whether the server has taken it, or it waits. The user is told of a refusal. */
+  private async isKept(sending: Promise<Answer<unknown> | 'waiting' | 'failed'>): Promise<boolean> {
+    const answer = await sending;
     if (typeof answer === 'string') return answer === 'waiting';
     if (answer.failure) this.ask.tell(answer);
     return !answer.failure;

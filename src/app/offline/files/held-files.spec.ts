@@ -112,18 +112,24 @@ describe('held files', () => {
     },
   );
 
-  it('that are refused for good stay with the reason, and let the others pass', async () => {
-    await device.online(true);
-    answers['/leads/upload'] = [{ status: true, data: [{ error: 'Too large' }] }];
-    await Promise.all([add([pickedFile('large.pdf')]), add([pickedFile('a.pdf')])]);
-    expect(cb.mock.calls.map(([{ data }]) => data[0].filepath)).toEqual([
-      'quorvin/user_ann/lead/large.pdf',
-      'uploads/a.pdf',
-    ]);
-    expect(device.replay.refused().map(({ note }) => note.refusal)).toEqual(['Too large']);
-    await device.replay.sync();
-    expect(device.replay.waiting()).toEqual([]);
-  });
+  it.each([
+    [{ status: true, data: [{ error: 'Too large' }] }, 'Too large'],
+    [413, 'x.fileTooLarge'],
+  ])(
+    'that are refused for good (%j) stay with the reason, and let the others pass',
+    async (no, why) => {
+      await device.online(true);
+      answers['/leads/upload'] = [no];
+      await Promise.all([add([pickedFile('large.pdf')]), add([pickedFile('a.pdf')])]);
+      expect(cb.mock.calls.map(([{ data }]) => data[0].filepath)).toEqual([
+        'quorvin/user_ann/lead/large.pdf',
+        'uploads/a.pdf',
+      ]);
+      expect(device.replay.refused().map(({ note }) => note.refusal)).toEqual([why]);
+      await device.replay.sync();
+      expect(device.replay.waiting()).toEqual([]);
+    },
+  );
 
   it('keep their order when one of them is cut off', async () => {
     await device.online(true);

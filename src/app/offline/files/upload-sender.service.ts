@@ -9,6 +9,7 @@ import {
   HttpXhrBackend,
 } from '@angular/common/http';
 import { inject, Service } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
 import { filter, lastValueFrom, merge, takeUntil, tap } from 'rxjs';
 import { CoreService } from '../../core/core.service';
 import { HttpService, Reply } from '../../core/http.service';
@@ -27,6 +28,7 @@ export class UploadSenderService {
   private readonly network = inject(NetworkService);
   private readonly session = inject(AuthRefreshInterceptor);
   private readonly limits = inject(TimeLimitInterceptor);
+  private readonly translate = inject(TranslateService);
   /** The app's other requests use `fetch`, which can't report upload progress. */
   private readonly backend = inject(HttpXhrBackend);
 
@@ -81,7 +83,11 @@ export class UploadSenderService {
       if (isSilence(failure.status)) return { end: 'unreached', failure };
       // a server that stumbles says nothing about the file
       if (failure.status === 500) return unreached(failure);
-      return { end: 'refused', failure, message: (failure.error as Reply | null)?.message };
+      const message = (failure.error as Reply | null)?.message;
+      // a gateway turns it down in its own way, without words for the user
+      const isTooLarge = failure.status === 413 && typeof message !== 'string';
+      const text = isTooLarge ? this.translate.instant('x.fileTooLarge') : message;
+      return { end: 'refused', failure, message: text };
     }
   }
 }

@@ -52,8 +52,8 @@ export class CourierService {
     if (!this.canSend(owner)) throw new Unanswered();
     const outcome = await this.uploads.send<T>(path, form, undefined, ofReplay());
     if (outcome.end === 'answered') return outcome.reply.data;
-    throw outcome.end === 'refused' && outcome.reply
-      ? new Refused(refusalMessage(outcome.reply))
+    throw outcome.end === 'refused'
+      ? new Refused(outcome.message || refusalMessage(outcome.failure.error))
       : failureOf(outcome.failure);
   }
 

@@ -2,7 +2,7 @@ import { isForm, isPreUpload, photosIn, saveOf } from '../files/held-file';
 import { isChainable, isChained, isProjectSave } from '../offline-request';
 import { SyncEndpoints } from '../sync-endpoints';
 import { Call, kindOf, LINE_STATUS, madeBy, namesIn, serverName } from '../temporary-ids';
-import type { Entry, ServerIds, Waiting } from '../waiting-work';
+import { type Entry, isRefused, type ServerIds, type Waiting } from '../waiting-work';
 
 /** An entry in its turn. It may go when it waits for none. */
 export interface Step {
@@ -40,7 +40,7 @@ const isWriting = (path: string) => isChainable(path) || isChange(path);
 
 /** Whether a call is over for its crew: one that can't be copied can be changed all the same. */
 const isRefusedCopy = ({ path, note }: Entry) =>
-  path === SyncEndpoints.schedule.copyTeam && !!note.refusal;
+  path === SyncEndpoints.schedule.copyTeam && isRefused(note);
 
 /**
  * The one order: that in which the user has done things, but the making of a record before all that speaks of it. An

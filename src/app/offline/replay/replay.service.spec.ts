@@ -452,6 +452,22 @@ describe('the replay', () => {
     expect([device.replay.waiting().length, told.mock.calls.length]).toEqual([0, 1]);
   });
 
+  it('sends a change over which the server stumbles again by itself, and says why it is not saved yet', async () => {
+    await hold('/jobs/ride/1');
+    await hold('/b');
+    device.told = [];
+    vi.useFakeTimers();
+    answer({ '/jobs/ride/1': 500 });
+    await device.online(true);
+    await vi.advanceTimersByTimeAsync(30_000);
+    expect(server.paths.slice(0, 4)).toEqual([...Array(3).fill('/jobs/ride/1'), '/b']);
+    expect(device.replay.refused()).toMatchObject([{ path: '/jobs/ride/1' }]);
+    expect(device.told).toEqual(['1 a.itemsNotSavedTryAgain']);
+    answer({});
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(device.replay.waiting()).toEqual([]);
+  });
+
   it('sends nothing with its own token for a user who has signed in in another tab', async () => {
     device.signIn('bob');
     await hold('/of-bob');

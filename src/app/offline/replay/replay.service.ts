@@ -32,8 +32,8 @@ import {
 import { WaitingWorkService } from '../waiting-work.service';
 import { CourierService } from './courier.service';
 import { LocalCopiesService } from './local-copies.service';
-import { isLoose, isPlain, linesOf, plan, signaturesOf, Step } from './order';
-import { FormServerSilent, Interrupted, Refused, Unanswered } from './outcome';
+import { isChange, isLoose, isPlain, linesOf, plan, signaturesOf, Step } from './order';
+import { Fault, FormServerSilent, Interrupted, Refused, Unanswered } from './outcome';
 import { Refusals, RequestSenderService } from './request-sender.service';
 import { Round } from './round';
 import { ServerIdsService } from './server-ids.service';
@@ -49,6 +49,11 @@ const NEW_TRY_KEY = 'quorvin_new_try';
 
 const isForFormServer = ({ entry }: Step) =>
   entry.list === 'formSubmitted' && !entry.note.submitted;
+
+/** A server that stumbles over a change hasn't refused it, and a repeat does no harm: the change goes again by itself. */
+const isStumble = (failure: unknown, entries: Entry[]) =>
+  failure instanceof Fault &&
+  entries.every(({ list, path }) => list === 'post_requests' && isChange(path));
 
 /** What one replay has brought about. */
 interface Tally {
@@ -351,7 +356,8 @@ export class ReplayService {
     if (verdict !== 'failed') return verdict === 'waits';
     // The user hears of it once, not at each new try.
     tally.refused += entries.filter(({ note }) => withRefused || !note.unanswered).length;
-    for (const entry of entries) await this.refuse(entry, { refusal: '', unanswered: true });
+    const refusal = failure instanceof Fault ? failure.message : '';
+    for (const entry of entries) await this.refuse(entry, { refusal, unanswered: true });
     return true;
   }
 
@@ -364,7 +370,7 @@ export class ReplayService {
       await this.sender.send(steps[0], round);
       return new Map();
     } catch (failure) {
-      if (!(failure instanceof Refused)) throw failure;
+      if (!(failure instanceof Refused) || isStumble(failure, entries)) throw failure;
       const refusal = { refusal: failure.message, isClash: failure instanceof Clashing };
       return new Map(entries.map((entry) => [entry, refusal]));
     }
@@ -378,7 +384,8 @@ export class ReplayService {
     [{ list, note }]: Entry[],
     failure: unknown,
   ): Promise<'all wait' | 'waits' | 'failed'> {
-    if (!(failure instanceof Unanswered)) console.error('Error while sync: ', failure);
+    if (!(failure instanceof Unanswered || failure instanceof Fault))
+      console.error('Error while sync: ', failure);
     if (!(await this.courier.isServerThere(note.owner))) return 'all wait';
     const silences = (this.silences.get(note.mark) ?? 0) + 1;
     this.silences.set(note.mark, silences);
