@@ -70,6 +70,10 @@ test('the leader rides to a job; what the server refuses goes back', async ({
   await expect(state(page)).toHaveText('In progress');
   await expect(page.locator('#jobFinishWork')).toBeVisible();
   await expect.poll(async () => (await todaysJobs(company))[NEXT].event_state).toBe(2);
+  // the app has heard of it too: otherwise the start is sent once more, and the summary waits behind it
+  await expect
+    .poll(async () => JSON.stringify(await keptOnDevice(page)))
+    .not.toContain('/jobs/start/');
   await page.reload();
   await expect(state(page)).toHaveText('In progress');
 
