@@ -93,6 +93,7 @@ test('copies made without network outlast their tab, and deleted ones never arri
   await expectNames(files, [...before, /^Price.*Hidden.*Not uploaded/, /^Stump/, /^Pruning/]);
   await remove(page, 'Stump grinder');
   await page.keyboard.press('Escape');
+  await expect(tiles(files)).toHaveCount(before.length + 2);
   await goOnline(context);
   await expectNames(files, [...before, /^Price.*Hidden from the client$/, /^Pruning.*Estimate$/]);
   await expect(page.locator('#usWaiting')).toBeHidden();

@@ -89,6 +89,7 @@ test('a finger signs in dark ink on white, whichever way the phone is held, or a
   await page.keyboard.insertText('Marianne Wilhelmina Ostrander de la Cruz');
   await expect(send).toBeEnabled();
   await page.keyboard.press('Enter');
+  await page.evaluate(async () => void (await document.fonts.ready)); // it is drawn anew in its own hand
   const [left, top, right, bottom] = await inkOf(page);
   expect([left, right].map((edge) => Math.abs(edge - 0.5) > 0.3)).toEqual([true, true]);
   expect(bottom - top).toBeLessThan(0.25);

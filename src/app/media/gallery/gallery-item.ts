@@ -47,6 +47,15 @@ export function actionsOf(item: GalleryItem, ofList?: Partial<GalleryActions>): 
   return actions;
 }
 
+export const keyOf = ({ uuid, url }: GalleryItem) => uuid ?? url;
+
+/** Where a file stands by now, or -1. A record that is loaded again gives its files new keys, but they keep their paths. */
+export function placeOf(file: GalleryItem, items: GalleryItem[]): number {
+  const place = items.findIndex((item) => keyOf(item) === keyOf(file));
+  if (place >= 0 || !file.filepath) return place;
+  return items.findIndex(({ filepath }) => filepath === file.filepath);
+}
+
 /** Drawn on a transparent picture, so it needs paper behind it. */
 export const isSignature = ({ name }: GalleryItem) => name.startsWith('signature');
 

@@ -27,12 +27,10 @@ import type { GalleryActions, MediaFile } from '../../core/media-file';
 import { EditorImageService } from '../editor/editor-image.service';
 import type { DeleteRequest, FilesInfo } from './file-calls';
 import { FileChangesService } from './file-changes.service';
-import { actionsOf, GalleryItem, isSignature, pathOnServer } from './gallery-item';
+import { actionsOf, GalleryItem, isSignature, keyOf, pathOnServer, placeOf } from './gallery-item';
 import { GalleryPaneComponent } from './gallery-pane.component';
 import { PictureEditsService } from './picture-edits.service';
 import { StepSwipeDirective, stepToward } from './step-swipe.directive';
-
-const keyOf = ({ uuid, url }: GalleryItem) => uuid ?? url;
 
 /** Shows the files of a list, one at a time, over the whole screen. */
 @Component({
@@ -103,7 +101,7 @@ export class GalleryComponent {
     computation: (items, before) => {
       const was = before?.source[before.value];
       if (!was) return Math.max(0, Math.min(untracked(this.currentIndex), items.length - 1));
-      const same = items.findIndex((item) => keyOf(item) === keyOf(was));
+      const same = placeOf(was, items);
       return same >= 0 ? same : Math.max(0, Math.min(before.value, items.length) - 1);
     },
   });
@@ -159,7 +157,7 @@ export class GalleryComponent {
     }
     const [invokedBy, onItemEdited] = [this.invokedBy(), this.onItemEdited()];
     const addPicture = this.addPicture();
-    const indexNow = () => this.items().findIndex((other) => keyOf(other) === keyOf(item));
+    const indexNow = () => placeOf(item, this.items());
     this.isOpening.set(true);
     const shown = { ...item, url: this.urlOf(item) };
     const image = await this.editorImages.createEditableImage(shown, invokedBy);
@@ -198,7 +196,7 @@ export class GalleryComponent {
     this.isBusy.set(true);
     const question = this.translate.instant('a.confirmDeletionFile');
     const isSure = await this.alert.confirm(question, { class: '_danger' });
-    const index = this.items().findIndex((item) => keyOf(item) === keyOf(asked));
+    const index = placeOf(asked, this.items());
     const item = this.items()[index];
     if (isSure && item && (await this.changes.delete(item, this.deleteRequest(), this.fwId()))) {
       this.deleted.update((keys) => [...keys, keyOf(item)]);
