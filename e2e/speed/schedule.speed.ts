@@ -30,19 +30,17 @@ test('a large day of the crew schedule', async ({ page, company }) => {
         const isFull = (one: Element) => one.querySelectorAll('.event').length === events;
         return inSight.length > 0 && inSight.every(isFull);
       };
-      const watch = async (url: string) => {
+      const watch = async ({ responseEnd }: PerformanceResourceTiming) => {
         do await new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
         while (!isShown());
-        const now = performance.now();
-        const reply = performance.getEntriesByName(url).at(-1) as PerformanceResourceTiming;
-        times.push(now - reply.responseEnd);
+        times.push(performance.now() - responseEnd);
       };
-      const ask = window.fetch;
-      window.fetch = async (...request) => {
-        const answer = await ask(...request);
-        if (answer.url.endsWith(`/schedule/teams/get/${day}`)) void watch(answer.url);
-        return answer;
-      };
+      const isDay = ({ name }: PerformanceEntry) => name.endsWith(`/schedule/teams/get/${day}`);
+      const answers = new PerformanceObserver((list) => {
+        for (const answer of list.getEntries().filter(isDay))
+          void watch(answer as PerformanceResourceTiming);
+      });
+      answers.observe({ type: 'resource' });
       return times;
     },
     { day: FULL, events: EVENTS },

@@ -9,11 +9,11 @@ test('the start of a signed-in user', async ({ page, app }) => {
   await otherScreensLoaded(page);
   await page.addInitScript(() => {
     // The figures are the device's own: the server doesn't answer. A route of the test would turn the cache off.
-    const ask = window.fetch;
-    window.fetch = (request, ...options) =>
-      new Request(request).url.includes('/leads/stat')
-        ? new Promise(() => undefined)
-        : ask(request, ...options);
+    const { open } = XMLHttpRequest.prototype;
+    XMLHttpRequest.prototype.open = function (this: XMLHttpRequest, ...request: unknown[]) {
+      if (String(request[1]).includes('/leads/stat')) this.send = () => undefined;
+      open.apply(this, request as never);
+    };
     // The start's loader covers the page until the first screen has been rendered.
     const look = () => {
       const isShown =

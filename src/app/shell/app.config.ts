@@ -1,4 +1,4 @@
-import { provideHttpClient, withInterceptors } from '@angular/common/http';
+import { provideHttpClient, withInterceptors, withXhr } from '@angular/common/http';
 import {
   ApplicationConfig,
   provideAppInitializer,
@@ -37,6 +37,8 @@ export const appConfig: ApplicationConfig = {
     }),
     provideTranslateService({ fallbackLang: 'en' }),
     provideHttpClient(
+      // decodes a long answer while it arrives; the other way does so afterwards, while the user waits
+      withXhr(),
       withInterceptors([unplacedAddressInterceptor, authRefreshInterceptor, timeLimitInterceptor]),
     ),
     { provide: MODAL_CONFIG, useValue: { modals: dialogRegistry } },

@@ -43,6 +43,8 @@ const APPOINTMENT = '/estimator/workorder/appointment';
 const HOUR = 60;
 /** Pixels. The style sheet makes none narrower. */
 const COLUMN = 184;
+/** Pixels that the times take at least. */
+const TIMES = 52;
 
 const dayIn = (text: string | null) => /^\d{4}-\d\d-\d\d$/.exec(text ?? '')?.[0];
 
@@ -92,7 +94,7 @@ export class CrewScheduleComponent {
   protected readonly selectedDates = signal<Record<number, string[]>>({});
 
   /** At most so many at once: a day opens at its first crew. */
-  protected readonly columnsInSight = Math.ceil(innerWidth / COLUMN);
+  protected columnsInSight = Math.ceil(innerWidth / COLUMN);
 
   protected readonly heads = computed(() =>
     this.teams().map((team) => {
@@ -160,6 +162,14 @@ export class CrewScheduleComponent {
       .on('sync')
       .pipe(takeUntilDestroyed())
       .subscribe(() => this.renew());
+    const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    // the side menu and the times take their part of the window
+    afterNextRender({
+      read: () => {
+        const { clientWidth } = host.parentElement!;
+        this.columnsInSight = Math.ceil((clientWidth - TIMES) / COLUMN);
+      },
+    });
     this.keepPlace();
     onReturn(() => this.isUpToDate() && this.renew());
     everyMinute(async () => {
