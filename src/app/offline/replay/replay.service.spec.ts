@@ -461,7 +461,7 @@ describe('the replay', () => {
     await device.online(true);
     await vi.advanceTimersByTimeAsync(30_000);
     expect(server.paths.slice(0, 4)).toEqual([...Array(3).fill('/jobs/ride/1'), '/b']);
-    expect(device.replay.refused()).toMatchObject([{ path: '/jobs/ride/1' }]);
+    expect(device.replay.refused()).toMatchObject([{ note: { refusal: 'a.somethingWrong' } }]);
     expect(device.told).toEqual(['1 a.itemsNotSavedTryAgain']);
     answer({});
     await vi.advanceTimersByTimeAsync(60_000);

@@ -356,7 +356,8 @@ export class ReplayService {
     if (verdict !== 'failed') return verdict === 'waits';
     // The user hears of it once, not at each new try.
     tally.refused += entries.filter(({ note }) => withRefused || !note.unanswered).length;
-    const refusal = failure instanceof Fault ? failure.message : '';
+    const isFault = failure instanceof Fault;
+    const refusal = isFault ? failure.message || this.translate.instant('a.somethingWrong') : '';
     for (const entry of entries) await this.refuse(entry, { refusal, unanswered: true });
     return true;
   }
