@@ -20,7 +20,6 @@ import { PROBE } from '../core/server-probe.service';
 import { timeLimitInterceptor } from '../core/time-limit.interceptor';
 import { ConfigService } from '../signin/config.service';
 import { UserService } from '../signin/user.service';
-import { playedUploads } from './files/uploads.testing';
 import { MARK } from './replay/outcome';
 import { ReplayService } from './replay/replay.service';
 
@@ -121,7 +120,6 @@ export class Device {
         ...this.providers,
         provideHttpClient(withInterceptors([timeLimitInterceptor])),
         { provide: PROBE, useValue: () => of(true) },
-        playedUploads,
         { provide: HttpBackend, useValue: this.server },
         { provide: PLATFORM, useValue: 'android' },
         { provide: DEVICE_FILES, useValue: files },

@@ -37,7 +37,7 @@ export const appConfig: ApplicationConfig = {
     }),
     provideTranslateService({ fallbackLang: 'en' }),
     provideHttpClient(
-      // decodes a long answer while it arrives; the other way does so afterwards, while the user waits
+      // fetch can't say how far an upload is, and decodes a long answer only when all of it is there
       withXhr(),
       withInterceptors([unplacedAddressInterceptor, authRefreshInterceptor, timeLimitInterceptor]),
     ),

@@ -6,7 +6,6 @@ import { AlertService } from '../../core/alert/alert.service';
 import { NetworkService } from '../../core/network.service';
 import type { MediaFile } from '../../core/media-file';
 import { PhotosComponent } from '../../media/photos/photos.component';
-import { playedUploads } from '../../offline/files/uploads.testing';
 import { getUploadRequest } from '../../offline/sync-endpoints';
 import { ConfigService } from '../../signin/config.service';
 import { COMPANY, signedIn, startApp } from '../../signin/session.testing';
@@ -19,7 +18,7 @@ describe('a Photos field', () => {
   let told: string[];
 
   async function show(settings: object[], more: Partial<FormConfig> = {}) {
-    server = startApp({ ...signedIn(), base_url: 'https://oak.example/' }, [playedUploads]);
+    server = startApp({ ...signedIn(), base_url: 'https://oak.example/' });
     told = [];
     for (const kind of ['error', 'warning'] as const) {
       vi.spyOn(TestBed.inject(AlertService), kind).mockImplementation((alert) => {

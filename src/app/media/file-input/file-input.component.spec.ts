@@ -2,7 +2,6 @@ import { TestBed } from '@angular/core/testing';
 import 'fake-indexeddb/auto';
 import { NetworkService } from '../../core/network.service';
 import { FileService } from '../../offline/files/file.service';
-import { playedUploads } from '../../offline/files/uploads.testing';
 import { getUploadRequest } from '../../offline/sync-endpoints';
 import { COMPANY, signedIn, startApp } from '../../signin/session.testing';
 import { PhotosComponent } from '../photos/photos.component';
@@ -10,7 +9,7 @@ import { FileInputComponent } from './file-input.component';
 
 const pdf = (name: string) => new File([name], name, { type: 'application/pdf' });
 const uploadRequest = { ...getUploadRequest('estimate')!, requestPayload: { lead_id: 5 } };
-const start = () => startApp({ ...signedIn(), base_url: 'https://oak.example/' }, [playedUploads]);
+const start = () => startApp({ ...signedIn(), base_url: 'https://oak.example/' });
 
 async function goOffline(): Promise<void> {
   const network = TestBed.inject(NetworkService);

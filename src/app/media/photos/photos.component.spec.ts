@@ -2,7 +2,6 @@ import type { Provider } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import 'fake-indexeddb/auto';
 import { PLATFORM } from '../../core/platform/platform';
-import { playedUploads } from '../../offline/files/uploads.testing';
 import { getUploadRequest } from '../../offline/sync-endpoints';
 import { COMPANY, signedIn, startApp } from '../../signin/session.testing';
 import { CameraPreviewService } from '../capture/camera-preview.service';
@@ -13,7 +12,7 @@ describe('a strip with a file on its way', () => {
   async function show(providers: Provider[] = []) {
     localStorage.clear();
     const company = { ...signedIn(), base_url: 'https://oak.example/' };
-    const server = startApp(company, [playedUploads, ...providers]);
+    const server = startApp(company, providers);
     const fixture = TestBed.createComponent(PhotosComponent);
     const give = (inputs: object) => {
       for (const [name, value] of Object.entries(inputs))

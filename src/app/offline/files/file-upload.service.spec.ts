@@ -13,7 +13,7 @@ import { setUploadedFilesAmount, uploadedFilesAmount } from '../upload-amount';
 import { FileUploadService } from './file-upload.service';
 
 import type { FileUploadOptions } from './upload.model';
-import { pickedFile, playedUploads } from './uploads.testing';
+import { pickedFile } from './uploads.testing';
 
 const UPLOAD = `${COMPANY}/leads/upload`;
 const none = { totalFilesToUpload: 0, uploadedFiles: 0 };
@@ -41,7 +41,7 @@ describe('uploads', () => {
     localStorage.clear();
     uploadedFilesAmount.set(none); // other tests leave uploads unanswered
     const kept = { ...signedIn(), base_url: 'https://oak.example/' };
-    server = startApp(kept, [playedUploads]);
+    server = startApp(kept);
     uploads = TestBed.inject(FileUploadService);
     told = [];
     vi.spyOn(TestBed.inject(AlertService), 'error').mockImplementation((alert) => {

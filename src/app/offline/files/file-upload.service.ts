@@ -20,7 +20,7 @@ import { MARK } from '../replay/outcome';
 import { isTemporaryName, namesIn } from '../temporary-ids';
 import { setUploadedFilesAmount } from '../upload-amount';
 import { isOfRecord, isPreUpload, PAINT_PATH, paintRequest } from './held-file';
-import { contentsOf, HeldFilesService } from './held-files.service';
+import { Contents, contentsOf, HeldFilesService } from './held-files.service';
 import { backupNameOf, ImageBackupService } from './image-backup.service';
 import { ImagesNamesStateService } from './images-names-state.service';
 import { uploadForm } from './upload-form';
@@ -107,10 +107,12 @@ export class FileUploadService {
     const [owner, mark] = [currentOwner(this.http), this.core.UUID()];
     // The files of a form belong to no record yet, and end with it. An estimate's draft outlasts the app.
     const { requestUrl } = options.uploadRequest;
-    const isLasting = !form && (!isPreUpload(requestUrl) || requestUrl.startsWith('/estimates/'));
+    const isLasting =
+      requestUrl === PAINT_PATH ||
+      (!form && (!isPreUpload(requestUrl) || requestUrl.startsWith('/estimates/')));
     let holding: Promise<(() => Promise<void>)[]> | undefined;
     const slow = setTimeout(() => {
-      if (isLasting) holding = this.holdDuringTry(options, cutOffUnder(mark, files));
+      if (isLasting) holding = this.holdDuringTry(options, form, cutOffUnder(mark, files));
     }, SLOW_UPLOAD);
     setUploadedFilesAmount(files.length, 'incrementTotal');
     const request = options.uploadRequest;
@@ -181,22 +183,30 @@ export class FileUploadService {
 
   /** Gives the functions that end the holds. Never fails: the upload goes on without them. */
   private async holdDuringTry<T>(
-    { files, uploadRequest, directory = '' }: FileUploadOptions<T>,
+    options: FileUploadOptions<T>,
+    form: FormData | undefined,
     cutOff: { mark?: string },
   ): Promise<(() => Promise<void>)[]> {
     const ends: (() => Promise<void>)[] = [];
     try {
-      const destination = await this.backups.destinationOf(uploadRequest, directory);
+      const destination = await this.destinationOf(options);
       await this.lineOfHolds(async () => {
-        for (const file of files.filter(hasContent)) {
-          const contents = await contentsOf(file, !!file.editedOffline);
-          ends.push(await this.held.holdDuringTry(file, destination, contents, cutOff));
+        for (const file of options.files.filter(hasContent)) {
+          const contents = await heldContents(file, options, form);
+          const note = { seen: options.seen };
+          ends.push(await this.held.holdDuringTry(file, destination, contents, cutOff, note));
         }
       });
     } catch (error) {
       console.error('Error while holding a file during its upload: ', error);
     }
     return ends;
+  }
+
+  private destinationOf<T>({ uploadRequest, directory = '' }: FileUploadOptions<T>) {
+    // a painting's payload is its bytes and its canvas, which are kept apart
+    const request = uploadRequest.requestUrl === PAINT_PATH ? paintRequest : uploadRequest;
+    return this.backups.destinationOf(request, directory);
   }
 
   /**
@@ -208,7 +218,7 @@ export class FileUploadService {
     form: FormData | undefined,
     { cutOff, refused }: Tried = {},
   ): Promise<void> {
-    const { files, uploadRequest, directory = '', cb, errorHandler, dontShowAlert, seen } = options;
+    const { files, uploadRequest, cb, errorHandler, dontShowAlert, seen } = options;
     const isPainting = uploadRequest.requestUrl === PAINT_PATH;
     const reply = (data: UploadedFile[]) =>
       cb?.({ status: true, data: (isPainting ? data[0] : data) as T });
@@ -216,15 +226,11 @@ export class FileUploadService {
     const sent = Promise.all(kept.map(({ uuid }) => this.held.whenSent(uuid)));
     const local: UploadedFile[] = [];
     try {
-      // a painting's payload is its bytes and its canvas, which are kept apart
-      const request = isPainting ? paintRequest : uploadRequest;
-      const destination = await this.backups.destinationOf(request, directory);
+      const destination = await this.destinationOf(options);
       const note = { seen, ...(refused && { refusal: refused.message ?? '' }) };
       await this.lineOfHolds(async () => {
         for (const file of kept) {
-          const picture = form?.get('file');
-          const contents = await contentsOf(file, isPainting || !!file.editedOffline);
-          if (picture instanceof Blob) contents.bytes = picture;
+          const contents = await heldContents(file, options, form);
           const filepath = await this.held.hold(file, destination, contents, cutOff, note);
           local.push({ filepath: showHeld(file, filepath, contents.bytes) });
         }
@@ -363,6 +369,18 @@ export class FileUploadService {
 
 /** The replay sends one file a request, and the reply to a mark of several would be that of all. */
 const cutOffUnder = (mark: string, { length }: MediaFile[]) => (length === 1 ? { mark } : {});
+
+/** An edited picture is in the form that was made of it. */
+async function heldContents<T>(
+  file: MediaFile,
+  { uploadRequest }: FileUploadOptions<T>,
+  form?: FormData,
+): Promise<Contents> {
+  const isPainting = uploadRequest.requestUrl === PAINT_PATH;
+  const contents = await contentsOf(file, isPainting || !!file.editedOffline);
+  const picture = form?.get('file');
+  return picture instanceof Blob ? { ...contents, bytes: picture } : contents;
+}
 
 const hasContent = ({ url, editedUrl }: MediaFile) => !!(url || editedUrl);
 

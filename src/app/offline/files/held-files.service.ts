@@ -150,10 +150,11 @@ export class HeldFilesService {
     destination: Destination,
     contents: Contents,
     cutOff: { mark?: string },
+    more?: Partial<Note>,
   ): Promise<() => Promise<void>> {
     const [owner, mark] = [currentOwner(this.http), this.core.UUID()];
     const end = await this.work.firstTries.begin(mark);
-    const note = { mark, isTried: true };
+    const note = { ...more, mark, isTried: true };
     await this.hold(file, destination, contents, cutOff, note).catch(console.error);
     return async () => {
       await this.takeOut((held) => held.note.mark === mark, owner).catch(console.error);

@@ -196,6 +196,23 @@ describe('held files', () => {
     },
   );
 
+  it('are there again when the app ends while a drawing is on its way', async () => {
+    await device.online(true);
+    server.waitWith('/paint/save');
+    const image = picture({ serverUrl: 'uploads/a.png' });
+    const form = new FormData();
+    form.append('file', new Blob(['drawn']), 'a.png');
+    const uploadRequest = request('/paint/save', { file_url: 'uploads/a.png' });
+    void TestBed.inject(FileUploadService).addFiles({ files: [image], uploadRequest }, form, image);
+    await vi.waitFor(() => expect(stored('uploadRequests')).toHaveLength(1), 5000);
+    server.answer = () => ({ data: { filepath: 'uploads/a.png' } });
+    device.start();
+    await device.replay.sync();
+    expect(server.bodiesOf('/paint/save')).toHaveLength(2);
+    expect(server.bodiesOf('/paint/save')[1]).toMatchObject({ file_url: 'uploads/a.png' });
+    expect(stored('uploadRequests')).toBeNull();
+  });
+
   it('are sent or shown as refused although the device is full', async () => {
     await add(['refused.pdf', 'a.pdf'].map((name) => pickedFile(name)));
     limitStorage();

@@ -1,7 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { COMPANY, signedIn, startApp } from '../../signin/session.testing';
 import { UploadSenderService } from './upload-sender.service';
-import { playedUploads } from './uploads.testing';
 
 afterEach(() => vi.restoreAllMocks());
 
@@ -11,7 +10,7 @@ it.each([
 ])('an upload answered by a web page with status %i ends as %s', async (status, end) => {
   vi.spyOn(console, 'error').mockReturnValue();
   localStorage.clear();
-  const server = startApp(signedIn(), [playedUploads]);
+  const server = startApp(signedIn());
   const outcome = TestBed.inject(UploadSenderService).send('/leads/upload', new FormData());
   // The XHR backend reports a body that isn't JSON as an error, whatever the status.
   server.expectOne(`${COMPANY}/leads/upload`).error(new ProgressEvent('error'), { status });

@@ -1,4 +1,5 @@
 import {
+  HttpBackend,
   HttpContext,
   HttpErrorResponse,
   HttpEvent,
@@ -6,7 +7,6 @@ import {
   HttpHeaders,
   HttpRequest,
   HttpResponse,
-  HttpXhrBackend,
 } from '@angular/common/http';
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
@@ -29,8 +29,7 @@ export class UploadSenderService {
   private readonly session = inject(AuthRefreshInterceptor);
   private readonly limits = inject(TimeLimitInterceptor);
   private readonly translate = inject(TranslateService);
-  /** The app's other requests use `fetch`, which can't report upload progress. */
-  private readonly backend = inject(HttpXhrBackend);
+  private readonly backend = inject(HttpBackend);
 
   /** `path` lies below the server's app path. An expired token is renewed on the way. */
   async send<T = UploadedFile[]>(

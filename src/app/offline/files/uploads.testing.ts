@@ -1,8 +1,4 @@
-import { HttpBackend, HttpXhrBackend } from '@angular/common/http';
 import type { MediaFile } from '../../core/media-file';
-
-/** A provider that sends uploads to the test's fake server, like all other requests. */
-export const playedUploads = { provide: HttpXhrBackend, useExisting: HttpBackend };
 
 /** A picked file that holds its own name as text. */
 export function pickedFile(name: string, changes: Partial<MediaFile> = {}): MediaFile {
