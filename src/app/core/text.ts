@@ -7,7 +7,8 @@ export function capitalize(text: string): string {
 export const latinDigits = (text: string) =>
   text.replace(/[٠-٩۰-۹]/g, (digit) => String(digit.charCodeAt(0) % 16));
 
-const plain = (text: string) =>
+/** Without case and accents. */
+export const plain = (text: string) =>
   latinDigits(text).normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
 
 /** Searches as the server does: every word must occur in one of the texts, whatever the case and the accents. */

@@ -44,8 +44,8 @@ export class GeocodingService {
 
   /** Where an address lies; 0, 0 when nothing is found. `isExact`: the middle of a street or a town is nothing. */
   async getPosition(address: string, isExact = false): Promise<LatLng> {
-    const result = (await this.lookUp(address)).find((found) => !isExact || isHouse(found));
-    return result ? positionOf(result) : { lat: 0, lng: 0 };
+    const [best] = await this.lookUp(address);
+    return best && (!isExact || isHouse(best)) ? positionOf(best) : { lat: 0, lng: 0 };
   }
 
   private lookUp(place: Place): Promise<GeocodingResult[]> {

@@ -107,8 +107,10 @@ export class HeldFilesService {
       const rest = own.filter((held) => held !== older);
       // an earlier version of an edit may have arrived
       const seen = older?.note.seen && [...older.note.seen, ...(more?.seen ?? []).slice(1)];
-      const { refusal } = more ?? {};
+      const { refusal, mark, isTried } = more ?? {};
       const news = {
+        // a later version whose own upload is under way
+        ...(mark && { mark, isTried }),
         ...(seen && { seen }),
         ...(path && { path }),
         ...(refusal !== undefined && { refusal }),

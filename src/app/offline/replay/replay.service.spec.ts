@@ -468,6 +468,13 @@ describe('the replay', () => {
     expect(device.replay.waiting()).toEqual([]);
   });
 
+  it('sends only once what the server may have added before it stumbled', async () => {
+    await hold('/schedule/event/create');
+    answer({ '/schedule/event/create': 500 });
+    await device.online(true);
+    expect([server.paths, device.replay.refused().length]).toEqual([['/schedule/event/create'], 1]);
+  });
+
   it('sends nothing with its own token for a user who has signed in in another tab', async () => {
     device.signIn('bob');
     await hold('/of-bob');

@@ -16,7 +16,7 @@ import { createMutex } from '../mutex';
 import { isProjectSave } from '../offline-request';
 import { currentOwner } from '../own-records';
 import { notesKey, RECEIPTS_KEY, WORK_LISTS } from '../waiting-lists';
-import { namesIn, seenWithServerIds, serverName, withServerIds } from '../temporary-ids';
+import { madeBy, namesIn, seenWithServerIds, serverName, withServerIds } from '../temporary-ids';
 import {
   Entry,
   isUsersWork,
@@ -50,10 +50,16 @@ const NEW_TRY_KEY = 'quorvin_new_try';
 const isForFormServer = ({ entry }: Step) =>
   entry.list === 'formSubmitted' && !entry.note.submitted;
 
+/** What the server may have done before it stumbled must not be done twice. */
+const addsSomething = (entry: Entry) =>
+  !!madeBy(entry).length || !!photosIn(entry).length || /create|copy/.test(entry.path);
+
 /** A server that stumbles over a change hasn't refused it, and a repeat does no harm: the change goes again by itself. */
 const isStumble = (failure: unknown, entries: Entry[]) =>
   failure instanceof Fault &&
-  entries.every(({ list, path }) => list === 'post_requests' && isChange(path));
+  entries.every(
+    (entry) => entry.list === 'post_requests' && isChange(entry.path) && !addsSomething(entry),
+  );
 
 /** What one replay has brought about. */
 interface Tally {

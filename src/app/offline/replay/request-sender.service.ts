@@ -27,7 +27,7 @@ import { CourierService } from './courier.service';
 import { carriedOut, contactIds, LaterChange, laterChanges } from './later-changes';
 import { ConfirmedLead, LocalCopiesService } from './local-copies.service';
 import type { Step } from './order';
-import { MARK, refusalMessage, Refused, Unanswered } from './outcome';
+import { Fault, MARK, refusalMessage, Refused, Unanswered } from './outcome';
 import type { Round } from './round';
 import { ServerIdsService } from './server-ids.service';
 
@@ -147,8 +147,9 @@ export class RequestSenderService {
         isRecord(doc) ? await this.files.bodyOf({ path, body: sent }) : list,
       )
       .catch(async (failure) => {
+        const isRefused = failure instanceof Refused && !(failure instanceof Fault);
         // refused at its only try, it can be changed and taken back again
-        if (isNoted && failure instanceof Refused && !isTried)
+        if (isNoted && isRefused && !isTried)
           await this.work.addReceipts([{ list: entry.list, tried: mark, isTried: false }], owner);
         throw failure;
       });

@@ -46,11 +46,13 @@ describe('an address that is changed by hand', () => {
   );
 
   it.each([
-    ['300 Station Road', 0],
-    [`Unit 7, ${stored.address}`, 43.28],
-    ['', 43.28],
-  ])('with the street "%s" it lies at %d', (address, latitude) =>
-    expect(corrected(stored, { ...stored, address }).latitude).toBe(latitude),
+    [{ address: '300 Station Road' }, 0],
+    [{ address: `Unit 7, ${stored.address}` }, 43.28],
+    [{ address: '' }, 43.28],
+    [{ state: 'Ontario' }, 43.28],
+    [{ state: 'OH' }, 0],
+  ])('with %j it lies at %d', (change, latitude) =>
+    expect(corrected(stored, { ...stored, ...change }).latitude).toBe(latitude),
   );
 
   it.each([

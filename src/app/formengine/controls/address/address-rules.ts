@@ -1,4 +1,4 @@
-import { convertAddress } from '../../../core/text';
+import { convertAddress, plain } from '../../../core/text';
 import { isCountryName } from '../country/countries';
 import { type AddressInfo, createEmptyAddress } from '../../../maps/address.model';
 
@@ -70,10 +70,20 @@ export function lineOf(address?: GivenAddress | null): string {
 export const isSamePlace = (one: GivenAddress, other: GivenAddress) =>
   String(placeOf(one)) === String(placeOf(other));
 
-/** A unit, a post code or a part of the name corrects an address. Another house, street or city is another place. */
+/** "ON" and "Ontario", "QC" and "Québec" are the same. */
+function isSameState(one: string, other: string): boolean {
+  const [long, short] = [one, other]
+    .map((text) => plain(text.trim()))
+    .sort((a, b) => b.length - a.length);
+  let place = -1;
+  const isInOrder = (letter: string) => (place = long.indexOf(letter, place + 1)) >= 0;
+  return long[0] === short[0] && [...short].every(isInOrder);
+}
+
+/** A unit, a post code or a part of the name corrects an address. Another house, street, city or state is another place. */
 function isElsewhere(
-  { address: one, city }: Pick<AddressInfo, AddressPart>,
-  { address: other, city: otherCity }: AddressInfo,
+  { address: one, city, state }: Pick<AddressInfo, AddressPart>,
+  { address: other, city: otherCity, state: otherState }: AddressInfo,
 ): boolean {
   const numbersOf = (street: string): string[] => street.match(/\p{Nd}+/gu) ?? [];
   const nameOf = (street: string) =>
@@ -88,7 +98,8 @@ function isElsewhere(
     known.every((number) => numbers.includes(number)) ||
     numbers.every((number) => known.includes(number));
   const cities = [city, otherCity].map((text) => text.trim().toLowerCase()).filter(Boolean);
-  return !hasSameName || !isSameHouse || new Set(cities).size > 1;
+  const isInState = !state || !otherState || isSameState(state, otherState);
+  return !hasSameName || !isSameHouse || new Set(cities).size > 1 || !isInState;
 }
 
 /**
