@@ -1,10 +1,12 @@
 import { TestBed } from '@angular/core/testing';
 import { CoreService } from '../core/core.service';
 import { startLists } from '../offline/lists/lists.testing';
+import { SyncService } from '../offline/sync.service';
 import type { EstimateModel } from '../signin/models/estimate.model';
 import { estimate, lead } from '../signin/models/records.testing';
 import { EstimateService } from './estimate.service';
 import { EstimateCopies } from './list/estimate-copies.service';
+import type { StoredEstimate } from './working-estimate.model';
 
 it("keeps an estimate that was made without network until the device has the server's", async () => {
   localStorage.clear();
@@ -40,4 +42,21 @@ it('knows the estimate of a lead that was sent after a sign-out had removed its 
   const copies = TestBed.inject(EstimateCopies);
   expect(await copies.idForLead(made)).toBe(id);
   expect(await copies.idForLead(lead.lead_id + 1)).toBeUndefined();
+});
+
+it('shows an estimate as it was saved last, also when that save was made while the first was on its way', async () => {
+  localStorage.clear();
+  startLists();
+  const [made, id] = [Date.now(), estimate.estimate_id];
+  const saved: StoredEstimate = { ...({ _id: made } as EstimateModel), temporaryId: made };
+  await TestBed.inject(EstimateCopies).put([saved], ({ _id }) => _id);
+  await TestBed.inject(SyncService).storeRequestOffline('/estimates/save', 'post', {
+    tmpEstId: made,
+    lead_id: lead.lead_id,
+  });
+  localStorage['quorvin_temporary_ids'] = JSON.stringify([{ name: `estimate_${made}`, id }]);
+  expect(await TestBed.inject(EstimateService).fetch(id)).toMatchObject({
+    _id: id,
+    temporaryId: made,
+  });
 });

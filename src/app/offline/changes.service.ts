@@ -9,6 +9,7 @@ import { HeldCallsService } from './held-calls.service';
 import { MergedAnswer, MergeService } from './merge/merge.service';
 import { isPayment, Payload, snapshot } from './offline-request';
 import { aboutSame } from './replay/order';
+import { RecentChanges } from './recent-changes.service';
 import { MARK, refusalMessage } from './replay/outcome';
 import { Call, payloadOf, withServerIds } from './temporary-ids';
 import type { StatusChangeHold, Waiting } from './waiting-work';
@@ -19,9 +20,6 @@ export type ChangeOutcome = 'taken' | 'waiting' | 'failed';
 
 type OnTaken = (reply: unknown, saved?: Payload) => void;
 type OnRefused = (reply: unknown) => boolean | void;
-
-/** How many of the user's changes are remembered. */
-const REMEMBERED = 50;
 
 /**
  * Small changes that count without network too, and whose screen waits to hear how they ended. When the server takes one
@@ -34,15 +32,9 @@ export class ChangesService {
   private readonly core = inject(CoreService);
   private readonly files = inject(HeldFilesService);
   private readonly merge = inject(MergeService);
+  private readonly recent = inject(RecentChanges);
   private readonly translate = inject(TranslateService);
   private readonly work = inject(WaitingWorkService);
-
-  /** The user's latest changes in this tab, the oldest first. A screen that was loaded before them doesn't show them. */
-  private recent: Call[] = [];
-
-  constructor() {
-    this.core.on('logout').subscribe(() => (this.recent = []));
-  }
 
   /**
    * Always ends. A change that gets no answer waits, like one that is made offline. The user has been told of a change
@@ -104,14 +96,14 @@ export class ChangesService {
     const versions = isList
       ? [before]
       : await this.versionsOf({ path, body: own }, before, await waiting);
-    const remembered = this.remember(path, body);
+    const correct = this.remember(path, body);
     const answer = await this.calls.tryOrHold(
       { url: path, doc: isList ? change.list : change },
       (url, doc, noted) => this.merged(url, doc, noted),
       { note: { seen: [...snapshot(earlier.map(payloadOf)), ...versions] } },
     );
     // what the user has given up for a colleague's isn't theirs
-    if (typeof answer !== 'string') remembered.body = answer.failure ? {} : (answer.saved ?? own);
+    if (typeof answer !== 'string') correct(answer.failure ? {} : (answer.saved ?? own));
     return this.end(answer, onTaken, onRefused);
   }
 
@@ -155,16 +147,14 @@ export class ChangesService {
     return this.end(answer, onTaken);
   }
 
-  private remember(path: string, body: unknown): Call {
-    const call = { path, body: isRecord(body) ? body : {} };
-    this.recent = [...this.recent.slice(1 - REMEMBERED), call];
-    return call;
+  private remember(path: string, body: unknown) {
+    return this.recent.add(path, isRecord(body) ? body : {});
   }
 
   /** What the user has changed of the record before, as far as the server may have it. */
   private versionsOf(call: Call, seen: Payload, { entries, ids }: Waiting): Promise<Payload[]> {
     const waiting = entries.filter(({ list }) => list === 'post_requests');
-    const own = aboutSame<Call>([...waiting, ...this.recent], call, ids);
+    const own = aboutSame<Call>([...waiting, ...this.recent.all()], call, ids);
     return this.merge.versionsOf(
       call,
       seen,

@@ -80,12 +80,36 @@ export class EstimateCopies extends RecordCopies<EstimateModel> {
 
   /** The copy of an estimate that the server has, but not yet as it was saved last. */
   async newerThanServer(id: number): Promise<EstimateModel | undefined> {
-    return (await this.changedIds()).has(id) ? this.get(id) : undefined;
+    const saves = await this.waitingSaves();
+    if (!saves.has(id)) return undefined;
+    const temporaryId = saves.get(id)!;
+    const copies: (StoredEstimate | undefined)[] = [
+      await this.get(id),
+      await this.get(temporaryId),
+    ];
+    const newest = copies.find((copy) => copy?.temporaryId === temporaryId) ?? copies[0];
+    return newest && { ...newest, _id: id };
   }
 
   /** The server's estimates with a save that waits: without network, or for one of its photos. */
   async changedIds(): Promise<Set<number>> {
+    return new Set((await this.waitingSaves()).keys());
+  }
+
+  /**
+   * By the server's ids of the estimates, what each is called in its latest save. That doesn't know the server's id when it
+   * was made while the first save was still on its way.
+   */
+  private async waitingSaves(): Promise<Map<number, number>> {
     const saves = (await this.queue.read()).filter(({ url }) => isProjectSave(pathOf(url)));
-    return new Set(saves.map(({ obj }) => Number(obj?.['estimate_id'])));
+    if (!saves.length) return new Map();
+    const known = await this.knownIds();
+    const idNow = (id: unknown) => known.find(({ name }) => name === `estimate_${id}`)?.id;
+    return new Map(
+      saves.map(({ obj = {} }) => [
+        Number(obj.estimate_id || idNow(obj.tmpEstId)),
+        Number(obj.tmpEstId),
+      ]),
+    );
   }
 }

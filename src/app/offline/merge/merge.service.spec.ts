@@ -44,6 +44,7 @@ describe('a change of a record that a colleague changes too', () => {
   const asked: unknown[] = [];
   /** What happens while they think. */
   let meanwhile: () => void;
+  let isCodeThere: boolean;
   const update = (
     path: string,
     change: Payload,
@@ -58,7 +59,11 @@ describe('a change of a record that a colleague changes too', () => {
       [CHANGED, Changed],
       [WHOLE, Whole],
       [DECISION, Decision],
-    ].map(([path, record]) => [new RegExp(`^${path}$`), async () => record]);
+    ].map(([path, record]) => [
+      new RegExp(`^${path}$`),
+      () => (isCodeThere ? Promise.resolve(record) : Promise.reject(new Error('No network'))),
+    ]);
+    isCodeThere = true;
     const show = (dialog: {
       rows: unknown[];
       decide: (it: Choices) => void;
@@ -185,17 +190,32 @@ describe('a change of a record that a colleague changes too', () => {
     expect([send.mock.calls.length, stored('post_requests')]).toEqual([1, null]);
   });
 
-  it("takes no earlier change of the user's for a colleague's, although the screen lacks it", async () => {
+  it("takes no earlier change of the user's for a colleague's, although the screen lacks it after a restart", async () => {
     await device.online(false);
-    const changes = TestBed.inject(ChangesService);
-    await changes.send('/leads/assign_lead', { lead_id: 1, price: 6 });
+    await TestBed.inject(ChangesService).send('/leads/assign_lead', { lead_id: 1, price: 6 });
     await device.online(true);
+    device.start();
+    await device.online(true);
+    const changes = TestBed.inject(ChangesService);
     now = { ...seen, price: 6 };
     const change = (price: number) => ({ lead_id: 1, ...seen, price });
     expect(await changes.update(CHANGED, change(8), change(5))).toBe('taken');
     // a colleague's is
     now = { ...seen, price: 7 };
     expect(await changes.update(CHANGED, change(8), change(5))).toBe('failed');
+  });
+
+  it('knows its own earlier change also when the network has kept the code for merging from coming', async () => {
+    await device.online(false);
+    isCodeThere = false;
+    const changes = TestBed.inject(ChangesService);
+    await changes.send('/leads/assign_lead', { lead_id: 1, price: 6 });
+    const change = (price: number) => ({ lead_id: 1, price });
+    expect(await changes.update(CHANGED, change(8), change(5))).toBe('waiting');
+    isCodeThere = true;
+    now = { ...seen, price: 6 };
+    await device.online(true);
+    expect(sent(CHANGED)).toMatchObject([{ price: 8 }]);
   });
 
   it("keeps a colleague's words and tags where the user goes on with what they see", async () => {

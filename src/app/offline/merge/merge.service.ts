@@ -63,9 +63,10 @@ export class MergeService {
    * server may have either without a colleague's doing. `own`: the bodies of calls about the same record, the oldest first.
    */
   async versionsOf({ path, body }: Call, seen: Payload, own: Payload[]): Promise<Payload[]> {
-    const record = await this.recordOf(path).catch(() => undefined);
+    // without its code, which the network has kept from coming, each member stands for itself
+    const record = await this.recordOf(path).catch((): Partial<SharedRecord> => ({}));
     if (!record || record.open || record.kind === 'decision') return [seen];
-    const { aliases = {}, shape } = record;
+    const { aliases = {}, shape = {} } = record;
     // what is joined is never asked about, and a colleague may have put something into the latest
     const isJoined = (name: string) =>
       [shape.texts, shape.sets, shape.added].some((all) => all?.includes(name));

@@ -1,0 +1,69 @@
+import { inject, Service } from '@angular/core';
+import { CoreService } from '../core/core.service';
+import { HttpService } from '../core/http.service';
+import type { Payload } from './offline-request';
+import { currentOwner } from './own-records';
+import type { Call } from './temporary-ids';
+
+const KEY = 'quorvin_recent_changes';
+/** How many are remembered. */
+const LATEST = 50;
+/** Characters. A longer call, such as the save of an estimate, is forgotten when the app ends. */
+const LONG = 2000;
+
+interface Kept {
+  owner: string;
+  calls: Call[];
+}
+
+/**
+ * The user's latest changes, the oldest first, also those from before the app started anew. A screen or a copy of the device
+ * that is older than one of them doesn't show it, and it must not be taken for a colleague's.
+ */
+@Service()
+export class RecentChanges {
+  private readonly http = inject(HttpService);
+  private kept?: Kept;
+
+  constructor() {
+    inject(CoreService)
+      .on('logout')
+      .subscribe(() => {
+        this.kept = undefined;
+        localStorage.removeItem(KEY);
+      });
+  }
+
+  all(): Call[] {
+    const owner = currentOwner(this.http);
+    if (this.kept?.owner !== owner) this.kept = readKept(owner) ?? { owner, calls: [] };
+    return this.kept.calls;
+  }
+
+  /** Gives the function that corrects the body, once it is known what has become of the change. */
+  add(path: string, body: Payload): (now: Payload) => void {
+    const call = { path, body };
+    const calls = [...this.all().slice(1 - LATEST), call];
+    this.kept = { ...this.kept!, calls };
+    this.write();
+    return (now) => {
+      call.body = now;
+      this.write();
+    };
+  }
+
+  private write(): void {
+    if (!this.kept) return; // the user has signed out meanwhile
+    const calls = this.kept.calls.filter((call) => JSON.stringify(call).length < LONG);
+    try {
+      localStorage.setItem(KEY, JSON.stringify({ ...this.kept, calls }));
+    } catch (error) {
+      console.error(error); // storage full
+    }
+  }
+}
+
+function readKept(owner: string): Kept | undefined {
+  const kept = JSON.parse(localStorage.getItem(KEY) ?? 'null') as Kept | null;
+  return kept?.owner === owner ? kept : undefined;
+}
