@@ -168,7 +168,7 @@ test(
     }
     await expect(notes.last()).toContainText(`Lead ${project}-L was created`);
     await olivia.getByRole('link', { name: 'Dashboard' }).first().click();
-    await expect(olivia.getByText('2 estimates today')).toBeVisible();
+    await expect(olivia.getByText('Estimates today: 2')).toBeVisible();
     await expect(olivia.locator('main')).toContainText('Confirmed 50%');
     await olivia.getByRole('link', { name: 'Global search' }).click();
     await olivia.getByRole('searchbox').fill('Nyberg');

@@ -166,7 +166,7 @@ test('notes, man-hours, copies and the lock of a crew', async ({ page }) => {
   await expect(page.locator('.plan-foot')).toContainText('/ 20 h.');
   // this crew is out for several days
   await figures.last().getByRole('button', { name: '00.00' }).click();
-  await expect(page.getByText('You cannot edit man_hours here')).toBeVisible();
+  await expect(page.getByText('You cannot edit man-hours here')).toBeVisible();
 
   const locked = page.waitForResponse('**/close_team');
   await figures.first().getByRole('button', { name: 'Lock the crew' }).click();

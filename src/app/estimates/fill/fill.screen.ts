@@ -34,7 +34,11 @@ import { EstimateService } from '../estimate.service';
 import type { SaveType } from '../working-estimate.model';
 import { hasEstimate, isAddressComplete } from './fill-rules';
 
-const TYPES: readonly string[] = ['estimate', 'workorder', 'invoice'] satisfies SaveType[];
+const TITLES: Record<SaveType, string> = {
+  estimate: 'e.createEstimate',
+  workorder: 'e.createWorkorder',
+  invoice: 'e.createInvoice',
+};
 
 /** Most clients are there before anybody could read that they are loading. */
 const NOTICE_DELAY = 400;
@@ -66,7 +70,7 @@ export class EstimateFillComponent {
   private readonly query = toSignal(this.route.queryParamMap, { requireSync: true });
   private readonly type = computed(() => {
     const type = this.path().get('type') ?? '';
-    return (TYPES.includes(type) ? type : 'estimate') as SaveType;
+    return (Object.hasOwn(TITLES, type) ? type : 'estimate') as SaveType;
   });
 
   /** The client comes from the page's address, until it turns out that they can't be had. */
@@ -121,11 +125,8 @@ export class EstimateFillComponent {
   });
 
   constructor() {
-    const text = (key: string): string => this.translate.instant(key);
     // the menu leads from one type to another while this screen stays
-    effect(() =>
-      this.ui.pageTitle.set(`${text('c.create')} ${text(`e.${this.type()}`).toLowerCase()}`),
-    );
+    effect(() => this.ui.pageTitle.set(this.translate.instant(TITLES[this.type()])));
     effect(() => {
       const query = this.query();
       untracked(() => void this.begin(Number(query.get('client_id')), query.has('client_created')));

@@ -35,7 +35,7 @@ export const actionsDictionary = {
   taxable: { en: 'Make taxable', sp: 'Marcar con impuesto', fr: 'Rendre taxable', ar: 'إخضاع للضريبة' },
   preJobSafe: { en: 'Pre-Job Safety form', sp: 'Formulario de seguridad', fr: 'Formulaire de sécurité', ar: 'نموذج السلامة قبل العمل' },
   report: { en: 'Report form', sp: 'Formulario de reporte', fr: 'Formulaire de rapport', ar: 'نموذج التقرير' },
-  startTravel: { en: 'Start Travel', sp: 'Iniciar traslado', fr: 'Démarrer le trajet', ar: 'بدء التنقل' },
+  startTravel: { en: 'Start travel', sp: 'Iniciar traslado', fr: 'Démarrer le trajet', ar: 'بدء التنقل' },
   navigate: { en: 'Navigate', sp: 'Cómo llegar', fr: 'Itinéraire', ar: 'الاتجاهات' },
   scheduleWo: { en: 'Schedule workorder', sp: 'Programar orden de trabajo', fr: 'Planifier le bon de travail', ar: 'جدولة أمر العمل' },
   sendEmailSms: { en: 'Send email/SMS', sp: 'Enviar correo/SMS', fr: 'Envoyer un courriel/texto', ar: 'إرسال بريد/رسالة نصية' },

@@ -26,7 +26,7 @@ export const loginDictionary = {
   username: { en: 'Username', sp: 'Nombre de usuario', fr: "Nom d'utilisateur", ar: 'اسم المستخدم' },
   password: { en: 'Password', sp: 'Contraseña', fr: 'Mot de passe', ar: 'كلمة المرور' },
   verificationPasscode: { en: 'Verification passcode', sp: 'Código de verificación', fr: 'Code de vérification', ar: 'رمز التحقق' },
-  forgotPassword: { en: 'Forgot password', sp: '¿Olvidaste tu contraseña?', fr: 'Mot de passe oublié', ar: 'هل نسيت كلمة المرور؟' },
+  forgotPassword: { en: 'Forgot password', sp: '¿Olvidó su contraseña?', fr: 'Mot de passe oublié', ar: 'هل نسيت كلمة المرور؟' },
   clearAppCache: { en: 'Clear app cache', sp: 'Borrar la caché', fr: 'Vider le cache', ar: 'مسح الذاكرة المؤقتة' },
   noAccount: { en: "I don't have an account", sp: 'No tengo una cuenta', fr: "Je n'ai pas de compte", ar: 'ليس لدي حساب' },
   fillInfoCompanyID: { en: "Fill out your info and we'll contact you with your unique Company ID", sp: 'Complete sus datos y le enviaremos el ID único de su empresa', fr: "Entrez vos coordonnées et nous vous enverrons l'ID unique de votre entreprise", ar: 'أدخل بياناتك وسنتواصل معك لإرسال المعرف الخاص بشركتك' },

@@ -7,7 +7,7 @@ export const messengerDictionary = {
   noMsg: { en: 'No messages yet', sp: 'Aún no hay mensajes', fr: 'Aucun message pour le moment', ar: 'لا توجد رسائل بعد' },
   picture: { en: 'Picture', sp: 'Imagen', fr: 'Image', ar: 'صورة' },
   fileAttached: { en: 'Attached file', sp: 'Archivo adjunto', fr: 'Fichier joint', ar: 'ملف مرفق' },
-  startConversation: { en: 'Start a conversation...', sp: 'Escriba un mensaje...', fr: 'Écrivez un message...', ar: 'ابدأ محادثة...' },
+  startConversation: { en: 'Write a message...', sp: 'Escriba un mensaje...', fr: 'Écrivez un message...', ar: 'اكتب رسالة...' },
   noLiveConnection: { en: 'Live connection could not be established', sp: 'No se pudo establecer la conexión en vivo', fr: "Impossible d'établir la connexion en direct", ar: 'تعذر إنشاء اتصال مباشر' },
   noMsgLoadedInOffline: { en: 'Sorry, this data cannot be loaded when you are offline', sp: 'Estos datos no se pueden cargar sin conexión', fr: 'Désolé, ces données ne peuvent pas être chargées hors ligne', ar: 'عذرًا، لا يمكن تحميل هذه البيانات دون اتصال' },
   allNotes: { en: 'All notes', sp: 'Todas las notas', fr: 'Toutes les notes', ar: 'جميع الملاحظات' },

@@ -16,7 +16,7 @@ export const userMenuDictionary = {
   lead: { en: 'Lead', sp: 'Prospecto', fr: 'Prospect', ar: 'عميل محتمل' },
   estimate: { en: 'Estimate', sp: 'Cotización', fr: 'Soumission', ar: 'عرض سعر' },
   workorder: { en: 'Workorder', sp: 'Orden de trabajo', fr: 'Bon de travail', ar: 'أمر عمل' },
-  scheduleWo: { en: 'Schedule wo.', sp: 'Programar órdenes', fr: 'Planifier des ordres', ar: 'جدولة الأعمال' },
+  scheduleWo: { en: 'Schedule wo.', sp: 'Programar órdenes', fr: 'Planifier des bons', ar: 'جدولة الأعمال' },
   invoice: { en: 'Invoice', sp: 'Factura', fr: 'Facture', ar: 'فاتورة' },
   payment: { en: 'Payment', sp: 'Pago', fr: 'Paiement', ar: 'دفعة' },
   task: { en: 'Task', sp: 'Tarea', fr: 'Tâche', ar: 'مهمة' },
