@@ -102,6 +102,8 @@ export class TrackerService {
   readonly isDisabled = this.clocking.asReadonly();
   /** Whether the user is clocked in. */
   readonly trackerState = computed(() => isRunning(this.today()));
+  /** False too while nothing is known. */
+  readonly isClockedOut = computed(() => !!this.known() && !this.trackerState());
   /** Seconds worked today. */
   readonly timeTracked = computed(() =>
     elapsedSeconds(this.today(), this.now(), this.config.timezone()),

@@ -2,19 +2,23 @@ import { Component, inject, input, ViewEncapsulation } from '@angular/core';
 import { RouterLink } from '@angular/router';
 import { TranslatePipe } from '@ngx-translate/core';
 import { AvatarComponent } from '../../core/ui/avatar.component';
+import { IconComponent } from '../../core/ui/icon.component';
 import { UserService } from '../../signin/user.service';
 
-/** The user, and while his working time is tracked, how long he has worked today. */
+/** The user, with today's working time while it is tracked. To a field worker who is clocked out it offers to clock in. */
 @Component({
   selector: 'app-track-button',
-  imports: [AvatarComponent, RouterLink, TranslatePipe],
+  imports: [AvatarComponent, IconComponent, RouterLink, TranslatePipe],
   template: `<a
     class="track"
     id="trackProfileButton"
     routerLink="/profile"
     (click)="$event.stopPropagation()"
   >
-    <span class="said">{{ 'c.userProfile' | translate }}&ngsp;</span>
+    <span class="said"
+      >{{ 'c.userProfile' | translate
+      }}{{ isClockedOut() ? ': ' + ('c.clockIn' | translate) : '' }}&ngsp;</span
+    >
     <ava
       aria-hidden="true"
       id="trackProfileLink"
@@ -24,6 +28,9 @@ import { UserService } from '../../signin/user.service';
     />
     @if (trackerState()) {
       <span class="num" id="trackProfileTime">{{ timePassed() }}</span>
+    } @else if (isClockedOut()) {
+      <app-icon name="clock" />
+      <span class="track-word" aria-hidden="true">{{ 'c.clockIn' | translate }}</span>
     }
   </a>`,
   styleUrl: './track-button.component.css',
@@ -33,6 +40,8 @@ export class TrackButtonComponent {
   /** "hh:mm" */
   readonly timePassed = input('00:00');
   readonly trackerState = input(false);
+  /** A field worker who could clock in now. */
+  readonly isClockedOut = input(false);
 
   protected readonly users = inject(UserService);
 }

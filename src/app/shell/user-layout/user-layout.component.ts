@@ -75,6 +75,9 @@ export class UserLayoutComponent {
   protected readonly chat = inject(ChatSocketService);
   protected readonly forms = inject(FormsService);
   protected readonly timePassed = this.tracker.getTimeTracked('hh:mm');
+  protected readonly isClockedOut = computed(
+    () => this.users.role() === 'fieldworker' && this.tracker.isClockedOut(),
+  );
 
   protected readonly show = signal(false);
   protected readonly showPlusMenu = signal(false);
