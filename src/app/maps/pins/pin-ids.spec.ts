@@ -35,7 +35,7 @@ describe('icon ids', () => {
       workorderPinId(dollars, { sum_actual_without_tax: '0.00', crew_name: [], estimate }),
       '_90.00_CL__GR',
     ],
-    [workorderPinId(dollars, { crew_name: ['x'.repeat(40)] }), `_0.00_${'x'.repeat(26)}...`],
+    [workorderPinId(dollars, { crew_name: ['CL', 'GR', 'BT', 'PR'] }), '_0.00'],
     [agendaPinId(3, ''), 'agenda#ff00003'],
     [treePinId(oak), 'treeInventory_pin_id1red#aa55007'],
     [treePinId({ ti_tree_number: 7 }, true), 'treeInventory_pin_id0.5green7'],

@@ -88,13 +88,16 @@ export function taskPinId(colour: Colour, task: PinTask): string {
 export const userPinId = (user: PinUser) =>
   plainId('userPin', '6482', user.color, userInitials(user));
 
-/** The amount and the crews, cut to what a pin can show. */
+/** So many letters fit into a pin at a size that can be read. */
+const READABLE = 16;
+
+/** The amount and the crews. Without room for all of them, the amount alone. */
 export function workorderLabel(currency: Currency, workorder: PinWorkorder): string {
   const { sum_actual_without_tax: sum, crew_name, estimate } = workorder;
   const amount = formatCurrency(currency, Number(sum) || estimate?.calculation?.totalServices);
   const crews = crew_name?.join(', ') || estimate?.crews?.map(({ name }) => name).join(', ');
   const label = crews ? `${amount} ${crews}` : amount;
-  return label.length > 32 ? `${label.slice(0, 32)}...` : label;
+  return label.length > READABLE ? amount : label;
 }
 
 export const workorderPinId = (currency: Currency, workorder: PinWorkorder) =>
