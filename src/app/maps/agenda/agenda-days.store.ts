@@ -79,6 +79,7 @@ export class AgendaDays<T> {
     if (!dates.length) return;
     this.dates.set(dates);
     this.records.set([]);
+    this.isOpen.set(false);
     await this.load();
   }
 

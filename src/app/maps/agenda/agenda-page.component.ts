@@ -96,6 +96,11 @@ export class AgendaPageComponent<T extends { id: number }> {
   protected readonly noLimit = Infinity;
   protected readonly idOf = ({ id }: T) => id;
 
+  /** Until the device has told what was chosen, most likely today. */
+  protected readonly dates = computed(() => {
+    const dates = this.days().dates();
+    return dates.length ? dates : [this.days().today()];
+  });
   /** It stays while other days are on their way. */
   protected readonly hasMap = linkedSignal<{ has: boolean; isLoading: boolean }, boolean>({
     source: () => ({ has: this.records().length > 0, isLoading: this.days().loading() }),
