@@ -14,6 +14,10 @@ export const emailStates = [
   { name: 'Error', tone: '_danger', description: 'e.lastEmailError' },
 ] as const;
 
+/** The state in a letter. "Clicked" and "Complained" differ in more than their colour. */
+export const letterOf = ({ name, tone }: (typeof emailStates)[number]) =>
+  name[0] + (tone === '_danger' ? '!' : '');
+
 /** What became of the last e-mail to a client, and when. `emails` has the newest first. */
 export function lastEmailOf(emails: Raw<Email>[] | null | undefined) {
   const email = emails?.[0];

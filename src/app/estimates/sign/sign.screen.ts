@@ -24,6 +24,7 @@ import { isTemporaryId } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
 import { holdRestartWhile } from '../../core/unsaved';
+import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
 import { SelectEmailComponent } from '../../formengine/controls/email/select-email.component';
 import { PhonePipe } from '../../formengine/controls/phone/phone.pipe';
 import { SeenPictureDirective } from '../../media/gallery/seen-picture.directive';
@@ -55,6 +56,7 @@ import { contactOf, onlyToRead, senderOf, taxPercent, withClient } from './sign-
     SelectEmailComponent,
     SignatureComponent,
     TranslatePipe,
+    ViewAddressComponent,
   ],
   templateUrl: './sign.screen.html',
   styleUrl: './sign.screen.css',

@@ -1,7 +1,7 @@
 import { Component, computed, inject, input, ViewEncapsulation } from '@angular/core';
 import { DateFormatPipe } from '../../signin/format/date-format.pipe';
 import { UxService } from '../../signin/ux.service';
-import { lastEmailOf } from '../email-states';
+import { lastEmailOf, letterOf } from '../email-states';
 
 /** What became of the last e-mail about a record, in a list's row: its state by one letter, which a tap explains. */
 @Component({
@@ -12,7 +12,7 @@ import { lastEmailOf } from '../email-states';
       <button type="button" class="last-email" (click)="ux.openLastEmail()">
         @if (email.state; as mark) {
           <span class="badge {{ mark.tone }}" role="img" [attr.aria-label]="mark.name">
-            <span>{{ mark.name[0] }}</span>
+            <span>{{ letterOf(mark) }}</span>
             <span>{{ mark.name }}</span>
           </span>
         }
@@ -29,5 +29,6 @@ export class LastEmailCellComponent {
   /** All that were sent, the newest first. */
   readonly emails = input<Parameters<typeof lastEmailOf>[0]>();
 
+  protected readonly letterOf = letterOf;
   protected readonly email = computed(() => lastEmailOf(this.emails()));
 }

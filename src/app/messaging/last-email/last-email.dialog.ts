@@ -1,6 +1,6 @@
 import { Component, input } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
-import { emailStates } from '../email-states';
+import { emailStates, letterOf } from '../email-states';
 
 /** Explains the marks that tell what became of an e-mail. */
 @Component({
@@ -11,7 +11,7 @@ import { emailStates } from '../email-states';
     <div class="modal-scroll" tabindex="0">
       @for (state of states; track state) {
         <p>
-          <span class="badge {{ state.tone }}" aria-hidden="true">{{ state.name[0] }}</span>
+          <span class="badge {{ state.tone }}" aria-hidden="true">{{ letterOf(state) }}</span>
           &ngsp;<b>{{ state.name }}</b> - {{ state.description | translate }}
         </p>
       }
@@ -26,4 +26,5 @@ import { emailStates } from '../email-states';
 export class LastEmailModalComponent {
   readonly close = input.required<() => void>();
   protected readonly states = emailStates;
+  protected readonly letterOf = letterOf;
 }

@@ -63,7 +63,7 @@ export class MessengerComponent {
   protected readonly chat = inject(ChatSocketService);
 
   /** None until the device or the server has given it. */
-  private readonly list = signal<ChatUserRow[] | null>(null);
+  protected readonly list = signal<ChatUserRow[] | null>(null);
   protected readonly isLoading = signal(true);
   protected readonly failed = signal(false);
   protected readonly search: WritableSignal<string> = signal(

@@ -76,6 +76,8 @@ export class ListComponent<T> {
 
   protected readonly item = contentChild(ItemDirective);
   protected readonly title = contentChild('title', { read: TemplateRef });
+  /** What an empty list offers. */
+  protected readonly wayOn = contentChild('wayOn', { read: TemplateRef });
   private readonly box = viewChild.required<ElementRef<HTMLElement>>('box');
   private readonly rows = viewChild.required<ElementRef<HTMLElement>>('rows');
   private readonly drawnRows = viewChildren<ElementRef<HTMLElement>>('drawnRow');
