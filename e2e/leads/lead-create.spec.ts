@@ -23,6 +23,26 @@ const made = async (page: Page): Promise<number> => {
 
 test.beforeEach(({ page }) => signIn(page, 'olivia.hart'));
 
+test('a lead that lacks something is not sent: a tap on the button marks what, goes there and says so', async ({
+  page,
+}) => {
+  await page.goto('/estimator/lead/create');
+  await expect(create(page)).toBeDisabled();
+  await page.getByLabel('Lead description').fill('Two ash trees');
+  await create(page).dblclick({ force: true });
+  await expect(field(page, 'Client')).toBeFocused();
+  await expect(page.getByText('Please fill in required fields')).toHaveCount(1);
+  const marked = page.locator('._missing');
+  await expect(marked).toHaveCount(2);
+  await choose(page, 'Client', 'Jamal Carter');
+  await expect(marked).toHaveCount(1);
+  await create(page).click({ force: true });
+  await expect(field(page, 'Referred by')).toBeFocused();
+  await choose(page, 'Referred by', 'Website');
+  await expect(marked).toHaveCount(0);
+  await expect(create(page)).toBeEnabled();
+});
+
 test('a lead is taken during a call; when it is refused nothing is lost, and a double tap makes one', async ({
   page,
 }) => {

@@ -44,10 +44,9 @@ export function focusInvalid(components: FormComponentSpec[], submition: Submiss
   });
 }
 
-/** Whether a Button can't be pressed. A default button works also while the others wait. */
-export function isButtonDisabled(button: FormComponentSpec, { submitDisabled }: FormConfig) {
-  const isDefault = settingsOf(button)['defaultButton'] === true;
-  return readFlag(button.disabled) || (!isDefault && readFlag(submitDisabled));
+/** Whether a Button waits for the form to be complete. A default button works also while the others wait. */
+export function isButtonWaiting(button: FormComponentSpec, { submitDisabled }: FormConfig) {
+  return settingsOf(button)['defaultButton'] !== true && readFlag(submitDisabled);
 }
 
 /** Enter submits only what a button of the form would submit. */
@@ -56,7 +55,7 @@ export function canSubmit(config: FormConfig): boolean {
     (component) => component.name === 'Button' && !settingsOf(component)['onClick'],
   );
   if (!buttons.length) return !readFlag(config.submitDisabled);
-  return buttons.some((button) => !isButtonDisabled(button, config));
+  return buttons.some((button) => !readFlag(button.disabled) && !isButtonWaiting(button, config));
 }
 
 /** What is kept of the values on the device. */

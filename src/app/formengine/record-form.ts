@@ -21,8 +21,13 @@ export function recordForm(
       { class: 'modal-footer', components: buttons },
     ],
   };
+  const classes: Record<RecordFormView, string> = {
+    page: 'record-form form-page',
+    form: 'record-form _inner cols',
+    modal: 'record-form',
+  };
   return {
-    class: view === 'form' ? 'record-form _inner cols' : 'record-form',
+    class: classes[view],
     components: frames[view],
   };
 }

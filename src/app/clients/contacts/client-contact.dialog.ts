@@ -18,6 +18,7 @@ import { plainPhone } from '../../formengine/controls/phone/phone-entry';
 import { PhoneFormatService } from '../../formengine/controls/phone/phone-format.service';
 import { SelectPhoneComponent } from '../../formengine/controls/phone/select-phone.component';
 import { FaultComponent } from '../../formengine/fault.component';
+import { IncompleteDirective } from '../../formengine/incomplete.directive';
 import type { ClientModel } from '../../signin/models/client.model';
 import type { ContactModel } from '../../signin/models/contact.model';
 import { ClientContactsService } from './client-contacts.service';
@@ -31,7 +32,14 @@ const position = 'topCenter';
 /** A new contact of a client, or one to change. The client's profile follows by itself. */
 @Component({
   selector: 'app-client-contact',
-  imports: [FaultComponent, IconComponent, SelectPhoneComponent, TranslatePipe, WInputComponent],
+  imports: [
+    FaultComponent,
+    IconComponent,
+    IncompleteDirective,
+    SelectPhoneComponent,
+    TranslatePipe,
+    WInputComponent,
+  ],
   templateUrl: './client-contact.dialog.html',
   styleUrl: './client-contact.dialog.css',
   encapsulation: ViewEncapsulation.None,

@@ -5,6 +5,7 @@ import { ModalService } from '../../core/modal/modal.service';
 import { FormComponent } from '../../formengine/form.component';
 import type { FormComponentSpec } from '../../formengine/form.model';
 import { WFormService } from '../../formengine/form.service';
+import { IncompleteDirective } from '../../formengine/incomplete.directive';
 import { settings } from '../../formengine/reactive';
 import { ConfigService } from '../../signin/config.service';
 import { ClientService } from '../client.service';
@@ -33,7 +34,7 @@ interface Dues {
 /** Takes one payment of a client, for any of their estimates and invoices. */
 @Component({
   selector: 'app-payment',
-  imports: [FormComponent, TranslatePipe],
+  imports: [FormComponent, IncompleteDirective, TranslatePipe],
   providers: [PaymentDraft],
   template: `
     <h2 class="modal-head">{{ 'c.addPayment' | translate }}</h2>
@@ -52,8 +53,8 @@ interface Dues {
         type="button"
         id="addPaymentBtn"
         class="btn"
-        [class._busy]="isSending()"
-        [disabled]="!canPay()"
+        [appIncomplete]="!canPay()"
+        [isBusy]="isSending()"
         (click)="pay()"
       >
         {{ 'c.addPayment' | translate }}

@@ -23,6 +23,7 @@ import { AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import type { SaveType } from '../working-estimate.model';
 import { copyBody, CopyKind, copyKinds, firstStatuses, kindOf, usualContact } from './copy-rules';
+import { IncompleteDirective } from '../../formengine/incomplete.directive';
 import { keepInput } from '../../formengine/kept-input.effect';
 
 const STATUS_LABELS = {
@@ -34,7 +35,13 @@ const STATUS_LABELS = {
 /** Makes a new project from the lines of an estimate, for the same client or for another. */
 @Component({
   selector: 'app-copy',
-  imports: [RadioInputComponent, SelectClientComponent, TranslatePipe, WSelectComponent],
+  imports: [
+    IncompleteDirective,
+    RadioInputComponent,
+    SelectClientComponent,
+    TranslatePipe,
+    WSelectComponent,
+  ],
   templateUrl: './copy.dialog.html',
 })
 export class CopyModalComponent {

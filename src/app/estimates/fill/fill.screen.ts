@@ -19,6 +19,7 @@ import { SelectorAddressComponent } from '../../formengine/controls/address/sele
 import { TypedAddresses } from '../../formengine/controls/address/typed-addresses.service';
 import { SelectClientComponent } from '../../formengine/controls/records/select-client.component';
 import { SelectLeadComponent } from '../../formengine/controls/records/select-lead.component';
+import { IncompleteDirective } from '../../formengine/incomplete.directive';
 import { keepInput } from '../../formengine/kept-input.effect';
 import { addressOf } from '../../leads/lead-form/lead-form-rules';
 import { LeadService } from '../../leads/lead.service';
@@ -46,7 +47,13 @@ const NOTICE_DELAY = 400;
 /** Asks whom a new estimate, work order or invoice is for, and for which of the client's leads. */
 @Component({
   selector: 'estimate-fill',
-  imports: [SelectClientComponent, SelectLeadComponent, SelectorAddressComponent, TranslatePipe],
+  imports: [
+    IncompleteDirective,
+    SelectClientComponent,
+    SelectLeadComponent,
+    SelectorAddressComponent,
+    TranslatePipe,
+  ],
   templateUrl: './fill.screen.html',
 })
 export class EstimateFillComponent {

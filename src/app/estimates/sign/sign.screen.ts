@@ -27,6 +27,7 @@ import { holdRestartWhile } from '../../core/unsaved';
 import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
 import { SelectEmailComponent } from '../../formengine/controls/email/select-email.component';
 import { PhonePipe } from '../../formengine/controls/phone/phone.pipe';
+import { IncompleteDirective } from '../../formengine/incomplete.directive';
 import { SeenPictureDirective } from '../../media/gallery/seen-picture.directive';
 import { PhotosComponent } from '../../media/photos/photos.component';
 import { SignatureComponent } from '../../media/signature/signature.component';
@@ -49,6 +50,7 @@ import { contactOf, onlyToRead, senderOf, taxPercent, withClient } from './sign-
     DateFormatPipe,
     EstimateSignItemsComponent,
     IconComponent,
+    IncompleteDirective,
     MoneyPipe,
     PhonePipe,
     PhotosComponent,

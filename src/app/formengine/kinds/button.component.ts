@@ -1,18 +1,20 @@
 import { Component, computed } from '@angular/core';
-import { isButtonDisabled } from '../form-rules';
+import { isButtonWaiting } from '../form-rules';
+import { IncompleteDirective } from '../incomplete.directive';
 import { FieldKind } from './field-kind';
 
 /** Submits the form, unless it has something of its own to do. */
 @Component({
   selector: 'form-button',
+  imports: [IncompleteDirective],
   template: `
     <button
       class="btn {{ text('InnerClass') }}"
       [id]="'formButton_' + (component().key ?? '')"
       [type]="onClick() ? 'button' : 'submit'"
       [name]="label() || 'name'"
-      [class._busy]="isBusy()"
-      [attr.aria-disabled]="isBusy() || null"
+      [appIncomplete]="isWaiting()"
+      [isBusy]="isBusy()"
       [disabled]="isDisabled()"
       (click)="onClick()?.()"
     >
@@ -24,9 +26,11 @@ export class ButtonField extends FieldKind {
   protected readonly onClick = computed(
     () => this.context().field['onClick'] as (() => void) | undefined,
   );
-  protected override readonly isDisabled = computed(() =>
-    isButtonDisabled(this.component(), this.context().config),
+  protected readonly isWaiting = computed(() =>
+    isButtonWaiting(this.component(), this.context().config),
   );
   /** What was submitted is under way. */
-  protected readonly isBusy = computed(() => !this.onClick() && this.context().config.isSubmitted);
+  protected readonly isBusy = computed(
+    () => !this.onClick() && !!this.context().config.isSubmitted,
+  );
 }

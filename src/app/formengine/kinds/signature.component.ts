@@ -21,6 +21,7 @@ import { ControlKind } from './control-kind';
         [id]="'formSignature_' + key()"
         [label]="label()"
         [value]="stored()"
+        [required]="isRequired()"
         [invalid]="isAtFault()"
         (wChange)="change($event)"
       />

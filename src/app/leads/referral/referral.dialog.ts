@@ -12,6 +12,7 @@ import type { LeadFormRecord } from '../lead-form.model';
 import { referralOf } from '../lead-payload';
 import { LeadService } from '../lead.service';
 import { hasReferrer, Referral } from './referral';
+import { IncompleteDirective } from '../../formengine/incomplete.directive';
 import { inSignals, keepInput } from '../../formengine/kept-input.effect';
 
 /** Changes where a lead came from. The lead itself changes once that is sent, or waits for the network. */
@@ -19,6 +20,7 @@ import { inSignals, keepInput } from '../../formengine/kept-input.effect';
   selector: 'app-reffered-lead',
   imports: [
     DialogFieldComponent,
+    IncompleteDirective,
     SelectClientComponent,
     TranslatePipe,
     WSelectComponent,

@@ -38,6 +38,7 @@ export class SignatureComponent {
   /** A signature that was made earlier, as `wChange` gave it. */
   readonly value = input<string | null>();
   readonly label = input('');
+  readonly required = input(false);
   readonly invalid = input(false);
   /** Scrolled to its end for typing, so that what stands below the pad stays above the keyboard. */
   readonly scrollWrapper = input<HTMLElement>();

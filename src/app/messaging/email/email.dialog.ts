@@ -20,6 +20,7 @@ import { PhoneViewService } from '../../formengine/controls/phone/phone-view.ser
 import { SelectPhoneComponent } from '../../formengine/controls/phone/select-phone.component';
 import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
 import { WTextareaComponent } from '../../formengine/controls/textarea/textarea.component';
+import { IncompleteDirective } from '../../formengine/incomplete.directive';
 import { KeptInput } from '../../formengine/kept-input.effect';
 import { HtmlEditorComponent } from '../../formengine/rich-text/html-editor.component';
 import { LeadService } from '../../leads/lead.service';
@@ -52,6 +53,7 @@ const WITH_PDF = ['new_estimate_for', 'invoice_for_tree_services', 'confirmed_es
   imports: [
     HtmlEditorComponent,
     IconComponent,
+    IncompleteDirective,
     SelectEmailComponent,
     SelectPhoneComponent,
     TranslatePipe,

@@ -28,12 +28,13 @@ import {
   statusesFor,
   statusRequest,
 } from './status-change';
+import { IncompleteDirective } from '../../../formengine/incomplete.directive';
 import { inSignals, keepInput } from '../../../formengine/kept-input.effect';
 
 /** Moves a lead, an estimate, a work order or an invoice to another status of the company's. */
 @Component({
   selector: 'app-change-status',
-  imports: [InvoicePaymentComponent, TranslatePipe, WSelectComponent],
+  imports: [IncompleteDirective, InvoicePaymentComponent, TranslatePipe, WSelectComponent],
   providers: [PaymentDraft],
   templateUrl: './change-status.dialog.html',
 })

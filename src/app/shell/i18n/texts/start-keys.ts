@@ -1,5 +1,6 @@
 /** What sign-in says: these texts come with the start, all others with the signed-in frame. */
 export const startKeys = [
+  'a.fillRequiredFields',
   'a.fillYourUsernameFirst',
   'a.incorrectCredentials',
   'a.invalidPasscode',

@@ -1,0 +1,96 @@
+import {
+  afterEveryRender,
+  afterNextRender,
+  DestroyRef,
+  Directive,
+  ElementRef,
+  inject,
+  Injector,
+  input,
+} from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../core/alert/alert.service';
+
+/** In a field's control: it must be filled in, or says itself that it is wrong. */
+const ASKING = '[aria-required="true"], [aria-invalid="true"], [data-missing]';
+const CAN_FOCUS = ':is(input, textarea, button, [contenteditable]):not([inert] *)';
+/** What gets the mark. */
+const BOX = '.input, .signature';
+
+/**
+ * On the button that sends a form: true while the form can't be sent. The button then looks disabled and is read out so,
+ * and a press sends nothing: it marks what is missing, goes there and says so. The browser's own `disabled` would
+ * swallow the press.
+ */
+@Directive({
+  selector: 'button[appIncomplete]',
+  host: {
+    '[class._disabled]': 'appIncomplete()',
+    '[class._busy]': 'isBusy()',
+    '[attr.aria-disabled]': 'appIncomplete() || isBusy() || null',
+  },
+})
+export class IncompleteDirective {
+  readonly appIncomplete = input.required<boolean>();
+  /** The form is being sent: a press does nothing. */
+  readonly isBusy = input(false);
+
+  private readonly alert = inject(AlertService);
+  private readonly button = inject<ElementRef<HTMLButtonElement>>(ElementRef).nativeElement;
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly injector = inject(Injector);
+  private readonly translate = inject(TranslateService);
+  private marked: Element[] = [];
+  private marking?: { destroy(): void };
+
+  constructor() {
+    // before the button's own listeners, and before the browser submits
+    this.button.addEventListener('click', (event) => this.press(event), { capture: true });
+    this.destroyRef.onDestroy(() => this.mark([]));
+  }
+
+  private press(event: Event): void {
+    if (!this.appIncomplete() && !this.isBusy()) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    // an address that was only begun unfolds at what it lacks when the user leaves it
+    if (!this.isBusy()) afterNextRender(() => this.show(), { injector: this.injector });
+  }
+
+  private show(): void {
+    const [first] = this.missing();
+    // it waits for something else, such as an upload, which says so itself
+    if (!first) return;
+    // a field that the user fills in loses its mark
+    this.marking ??= afterEveryRender(() => this.mark(this.missing()), { injector: this.injector });
+    this.mark(this.missing());
+    (first.matches(CAN_FOCUS) ? first : first.querySelector<HTMLElement>(CAN_FOCUS))?.focus();
+    const text = this.translate.instant('a.fillRequiredFields');
+    // at the foot it would cover the button, or lie under the keyboard
+    this.alert.warning({ text, progress: false, unique: 'missing', position: 'topCenter' });
+  }
+
+  private missing(): HTMLElement[] {
+    if (!this.appIncomplete()) return [];
+    const form = this.button.closest('form, [role="dialog"], main') ?? document.body;
+    return [...form.querySelectorAll<HTMLElement>(ASKING)].filter(
+      (field) => !field.matches(':disabled') && field.getClientRects().length && isMissing(field),
+    );
+  }
+
+  private mark(fields: Element[]): void {
+    const boxes = fields.map((field) => field.closest(BOX) ?? field);
+    for (const box of this.marked) if (!boxes.includes(box)) box.classList.remove('_missing');
+    for (const box of boxes) box.classList.add('_missing');
+    this.marked = boxes;
+  }
+}
+
+function isMissing(field: HTMLElement): boolean {
+  if (field.matches('[aria-invalid="true"], [data-missing]')) return true;
+  if (field instanceof HTMLInputElement && field.type === 'checkbox') return !field.checked;
+  if (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)
+    return !field.value.trim();
+  if (field.role === 'radiogroup') return !field.querySelector(':checked');
+  return !!field.querySelector('._placeholder');
+}
