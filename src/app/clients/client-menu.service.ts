@@ -16,7 +16,7 @@ export class ClientMenuService {
   private readonly modal = inject(ModalService);
 
   clientMenu(client: ClientModel, options: MenuOptions<Entry> = {}): void {
-    this.config.menu.set(withOptions(this.entries(client), options));
+    this.config.openMenu(withOptions(this.entries(client), options), client.name);
   }
 
   private entries(client: ClientModel): MenuEntry<Entry>[] {

@@ -38,5 +38,14 @@ export const isWebAddress = (address: string) => /^https?:\/\//i.test(address);
 export const typedHtml = (text: string): string =>
   text.trim().replaceAll('&', '&amp;').replaceAll('<', '&lt;').replace(/\r?\n/g, '<br>');
 
+/** What names a record, such as its client and its number, as far as it is known. */
+export type RecordNames = (string | null | undefined)[];
+
+/** A question below the record that it is about. Each of its names keeps its own direction. */
+export function questionAbout(question: string, ...names: RecordNames): string {
+  const known = names.filter((name) => name?.trim()).map((name) => `\u2068${name}\u2069`);
+  return known.length ? `${known.join(', ')}\n${question}` : question;
+}
+
 /** Marks a number or an amount, so that it keeps its order within a text that runs from right to left. */
 export const leftToRight = (text: string): string => `\u2066${text}\u2069`;

@@ -64,7 +64,8 @@ export class EstimateMenuService {
     options: EstimateMenuOptions = {},
   ): void {
     const project = { client, lead, estimate, options };
-    this.config.menu.set(withOptions(this.entriesOf(project, estimate), options));
+    const items = withOptions(this.entriesOf(project, estimate), options);
+    this.config.openMenu(items, client?.name, estimate.no);
   }
 
   private entriesOf(
@@ -118,11 +119,6 @@ export class EstimateMenuService {
           this.config.contactLink(portalUrl!, this.translate.instant('e.estimatePortalPage')),
       },
       {
-        name: 'delete',
-        hidden: isOffline || !lead || !mayChange || isLocked,
-        click: () => this.delete(project, _id),
-      },
-      {
         name: 'communicationNotes',
         hidden: notes?.hidden === undefined,
         click: () =>
@@ -130,6 +126,11 @@ export class EstimateMenuService {
             ...{ component: 'communicationNotes', leadId: lead?._id, clientId: client?._id },
             ...{ notes: notes?.clickParam_notes, onNoteCreated: notes?.clickParam_onNoteCreated },
           }),
+      },
+      {
+        name: 'delete',
+        hidden: isOffline || !lead || !mayChange || isLocked,
+        click: () => this.delete(project, _id),
       },
     ];
   }

@@ -76,7 +76,8 @@ export class LeadMenuService {
 
   leadMenu(lead: LeadModel, options: LeadMenuOptions = {}): void {
     this.wanted = undefined;
-    this.config.menu.set(withOptions(this.entries(lead, options), options));
+    const items = withOptions(this.entries(lead, options), options);
+    this.config.openMenu(items, lead.client?.name, lead.no);
   }
 
   private entries(lead: LeadModel, options: LeadMenuOptions): MenuEntry<Entry>[] {

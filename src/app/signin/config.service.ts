@@ -1,4 +1,4 @@
-import { computed, inject, injectAsync, Service, signal } from '@angular/core';
+import { computed, inject, injectAsync, linkedSignal, Service, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { Router } from '@angular/router';
 import { filter, firstValueFrom } from 'rxjs';
@@ -12,7 +12,7 @@ import { LocalStorageService } from '../core/local-storage.service';
 import { NetworkService } from '../core/network.service';
 import { closeOnBack } from '../core/platform/close-on-back';
 import { isNative, platformName } from '../core/platform/platform';
-import { convertAddress } from '../core/text';
+import { convertAddress, type RecordNames } from '../core/text';
 import { UiService } from '../core/ui/ui.service';
 import type { MenuItem } from '../core/ui/menu-actions';
 import { TextsService } from '../shell/i18n/texts.service';
@@ -88,6 +88,11 @@ export class ConfigService extends ConfigurationLookups {
   readonly contact = signal<ContactSheet>({ name: '', value: '' });
   /** The action menu is open while this holds items. */
   readonly menu = signal<MenuItem[]>([]);
+  /** The record that the menu is about. */
+  readonly menuRecord = linkedSignal<MenuItem[], RecordNames>({
+    source: this.menu,
+    computation: () => [],
+  });
   readonly modalSpinner = signal(false);
   readonly selectLoadMore = signal(false);
 
@@ -274,6 +279,14 @@ export class ConfigService extends ConfigurationLookups {
   resetSpins(): void {
     this._spins.set(new Set());
     this.spinner.set(false);
+  }
+
+  // ── action menu ──
+
+  /** Opens the menu of a record, which it names. */
+  openMenu(items: MenuItem[], ...record: RecordNames): void {
+    this.menu.set(items);
+    this.menuRecord.set(record);
   }
 
   // ── contact sheet ──

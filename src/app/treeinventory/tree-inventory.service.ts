@@ -11,6 +11,7 @@ import { asyncUrlToBlob } from '../core/bytes';
 import { CoreService } from '../core/core.service';
 import type { MediaFile } from '../core/media-file';
 import { newTemporaryId } from '../core/records';
+import { questionAbout } from '../core/text';
 import { type ChangeOutcome, ChangesService } from '../offline/changes.service';
 import { HeldFilesService } from '../offline/files/held-files.service';
 import { formOf } from '../offline/files/upload-form';
@@ -112,7 +113,8 @@ export class TreeInventoryService {
 
   /** Asks first. Nothing when the user says no. */
   async deleteTree(tree: Tree): Promise<ChangeOutcome | undefined> {
-    const question = this.translate.instant('a.confirmDeletionMarker');
+    const name = `Tree #${tree.ti_tree_number}`;
+    const question = questionAbout(this.translate.instant('a.confirmDeletionMarker'), name);
     if (!(await this.alert.confirm(question, { class: '_danger' }))) return undefined;
     return this.removeTree(tree);
   }
@@ -131,7 +133,7 @@ export class TreeInventoryService {
 
   /** Asks first. Never waits on the device, as it takes the trees along. Nothing when the user says no. */
   async deleteProject(project: TreeProject): Promise<Answer<unknown> | undefined> {
-    const question = this.translate.instant('a.confirmDeletion');
+    const question = questionAbout(this.translate.instant('a.confirmDeletion'), project.tis_name);
     if (!(await this.alert.confirm(question, { class: '_danger' }))) return undefined;
     const { tis_id } = project;
     const seen = [projectToDelete(project)];

@@ -49,7 +49,8 @@ export class WorkorderMenuService {
     options: WorkorderMenuOptions = {},
   ): void {
     const project = { client, lead, estimate, options };
-    this.config.menu.set(withOptions(this.entriesOf(project, workorder), options));
+    const items = withOptions(this.entriesOf(project, workorder), options);
+    this.config.openMenu(items, client?.name, workorder.no);
   }
 
   private entriesOf(project: MenuProject, workorder: WorkorderModel): MenuEntry<Entry>[] {

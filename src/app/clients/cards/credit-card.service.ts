@@ -4,6 +4,7 @@ import type { Card } from '../../../../server/clients/records';
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { HttpService } from '../../core/http.service';
+import { questionAbout } from '../../core/text';
 import { ConfigService } from '../../signin/config.service';
 import { Raw, toArray } from '../../signin/models/raw';
 import { Answer, AskService } from '../../signin/ask.service';
@@ -42,11 +43,16 @@ export class CreditCardService {
 
   /** Asks first. False when the card stays. */
   async delete(clientId: number, cardId: number): Promise<boolean> {
-    const question = this.translate.instant('a.confirmDeletionCredit');
+    const card = this.cards()[clientId]?.find(({ _id }) => _id === cardId);
+    const question = questionAbout(
+      this.translate.instant('a.confirmDeletionCredit'),
+      card?.name,
+      card?.number,
+    );
     if (!(await this.alert.confirm(question, { class: '_danger' }))) return false;
 
-    const card = { client_id: clientId, card_id: cardId };
-    const answer = await this.ask.post('/creditcards/delete_card', card);
+    const body = { client_id: clientId, card_id: cardId };
+    const answer = await this.ask.post('/creditcards/delete_card', body);
     this.tell(answer);
     if (answer.failure) return false;
     this.put(

@@ -47,7 +47,8 @@ export class InvoiceMenuService {
     options: InvoiceMenuOptions = {},
   ): void {
     const project = { client, lead, estimate, options };
-    this.config.menu.set(withOptions(this.entriesOf(project, invoice), options));
+    const items = withOptions(this.entriesOf(project, invoice), options);
+    this.config.openMenu(items, client?.name, invoice.no);
   }
 
   private entriesOf(project: MenuProject, invoice: InvoiceModel): MenuEntry<Entry>[] {

@@ -19,7 +19,7 @@ export class ProfileMenuService {
 
   /** Opens the menu. `refresh` is called after a payment. */
   open(client: ClientModel, refresh: () => unknown): void {
-    this.config.menu.set(this.entries(client, refresh));
+    this.config.openMenu(this.entries(client, refresh), client.name);
   }
 
   /** Opens the form with the client's own fields. */

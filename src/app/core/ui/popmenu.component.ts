@@ -1,9 +1,21 @@
-import { Component, ElementRef, input, output, viewChild } from '@angular/core';
+import {
+  afterNextRender,
+  Component,
+  computed,
+  DestroyRef,
+  ElementRef,
+  inject,
+  input,
+  output,
+  viewChild,
+} from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
+import type { RecordNames } from '../text';
+import { hangOnOpener } from './hang-on';
 import { SwipeToCloseDirective } from './swipe-to-close.directive';
 import { OverlayDirective } from './overlay.directive';
 
-/** The frame around rows to choose from: a sheet at the foot of a phone, a card in the middle of a wide screen. */
+/** The frame around rows to choose from: a sheet at the foot of a phone, beside what was clicked in a large window. */
 @Component({
   selector: 'app-popmenu',
   imports: [OverlayDirective, SwipeToCloseDirective, TranslatePipe],
@@ -23,11 +35,12 @@ import { OverlayDirective } from './overlay.directive';
       (click)="dismiss.emit()"
     ></button>
     <div
+      #sheet
       class="modal-content"
       role="dialog"
       aria-modal="true"
       tabindex="-1"
-      [attr.aria-label]="label()"
+      [attr.aria-label]="[label(), ...known()].join(' ')"
       swipeToClose
       (makeClose)="dismiss.emit()"
     >
@@ -38,6 +51,13 @@ import { OverlayDirective } from './overlay.directive';
         [attr.aria-label]="'c.close' | translate"
         (click)="dismiss.emit()"
       ></button>
+      @if (known().length) {
+        <p class="popmenu-record">
+          @for (name of known(); track $index) {
+            <bdi>{{ name }}</bdi>
+          }
+        </p>
+      }
       <div #rows class="popmenu-rows" (touchstart)="keepForScrolling($event)"><ng-content /></div>
     </div>
   </div>`,
@@ -45,10 +65,19 @@ import { OverlayDirective } from './overlay.directive';
 export class PopmenuComponent {
   /** Its name for a screen reader. */
   readonly label = input.required<string>();
+  /** Stand above the rows: the record that they are about. */
+  readonly names = input<RecordNames>([]);
   readonly handleId = input<string>();
   readonly dismiss = output<void>();
 
+  protected readonly known = computed(() => this.names().filter((name) => name?.trim()));
   private readonly rows = viewChild.required<ElementRef<HTMLElement>>('rows');
+  private readonly sheet = viewChild.required<ElementRef<HTMLElement>>('sheet');
+
+  constructor() {
+    const destroyRef = inject(DestroyRef);
+    afterNextRender(() => destroyRef.onDestroy(hangOnOpener(this.sheet().nativeElement)));
+  }
 
   /** A finger on more rows than there is room for moves them, not the sheet. */
   protected keepForScrolling(event: TouchEvent): void {

@@ -6,7 +6,9 @@ import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { onReturn } from '../../core/on-return';
 import { isTemporaryId } from '../../core/records';
+import { questionAbout } from '../../core/text';
 import { IconComponent } from '../../core/ui/icon.component';
+import type { MenuItem } from '../../core/ui/menu-actions';
 import { UiService } from '../../core/ui/ui.service';
 import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
 import { ItemDirective } from '../../formengine/controls/list/item.directive';
@@ -67,11 +69,12 @@ export class EstimateDraftsComponent {
 
   protected menu(draft: WorkingEstimate): void {
     const phone = draft.client?.primaryContact?.phone;
-    this.config.menu.set([
+    const items: MenuItem[] = [
       { name: 'edit', click: () => this.editDraft(draft) },
       { name: 'call', hidden: !phone, click: () => this.config.contactPhone(phone!) },
       { name: 'delete', click: () => this.delete(draft) },
-    ]);
+    ];
+    this.config.openMenu(items, draft.client?.name, draft.lead?.no);
   }
 
   protected editDraft({ leadId, clientId }: WorkingEstimate): void {
@@ -80,7 +83,8 @@ export class EstimateDraftsComponent {
 
   private async delete(draft: WorkingEstimate): Promise<void> {
     this.alert.destroy();
-    const question = this.translate.instant('a.confirmDeletionDraft');
+    const names = [draft.client?.name, draft.lead?.no];
+    const question = questionAbout(this.translate.instant('a.confirmDeletionDraft'), ...names);
     if (!(await this.alert.confirm(question, { class: '_danger' }))) return;
     await this.estimates.removeEstimateDrafts(draft);
     this.drafts.update((drafts) => drafts?.filter(({ leadId }) => leadId !== draft.leadId));

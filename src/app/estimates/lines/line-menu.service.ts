@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
+import { questionAbout } from '../../core/text';
 import type { MenuItem } from '../../core/ui/menu-actions';
 import { ConfigService } from '../../signin/config.service';
 import type { ServiceModel } from '../../signin/models/service.model';
@@ -30,7 +31,7 @@ export class LineMenuService {
       click: () => this.change(line, fields),
     });
 
-    this.config.menu.set([
+    const items: MenuItem[] = [
       state('optMandatory'),
       state('optSelected'),
       { ...state('optUnselected'), class: '_border-bottom' },
@@ -41,7 +42,8 @@ export class LineMenuService {
       flag('showInPDF', { isViewInPdf: true }, !isBundle || !!line.isViewInPdf),
       flag('hideInPDF', { isViewInPdf: false }, !isBundle || !line.isViewInPdf),
       { name: 'delete', hidden: settled, click: () => this.remove(line) },
-    ]);
+    ];
+    this.config.openMenu(items, line.name);
   }
 
   private change(line: ServiceModel, fields: Partial<ServiceModel>): void {
@@ -51,10 +53,8 @@ export class LineMenuService {
   }
 
   private async remove(line: ServiceModel): Promise<void> {
-    if (
-      !(await this.alert.confirm(this.translate.instant('a.confirmDeletion'), { class: '_danger' }))
-    )
-      return;
+    const question = questionAbout(this.translate.instant('a.confirmDeletion'), line.name);
+    if (!(await this.alert.confirm(question, { class: '_danger' }))) return;
     // the lines may have been loaded anew meanwhile
     const { position = -1 } = line;
     if (this.estimates.getItemByPosition(position) === line) this.estimates.removeItem(position);

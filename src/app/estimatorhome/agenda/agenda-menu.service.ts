@@ -24,7 +24,8 @@ export class AgendaMenuService {
     const model = getFormattedTask(task);
     const project = await this.entries.projectOf(model);
     if (!isWanted()) return;
-    this.config.menu.set(this.entriesOf(task, { task: model, project, refresh }, complete));
+    const items = this.entriesOf(task, { task: model, project, refresh }, complete);
+    this.config.openMenu(items, task.category_name, task.client_name);
   }
 
   private entriesOf(task: AgendaTask, subject: TaskSubject, complete: () => unknown): MenuItem[] {

@@ -18,6 +18,7 @@ import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { APP_LIFE } from '../../core/platform/app-life';
 import { areIdsEqual, deepEqual } from '../../core/records';
+import { questionAbout } from '../../core/text';
 import { CleanHtmlPipe } from '../../core/ui/clean-html.pipe';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
@@ -228,7 +229,9 @@ export class TaskDetailsComponent {
     const { task_status: status, task_desc: description } = this.saved!;
     const task = { ...this.model(), status, description };
     this.alert.destroy();
-    const question = this.translate.instant('a.deleteTask');
+    const { category_name, client_name } = this.task()!;
+    const names = [category_name, client_name || `#${task._id}`];
+    const question = questionAbout(this.translate.instant('a.deleteTask'), ...names);
     if (!(await this.alert.confirm(question, { class: '_danger' }))) return;
     const isDeleted = (await this.tasks.delete(task)) !== 'failed';
     if (this.task()?.task_id !== task._id) return;

@@ -11,6 +11,7 @@ import {
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import { newTemporaryId } from '../../core/records';
+import { questionAbout } from '../../core/text';
 import { IconComponent } from '../../core/ui/icon.component';
 import { WInputComponent } from '../../formengine/controls/input/input.component';
 import { KeptInput } from '../../formengine/kept-input.effect';
@@ -173,7 +174,7 @@ export class CrewTimesComponent {
 
   protected async removeTime(member: CrewMember, key: string, time: TimeEntry): Promise<void> {
     if (!time.login_id) return this.forget(key);
-    const question = this.translate.instant('a.removeSelectedTime');
+    const question = questionAbout(this.translate.instant('a.removeSelectedTime'), member.name);
     if (!(await this.alert.confirm(question, { class: '_danger' }))) return;
     if ((await this.crew.deleteTime(member.id, time)) !== 'failed') this.forget(key);
   }

@@ -19,6 +19,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import { dataUrlToBlobConversion } from '../../core/bytes';
 import { ModalService } from '../../core/modal/modal.service';
+import { questionAbout } from '../../core/text';
 import { IconComponent } from '../../core/ui/icon.component';
 import { FileService } from '../../offline/files/file.service';
 import { ConfigService } from '../../signin/config.service';
@@ -194,7 +195,7 @@ export class GalleryComponent {
   protected async deleteFile(asked: GalleryItem): Promise<void> {
     if (this.isBusy()) return;
     this.isBusy.set(true);
-    const question = this.translate.instant('a.confirmDeletionFile');
+    const question = questionAbout(this.translate.instant('a.confirmDeletionFile'), asked.name);
     const isSure = await this.alert.confirm(question, { class: '_danger' });
     const index = placeOf(asked, this.items());
     const item = this.items()[index];

@@ -1,4 +1,4 @@
-import { Audience, menusFor } from './menu';
+import { Audience, currentFor, menusFor } from './menu';
 
 it.each<[who: string, Audience[], Record<string, string>]>([
   [
@@ -29,4 +29,23 @@ it.each<[who: string, Audience[], Record<string, string>]>([
   ]);
   const none = { search: '', foot: '', side: '', settings: '', plus: '' };
   expect(Object.fromEntries(menus)).toEqual({ ...none, ...expected });
+});
+
+it.each([
+  ['/estimator/client/list?search=elm', 'usClients', 'page'],
+  ['/estimator/client/profile/7?tab=2', 'usClients', 'true'],
+  ['/estimator/client/project/estimate/20001', 'usEstimates', 'true'],
+  ['/estimator/client/project/invoice/20001/5', 'usInvoices', 'true'],
+  ['/estimator/estimate/sign/12', 'usEstimates', 'true'],
+  ['/estimator/lead/map', 'usLeadMap', 'page'],
+  ['/estimator/workorder/appointment', 'usSchedule', 'true'],
+  ['/estimator/task/3', 'usAgenda', 'true'],
+  ['/chat/4', 'usChat', 'true'],
+])('on %s lights %s alone', (address, id, current) => {
+  const { foot, side, settings } = menusFor(['everybody', 'estimator', 'office']);
+  const lit = [...foot, ...side, ...settings].flatMap((entry) => {
+    const found = currentFor(address, entry);
+    return found ? [[entry.id, found]] : [];
+  });
+  expect(lit).toEqual([[id, current]]);
 });

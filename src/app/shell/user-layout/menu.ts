@@ -60,3 +60,28 @@ export function menusFor(audiences: Audience[]): Menus {
     Object.entries(entries).map(([place, list]) => [place, list.filter(shows)]),
   ) as Menus;
 }
+
+/** The entry that lights up for the screens of each address, by what follows "/estimator", "/fieldworker" or nothing. */
+const sections: [id: string, addresses: RegExp][] = [
+  ['usDashboard', /^dashboard/],
+  ['usAgenda', /^(agenda|task|job)/],
+  ['usLeadMap', /^lead\/map/],
+  ['usChat', /^(messenger|chat)/],
+  ['usClients', /^(client\/(list|create|profile)|tree_inventory)/],
+  ['usLeads', /^(lead|client\/project\/(lead|notes))/],
+  ['usEstimates', /^(estimate|service|fill\/estimate|client\/project\/estimate)/],
+  ['usSchedule', /^(schedule|workorder\/(select|appointment))/],
+  ['usWorkorder', /^(workorder|fill\/workorder|client\/project\/workorder)/],
+  ['usInvoices', /^(invoice|fill\/invoice|client\/project\/(invoice|payments))/],
+  ['usForms', /^(form|incedent|repair)/],
+  ['usSettings', /^settings/],
+];
+
+/** The `aria-current` of an entry: "page" on its own screen, "true" on another that belongs to it. */
+export function currentFor(address: string, { id, url }: MenuEntry): 'page' | 'true' | null {
+  const [path] = address.split(/[?#]/);
+  if (path === url) return 'page';
+  const inArea = path.replace(/^\/(estimator\/|fieldworker\/)?/, '');
+  const section = sections.find(([, addresses]) => addresses.test(inArea));
+  return section?.[0] === id ? 'true' : null;
+}

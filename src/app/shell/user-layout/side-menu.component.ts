@@ -7,7 +7,7 @@ import {
   signal,
   ViewEncapsulation,
 } from '@angular/core';
-import { Router, RouterLink, RouterLinkActive } from '@angular/router';
+import { Router, RouterLink } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
@@ -24,7 +24,7 @@ import { ConfigService } from '../../signin/config.service';
 import { UserService } from '../../signin/user.service';
 import { ChosenRole, injectRole } from '../routes/app.guards';
 import { homeUrl } from '../../signin/home-url';
-import type { Menus } from './menu';
+import { currentFor, type Menus } from './menu';
 
 const MODE = 'mode';
 /** Milliseconds for reading a Log out question that warns of unsent work. */
@@ -33,14 +33,7 @@ const WARNING_TIME = 15_000;
 /** Slides in on phones and tablets, stands beside the screen on a desktop. */
 @Component({
   selector: 'app-side-menu',
-  imports: [
-    AvatarComponent,
-    IconComponent,
-    PhoneComponent,
-    RouterLink,
-    RouterLinkActive,
-    TranslatePipe,
-  ],
+  imports: [AvatarComponent, IconComponent, PhoneComponent, RouterLink, TranslatePipe],
   templateUrl: './side-menu.component.html',
   styleUrl: './side-menu.component.css',
   encapsulation: ViewEncapsulation.None,
@@ -61,8 +54,11 @@ export class SideMenuComponent {
 
   readonly open = input(false);
   readonly menus = input.required<Menus>();
+  /** Of the open screen. */
+  readonly url = input('');
   readonly dismiss = output<void>();
 
+  protected readonly currentFor = currentFor;
   protected readonly showSupMenu = signal(false);
   protected readonly supportCall = computed(
     () => this.phones.links(this.config.supportPhone()).call,

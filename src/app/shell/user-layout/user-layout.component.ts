@@ -1,13 +1,6 @@
 import { Component, computed, inject, injectAsync, signal } from '@angular/core';
 import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
-import {
-  NavigationEnd,
-  NavigationError,
-  Router,
-  RouterLink,
-  RouterLinkActive,
-  RouterOutlet,
-} from '@angular/router';
+import { NavigationEnd, NavigationError, Router, RouterLink, RouterOutlet } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { filter, map } from 'rxjs';
 import { AlertService } from '../../core/alert/alert.service';
@@ -35,7 +28,7 @@ import { homeUrl } from '../../signin/home-url';
 import { TextsService } from '../i18n/texts.service';
 import { CoreService } from '../../core/core.service';
 import { OverlayDirective } from '../../core/ui/overlay.directive';
-import { Audience, menusFor } from './menu';
+import { Audience, currentFor, menusFor } from './menu';
 import { fetchLazyParts } from './lazy-parts';
 import { SideMenuComponent } from './side-menu.component';
 import { TrackButtonComponent } from './track-button.component';
@@ -51,7 +44,6 @@ const DOUBLE_TAP = 400;
     IconComponent,
     OverlayDirective,
     RouterLink,
-    RouterLinkActive,
     RouterOutlet,
     SideMenuComponent,
     TrackButtonComponent,
@@ -79,11 +71,12 @@ export class UserLayoutComponent {
     () => this.users.role() === 'fieldworker' && this.tracker.isClockedOut(),
   );
 
+  protected readonly currentFor = currentFor;
   protected readonly show = signal(false);
   protected readonly showPlusMenu = signal(false);
   private wentBack = -DOUBLE_TAP;
 
-  private readonly url = toSignal(
+  protected readonly url = toSignal(
     this.router.events.pipe(
       filter((event) => event instanceof NavigationEnd),
       map((event) => event.urlAfterRedirects),

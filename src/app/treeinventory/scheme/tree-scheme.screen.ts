@@ -23,6 +23,7 @@ import { ModalService } from '../../core/modal/modal.service';
 import { isTemporaryId } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
 import { LoadFailureComponent } from '../../core/ui/load-failure.component';
+import type { MenuItem } from '../../core/ui/menu-actions';
 import { UiService } from '../../core/ui/ui.service';
 import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
 import { FilterButtonComponent } from '../../formengine/controls/list/filter-button.component';
@@ -260,7 +261,7 @@ export class TreeInventorySchemeComponent {
   }
 
   protected openMenu(tree: Tree): void {
-    this.config.menu.set([
+    const items: MenuItem[] = [
       { name: 'edit', click: () => this.openTree(tree) },
       {
         name: 'history',
@@ -268,7 +269,8 @@ export class TreeInventorySchemeComponent {
         click: () => this.modal.show({ component: 'treeHistory', tree }),
       },
       { name: 'delete', click: () => this.deleteTree(tree) },
-    ]);
+    ];
+    this.config.openMenu(items, `Tree #${tree.ti_tree_number}`);
   }
 
   private async deleteTree(tree: Tree): Promise<void> {

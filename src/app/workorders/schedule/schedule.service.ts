@@ -10,6 +10,7 @@ import type {
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { reuseParts } from '../../core/records';
+import { questionAbout, type RecordNames } from '../../core/text';
 import { ChangeOutcome, ChangesService } from '../../offline/changes.service';
 import { SyncEndpoints } from '../../offline/sync-endpoints';
 import { isRefused } from '../../offline/waiting-work';
@@ -328,11 +329,12 @@ export class ScheduleService {
 
   /** Asks the user first. True when the event is gone, or will be. */
   async deleteEvent(id: number): Promise<boolean> {
-    if (!(await this.confirm('a.confirmDeletionEvent'))) return false;
     const date = this.date();
     const event = this.teams()
       .flatMap(({ events }) => events)
       .find(({ _id }) => _id === id);
+    const names = [event?.client?.name, event?.workorder?.no];
+    if (!(await this.confirm('a.confirmDeletionEvent', ...names))) return false;
     const outcome = await this.own.save({
       ...{ date, path: '/schedule/event/delete', body: { id } },
       show: ({ events }) => {
@@ -392,7 +394,8 @@ export class ScheduleService {
   async deleteTeam(teamId: number): Promise<boolean> {
     const date = this.date();
     const team = this.teams().find(({ _id }) => _id === teamId);
-    if (!team || !(await this.confirm('a.confirmDeletionTeam'))) return false;
+    const names = [this.config.crew(team?.crewId).name, team?.leader?.fullName];
+    if (!team || !(await this.confirm('a.confirmDeletionTeam', ...names))) return false;
     this.config.modalSpinner.set(true);
     const outcome = await this.changes
       .update(`/schedule/team/delete/${teamId}`, {}, seenTeam(team, date))
@@ -466,8 +469,9 @@ export class ScheduleService {
     if (date === this.date() && this.config.online()) await this.loadTeams(date);
   }
 
-  private confirm(question: string): Promise<boolean> {
-    return this.alert.confirm(this.translate.instant(question), { class: '_danger' });
+  private confirm(question: string, ...names: RecordNames): Promise<boolean> {
+    const text = questionAbout(this.translate.instant(question), ...names);
+    return this.alert.confirm(text, { class: '_danger' });
   }
 }
 

@@ -13,6 +13,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../../core/alert/alert.service';
 import { ModalService } from '../../../core/modal/modal.service';
 import { areIdsEqual, isTemporaryId } from '../../../core/records';
+import { questionAbout } from '../../../core/text';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { ViewAddressComponent } from '../../../formengine/controls/address/view-address.component';
 import { PullToRefreshDirective } from '../../../formengine/controls/list/pull-to-refresh.directive';
@@ -127,7 +128,7 @@ export class ClientProfileInfoComponent {
 
   protected async deleteContact(contact: Partial<ContactModel>): Promise<void> {
     const client = this.client()!;
-    if (!(await this.isSure('a.deleteContact'))) return;
+    if (!(await this.isSure('a.deleteContact', contact.name))) return;
     await this.leave(`contact ${contact._id}`, async () => {
       // a colleague may have changed them
       if (!(await this.clientContacts.delete(client, contact))) await this.profile.load();
@@ -151,7 +152,7 @@ export class ClientProfileInfoComponent {
   }
 
   protected async deleteProjectAddress(address: ClientAddress): Promise<void> {
-    if (!(await this.isSure('a.confirmDeletionLocation'))) return;
+    if (!(await this.isSure('a.confirmDeletionLocation', address.street))) return;
     const id = address._id;
     await this.leave(`address ${id}`, async () => {
       const outcome = await this.changes.send('/leads/addresses/delete', { id });
@@ -183,9 +184,10 @@ export class ClientProfileInfoComponent {
     void this.creditCards.delete(this.client()!._id, cardId);
   }
 
-  private isSure(question: string): Promise<boolean> {
+  private isSure(question: string, name?: string | null): Promise<boolean> {
     this.alert.destroy();
-    return this.alert.confirm(this.translate.instant(question), { class: '_danger' });
+    const text = questionAbout(this.translate.instant(question), name);
+    return this.alert.confirm(text, { class: '_danger' });
   }
 
   private async leave(name: string, deletion: () => Promise<unknown>): Promise<void> {

@@ -3,6 +3,7 @@ import { Router } from '@angular/router';
 import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../../core/alert/alert.service';
 import { areIdsEqual } from '../../../core/records';
+import { questionAbout } from '../../../core/text';
 import type { MenuItem } from '../../../core/ui/menu-actions';
 import { TaskService } from '../../../estimatorhome/task/task.service';
 import { only, stageOf, TaskMenuEntries } from '../../../estimatorhome/task-menu-entries.service';
@@ -28,7 +29,7 @@ export class TaskMenuService {
   readonly deleting = signal<readonly number[]>([]);
 
   showMenu(client: ClientModel, task: TaskModel): void {
-    this.config.menu.set(this.entriesOf(client, task));
+    this.config.openMenu(this.entriesOf(client, task), ...this.namesOf(task));
   }
 
   private entriesOf(client: ClientModel, task: TaskModel): MenuItem[] {
@@ -66,12 +67,17 @@ export class TaskMenuService {
     ];
   }
 
+  private namesOf({ _id, category }: TaskModel): string[] {
+    const { name = '' } = this.config.taskCategories().find(({ id }) => id === category) ?? {};
+    return [name, `#${_id}`];
+  }
+
   /** A task that isn't deleted stays, and the user has been told why. */
   private async delete(clientId: number, task: TaskModel): Promise<void> {
     const { _id } = task;
     this.alert.destroy();
-    if (!(await this.alert.confirm(this.translate.instant('a.deleteTask'), { class: '_danger' })))
-      return;
+    const question = questionAbout(this.translate.instant('a.deleteTask'), ...this.namesOf(task));
+    if (!(await this.alert.confirm(question, { class: '_danger' }))) return;
     this.deleting.update((ids) => [...ids, _id]);
     const outcome = await this.tasks
       .delete(task)

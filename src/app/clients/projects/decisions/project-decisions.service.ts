@@ -3,10 +3,11 @@ import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../../core/alert/alert.service';
 import { DateTz, formatDate } from '../../../core/dates';
 import { areIdsEqual, isTemporaryId } from '../../../core/records';
-import { leftToRight } from '../../../core/text';
+import { leftToRight, questionAbout } from '../../../core/text';
 import { AskService, isGone } from '../../../signin/ask.service';
 import { ConfigService } from '../../../signin/config.service';
 import { MoneyPipe } from '../../../signin/format/money.pipe';
+import type { RawClient } from '../../../signin/models/client.model';
 import type { EstimateModel, RawEstimate } from '../../../signin/models/estimate.model';
 import type { RawLead } from '../../../signin/models/lead.model';
 import type { RawWorkorder } from '../../../signin/models/workorder.model';
@@ -31,7 +32,16 @@ export interface Seen {
   total?: number;
 }
 
+interface ProjectReply {
+  client?: RawClient;
+  lead: RawLead;
+  estimate?: RawEstimate;
+}
+
 interface ProjectNow {
+  client?: string | null;
+  /** The lead's. */
+  no?: string | null;
   leadStatusId: number;
   estimate?: EstimateModel;
 }
@@ -62,7 +72,10 @@ export class ProjectDecisions {
       if (typeof project === 'string') return project;
       const gone = goneWith(stage, id, project.estimate);
       if (this.isPaid(gone)) return 'no';
-      return { sentences: [this.text(question), ...(await this.lossOf(gone, stage))], no: 'no' };
+      const own = gone.find((record) => record.stage === stage);
+      const names = [project.client, own ? own.no : project.no];
+      const asked = questionAbout(this.text(question), ...names);
+      return { sentences: [asked, ...(await this.lossOf(gone, stage))], no: 'no' };
     });
   }
 
@@ -127,11 +140,12 @@ export class ProjectDecisions {
       return 'no';
     }
     const path = `/project/details/${leadId}`;
-    const answer = await this.ask.get<{ lead: RawLead; estimate?: RawEstimate }>(path);
+    const answer = await this.ask.get<ProjectReply>(path);
     if (answer.data) {
-      const { lead, estimate } = answer.data;
+      const { client, lead, estimate } = answer.data;
+      const { no, statusId } = this.ux.getFormattedLead(lead);
       return {
-        leadStatusId: this.ux.getFormattedLead(lead).statusId,
+        ...{ client: client?.client_name, no, leadStatusId: statusId },
         estimate: this.ux.getFormattedEstimate(estimate),
       };
     }

@@ -2,6 +2,7 @@ import {
   afterNextRender,
   Component,
   computed,
+  DestroyRef,
   ElementRef,
   inject,
   Injector,
@@ -13,6 +14,7 @@ import {
 } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { DateTz, format, readDate } from '../../../core/dates';
+import { hangOnOpener } from '../../../core/ui/hang-on';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { ConfigService } from '../../../signin/config.service';
 import {
@@ -109,6 +111,11 @@ export class DatePickerCalendarComponent {
   );
 
   constructor() {
+    const destroyRef = inject(DestroyRef);
+    afterNextRender(() => {
+      const sheet = this.grid().nativeElement.closest<HTMLElement>('.modal-content');
+      if (sheet) destroyRef.onDestroy(hangOnOpener(sheet));
+    });
     this.focusCurrent();
   }
 

@@ -4,6 +4,7 @@ import {
   afterRenderEffect,
   Component,
   computed,
+  DestroyRef,
   ElementRef,
   inject,
   Injector,
@@ -18,6 +19,7 @@ import {
 } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { injectVirtualizer } from '@tanstack/angular-virtual';
+import { hangOnOpener } from '../../../core/ui/hang-on';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { SwipeToCloseDirective } from '../../../core/ui/swipe-to-close.directive';
 import type { Choosing, SelectLine } from './select-items';
@@ -129,6 +131,7 @@ export class SelectSheetComponent {
 
   constructor() {
     const injector = inject(Injector);
+    const destroyRef = inject(DestroyRef);
     afterRenderEffect(() => {
       if (this.chips()) return;
       // of a short list too: when another page makes it a long one, the lines in view stay in their places
@@ -136,8 +139,10 @@ export class SelectSheetComponent {
       untracked(() => elements.forEach((line) => this.window.measureElement(line.nativeElement)));
     });
     afterNextRender(() => {
-      this.sheet.set(this.list().nativeElement.closest<HTMLElement>('.modal-content'));
-      this.sheet()?.parentElement?.classList.add('w-select-popup');
+      const sheet = this.list().nativeElement.closest<HTMLElement>('.modal-content');
+      this.sheet.set(sheet);
+      sheet?.parentElement?.classList.add('w-select-popup');
+      if (sheet) destroyRef.onDestroy(hangOnOpener(sheet));
       this.usesKeys.set(!!this.sought() || !globalThis.matchMedia?.('(pointer: coarse)').matches);
       this.focus();
       // a long list has its height once its first lines are drawn

@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { shownContact } from '../../../clients/client-card/shown-contact';
 import { ModalService } from '../../../core/modal/modal.service';
+import type { MenuItem } from '../../../core/ui/menu-actions';
 import { ConfigService } from '../../../signin/config.service';
 import type { ScheduleEventModel } from '../../../signin/models/schedule.model';
 import type { WorkorderModel } from '../../../signin/models/workorder.model';
@@ -23,7 +24,7 @@ export class AppointmentMenuService {
     const { _id: id, workorder: own } = event;
     const isOffline = !this.config.online();
     const leadId = (workorder ?? own)?.lead?._id;
-    this.config.menu.set([
+    const items: MenuItem[] = [
       {
         name: 'workorderProfile',
         hidden: !own || !leadId,
@@ -40,7 +41,8 @@ export class AppointmentMenuService {
         click: () => this.sendEmail(event, workorder!),
       },
       { name: 'delete', click: remove },
-    ]);
+    ];
+    this.config.openMenu(items, (workorder?.client ?? event.client)?.name, (workorder ?? own)?.no);
   }
 
   private sendEmail(event: ScheduleEventModel, workorder: WorkorderModel): void {

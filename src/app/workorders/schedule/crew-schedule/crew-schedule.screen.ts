@@ -24,6 +24,7 @@ import { onReturn } from '../../../core/on-return';
 import { overRestart } from '../../../core/over-restart';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { LoadFailureComponent } from '../../../core/ui/load-failure.component';
+import type { MenuItem } from '../../../core/ui/menu-actions';
 import { UiService } from '../../../core/ui/ui.service';
 import { DatePickerComponent } from '../../../formengine/controls/date/date-picker.component';
 import { ReplayService } from '../../../offline/replay/replay.service';
@@ -239,9 +240,9 @@ export class CrewScheduleComponent {
 
   // ── crews ──
 
-  protected openMenu({ team, id }: { team: TeamModel; id: number }): void {
+  protected openMenu({ team, id, crew, leader }: ReturnType<typeof this.heads>[number]): void {
     const isOffline = !this.config.online();
-    this.config.menu.set([
+    const items: MenuItem[] = [
       { name: 'edit', title: 'Edit team', click: () => this.openTeam(id) },
       {
         name: 'workorderPDF',
@@ -255,7 +256,8 @@ export class CrewScheduleComponent {
         click: () => this.modal.show({ component: 'routes', team }),
       },
       { name: 'delete', click: () => this.schedule.deleteTeam(id) },
-    ]);
+    ];
+    this.config.openMenu(items, crew, leader);
   }
 
   /**
