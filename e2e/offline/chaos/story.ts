@@ -483,7 +483,9 @@ export class Story {
       return { do: kind, ...project, contact, name };
     }
     if (kind === 'removeContact') {
-      if (before.length < 2) return undefined; // a client keeps the last one
+      // what a colleague has changed meanwhile isn't deleted without a question
+      const isColleagues = contact === before[0] && client.leads.some(({ isShared }) => isShared);
+      if (before.length < 2 || isColleagues) return undefined; // a client keeps the last one
       client.contacts = before.filter((other) => other !== contact);
     }
     return { do: kind, ...project, contact };

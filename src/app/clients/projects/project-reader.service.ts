@@ -8,7 +8,7 @@ import { ProjectCopies, ProjectCopy } from '../../offline/lists/project-copies.s
 import { type Answer, AskService, isUnanswered } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import type { RawClient } from '../../signin/models/client.model';
-import type { RawEstimate } from '../../signin/models/estimate.model';
+import type { EstimateModel, RawEstimate } from '../../signin/models/estimate.model';
 import type { LeadModel, RawLead } from '../../signin/models/lead.model';
 import { UxService } from '../../signin/ux.service';
 import { WorkorderService } from '../../workorders/workorder.service';
@@ -21,6 +21,15 @@ interface ProjectReply {
   lead: RawLead;
   estimate?: RawEstimate;
 }
+
+/** What the user has saved last shows, and counts for a decision, also while that save waits to be sent. */
+const withSave = (
+  estimate: EstimateModel,
+  { calculation, discount, tax, items, crewNotes, officeNotes }: EstimateModel,
+): EstimateModel => ({
+  ...estimate,
+  ...{ calculation, discount, tax, items, crewNotes, officeNotes },
+});
 
 /** Gets projects from the server, or puts them together from what the device has. */
 @Service()
@@ -54,12 +63,15 @@ export class ProjectReader {
     if (!answer.data) return { answer };
     const found = this.projectOf(answer.data);
     const [changedLead] = await this.leads.withWaiting([found.lead]);
-    const project = changed({ ...found, lead: changedLead });
+    const saved = found.estimate && (await this.estimateCopies.newerThanServer(found.estimate._id));
+    const estimate = saved ? withSave(found.estimate!, saved) : found.estimate;
+    const project = changed({ ...found, lead: changedLead, estimate });
     void this.copies.keep(project);
-    const { client, lead, estimate } = project;
+    const { client, lead } = project;
     // the network may be gone when the client signs, or when the estimate is to be changed
     void this.leads.storeLeads([{ ...lead, client }]);
-    if (estimate) void this.estimates.storeEstimates([{ ...estimate, client, lead }]);
+    if (project.estimate)
+      void this.estimates.storeEstimates([{ ...project.estimate, client, lead }]);
     return { project, answer };
   }
 

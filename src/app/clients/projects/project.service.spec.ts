@@ -5,6 +5,7 @@ import { LeadService } from '../../leads/lead.service';
 import type { ChangeOutcome } from '../../offline/changes.service';
 import { startLists } from '../../offline/lists/lists.testing';
 import { ProjectCopies } from '../../offline/lists/project-copies.service';
+import { SyncService } from '../../offline/sync.service';
 import type { EstimateModel } from '../../signin/models/estimate.model';
 import type { InvoiceModel } from '../../signin/models/invoice.model';
 import type { LeadModel } from '../../signin/models/lead.model';
@@ -113,6 +114,21 @@ it('leaves the tab of a record that has been deleted, but says when an address n
   expect(tabs).toEqual(['invoice', 'invoices', 'estimate', 'lead']);
   projects.tab.set('workorder');
   expect(await open([])).toBe('workorder');
+});
+
+it('shows the estimate as it was saved last, also while that save waits', async () => {
+  const { projects, answer } = start();
+  const estimate = { _id: 30001, temporaryId: 9, officeNotes: 'Gate code 4711' };
+  await TestBed.inject(EstimateCopies).put([estimate as never], ({ _id }) => _id);
+  await TestBed.inject(SyncService).storeRequestOffline('/estimates/save', 'post', {
+    estimate_id: 30001,
+    tmpEstId: 9,
+  });
+  const loaded = projects.load(20001);
+  await answer(details(20001), reply(20001));
+  await loaded;
+  expect(projects.project()?.estimate).toMatchObject({ _id: 30001, officeNotes: 'Gate code 4711' });
+  expect(projects.invoices()).toHaveLength(2);
 });
 
 it('without network shows the copy, or else what the device knows of the lead', async () => {

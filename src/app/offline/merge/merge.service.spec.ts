@@ -157,24 +157,32 @@ describe('a change of a record that a colleague changes too', () => {
     expect(sent(CHANGED)).toEqual([{ id: 1, price: 6, name: 'Oak' }]);
   });
 
-  it("knows its own earlier try, whose answer was lost, from a colleague's change", async () => {
-    const save = (change: Payload) =>
-      TestBed.inject(CreationsService).create(
-        WHOLE,
-        { client_id: 1, lead_id: 3, ...seen, ...change },
-        { seen },
-      );
-    const { answer } = device.server;
-    device.server.answer = (path, body) => (path === WHOLE ? 0 : answer(path, body));
-    expect(await save({ price: 6 })).toBe('waiting');
-    await device.online(false);
-    expect(await save({ price: 8 })).toBe('waiting');
-    now = { ...seen, price: 6, name: 'Oak' };
-    device.server.answer = answer;
-    await device.online(true);
-    expect(device.replay.refused()).toEqual([]);
-    expect(sent(WHOLE).at(-1)).toMatchObject({ price: 8, name: 'Oak' });
-  });
+  it.each([
+    ['at once', true],
+    ['after it has waited', false],
+  ])(
+    "knows its own try, %s, from a colleague's change when its answer is lost",
+    async (_, isOnline) => {
+      const save = (change: Payload) =>
+        TestBed.inject(CreationsService).create(
+          WHOLE,
+          { client_id: 1, lead_id: 3, ...seen, ...change },
+          { seen },
+        );
+      const { answer } = device.server;
+      device.server.answer = (path, body) => (path === WHOLE ? 0 : answer(path, body));
+      await device.online(isOnline);
+      expect(await save({ price: 6 })).toBe('waiting');
+      await device.online(true);
+      await device.online(false);
+      expect(await save({ price: 8 })).toBe('waiting');
+      now = { ...seen, price: 6, name: 'Oak' };
+      device.server.answer = answer;
+      await device.online(true);
+      expect(device.replay.refused()).toEqual([]);
+      expect(sent(WHOLE).at(-1)).toMatchObject({ price: 8, name: 'Oak' });
+    },
+  );
 
   it('that never waits gets the answer, however it is sent', async () => {
     const send = vi.fn(async () => ({ data: 3 }));

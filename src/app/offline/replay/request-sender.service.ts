@@ -190,7 +190,7 @@ export class RequestSenderService {
 
   private async handleSingleSyncRequest(entry: Request, files: Step['files'], round: Round) {
     const { ids } = round;
-    const { owner } = entry.note;
+    const { owner, mark, seen, isTried } = entry.note;
     const names = madeBy(entry);
     const { path, body: save } = withServerIds(entry, ids);
     const whole = withoutLocalFiles(await this.uploads.syncPreUpload(save, files, ids));
@@ -201,9 +201,12 @@ export class RequestSenderService {
     const isChanged = isCreation && (sentAs ?? version) !== version;
     if (isCreation && sentAs !== version)
       await this.serverIds.noteSending(owner, names[0], version);
+    // the next save of the project must not take this one for a colleague's
+    if (seen && !isTried)
+      await this.work.addReceipts([{ list: entry.list, tried: mark, isTried: true }], owner);
 
     // a try that arrives late must not undo a later save; a creation is known by its temporary id
-    const sent = isCreation ? body : { ...body, [MARK]: entry.note.mark };
+    const sent = isCreation ? body : { ...body, [MARK]: mark };
     const made = (await this.courier.post<Reply<Payload | undefined>>(owner, path, sent)).data;
     if (!made && (names.length || files.length)) throw new Refused();
     await this.serverIds.learn(owner, names, made ?? {});
