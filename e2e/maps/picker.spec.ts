@@ -18,7 +18,7 @@ async function openPicker(page: Page) {
   const picker = page.locator('map-picker-modal');
   const map = picker.locator('canvas');
   await expect(map).toBeVisible();
-  await expect(picker.locator('.loading')).toBeHidden();
+  await expect(picker.locator('.loading')).toHaveCount(0);
   return {
     picker,
     map,

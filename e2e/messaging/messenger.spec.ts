@@ -1,5 +1,5 @@
 import type { Page, Route } from '@playwright/test';
-import { keptOnDevice } from '../device.ts';
+import { keptOnDevice, removeCopy } from '../device.ts';
 import { expect, signIn, signOut, test } from '../fixtures.ts';
 import { colleague, signInConnected } from './colleague.ts';
 
@@ -122,4 +122,11 @@ test('shows the kept list without network, and leaves nothing behind', async ({ 
   await page.locator('#usChat').click();
   await expect(row(page, 'Olivia Hart')).toBeVisible();
   await expect(badge(page)).toBeHidden();
+
+  const copy = Object.keys(await keptOnDevice(page)).find((key) => key.includes('messenger_user'));
+  await removeCopy(page, copy!);
+  await page.context().setOffline(true);
+  await page.locator('#usBack').click();
+  await page.locator('#usChat').click();
+  await expect(page.getByRole('main')).toContainText('No internet connection');
 });

@@ -99,7 +99,7 @@ test('a worker clocks in, looks at last week, and clocks out without network @wi
   context,
 }) => {
   await signIn(page, 'tomasz.wolny');
-  await page.goto('/profile');
+  await page.getByRole('link', { name: 'Clock in' }).click();
   await page.getByRole('button', { name: 'Clock in' }).dblclick();
   await expect(page.locator('#trackProfileTime')).toHaveText('00:00');
   await expect(page.getByRole('timer')).toHaveText(/00:00:0[2-9]|00:00:[1-5]\d/);

@@ -17,6 +17,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { ClientInfoComponent } from '../../clients/client-card/client-info.component';
 import { AlertService } from '../../core/alert/alert.service';
 import { deepEqual, isTemporaryId } from '../../core/records';
+import { ColonPipe } from '../../core/ui/colon.pipe';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
 import { SelectBrandComponent } from '../../formengine/controls/brand/select-brand.component';
@@ -46,6 +47,7 @@ const LIST = '/estimator/estimate/list';
   selector: 'estimate-create',
   imports: [
     ClientInfoComponent,
+    ColonPipe,
     DateFormatPipe,
     EstimateDockComponent,
     EstimateFilesComponent,

@@ -1,6 +1,7 @@
 import { Component, inject, input, signal } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { writeQuantity } from '../../clients/projects/lines/line-texts';
+import { ColonPipe } from '../../core/ui/colon.pipe';
 import { IconComponent } from '../../core/ui/icon.component';
 import { EditFontPipe } from '../../formengine/controls/textarea/edit-font.pipe';
 import { PhotosComponent } from '../../media/photos/photos.component';
@@ -12,7 +13,7 @@ import { onlyToRead, uncountedAs } from './sign-rules';
 /** What the client accepts, as rows that unfold; the caller puts them into a card. */
 @Component({
   selector: 'estimate-sign-items',
-  imports: [EditFontPipe, IconComponent, MoneyPipe, PhotosComponent, TranslatePipe],
+  imports: [ColonPipe, EditFontPipe, IconComponent, MoneyPipe, PhotosComponent, TranslatePipe],
   template: `
     @for (line of items(); track line) {
       @let isOpen = opened().has(line);
@@ -21,7 +22,7 @@ import { onlyToRead, uncountedAs } from './sign-rules';
           <span class="row-text">
             <span>
               @if (line.TI?.title) {
-                <bdi>{{ line.TI?.title }}</bdi>, {{ 'c.priority' | translate }}:
+                <bdi>{{ line.TI?.title }}</bdi>, {{ 'c.priority' | translate | colon }}
                 {{ line.TI?.priority }}
               } @else {
                 <bdi>{{ line.name }}</bdi>

@@ -11,6 +11,7 @@ import {
 import { RouterLink } from '@angular/router';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import type { Figures, SalesFigures } from '../../../../server/estimatorhome/records';
+import { ColonPipe } from '../../core/ui/colon.pipe';
 import { IconComponent } from '../../core/ui/icon.component';
 import { LoadFailureComponent } from '../../core/ui/load-failure.component';
 import { UiService } from '../../core/ui/ui.service';
@@ -38,6 +39,7 @@ const periods = [
 @Component({
   selector: 'app-estimator-dashboard',
   imports: [
+    ColonPipe,
     IconComponent,
     LoadFailureComponent,
     MoneyPipe,

@@ -12,6 +12,7 @@ import { ModalService } from '../../../core/modal/modal.service';
 import { overRestart } from '../../../core/over-restart';
 import { areIdsEqual, isTemporaryId } from '../../../core/records';
 import { convertAddress } from '../../../core/text';
+import { ColonPipe } from '../../../core/ui/colon.pipe';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { NearEndDirective } from '../../../core/ui/near-end.directive';
 import { EstimateMenuService } from '../../../estimates/estimate-menu.service';
@@ -73,6 +74,7 @@ const NAMES: Record<ProjectStage, [made: string, add: string]> = {
   imports: [
     ClientInfoComponent,
     ClientProfileProjectsTotalsComponent,
+    ColonPipe,
     DateFormatPipe,
     EstimatorNameComponent,
     FilterButtonComponent,

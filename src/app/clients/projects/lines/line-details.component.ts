@@ -1,6 +1,7 @@
 import { Component, computed, inject, input } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { MediaFile } from '../../../core/media-file';
+import { ColonPipe } from '../../../core/ui/colon.pipe';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { EditFontPipe } from '../../../formengine/controls/textarea/edit-font.pipe';
 import { pathOnServer } from '../../../media/gallery/gallery-item';
@@ -17,7 +18,15 @@ import { addonsText, equipmentText } from './line-texts';
 /** What a line of the open project consists of, with its photos. */
 @Component({
   selector: 'line-details',
-  imports: [DateFormatPipe, EditFontPipe, IconComponent, MoneyPipe, PhotosComponent, TranslatePipe],
+  imports: [
+    ColonPipe,
+    DateFormatPipe,
+    EditFontPipe,
+    IconComponent,
+    MoneyPipe,
+    PhotosComponent,
+    TranslatePipe,
+  ],
   template: `
     @let line = this.line();
     @if (line.description) {
@@ -48,15 +57,16 @@ import { addonsText, equipmentText } from './line-texts';
         @if (line.TI) {
           @if (line.TI.workTypesString) {
             <span>
-              <app-icon name="axe" />{{ 'w.workTypes' | translate }}: {{ line.TI.workTypesString }}
+              <app-icon name="axe" />{{ 'w.workTypes' | translate | colon }}
+              {{ line.TI.workTypesString }}
             </span>
           }
           <span>
-            <app-icon name="stump" />{{ 's.stump' | translate }}:
+            <app-icon name="stump" />{{ 's.stump' | translate | colon }}
             <bdi>{{ line.TI.stump | money }}</bdi>
           </span>
           <span>
-            <app-icon name="dollar-sign" />{{ 's.cost' | translate }}:
+            <app-icon name="dollar-sign" />{{ 's.cost' | translate | colon }}
             <bdi>{{ line.TI.cost | money }}</bdi>
           </span>
         } @else {
@@ -67,7 +77,7 @@ import { addonsText, equipmentText } from './line-texts';
         }
       }
       @if (addons()) {
-        <span><app-icon name="plus" />{{ 'e.addOns' | translate }}: {{ addons() }}</span>
+        <span><app-icon name="plus" />{{ 'e.addOns' | translate | colon }} {{ addons() }}</span>
       }
     </p>
     @if (line.type !== 'bundle' && photos().length) {

@@ -10,6 +10,7 @@ import {
   ViewEncapsulation,
 } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
+import { ColonPipe } from '../../../core/ui/colon.pipe';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { lookOf } from '../../../fieldwork/job-items/job-line';
 import { ConfigService } from '../../../signin/config.service';
@@ -26,7 +27,7 @@ const opened = new WeakSet<ServiceModel>();
  */
 @Component({
   selector: 'line-row',
-  imports: [IconComponent, MoneyPipe, NgTemplateOutlet, TranslatePipe],
+  imports: [ColonPipe, IconComponent, MoneyPipe, NgTemplateOutlet, TranslatePipe],
   template: `
     @let line = this.line();
     <div class="row">
@@ -36,7 +37,7 @@ const opened = new WeakSet<ServiceModel>();
         <span class="row-text">
           <span>
             @if (line.TI?.title) {
-              <bdi>{{ line.TI?.title }}</bdi>, {{ 'c.priority' | translate }}:
+              <bdi>{{ line.TI?.title }}</bdi>, {{ 'c.priority' | translate | colon }}
               {{ line.TI?.priority }}
             } @else {
               <bdi>{{ line.name }}</bdi>

@@ -1,5 +1,6 @@
 import { Component, input, signal } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
+import { ColonPipe } from '../../../core/ui/colon.pipe';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { DateFormatPipe } from '../../../signin/format/date-format.pipe';
 import { MoneyPipe } from '../../../signin/format/money.pipe';
@@ -8,7 +9,7 @@ import type { WorkorderScheduleModel } from '../../../signin/models/workorder.mo
 /** When which crew works on a work order, in a card that unfolds. */
 @Component({
   selector: 'workorder-jobs',
-  imports: [DateFormatPipe, IconComponent, MoneyPipe, TranslatePipe],
+  imports: [ColonPipe, DateFormatPipe, IconComponent, MoneyPipe, TranslatePipe],
   template: `
     <section class="card">
       <button
@@ -42,12 +43,12 @@ import type { WorkorderScheduleModel } from '../../../signin/models/workorder.mo
               </span>
               @if (job.team.members.length) {
                 <span
-                  >{{ 'w.team' | translate }}: <bdi>{{ membersOf(job) }}</bdi></span
+                  >{{ 'w.team' | translate | colon }} <bdi>{{ membersOf(job) }}</bdi></span
                 >
               }
               @if (job.team.equipments.length) {
                 <span
-                  >{{ 's.equipment' | translate }}:
+                  >{{ 's.equipment' | translate | colon }}
                   <bdi>{{ job.team.equipments.join(', ') }}</bdi></span
                 >
               }

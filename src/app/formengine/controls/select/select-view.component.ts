@@ -3,6 +3,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { format, readDate } from '../../../core/dates';
 import { convertAddress } from '../../../core/text';
 import { AvatarComponent } from '../../../core/ui/avatar.component';
+import { ColonPipe } from '../../../core/ui/colon.pipe';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { removeSpace } from '../../../core/value-checks';
 import { MoneyPipe } from '../../../signin/format/money.pipe';
@@ -14,7 +15,7 @@ import type { SelectItem } from './select-items';
 /** How the app's common records look in a row of a select. */
 @Component({
   selector: 'select-view',
-  imports: [AvatarComponent, IconComponent, MoneyPipe, PhoneComponent, TranslatePipe],
+  imports: [AvatarComponent, ColonPipe, IconComponent, MoneyPipe, PhoneComponent, TranslatePipe],
   templateUrl: './select-view.component.html',
 })
 export class SelectViewComponent {

@@ -14,6 +14,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { AlertService } from '../../../core/alert/alert.service';
 import { AvatarComponent } from '../../../core/ui/avatar.component';
 import { ClickOutsideDirective } from '../../../core/ui/click-outside.directive';
+import { ColonPipe } from '../../../core/ui/colon.pipe';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { moveRow, RowMove, SortRowsDirective } from '../../../core/ui/sort-rows.directive';
 import { WSelectComponent } from '../../../formengine/controls/select/wselect.component';
@@ -47,6 +48,7 @@ import { keepInput } from '../../../formengine/kept-input.effect';
   imports: [
     AvatarComponent,
     ClickOutsideDirective,
+    ColonPipe,
     IconComponent,
     SortRowsDirective,
     TranslatePipe,

@@ -3,6 +3,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { addonsText, equipmentText } from '../../../../clients/projects/lines/line-texts';
 import { AlertService } from '../../../../core/alert/alert.service';
 import { ModalService } from '../../../../core/modal/modal.service';
+import { ColonPipe } from '../../../../core/ui/colon.pipe';
 import { IconComponent } from '../../../../core/ui/icon.component';
 import { COMPLETED } from '../../../../fieldwork/job-items/job-line';
 import { LineStatusComponent } from '../../../../fieldwork/job-items/line-status.component';
@@ -16,6 +17,7 @@ import type { ServiceModel } from '../../../../signin/models/service.model';
 @Component({
   selector: 'booked-line-details',
   imports: [
+    ColonPipe,
     DateFormatPipe,
     EditFontPipe,
     IconComponent,
@@ -53,7 +55,7 @@ import type { ServiceModel } from '../../../../signin/models/service.model';
         }
       }
       @if (addons()) {
-        <span><app-icon name="plus" />{{ 'e.addOns' | translate }}: {{ addons() }}</span>
+        <span><app-icon name="plus" />{{ 'e.addOns' | translate | colon }} {{ addons() }}</span>
       }
     </p>
     @if (line.type === 'bundle') {
@@ -64,7 +66,7 @@ import type { ServiceModel } from '../../../../signin/models/service.model';
             <span>
               <bdi>{{ item.TI?.title || item.name }}</bdi>
               @if (item.TI?.title) {
-                , {{ 'c.priority' | translate }}: {{ item.TI?.priority }}
+                , {{ 'c.priority' | translate | colon }} {{ item.TI?.priority }}
               }
               @if (item.nonTaxable) {
                 ({{ 'e.serviceTaxFree' | translate }})

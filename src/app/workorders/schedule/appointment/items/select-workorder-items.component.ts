@@ -1,5 +1,6 @@
 import { Component, computed, input, output, signal, ViewEncapsulation } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
+import { ColonPipe } from '../../../../core/ui/colon.pipe';
 import { MoneyPipe } from '../../../../signin/format/money.pipe';
 import { BookableLine, isServiceSelectable } from './booked-lines';
 import { BookedLineDetailsComponent } from './booked-line-details.component';
@@ -10,6 +11,7 @@ import { ServiceTimePipe, ServiceTravelTimePipe } from './service-time.pipe';
   selector: 'workorder-appointment-select-workorder-items',
   imports: [
     BookedLineDetailsComponent,
+    ColonPipe,
     MoneyPipe,
     ServiceTimePipe,
     ServiceTravelTimePipe,
@@ -42,7 +44,7 @@ import { ServiceTimePipe, ServiceTravelTimePipe } from './service-time.pipe';
             <span class="row-text">
               <span>
                 @if (line.TI?.title) {
-                  <bdi>{{ line.TI?.title }}</bdi> {{ 'c.priority' | translate }}:
+                  <bdi>{{ line.TI?.title }}</bdi> {{ 'c.priority' | translate | colon }}
                   {{ line.TI?.priority }}
                 } @else {
                   <bdi>{{ line.name }}</bdi>
