@@ -32,6 +32,7 @@ export function hangOnOpener(sheet: HTMLElement): () => void {
   const hang = () => {
     const now = opener();
     if (now.width) last = now; // a list that is drawn anew may have taken it away
+    sheet.style.setProperty('--hang-width', `${last.width}px`);
     const room = cover.getBoundingClientRect();
     const above = last.top - room.top - GAP - EDGE;
     const below = room.bottom - last.bottom - GAP - EDGE;

@@ -13,7 +13,8 @@ export class TaskDetailsMenu {
 
   /** Opens the menu. Without the project it offers what a task without a lead has. */
   open(subject: TaskSubject, isDeclined: boolean, remove: () => unknown): void {
-    this.config.menu.set(this.entriesOf(subject, isDeclined, remove));
+    const items = this.entriesOf(subject, isDeclined, remove);
+    this.config.openMenu(items, subject.project?.client?.name, `#${subject.task._id}`);
   }
 
   private entriesOf(subject: TaskSubject, isDeclined: boolean, remove: () => unknown): MenuItem[] {
