@@ -101,6 +101,10 @@ export class AgendaPageComponent<T extends { id: number }> {
     const dates = this.days().dates();
     return dates.length ? dates : [this.days().today()];
   });
+  /** Without a copy on the device, only the server's answer can be counted. */
+  protected readonly isCounted = computed(
+    () => this.days().records().length > 0 || !this.days().loading(),
+  );
   /** It stays while other days are on their way. */
   protected readonly hasMap = linkedSignal<{ has: boolean; isLoading: boolean }, boolean>({
     source: () => ({ has: this.records().length > 0, isLoading: this.days().loading() }),
