@@ -19,10 +19,6 @@ import { LeadMenuService } from '../lead-menu.service';
 import { LeadPriorityComponent } from '../lead-priority.component';
 import { LeadService } from '../lead.service';
 
-/** After that of the number. */
-const COLUMNS =
-  '6.25rem minmax(5rem, 1.3fr) minmax(0, 8rem) minmax(3rem, 2fr) 6rem minmax(1.5rem, 0.9fr) 2.25rem';
-
 /** The company's leads; without network those on the device, or those that wait to be sent. */
 @Component({
   selector: 'lead-list',
@@ -51,9 +47,7 @@ export class LeadListComponent extends ListScreenBase {
   protected readonly menu = inject(LeadMenuService);
 
   /** Without network there are leads that have a remark in the place of a number. */
-  protected readonly columns = computed(
-    () => `${this.config.online() ? '4rem' : '6.5rem'} ${COLUMNS}`,
-  );
+  protected readonly numberWidth = computed(() => (this.config.online() ? '4rem' : '6.5rem'));
 
   /** The user's choice between the two lists of the device. Until there is one, what waits to be sent comes first. */
   protected readonly choice = linkedSignal<boolean, boolean | undefined>({
