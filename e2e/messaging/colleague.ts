@@ -34,11 +34,15 @@ export const colleague = (company: Company, username: string): Promise<Colleague
 
 /** Ends when the live connection stands: nothing else brings the question about a new message. */
 export async function signInConnected(page: Page, username: string): Promise<void> {
-  const socket = page.waitForEvent('websocket');
+  const connected = new Promise<void>((resolve) =>
+    page.on('websocket', (socket) =>
+      socket.on('framesent', ({ payload }) => {
+        if (payload.includes('getChatOnline')) resolve();
+      }),
+    ),
+  );
   await signIn(page, username);
-  await (
-    await socket
-  ).waitForEvent('framesent', ({ payload }) => payload.includes('getChatOnline'));
+  await connected;
 }
 
 /** The app goes to the background, or comes back. */

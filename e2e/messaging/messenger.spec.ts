@@ -123,9 +123,11 @@ test('shows the kept list without network, and leaves nothing behind', async ({ 
   await expect(row(page, 'Olivia Hart')).toBeVisible();
   await expect(badge(page)).toBeHidden();
 
-  const copy = Object.keys(await keptOnDevice(page)).find((key) => key.includes('messenger_user'));
-  await removeCopy(page, copy!);
+  const findCopy = async () =>
+    Object.keys(await keptOnDevice(page)).find((key) => key.includes('messenger_user'));
+  await expect.poll(findCopy).toBeTruthy();
   await page.context().setOffline(true);
+  await removeCopy(page, (await findCopy())!);
   await page.locator('#usBack').click();
   await page.locator('#usChat').click();
   await expect(page.getByRole('main')).toContainText('No internet connection');

@@ -187,7 +187,7 @@ export class PaymentModalComponent implements OnInit {
         key: 'clientSelect',
         hidden: () => !!this.clientId(),
         fields: settings(
-          { returnType: 'id', onChange: (id?: number) => void this.choose(id) },
+          { returnType: 'id', required: true, onChange: (id?: number) => void this.choose(id) },
           { Placeholder: text('c.notSelected') },
         ),
       },

@@ -24,7 +24,8 @@ document.addEventListener('keydown', remember, true);
 export function hangOnOpener(sheet: HTMLElement): () => void {
   const cover = sheet.parentElement!;
   // the code for the first menu may have come after the click
-  const opener = place ?? (() => document.activeElement!.getBoundingClientRect());
+  const focused = document.activeElement!;
+  const opener = place ?? (() => focused.getBoundingClientRect());
   let last = opener();
   if (!last.width || typeof ResizeObserver === 'undefined') return () => undefined;
 

@@ -32,6 +32,8 @@ export class ProjectsField extends ControlKind {
     (this.given() ?? []).map((project) => makeReactive(project, ['selected', 'amount'])),
   );
 
+  protected readonly hasChosen = computed(() => this.projects().some(({ selected }) => selected));
+
   protected tick(project: PayableProject, selected: boolean): void {
     project.selected = selected;
     this.call('handleModelChange', project);

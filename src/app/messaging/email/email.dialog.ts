@@ -154,11 +154,12 @@ export class EmailSmsModalComponent implements OnInit, OnDestroy {
   /** The addresses that stand in the text message. */
   private named = '';
 
+  protected readonly hasText = computed(() => !isBlank(this.record().text));
   protected readonly canSend = computed(() => {
-    const { emails, phones, from, subject, text } = this.record();
+    const { emails, phones, from, subject } = this.record();
     if (this.withEmail() && this.isFilling.email()) return false;
     if (this.withSms() && this.isFilling.sms()) return false;
-    if (this.withEmail()) return !!emails?.length && !!from && !!subject && !isBlank(text);
+    if (this.withEmail()) return !!emails?.length && !!from && !!subject && this.hasText();
     return this.withSms() && !!phones?.length && !!this.smsText().trim();
   });
   /** What the user has typed stays on the device until it is sent or thrown away. */

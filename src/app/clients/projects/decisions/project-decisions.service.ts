@@ -127,8 +127,7 @@ export class ProjectDecisions {
       if (typeof found === 'string') return found;
       const text = found.sentences.join(' ');
       if (text === agreed) return 'yes';
-      const timeout = found.sentences.length > 1 ? READING_TIME : undefined;
-      const isSure = await this.alert.confirm(text, { class: '_danger' }, undefined, timeout);
+      const isSure = await this.alert.confirm(text, { class: '_danger' }, undefined, READING_TIME);
       if (!isSure) return found.no;
       agreed = text;
     }
