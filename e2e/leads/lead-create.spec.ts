@@ -34,11 +34,12 @@ test('a lead that lacks something is not sent: a tap on the button marks what, g
   await expect(page.getByText('Please fill in required fields')).toHaveCount(1);
   const marked = page.locator('._missing');
   await expect(marked).toHaveCount(2);
-  await choose(page, 'Client', 'Jamal Carter');
+  // a client who has had leads before would fill in this one too
+  await choose(page, 'Referred by', 'Website');
   await expect(marked).toHaveCount(1);
   await create(page).click({ force: true });
-  await expect(field(page, 'Referred by')).toBeFocused();
-  await choose(page, 'Referred by', 'Website');
+  await expect(field(page, 'Client')).toBeFocused();
+  await choose(page, 'Client', 'Jamal Carter');
   await expect(marked).toHaveCount(0);
   await expect(create(page)).toBeEnabled();
 });
@@ -53,7 +54,12 @@ test('a lead is taken during a call; when it is refused nothing is lost, and a d
   // with the keyboard alone
   await page.keyboard.press('j');
   await expect(page.locator('#selectSearch')).toBeFocused();
+  // the server's answer takes the place of what the device has found
+  const found = page.waitForResponse(
+    (answer) => !!answer.request().postData()?.includes('"search":"jamal"'),
+  );
   await page.keyboard.type('amal');
+  await (await found).finished();
   await expect(page.getByRole('option')).toHaveText(/Jamal Carter/);
   for (const key of ['ArrowDown', 'Enter']) await page.keyboard.press(key);
   await expect(field(page, 'Client')).toHaveText('Jamal Carter');

@@ -122,11 +122,15 @@ test('twenty leads taken in a row, half of them without network, are each on the
 
   page = await kill(context, page);
   await goOnline(context);
-  await expect(page.locator('#usWaiting')).toBeHidden({ timeout: 120_000 });
   const office = await new Office(server.port, 'olivia.hart').signIn();
-  const { leads } = await office.ask<{ leads: Lead[] }>('/leads/list/1', { search_input: 'taken' });
   const names = ({ files }: Lead) => files.map(({ original_filename }) => original_filename);
-  expect(leads.map((lead) => [lead.lead_body, names(lead)]).sort()).toEqual([...expected].sort());
+  const taken = async () => {
+    const search = { search_input: 'taken' };
+    const { leads } = await office.ask<{ leads: Lead[] }>('/leads/list/1', search);
+    return leads.map((lead) => [lead.lead_body, names(lead)]).sort();
+  };
+  await expect.poll(taken, { timeout: 120_000 }).toEqual([...expected].sort());
+  await expect(page.locator('#usWaiting')).toBeHidden();
   // the list has each once too, under its number
   await expect(page.getByText('Not in offline')).toHaveCount(0);
 });

@@ -28,7 +28,7 @@ const TYPED: Record<string, string> = {
   clientContact: 'input[name=name]',
   communicationNotes: 'textarea',
   coreLeadCreate: '#formTextarea_description',
-  discount: '#discountComment',
+  discount: 'textarea#discountComment',
   editNotes: 'textarea >> nth=0',
   payment: '#formTextarea_note',
   teamEditor: 'textarea >> nth=0',
