@@ -26,18 +26,20 @@ for (const subject of subjects) {
 }
 
 const reports = mkdtempSync(join(tmpdir(), 'quorvin-test-'));
-const sum = { passed: 0, failed: 0 };
+const sum = { passed: 0, failed: 0, repeated: 0 };
 
+/** A failed step without a failed test, such as a build or a run that broke off, counts as one failure. */
 async function step(
   name: string,
-  work: () => Promise<{ ok: boolean; output: string }>,
+  work: () => Promise<{ ok: boolean; output: string; failedTests?: number }>,
 ): Promise<boolean> {
   const start = performance.now();
-  const { ok, output } = await work();
+  const { ok, output, failedTests } = await work();
   const seconds = ((performance.now() - start) / 1000).toFixed(1);
   console.log(`${ok ? '✓' : '✗'} ${name.padEnd(14)} ${seconds.padStart(5)} s`);
   if (!ok) {
     console.log(`\n${output.trim()}\n`);
+    sum.failed += failedTests || 1;
     process.exitCode = 1;
   }
   return ok;
@@ -71,11 +73,11 @@ const tests = (
       ? readFileSync(report, 'utf8').split('<testcase').slice(1)
       : [];
     const ran = cases.filter((text) => !text.includes('<skipped'));
-    const failed = ran.filter((text) => /<(failure|error)\b/.test(text)).length;
-    sum.failed += failed;
-    sum.passed += ran.length - failed;
+    const failedTests = ran.filter((text) => /<(failure|error)\b/.test(text)).length;
+    sum.passed += ran.length - failedTests;
+    sum.repeated += Number(/^ *(\d+) flaky$/m.exec(output)?.[1] ?? 0);
     return ran.length
-      ? { ok: ok && !failed, output }
+      ? { ok: ok && !failedTests, output, failedTests }
       : { ok: false, output: `${output}\nNo test ran.` };
   });
 
@@ -153,4 +155,5 @@ await Promise.all(
 );
 
 rmSync(reports, { recursive: true });
+if (sum.repeated) console.log(`\n${sum.repeated} browser tests passed only at the second try`);
 console.log(`\n${sum.passed} passed, ${sum.failed} failed`);
