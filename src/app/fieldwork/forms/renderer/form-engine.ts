@@ -152,6 +152,15 @@ function setInputMask(
   if (hasPlaceholder) input.placeholder = this.maskPlaceholder(characters);
 }
 
+/** An open calendar lies above the page, and would stay behind when its field is scrolled away. */
+function followScroll(calendar: flatpickr.Instance): void {
+  const follow = () => {
+    if (calendar.isOpen) calendar._positionCalendar();
+    else removeEventListener('scroll', follow, { capture: true });
+  };
+  addEventListener('scroll', follow, { capture: true, passive: true });
+}
+
 let isReady = false;
 
 function prepare(): void {
@@ -170,11 +179,12 @@ function prepare(): void {
   Object.assign(flatpickr.l10ns, { es: Spanish, fr: French, ar: Arabic });
   // the calendar of a field that isn't in the page, as in the warm-up, stays out of it too
   const calendars = new Proxy(flatpickr, {
-    construct: (_, [input, options]: [HTMLElement, object]) =>
-      flatpickr(
-        input,
-        input.isConnected ? options : { ...options, appendTo: input.parentElement! },
-      ),
+    construct: (_, [input, options]: [HTMLElement, object]) => {
+      const place = input.isConnected ? {} : { appendTo: input.parentElement! };
+      const calendar = flatpickr(input, { ...options, ...place });
+      calendar.config.onOpen.push(() => followScroll(calendar));
+      return calendar;
+    },
   });
   // nothing is loaded from another server: the date picker is here, and no other library is offered
   Formio.requireLibrary = (name: string) =>
