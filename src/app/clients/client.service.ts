@@ -238,17 +238,20 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
 
   /** Shows a change on the list, on the device's copies and in an open profile. What is asked for from now on is new. */
   async patch(id: number, patched: (client: ClientModel) => ClientModel): Promise<void> {
+    const isIt = ({ _id }: ClientModel) => areIdsEqual(_id, id);
     const ifHis = <T extends ClientModel>(client: T): T =>
-      areIdsEqual(client._id, id) ? { ...client, ...patched(client) } : client;
+      isIt(client) ? { ...client, ...patched(client) } : client;
     this.forgetDetails();
     this.patched$.next({ id, patched });
     this.list.rows.update((rows) => rows.map(ifHis));
     const projects = (await this.projects.all()).filter(({ client }) =>
       areIdsEqual(client?._id, id),
     );
-    await this.restoreDocuments();
+    // one whom only his projects have named gets a copy of his own
+    const isKept = (await this.restoreDocuments()).some(isIt);
+    const known = isKept ? [] : (await this.leads.knownClients()).filter(isIt).slice(-1);
     await Promise.all([
-      this.setDocuments(this.getDocuments().map(ifHis), 'replace'),
+      this.setDocuments([...this.getDocuments(), ...known].map(ifHis), 'replace'),
       this.details.change(id, patched),
       this.recent.get(id).then((copy) => copy && this.recent.mutate(ifHis(copy))),
       ...projects.map(({ lead }) =>

@@ -4,11 +4,13 @@ import { TestBed } from '@angular/core/testing';
 import { NEVER } from 'rxjs';
 import { AlertService } from '../../core/alert/alert.service';
 import { NetworkService } from '../../core/network.service';
+import { LeadService } from '../../leads/lead.service';
 import type { Payload } from '../../offline/offline-request';
 import { Server, stored } from '../../offline/offline.testing';
 import { ReplayService } from '../../offline/replay/replay.service';
 import type { ClientModel } from '../../signin/models/client.model';
 import type { ContactModel } from '../../signin/models/contact.model';
+import type { LeadModel } from '../../signin/models/lead.model';
 import { signedIn, startApp } from '../../signin/session.testing';
 import { ClientService } from '../client.service';
 import { ClientContactsService } from './client-contacts.service';
@@ -90,6 +92,14 @@ describe('contacts without network', () => {
       ['/contacts/delete/7', {}],
       ['/contacts/update/8', { cc_phone: '', cc_email: 'bo@example.test', cc_primary: 1 }],
     ]);
+  });
+
+  it('are shown as the user has changed them also of a client whom only a project names', async () => {
+    const client = { _id: 10002, type: 1, brandId: 1, contacts: [{ _id: 5, name: 'Ed' }] };
+    await TestBed.inject(LeadService).storeLeads([{ _id: 20002, client } as LeadModel]);
+    const seen = await fetch(10002);
+    await save(seen, { ...named(seen, 'Ed'), name: 'Eddy' });
+    expect(namesOf(await fetch(10002))).toEqual(['Eddy*']);
   });
 
   it('keep one id: what names a new one gets that of the server', async () => {
