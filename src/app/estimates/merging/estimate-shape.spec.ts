@@ -145,3 +145,10 @@ it('takes the scheme that was drawn meanwhile, whatever its address says of the 
   );
   expect([saved.presave_scheme, clashes]).toEqual([{ result: drawn, elements: '{}' }, []]);
 });
+
+it('takes a first save that knew no contact yet for no choice of one', () => {
+  const told = save([line(1)], { lead_contact_id: 5 });
+  // the contact was deleted meanwhile, and another one took their place
+  const { saved, clashes } = merge([told, save([line(1)])], told, { ...told, lead_contact_id: 6 });
+  expect([saved.lead_contact_id, clashes]).toEqual([6, []]);
+});

@@ -49,6 +49,8 @@ export const estimateShape: MergeShape = {
   computed: ['estimate_tax_rate', 'presave_scheme', 'estimate_scheme_source'],
   texts: ['estimate_office_notes', 'estimate_crew_notes', 'estimate_portal_client_notes'],
   sets: ['lead_tags', 'estimate_pdf_files', 'hidden_photos'],
+  // until the server has made the lead, the device doesn't know the id of its contact
+  untold: ['lead_contact_id'],
   rows: { estimates_service: { ...ownLine, rows: { bundles_services: ownLine } } },
   fixed: [
     ...['client_id', 'lead_id', 'tmp_lead_id', 'estimate_id', 'tmp_client', 'tmpEstId'],

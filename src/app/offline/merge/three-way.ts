@@ -18,6 +18,8 @@ export interface MergeShape {
   derived?: string[];
   /** Members that the app always works out from their group, such as the costs of a line. They go with it, uncompared. */
   computed?: string[];
+  /** Members of which a version may say nothing at all, which is no change of them. */
+  untold?: string[];
   /** Lists of records. */
   rows?: Record<string, RowShape>;
   /** Two members of which the first can't be above the second, such as the start and the end of a task. */
@@ -158,7 +160,10 @@ export function mergeThree(
       continue;
     }
     const takeTheirs = () => members.forEach((it) => (merged[it] = theirs[it]));
-    if (seen.every((version) => isSame(version, mine))) takeTheirs();
+    const tells = (version: Payload) =>
+      !shape.untold?.includes(name) || version[name] !== undefined;
+    const telling = seen.some(tells) ? seen.filter(tells) : seen;
+    if (!tells(mine) || telling.every((version) => isSame(version, mine))) takeTheirs();
     else if ([...seen, mine].some(isUnchanged)) continue;
     else if (shape.texts?.includes(name))
       merged[name] = joinTexts(
