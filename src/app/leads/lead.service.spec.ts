@@ -130,6 +130,29 @@ describe('LeadService', () => {
     expect(await leads.fetch(lead.id)).toMatchObject({ description: 'Two oaks', estimatorId: 9 });
   });
 
+  it('has a change on the device that the server takes after it has refused it', async () => {
+    const { leads, answer, online } = start();
+    const asked = (body = lead.body) =>
+      answer(`/leads/fetch/${lead.id}`, { data: { lead: { ...lead, body, lead_body: body } } });
+    const load = async () => {
+      const fetched = leads.fetch(lead.id);
+      await asked();
+      return (await fetched)!;
+    };
+    const seen = await load();
+    online.set(false);
+    await leads.update({ _id: lead.id, description: 'Two oaks' }, seen);
+    online.set(true);
+    for (const status of [false, true]) {
+      void TestBed.inject(ReplayService).sync();
+      await answer('/leads/update_lead', { status, message: 'Locked' });
+      if (!status) expect((await load()).description).toBe(lead.body);
+    }
+    await asked('Two oaks');
+    online.set(false);
+    expect((await leads.fetch(lead.id))?.description).toBe('Two oaks');
+  });
+
   describe('create', () => {
     const form = { clientId: 10001, description: 'Oak' };
 

@@ -46,7 +46,7 @@ import {
   updatePayload,
 } from './lead-payload';
 import { leadShape, shownPayload } from './shown-lead';
-import { ASSIGN, waitingChanges } from './waiting-leads';
+import { ASSIGN, LEAD_CHANGES, waitingChanges } from './waiting-leads';
 
 const KEPT_LEADS = roomFor(60);
 
@@ -137,6 +137,9 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
       this.estimatedLeadsIds.set([]);
     });
     if (this.core.completed('config')) this.setLeadsFilters();
+    this.replay.refusalOver$.subscribe(({ path, body }) => {
+      if (LEAD_CHANGES.includes(path)) void this.renew(Number(body.lead_id));
+    });
   }
 
   /** Takes the saved filters of the list and of the map. */
@@ -252,8 +255,7 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     await this.patchLead(lead);
     const known = { ...before, ...snapshot(body) };
     const isShared = saved && changedMembers(saved, known, leadShape).length > 0;
-    const now = isShared && (await this.fetch(lead._id!, false));
-    if (now) await this.patchLead(now);
+    if (isShared) await this.renew(lead._id!);
     return outcome;
   }
 
@@ -416,6 +418,12 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     const payload = convertLeadToPartialLeadCreatePayload(queued.obj, lead, this.company);
     const change = { path: SyncEndpoints.lead.update, body: updatePayload(lead, this.company) };
     return (await this.storeRequestOffline(path, 'post', payload, change)) ? 'waiting' : 'failed';
+  }
+
+  /** Shows what the server has. */
+  private async renew(id: number): Promise<void> {
+    const now = await this.fetch(id, false);
+    if (now) await this.patchLead(now);
   }
 
   /** Shows what a form's record tells on the list and on the device's copies. */

@@ -9,7 +9,7 @@ import { changedLead, LeadCompany } from './lead-payload';
 import { leadShape, shownPayload } from './shown-lead';
 
 export const ASSIGN = '/leads/assign_lead';
-const CHANGES: string[] = [SyncEndpoints.lead.update, ASSIGN];
+export const LEAD_CHANGES: string[] = [SyncEndpoints.lead.update, ASSIGN];
 
 type Edit = <T extends LeadModel>(lead: T, record: LeadFormRecord) => T;
 
@@ -23,7 +23,7 @@ export function waitingChanges(
   edited: Edit,
 ): <T extends LeadModel>(lead: T) => T {
   const changes = entries
-    .filter(({ path, note }) => CHANGES.includes(path) && !isRefused(note))
+    .filter(({ path, note }) => LEAD_CHANGES.includes(path) && !isRefused(note))
     .sort((one, other) => one.note.at - other.note.at)
     .map((entry) => ({ body: withServerIds(entry, ids).body, seen: entry.note.seen ?? [] }));
   return (lead) =>

@@ -11,6 +11,7 @@ import { ChangeOutcome, ChangesService } from '../../offline/changes.service';
 import { appendPage } from '../../offline/lists/pager';
 import { mergeThree } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/offline-request';
+import { ReplayService } from '../../offline/replay/replay.service';
 import { RequestQueueService } from '../../offline/request-queue.service';
 import { payloadOf } from '../../offline/temporary-ids';
 import { isRefused } from '../../offline/waiting-work';
@@ -62,6 +63,12 @@ export class TaskService {
 
   /** By task: the last change that hasn't ended. */
   private readonly underWay = new Map<number, Promise<unknown>>();
+
+  constructor() {
+    inject(ReplayService).refusalOver$.subscribe(({ path, body }) => {
+      if (path === UPDATE_TASK || path === CHANGE_STATUS) void this.fetch(Number(body.task_id));
+    });
+  }
 
   /** As it is after the changes that are on their way. Without the server's answer, the device's copy. */
   async fetch(id: number): Promise<Raw<Task> | undefined> {

@@ -1,7 +1,7 @@
 import { computed, DestroyRef, inject, Service, signal } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { TranslateService } from '@ngx-translate/core';
-import { auditTime, filter, fromEvent, merge, pairwise, startWith, tap } from 'rxjs';
+import { auditTime, filter, fromEvent, merge, pairwise, startWith, Subject, tap } from 'rxjs';
 import { AlertService } from '../../core/alert/alert.service';
 import { CoreService } from '../../core/core.service';
 import { DataStoreService } from '../../core/data-store.service';
@@ -19,6 +19,7 @@ import { notesKey, RECEIPTS_KEY, WORK_LISTS } from '../waiting-lists';
 import { madeBy, namesIn, seenWithServerIds, serverName, withServerIds } from '../temporary-ids';
 import {
   Entry,
+  isRefused,
   isUsersWork,
   Items,
   KEEP_TIME,
@@ -102,6 +103,11 @@ export class ReplayService {
   /** Something is on its way, or will be by itself: what the server says now may lack it. */
   readonly hasUnsent = computed(() => this.unsent() > this.refused().length);
   readonly isSending = this.sending.asReadonly();
+  /**
+   * Refused work that the server has taken after all, or that the user has given up: the device's copies of its record may
+   * say otherwise.
+   */
+  readonly refusalOver$ = new Subject<Entry>();
   /** The place of the alert that something was refused, when it isn't the usual one. */
   noteAt?: string;
   private readonly ids = signal<ServerIds>({});
@@ -202,6 +208,7 @@ export class ReplayService {
       await this.copies.afterDiscard(entry, waiting);
     }
     if (entry.list === 'post_requests') await this.files.drop(photosIn(entry));
+    this.refusalOver$.next(entry);
     this.left.update((left) => left.filter(({ note }) => note.at !== entry.note.at));
     this.core.emit('sync', true);
     await this.start(false); // what has waited for it
@@ -345,6 +352,8 @@ export class ReplayService {
     if (entries.some(isUsersWork)) this.sending.set(true);
     const refusals = await this.send(steps, round);
     for (const [entry, refusal] of refusals) await this.refuse(entry, refusal);
+    for (const entry of entries)
+      if (isRefused(entry.note) && !refusals.has(entry)) this.refusalOver$.next(entry);
     tally.refused += refusals.size;
     tally.sent += entries.filter((entry) => isUsersWork(entry) && !refusals.has(entry)).length;
   }
