@@ -44,7 +44,7 @@ export function rendererTexts(
     'Browse Files': text('md.chooseFiles'),
     ...dateTexts(language),
     'numeric only': '',
-    dropFilesToAttach: '', // the button below it says enough
+    dropFilesToAttach: '\u200b', // the button below it says enough
   };
 }
 
