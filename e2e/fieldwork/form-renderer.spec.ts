@@ -120,3 +120,13 @@ test('a hostile form reaches nothing of the page, asks no other server and freez
     0,
   );
 });
+
+test('a long form scrolls below its title, also in a large window', async ({ page }) => {
+  await page.setViewportSize({ width: 1280, height: 500 });
+  await signIn(page, 'diego.ramos');
+  const components = Array.from({ length: 12 }, (_, i) => field(`Field ${i + 1}`, {}));
+  await openForm(page, { components });
+  await page.getByLabel('Field 12').focus();
+  await expect(page.getByLabel('Field 12')).toBeInViewport();
+  await expect(page.locator('#formClose')).toBeInViewport();
+});

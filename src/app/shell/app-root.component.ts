@@ -23,7 +23,7 @@ import { endStart, failStart } from './start';
 
 /** What closes itself on the phone's back button, or stays. */
 const OVERLAYS =
-  '.modal, .popmenu, .w-select-popup, .side._ok, .plus, .cover, .camera, .form-page._mandatory';
+  '.modal, .popmenu, .w-select-popup, .side._ok, .plus, .cover, .camera, .company-form._mandatory';
 
 const loadActionMenu = async () =>
   (await import('./action-menu/action-menu.component')).ActionMenuComponent;

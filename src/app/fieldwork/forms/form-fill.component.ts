@@ -60,7 +60,7 @@ interface Draft {
   templateUrl: './form-fill.component.html',
   styleUrl: './form-fill.component.css',
   encapsulation: ViewEncapsulation.None,
-  host: { class: 'form-page', '[class._mandatory]': 'isLocked()' },
+  host: { class: 'company-form', '[class._mandatory]': 'isLocked()' },
 })
 export class FormFillComponent {
   private readonly alert = inject(AlertService);
