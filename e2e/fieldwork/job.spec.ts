@@ -328,6 +328,10 @@ test('a certified job starts once everybody has a classification', async ({
   await page.goto(addressOf(job));
   const start = page.locator('#jobStartWork');
   const classes = page.locator('#jobCrew');
+  // the classifications are below the edge: the button leads there
+  await expect(classes.getByRole('combobox')).toHaveCount(2);
+  await start.click({ force: true });
+  await expect(classes.getByRole('combobox').first()).toBeFocused();
   for (const [place, name] of ['Climber', 'Ground worker'].entries()) {
     await expect(start).toBeDisabled();
     await classes.getByRole('combobox').nth(place).click();

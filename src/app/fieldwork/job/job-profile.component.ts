@@ -25,6 +25,7 @@ import { ViewAddressComponent } from '../../formengine/controls/address/view-add
 import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
 import { FormComponent } from '../../formengine/form.component';
 import { WFormService } from '../../formengine/form.service';
+import { IncompleteDirective } from '../../formengine/incomplete.directive';
 import { pathOnServer } from '../../media/gallery/gallery-item';
 import { PhotosComponent } from '../../media/photos/photos.component';
 import { ConfigService } from '../../signin/config.service';
@@ -52,6 +53,7 @@ import { TimePipe } from './time.pipe';
     EstimateItemsComponent,
     FormComponent,
     IconComponent,
+    IncompleteDirective,
     JobStateComponent,
     MoneyPipe,
     PhotosComponent,
