@@ -12,6 +12,7 @@ import { KEYBOARD } from '../core/platform/keyboard';
 import { overRestart } from '../core/over-restart';
 import { PLATFORM } from '../core/platform/platform';
 import { loadWhen } from '../core/ui/load-when';
+import { ignoreSecondTap } from '../core/ui/second-tap';
 import { ConfigService } from '../signin/config.service';
 import { LAST_PAGE_KEY } from '../signin/user.service';
 import { ScreenStateService } from '../signin/screen-state.service';
@@ -90,6 +91,7 @@ export class AppRootComponent {
 
     this.router.events.subscribe((event) => {
       if (event instanceof NavigationEnd) {
+        ignoreSecondTap();
         this.remember(event.urlAfterRedirects);
         if (!this.started) afterNextRender(() => this.start(), { injector });
       } else if (event instanceof NavigationError && !this.started) {

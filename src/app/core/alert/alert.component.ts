@@ -13,6 +13,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import type { Observable } from 'rxjs';
 import { FileUploadProgressComponent } from '../ui/file-upload-progress.component';
 import { IconComponent } from '../ui/icon.component';
+import { ignoreSecondTap } from '../ui/second-tap';
 import { SwipeToCloseDirective } from '../ui/swipe-to-close.directive';
 import { AlertButton, AlertType } from './alert.model';
 
@@ -92,9 +93,11 @@ export class AlertComponent {
     }, fading);
   }
 
-  protected answer(button: AlertButton): void {
+  /** The close icon answers nothing. */
+  protected answer(button?: AlertButton): void {
+    ignoreSecondTap();
     this.remove();
-    button.callback?.();
+    button?.callback?.();
   }
 
   protected escape(event: Event): void {

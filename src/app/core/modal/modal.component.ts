@@ -9,6 +9,7 @@ import {
 } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { keepAboveKeyboard } from '../ui/above-keyboard';
+import { ignoreSecondTap } from '../ui/second-tap';
 
 const focusable = 'a[href], button, input, select, textarea, iframe, summary, [tabindex]';
 
@@ -44,7 +45,7 @@ export class ModalComponent {
 
   constructor() {
     const destroyRef = inject(DestroyRef);
-    destroyRef.onDestroy(dropSecondTap);
+    destroyRef.onDestroy(ignoreSecondTap);
     destroyRef.onDestroy(keepAboveKeyboard(this.host));
     afterNextRender(() => {
       const content = this.content().nativeElement;
@@ -98,13 +99,3 @@ export class ModalComponent {
 }
 
 const visible = (element: HTMLElement) => element.checkVisibility?.() ?? true;
-
-/** The second half of a double tap isn't meant for what lay under the dialog. */
-function dropSecondTap(): void {
-  const drop = (event: MouseEvent) => {
-    if (event.detail < 2) return;
-    event.preventDefault();
-    event.stopPropagation();
-  };
-  addEventListener('click', drop, { capture: true, once: true });
-}

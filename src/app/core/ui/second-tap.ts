@@ -1,13 +1,27 @@
-/** Milliseconds in which a second tap belongs to the first. */
+/** Milliseconds in which a second tap belongs to the first, and how many pixels may lie between them. */
 const DOUBLE_TAP = 500;
+const REACH = 24;
+
+let last = { x: 0, y: 0, at: -DOUBLE_TAP };
+let ignoredUntil = 0;
+
+globalThis.addEventListener?.(
+  'click',
+  (event) => {
+    const { detail, pointerType, clientX: x, clientY: y } = event as PointerEvent;
+    const at = performance.now();
+    const isSoon = at - last.at < DOUBLE_TAP && Math.hypot(x - last.x, y - last.y) < REACH;
+    last = { x, y, at };
+    // a phone's browser may count every tap as a first one: then its time and place tell
+    const isSecond = detail > 1 || (pointerType === 'touch' && isSoon);
+    if (!isSecond || at > ignoredUntil) return;
+    event.stopPropagation();
+    event.preventDefault();
+  },
+  { capture: true },
+);
 
 /** The second tap of a double tap would land on what has taken the place of the button that was tapped. */
 export function ignoreSecondTap(): void {
-  const ignore = (event: MouseEvent) => {
-    if (event.detail < 2) return;
-    event.stopPropagation();
-    event.preventDefault();
-  };
-  document.addEventListener('click', ignore, true);
-  setTimeout(() => document.removeEventListener('click', ignore, true), DOUBLE_TAP);
+  ignoredUntil = performance.now() + DOUBLE_TAP;
 }

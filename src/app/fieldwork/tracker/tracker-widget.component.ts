@@ -5,6 +5,7 @@ import { filter, skip } from 'rxjs';
 import { parseDate } from '../../core/dates';
 import { PlatformService } from '../../core/platform.service';
 import { IconComponent } from '../../core/ui/icon.component';
+import { ignoreSecondTap } from '../../core/ui/second-tap';
 import { GpsService } from '../../maps/gps.service';
 import { DateFormatPipe } from '../../signin/format/date-format.pipe';
 import { TrackerService } from './tracker.service';
@@ -58,6 +59,7 @@ export class TrackerWidgetComponent {
 
   protected toggle(): void {
     if (this.waits()) return;
+    ignoreSecondTap();
     void (this.tracker.trackerState() ? this.tracker.stop() : this.tracker.start());
   }
 }

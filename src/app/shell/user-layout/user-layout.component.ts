@@ -28,14 +28,12 @@ import { homeUrl } from '../../signin/home-url';
 import { TextsService } from '../i18n/texts.service';
 import { CoreService } from '../../core/core.service';
 import { OverlayDirective } from '../../core/ui/overlay.directive';
+import { ignoreSecondTap } from '../../core/ui/second-tap';
 import { Audience, currentFor, menusFor } from './menu';
 import { fetchLazyParts } from './lazy-parts';
 import { SideMenuComponent } from './side-menu.component';
 import { TrackButtonComponent } from './track-button.component';
 import { UploadFilesAmountMonitorComponent } from './upload-files-amount-monitor.component';
-
-/** Milliseconds within which a second tap belongs to the first. */
-const DOUBLE_TAP = 400;
 
 /** The frame of a signed-in user: top bar, tabs, side menu, and what can be created. */
 @Component({
@@ -74,7 +72,6 @@ export class UserLayoutComponent {
   protected readonly currentFor = currentFor;
   protected readonly show = signal(false);
   protected readonly showPlusMenu = signal(false);
-  private wentBack = -DOUBLE_TAP;
 
   protected readonly url = toSignal(
     this.router.events.pipe(
@@ -145,10 +142,13 @@ export class UserLayoutComponent {
 
   /** The second tap of a double tap would leave the next screen too. */
   protected goBack(): void {
-    const now = performance.now();
-    if (now - this.wentBack < DOUBLE_TAP) return;
-    this.wentBack = now;
+    ignoreSecondTap();
     this.ux.historyBack();
+  }
+
+  protected togglePlusMenu(): void {
+    ignoreSecondTap();
+    this.showPlusMenu.update((isShown) => !isShown);
   }
 
   protected openDialog(key: string): void {
