@@ -107,6 +107,8 @@ export class ConfigService extends ConfigurationLookups {
   private isFresh = false;
   private isLoadingUsers = false;
   private readonly restored: Promise<void>;
+  /** The language that the user has chosen is in use. */
+  readonly languageRestored: Promise<void>;
 
   constructor() {
     super();
@@ -127,8 +129,8 @@ export class ConfigService extends ConfigurationLookups {
       else if (online) this.loadMissingUsers();
     });
     const first = this.lang();
-    void this.store.get('lang').then((kept) => {
-      if (this.lang() === first) void this.set((kept as Language) || first);
+    this.languageRestored = this.store.get('lang').then(async (kept) => {
+      if (this.lang() === first) await this.set((kept as Language) || first);
     });
     this.restored = firstValueFrom(this.store.dbReady$.pipe(filter(Boolean)))
       .then(() => this.restore())

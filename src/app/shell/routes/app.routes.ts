@@ -1,5 +1,6 @@
 import { inject, Type } from '@angular/core';
 import { Routes } from '@angular/router';
+import { ConfigService } from '../../signin/config.service';
 import { resolveWelcome } from '../../signin/onboarding/welcome.resolver';
 import { SignInComponent } from '../../signin/sign-in/sign-in.screen';
 import { GuestLayoutComponent } from '../guest-layout.component';
@@ -7,9 +8,12 @@ import { TextsService } from '../i18n/texts.service';
 import { AuthorizedGuard, EstimatorGuard, FieldworkerGuard, GuestGuard } from './app.guards';
 import { screen } from './route-helpers';
 
-/** Loads a screen together with all texts. */
-const withTexts = (load: () => Promise<Type<unknown>>) => async () =>
-  (await Promise.all([load(), inject(TextsService).load()]))[0];
+/** Loads a screen together with all texts, in the user's language: titles are read once. */
+const withTexts = (load: () => Promise<Type<unknown>>) => async () => {
+  const texts = inject(TextsService);
+  const allTexts = inject(ConfigService).languageRestored.then(() => texts.load());
+  return (await Promise.all([load(), allTexts]))[0];
+};
 
 const importFrame = () => import('../user-layout/user-layout.component');
 
