@@ -13,7 +13,7 @@ import { AlertService } from '../core/alert/alert.service';
 
 /** In a field's control: it must be filled in, or says itself that it is wrong. */
 const ASKING = '[aria-required="true"], [aria-invalid="true"], [data-missing]';
-const CAN_FOCUS = ':is(input, textarea, button, [contenteditable]):not([inert] *)';
+const CAN_FOCUS = ':is(input, textarea, button, [contenteditable]):not([inert] *, :disabled)';
 /** What gets the mark. */
 const BOX = '.input, .signature';
 

@@ -112,7 +112,8 @@ export class CopyModalComponent {
     if (!clientId || !contactId || !statusId) return undefined;
     return copyBody(this.estimateId(), this.kind(), { clientId, contactId, statusId });
   });
-  protected readonly canCopy = computed(() => !!this.body() && this.config.online());
+  /** Without network, the request says so. */
+  protected readonly canCopy = computed(() => !!this.body());
   protected readonly isCopying = signal(false);
   /** A call without an answer may have been carried out: the same choices go again under the same mark. */
   private unanswered?: { body: unknown; mark: string };

@@ -7,12 +7,13 @@ import type { TaxModel } from '../../signin/configuration.model';
 import { EstimateService } from '../estimate.service';
 import type { TaxAddress } from '../pricing/estimate-pricing.service';
 import type { EstimateTax } from '../working-estimate.model';
+import { IncompleteDirective } from '../../formengine/incomplete.directive';
 import { keepInput } from '../../formengine/kept-input.effect';
 
 /** The tax of an estimate: one of the company's, or in the United States the one that applies at the job's address. */
 @Component({
   selector: 'app-tax-options',
-  imports: [TranslatePipe, WSelectComponent],
+  imports: [IncompleteDirective, TranslatePipe, WSelectComponent],
   templateUrl: './tax.dialog.html',
 })
 export class TaxOptionsModalComponent {

@@ -330,6 +330,9 @@ export class TaskMutateComponent {
   }
 
   private warn(key: string): void {
-    this.alert.warning({ text: this.translate.instant(key), progress: false, unique: 'task' });
+    // at the foot it would cover the field that it speaks of
+    const position = 'topCenter';
+    const text = this.translate.instant(key);
+    this.alert.warning({ text, progress: false, unique: 'task', position });
   }
 }

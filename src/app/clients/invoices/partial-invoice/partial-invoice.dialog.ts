@@ -28,6 +28,7 @@ import {
   leastDiscount,
   sumOfLines,
 } from './invoice-sums';
+import { IncompleteDirective } from '../../../formengine/incomplete.directive';
 import { keepInput } from '../../../formengine/kept-input.effect';
 
 /** Makes an invoice over some of the lines of a work order. */
@@ -36,6 +37,7 @@ import { keepInput } from '../../../formengine/kept-input.effect';
   imports: [
     EditFontPipe,
     IconComponent,
+    IncompleteDirective,
     LineRowComponent,
     LineStatusComponent,
     MoneyMaskDirective,

@@ -6,12 +6,13 @@ import { PhoneComponent } from '../../../formengine/controls/phone/phone.compone
 import { LeadService } from '../../../leads/lead.service';
 import type { ContactModel } from '../../../signin/models/contact.model';
 import { isFlagSet } from '../../../signin/models/raw';
+import { IncompleteDirective } from '../../../formengine/incomplete.directive';
 import { keepInput } from '../../../formengine/kept-input.effect';
 
 /** Chooses which of the client's contacts to call about a project. */
 @Component({
   selector: 'app-change-project-contact',
-  imports: [IconComponent, PhoneComponent, TranslatePipe],
+  imports: [IconComponent, IncompleteDirective, PhoneComponent, TranslatePipe],
   templateUrl: './project-contact.dialog.html',
   styleUrl: './project-contact.dialog.css',
   encapsulation: ViewEncapsulation.None,

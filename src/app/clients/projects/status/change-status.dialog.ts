@@ -72,6 +72,7 @@ export class ChangeStatusModalComponent {
   protected readonly chosenId = linkedSignal(() => Number(this.statusId()));
   /** Nothing for a status that the company doesn't list: a record can keep it, but not get it. */
   private readonly chosen = computed(() => this.statusOf(this.chosenId()));
+  protected readonly isListed = computed(() => !!this.chosen());
 
   protected readonly showReasons = computed(() => needsReason(this.type(), this.chosen()));
   protected readonly reasons = computed(() =>

@@ -67,6 +67,8 @@ export class SelectSheetComponent {
   /** By default "Search". */
   readonly prompt = input('');
   readonly text = input('');
+  /** A button of the sheet needs a text. */
+  readonly asksText = input(false);
   /** A search marks its best line for Enter. Not where the lines don't answer the text yet. */
   readonly guesses = input(true);
 

@@ -8,12 +8,19 @@ import type { TagModel } from '../../../signin/models/tag.model';
 import { ChosenTabsComponent } from '../select/chosen-tabs.component';
 import type { Choosing } from '../select/select-items';
 import { SelectSheetComponent } from '../select/select-sheet.component';
+import { IncompleteDirective } from '../../incomplete.directive';
 import { keepInput } from '../../kept-input.effect';
 
 /** The company's tags to choose from. One that is made here is only handed on, with the others, by "Done". */
 @Component({
   selector: 'tags-select-modal',
-  imports: [ChosenTabsComponent, IconComponent, SelectSheetComponent, TranslatePipe],
+  imports: [
+    ChosenTabsComponent,
+    IconComponent,
+    IncompleteDirective,
+    SelectSheetComponent,
+    TranslatePipe,
+  ],
   templateUrl: './tags.dialog.html',
 })
 export class TagsSelectModalComponent implements Choosing<TagModel> {
