@@ -8,13 +8,13 @@ const target = (query: object, path = {}) =>
   targetOf(convertToParamMap(path), convertToParamMap({ client_id: '1', lead_id: '2', ...query }));
 
 it.each([
-  [{}, {}, ['c.create', 'e.estimate']],
-  [{ estimate_id: '3' }, {}, ['c.update', 'e.estimate']],
-  [{ type: 'workorder', estimate_id: '3' }, {}, ['c.create', 'e.workorder']],
-  [{ type: 'invoice' }, {}, ['c.create', 'e.invoice']],
-  [{ estimate_id: '3' }, { job_id: '4' }, ['b.additionalWork']],
-])('the title of %o on %o is %j', (query, path, title) => {
-  expect(titleOf(target(query, path))).toEqual(title);
+  [{}, {}, 'e.createEstimate'],
+  [{ estimate_id: '3' }, {}, 'e.updateEstimate'],
+  [{ type: 'workorder', estimate_id: '3' }, {}, 'e.createWorkorder'],
+  [{ type: 'invoice' }, {}, 'e.createInvoice'],
+  [{ estimate_id: '3' }, { job_id: '4' }, 'b.additionalWork'],
+])('the title of %o on %o is %s', (query, path, title) => {
+  expect(titleOf(target(query, path))).toBe(title);
 });
 
 it('takes the open estimate only for the lead that the address names', () => {

@@ -34,9 +34,9 @@ export function isMeant(estimate: WorkingEstimate | undefined, target: EditorTar
   );
 }
 
-/** The keys of the title's two words. */
-export function titleOf({ type, estimateId, jobId }: EditorTarget): string[] {
-  if (jobId) return ['b.additionalWork'];
-  if (type !== 'estimate') return ['c.create', type === 'invoice' ? 'e.invoice' : 'e.workorder'];
-  return [estimateId ? 'c.update' : 'c.create', 'e.estimate'];
+/** The key of the title. */
+export function titleOf({ type, estimateId, jobId }: EditorTarget): string {
+  if (jobId) return 'b.additionalWork';
+  if (type !== 'estimate') return type === 'invoice' ? 'e.createInvoice' : 'e.createWorkorder';
+  return estimateId ? 'e.updateEstimate' : 'e.createEstimate';
 }

@@ -120,9 +120,7 @@ export class EstimateCreateComponent {
   }
 
   private async open(target: EditorTarget): Promise<void> {
-    const text = (key: string): string => this.translate.instant(key);
-    const [first, ...more] = titleOf(target).map(text);
-    this.ui.pageTitle.set([first, ...more.map((word) => word.toLowerCase())].join(' '));
+    this.ui.pageTitle.set(this.translate.instant(titleOf(target)));
     if (!isMeant(this.estimates.estimate(), target) && !(await this.load(target))) return;
     const estimate = this.estimates.estimate()!;
     estimate.isWoCreating = target.type === 'workorder';

@@ -149,6 +149,7 @@ export const estimatesDictionary = {
   addAddOn: { en: 'Add add-on', sp: 'Agregar complemento', fr: 'Ajouter un supplément', ar: 'إضافة بند إضافي' },
   expire: { en: 'Expire', sp: 'Vencimiento', fr: 'Expiration', ar: 'انتهاء الصلاحية' },
   addOnsQnt: { en: 'Add-ons quantity', sp: 'Cantidad de complementos', fr: 'Quantité de suppléments', ar: 'كمية الإضافات' },
+  updateEstimate: { en: 'Update estimate', sp: 'Actualizar cotización', fr: 'Mettre à jour la soumission', ar: 'تحديث عرض السعر' },
   updateEstimateAndJob: { en: 'Update estimate and job', sp: 'Actualizar cotización y trabajo', fr: 'Mettre à jour soumission et chantier', ar: 'تحديث عرض السعر والعمل' },
   calc: { en: 'Calc.', sp: 'Calc.', fr: 'Calc.', ar: 'الحساب' },
   area: { en: 'Area', sp: 'Área', fr: 'Zone', ar: 'المساحة' },
