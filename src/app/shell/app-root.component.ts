@@ -71,6 +71,7 @@ export class AppRootComponent {
     document.documentElement.classList.toggle('bigMode', !!big),
   );
   private started = false;
+  private openPath = '';
   private readonly places = overRestart('places', placesNow);
 
   constructor() {
@@ -91,7 +92,7 @@ export class AppRootComponent {
 
     this.router.events.subscribe((event) => {
       if (event instanceof NavigationEnd) {
-        ignoreSecondTap();
+        this.ignoreSecondTapOnNewScreen(event.urlAfterRedirects);
         this.remember(event.urlAfterRedirects);
         if (!this.started) afterNextRender(() => this.start(), { injector });
       } else if (event instanceof NavigationError && !this.started) {
@@ -99,6 +100,14 @@ export class AppRootComponent {
       }
     });
     if (platform !== 'web') this.returnToLastPage();
+  }
+
+  /** A screen that only replaces its own address, as the schedule does for each day, stays under the finger. */
+  private ignoreSecondTapOnNewScreen(url: string): void {
+    const path = url.split('?')[0];
+    const isSame = path === this.openPath && this.router.currentNavigation()?.extras.replaceUrl;
+    if (!isSame) ignoreSecondTap();
+    this.openPath = path;
   }
 
   private start(): void {
