@@ -204,7 +204,7 @@ export class TaskService {
       start: form.start_time,
       end: form.end_time,
     });
-    if (edited && outcome === 'waiting') await this.changeCopy(payload);
+    if (edited) await this.changeCopy(form);
     // also when an edited task has left the map, or moved on it
     if (outcome === 'taken') void this.map.loadLeadsTasks(true);
     return { outcome, id };

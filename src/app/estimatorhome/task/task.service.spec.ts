@@ -1,0 +1,24 @@
+import { TestBed } from '@angular/core/testing';
+import { startLists } from '../../offline/lists/lists.testing';
+import { task } from '../../signin/models/records.testing';
+import { TaskService } from './task.service';
+
+it('has a task as it was saved last also when the network goes right after that', async () => {
+  localStorage.clear();
+  const { answer, online } = startLists();
+  const tasks = TestBed.inject(TaskService);
+  const fetched = tasks.fetch(70001);
+  await answer('/tasks/fetch/70001', { task });
+  const seen = await fetched;
+  const saved = tasks.save(
+    {
+      ...{ type: 0, details: 'Fell the elm', office_task: false, address: {} },
+      ...{ start_date: ['2026-05-05'], start_time: '09:00', end_time: '10:00' },
+    },
+    seen,
+  );
+  await answer('/leads/update_task', { status: true });
+  expect((await saved).outcome).toBe('taken');
+  online.set(false);
+  expect((await tasks.fetch(70001))?.task_desc).toBe('Fell the elm');
+});
