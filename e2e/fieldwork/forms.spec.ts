@@ -63,6 +63,19 @@ test('what is owed at the start comes in a row, and nothing typed is lost', asyn
   await expect(page).toHaveURL(/dashboard$/);
 });
 
+test('a sent form leaves the page in its place, also where it runs from right to left', async ({
+  page,
+}) => {
+  await signIn(page, 'lea.martin');
+  await page.getByLabel('Whom shall we call?').fill('Ada');
+  await page.getByLabel('Phone').fill('4165550100');
+  await page.evaluate(() => (document.documentElement.dir = 'rtl'));
+  await send(page).click();
+  await expect(title(page)).toHaveText('Heat and cold');
+  await expect(page.locator('#formio-announcements')).toBeAttached();
+  expect(await page.evaluate(() => document.documentElement.scrollWidth - innerWidth)).toBe(0);
+});
+
 test('a clock-in waits for its forms, and one that is left half-way clocks nobody in', async ({
   page,
   context,
