@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { Books } from './clients/books.ts';
 import { drawSignature, drawOn } from './estimates/signature.ts';
 import { todaysJobs } from './fieldwork/jobs.ts';
-import { expect, signIn, test } from './fixtures.ts';
+import { answer, expect, signIn, test } from './fixtures.ts';
 import { add, photo } from './media/strip.ts';
 
 const CLIENT = 'Astrid Nyberg';
@@ -63,7 +63,7 @@ async function work(page: Page): Promise<void> {
   await page.getByRole('link', { name: CLIENT }).click();
   await expect(state).toHaveText('Scheduled');
   await page.locator('#jobRide').click();
-  await page.getByRole('button', { name: 'Yes', exact: true }).click();
+  await answer(page, 'Yes');
   const message = page.getByRole('dialog');
   await message.getByLabel('Send email').uncheck();
   await message.getByLabel('Send SMS').check();
@@ -90,7 +90,7 @@ async function invoice(page: Page): Promise<void> {
   await page.locator('#prTabInvoice').click();
   for (const question of ['create a new Invoice', 'Change status of all services']) {
     await expect(page.getByText(question)).toBeVisible();
-    await page.getByRole('button', { name: 'Yes', exact: true }).click();
+    await answer(page, 'Yes');
   }
   await expect(page).toHaveURL(/project\/invoice\/\d+\/\d+$/);
 }
@@ -128,7 +128,7 @@ test(
 
     const project = await takeLead(olivia);
     await olivia.locator('#prTabEstimate').click();
-    await olivia.getByRole('button', { name: 'Yes', exact: true }).click();
+    await answer(olivia, 'Yes');
     await price(olivia, WORK[0], '600');
     await price(olivia, WORK[1], '400');
     await olivia.locator('#estimateSubmit').click();

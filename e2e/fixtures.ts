@@ -58,6 +58,7 @@ export const test = base.extend<{ company: Company }, WorkerFixtures>({
     });
     // the app fetches more files in idle time than a page lists by default
     await context.addInitScript(() => performance.setResourceTimingBufferSize(2000));
+    await context.addInitScript(rememberAlerts);
     await use(context);
     // a route that still fetches its answer when the test ends is no fault
     for (const routed of [context, ...context.pages()])
@@ -71,6 +72,30 @@ export const test = base.extend<{ company: Company }, WorkerFixtures>({
     { auto: true },
   ],
 });
+
+/** The page remembers what its alerts have said: on a busy machine one may leave before a test has looked. */
+function rememberAlerts(): void {
+  const told = new Set<string>();
+  Object.assign(window, { told });
+  const look = () => {
+    for (const text of document.querySelectorAll('.qix-alert p')) told.add(text.textContent);
+  };
+  const changes = { childList: true, subtree: true, characterData: true };
+  new MutationObserver(look).observe(document, changes);
+}
+
+/** A message has been shown since the page was loaded. */
+export const expectTold = (page: Page, text: string): Promise<void> =>
+  expect
+    .poll(() => page.evaluate(() => [...(window as never as { told: Set<string> }).told]))
+    .toContainEqual(expect.stringContaining(text));
+
+/** Presses a button of the latest question. That leaves by itself, but not while the keyboard is in it. */
+export async function answer(page: Page, name: 'Yes' | 'No'): Promise<void> {
+  const button = page.getByRole('button', { name, exact: true }).last();
+  await button.focus();
+  await button.click();
+}
 
 /** Fills the sign-in form and sends it. */
 export async function submitSignIn(
@@ -106,7 +131,7 @@ export async function signOut(page: Page): Promise<void> {
       await page.locator(button).click({ timeout: 8000 });
     }).toPass({ timeout: 45_000 });
   }
-  await page.getByRole('button', { name: 'Yes' }).click();
+  await answer(page, 'Yes');
   await expect(page.getByLabel('Company ID')).toBeVisible();
 }
 

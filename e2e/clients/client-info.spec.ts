@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 import type { Client, Contact } from '../../server/clients/records.ts';
-import { expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, signIn, test } from '../fixtures.ts';
 import { Office } from '../office.ts';
 
 const town = 10001;
@@ -21,7 +21,7 @@ async function refuse(page: Page, path: string): Promise<string> {
   return message;
 }
 
-const yes = (page: Page) => page.getByRole('button', { name: 'Yes' }).click();
+const yes = (page: Page) => answer(page, 'Yes');
 
 test('contacts are added, changed, made the primary one and deleted, unless the server refuses', async ({
   page,

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Client } from '../../server/clients/records.ts';
-import { expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -24,7 +24,7 @@ async function openMenu(page: Page, button = '#clientMenu'): Promise<string[]> {
 const removeTask = async (page: Page) => {
   await openMenu(page, '#clientTaskMenu0');
   await page.getByRole('button', { name: 'Delete' }).click();
-  await page.getByRole('button', { name: 'Yes' }).click();
+  await answer(page, 'Yes');
 };
 
 test('the address names the tab, also after a step back', async ({ page }) => {

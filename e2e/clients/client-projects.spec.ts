@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -10,7 +10,7 @@ const card = (page: Page, project: number) => page.locator(`#clientProject${proj
 const step = (page: Page, project: number, name: string | RegExp) =>
   card(page, project).locator('.project-step-open').filter({ hasText: name });
 const dialog = (page: Page) => page.getByRole('dialog').last();
-const yes = (page: Page) => page.getByRole('button', { name: 'Yes', exact: true }).last().click();
+const yes = (page: Page) => answer(page, 'Yes');
 
 async function choose(page: Page, name: string, option: string): Promise<void> {
   await dialog(page).getByRole('combobox', { name }).click();

@@ -1,5 +1,5 @@
 import type { Locator, Page, Route } from '@playwright/test';
-import { expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, signIn, test } from '../fixtures.ts';
 import { expectNames, goOffline, goOnline, pdf, tiles } from '../media/strip.ts';
 
 const PROJECT = '/estimator/client/project/estimate';
@@ -48,7 +48,7 @@ test('files are added, hidden from the client and deleted, also without network'
   await expect(tiles(strip(page)).last()).toHaveAccessibleName(/^gate.pdf, .*Not uploaded yet/);
   await tiles(strip(page)).first().click();
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
-  await page.getByRole('button', { name: 'Yes' }).click();
+  await answer(page, 'Yes');
   await page.getByRole('dialog').getByRole('button', { name: 'Close' }).click();
   await leaveAndReturn(page);
   await expect(tiles(strip(page))).toHaveCount(4);

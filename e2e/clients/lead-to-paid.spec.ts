@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { drawSignature } from '../estimates/signature.ts';
-import { expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, signIn, test } from '../fixtures.ts';
 import { Books } from './books.ts';
 
 const dialog = (page: Page) => page.getByRole('dialog').last();
@@ -64,7 +64,7 @@ test(
     const project = Number(page.url().split('/').pop());
 
     await page.locator('#prTabEstimate').click();
-    await page.getByRole('button', { name: 'Yes', exact: true }).click();
+    await answer(page, 'Yes');
     await addLine(page, 'Crown cleaning', '1000');
     await addLine(page, 'Tree removal', '600');
     await addLine(page, 'Stump grinding', '400');

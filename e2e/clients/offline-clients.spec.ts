@@ -1,5 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
-import { expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { StoryOffice } from '../offline/chaos/office.ts';
 import { create, fillClient, fillLead, next } from './client-form.ts';
@@ -29,7 +29,7 @@ async function add(page: Page, name: string) {
 
 async function remove(page: Page, name: string) {
   await entry(page, name).getByRole('button', { name: 'Delete contact' }).click();
-  await page.getByRole('button', { name: 'Yes' }).click();
+  await answer(page, 'Yes');
   await expect(entry(page, name)).toHaveCount(0);
 }
 

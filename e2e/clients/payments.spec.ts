@@ -1,5 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
-import { expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, signIn, test } from '../fixtures.ts';
 import { add as addFile, photo, tiles } from '../media/strip.ts';
 import { Books, loseAnswer } from './books.ts';
 
@@ -100,7 +100,7 @@ test('money for an invoice goes to no quote that the client has not accepted', a
   await expect(quote).not.toBeChecked();
   await add(page).click();
   await expect(page.getByText('$ 7.00 more than is due')).toBeVisible();
-  await page.getByRole('button', { name: 'No', exact: true }).click();
+  await answer(page, 'No');
   // it takes what is left
   await quote.check();
   await expect(dialog(page).getByLabel('Amount #20036-E')).toHaveValue('$ 7.00');
@@ -135,7 +135,7 @@ test('a part that is paid is paid once, though its answer is lost, the page is r
   await choose(page, 'Payment method', 'Cash');
   await add(page).click();
   await expect(page.getByText(/Take this one too/)).toBeVisible();
-  await page.getByRole('button', { name: 'No', exact: true }).click();
+  await answer(page, 'No');
   await page.reload();
   await openPayment(page, PARTLY_BILLED);
   await fill(amount(page), '100');
@@ -239,7 +239,7 @@ test('a card that declines is replaced by another, and too much is paid', async 
   await fill(amount(page), '250');
   await add(page).click();
   await expect(page.getByText('$ 46.60 more than is due')).toBeVisible();
-  await page.getByRole('button', { name: 'Yes' }).click();
+  await answer(page, 'Yes');
   await expect(sums(page)).toContainText('- $ 46.60');
   const { paid, due } = await books.read();
   expect([paid.at(-1), due[50022]]).toEqual([[50022, 250], -46.6]);

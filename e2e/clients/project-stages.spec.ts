@@ -1,14 +1,14 @@
 import type { Page } from '@playwright/test';
 import type { Estimate } from '../../server/estimates/records.ts';
 import { drawSignature } from '../estimates/signature.ts';
-import { expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
 /** A lead without an estimate. */
 const NEW = '/estimator/estimate/create?type=estimate&client_id=10036&lead_id=20068';
 
-const yes = (page: Page) => page.getByRole('button', { name: 'Yes', exact: true }).last().click();
+const yes = (page: Page) => answer(page, 'Yes');
 
 async function choose(page: Page, menu: string, entry: string): Promise<void> {
   await page.locator(menu).click();

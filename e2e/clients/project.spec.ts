@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Lead } from '../../server/leads/records.ts';
-import { expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -104,7 +104,7 @@ test('the way to contact the client is changed on the lead, and comes back when 
   await expect(choice(other)).toHaveAttribute('aria-pressed', 'true');
 
   await page.locator('#leadCreateEstimate').click();
-  await page.getByRole('button', { name: 'Yes' }).click();
+  await answer(page, 'Yes');
   await expect(page).toHaveURL(/estimate\/create\?.*lead_id=20048/);
 });
 

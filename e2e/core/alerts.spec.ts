@@ -48,15 +48,26 @@ test('a message leaves the button that it is about free, under a resting mouse t
   const slot = page.locator('crew-column').first().getByRole('button', { name: '12:15 PM' });
   await slot.press('Enter');
   const save = page.locator('.dock').getByRole('button', { name: 'Save' });
+  // the page looks for itself, in each frame that has the message: that leaves soon
+  const isFreeBesideMessage = save.evaluate(
+    (button) =>
+      new Promise<boolean>((resolve) => {
+        let wasShown = false;
+        const look = () => {
+          const message = document.querySelector('.qix-alert')?.textContent ?? '';
+          const isShown = message.includes('Please choose service');
+          const { x, y, width, height } = button.getBoundingClientRect();
+          const hit = document.elementFromPoint(x + width / 2, y + height / 2);
+          if (isShown && button.contains(hit)) return resolve(true);
+          if (wasShown && !isShown) return resolve(false);
+          wasShown = isShown;
+          requestAnimationFrame(look);
+        };
+        look();
+      }),
+  );
   await save.click();
-  const isFreeBesideMessage = () =>
-    save.evaluate((button) => {
-      const { x, y, width, height } = button.getBoundingClientRect();
-      const hit = document.elementFromPoint(x + width / 2, y + height / 2);
-      const message = document.querySelector('.qix-alert')?.textContent ?? '';
-      return message.includes('Please choose service') && button.contains(hit);
-    });
-  await expect.poll(isFreeBesideMessage).toBe(true);
+  expect(await isFreeBesideMessage).toBe(true);
   await expect(page.locator('.qix-alert')).toHaveCount(0); // although the mouse rests
 });
 

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import type { Line } from '../../server/estimates/records.ts';
 import type { Company } from '../company.ts';
 import { keptOnDevice } from '../device.ts';
-import { expect, signIn, signOut, test } from '../fixtures.ts';
+import { answer, expect, signIn, signOut, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
@@ -30,7 +30,7 @@ async function remove(page: Page, name: string): Promise<void> {
     .getByRole('button', { name: 'Menu' })
     .click();
   await page.getByRole('button', { name: 'Delete' }).click();
-  await page.getByRole('button', { name: 'Yes' }).click();
+  await answer(page, 'Yes');
 }
 
 /** What the server's draft holds. */

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Estimate } from '../../server/estimates/records.ts';
 import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
-import { expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, signIn, test } from '../fixtures.ts';
 import { add, goOffline, goOnline, pdf, photo, saveInEditor } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
@@ -184,11 +184,11 @@ test("a crew adds work to its job's estimate, and leaves alone what stands there
   await expect(line('Stump grinding')).toContainText('$ 220.00');
 
   await save(page).click();
-  await page.getByRole('button', { name: 'No', exact: true }).click();
+  await answer(page, 'No');
   await save(page).click();
   const sent = page.waitForRequest('**/add_additional_services');
   const release = await hold(page, '**/add_additional_services');
-  await page.getByRole('button', { name: 'Yes' }).click();
+  await answer(page, 'Yes');
   const { estimates_service, ...body } = (await sent).postDataJSON();
   // what is changed now would be lost, or added twice
   await expect(page.locator('.cover')).toBeVisible();
@@ -224,7 +224,7 @@ test('work that a crew adds as the network goes waits, and arrives once with its
   await add(page.locator('line-files'), await photo(page, 'stump.jpg'));
   await page.getByRole('button', { name: 'Save', exact: true }).click();
   await save(page).click();
-  await page.getByRole('button', { name: 'Yes' }).click();
+  await answer(page, 'Yes');
   await expect(page).toHaveURL(new RegExp(addressOf(job!)));
   await expect(page.locator('#usWaiting')).toHaveText('Waiting to be sent 2');
   await page.locator('#jobFinishWork').click();

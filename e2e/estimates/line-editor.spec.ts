@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { keptOnDevice } from '../device.ts';
-import { expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, signIn, test } from '../fixtures.ts';
 import { add, expectDrawn, goOffline, goOnline, pdf, photo, tiles } from '../media/strip.ts';
 
 const EDITOR = '/estimator/estimate/create?type=estimate&client_id=10002&lead_id=20072';
@@ -218,6 +218,6 @@ test('a photo outlasts an app that ends during its upload', async ({ page, conte
   expect(await held(tab)).toContain('oak.jpg');
   await lines(tab).getByRole('button', { name: 'Menu' }).click();
   await tab.getByRole('button', { name: 'Delete' }).click();
-  await tab.getByRole('button', { name: 'Yes' }).click();
+  await answer(tab, 'Yes');
   await expect.poll(() => held(tab)).not.toContain('oak.jpg');
 });

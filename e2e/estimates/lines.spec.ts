@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, signIn, test } from '../fixtures.ts';
 
 /** Asks for stumps to be ground, and for mulch. */
 const LEAD = '20050-L';
@@ -35,7 +35,7 @@ test('a bundle is filled, multiplied and thinned out, and is still there after a
   await quantity.blur();
   await expect(quantity).toHaveValue('3');
   await choose(page, '#estimateLineMenu5', 'Delete'); // firewood
-  await page.getByRole('button', { name: 'Yes' }).click();
+  await answer(page, 'Yes');
   await expect(bundle).not.toContainText('Firewood');
   await choose(page, '#estimateLineMenu0', 'Optional');
   const isSent = page.waitForResponse(

@@ -1,6 +1,6 @@
 import type { Estimate } from '../../server/estimates/records.ts';
 import { changeConfiguration } from '../configuration.ts';
-import { expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -41,7 +41,7 @@ test(
     await drawSignature(page);
     await page.goBack();
     await expect(page.getByText('Leave without saving your changes?')).toBeVisible();
-    await page.getByRole('button', { name: 'No', exact: true }).click();
+    await answer(page, 'No');
     await page.locator('#estimateSignEmail').check();
     await page.locator('#emailsEmailRemove0').click();
     await page.locator('#estimateSignConfirm').click();

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import type { Estimate, Line } from '../../server/estimates/records.ts';
 import type { Company } from '../company.ts';
 import { keptOnDevice } from '../device.ts';
-import { expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, expectTold, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
@@ -271,12 +271,12 @@ test('two people draft for one lead: the second one adds to what the first has s
   const button = page.locator('#estimateSubmit');
   await button.click();
   await expect(page.getByText('Estimate already exists')).toBeVisible();
-  await page.getByRole('button', { name: 'No', exact: true }).click();
+  await answer(page, 'No');
   await expect(page.getByLabel('Crew notes')).toHaveValue('Beware of the dog');
   await button.click();
-  await page.getByRole('button', { name: 'Yes', exact: true }).click();
+  await answer(page, 'Yes');
   const lines = page.locator('services-view');
-  await expect(page.getByText('Your draft was added')).toBeVisible();
+  await expectTold(page, 'Your draft was added');
   await expect(lines).toContainText(/Pruning.*Removal with stump/s);
   await expect(page.getByLabel('Crew notes')).toHaveValue('Gate code 12\nBeware of the dog');
 

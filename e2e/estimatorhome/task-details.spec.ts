@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { Books } from '../clients/books.ts';
-import { expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -85,7 +85,7 @@ test('a task without network: as it was seen last, completed and deleted later',
   await expect(page.locator('#taskLeadNo')).toBeVisible();
   await page.locator('#taskMenu').click();
   await page.getByRole('button', { name: 'Delete' }).click();
-  await page.getByRole('button', { name: 'Yes' }).click();
+  await answer(page, 'Yes');
   await expect(page.locator('#leadList')).toBeVisible();
   await goOnline(context);
   await expect(page.locator('#usWaiting')).toBeHidden();

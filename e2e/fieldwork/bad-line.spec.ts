@@ -3,7 +3,15 @@ import type { BrowserContext, Page } from '@playwright/test';
 import { addDays } from '../../server/core/clock.ts';
 import type { TrackerData } from '../../server/fieldwork/records.ts';
 import { keptOnDevice } from '../device.ts';
-import { expect, expectSignedIn, signIn, signOut, submitSignIn, test } from '../fixtures.ts';
+import {
+  answer,
+  expect,
+  expectSignedIn,
+  signIn,
+  signOut,
+  submitSignIn,
+  test,
+} from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
 import { addressOf, todaysJobs } from './jobs.ts';
@@ -92,7 +100,7 @@ test('work that is begun on one phone and ended on another after midnight has th
   await first.waitUntil(`${day} 23:30`);
   await first.page.locator('#jobRide').click();
   const map = context.waitForEvent('page');
-  await first.page.getByRole('button', { name: 'No', exact: true }).click();
+  await answer(first.page, 'No');
   await (await map).close();
   await expect(state(first)).toHaveText('On my way');
   await first.waitUntil(`${day} 23:40`);

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { FwDashboard } from '../../server/fieldwork/records.ts';
 import { beAway } from '../device.ts';
-import { expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 
 const nia = 5;
@@ -116,7 +116,7 @@ test('working times that cannot be right are refused, and stay as they were type
   await block.getByRole('button', { name: 'Delete' }).last().click();
   await expect(login).toHaveCount(1);
   await block.getByRole('button', { name: 'Delete' }).click();
-  await page.getByRole('button', { name: 'Yes' }).click();
+  await answer(page, 'Yes');
   await expect(login).toHaveCount(0);
 
   await chooseDay(page, paidMonday());

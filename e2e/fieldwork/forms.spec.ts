@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { keptOnDevice } from '../device.ts';
 import { drawOn } from '../estimates/signature.ts';
-import { expect, expectSignedIn, signIn, submitSignIn, test } from '../fixtures.ts';
+import { answer, expect, expectSignedIn, signIn, submitSignIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { addressOf, todaysJobs } from './jobs.ts';
 
@@ -114,7 +114,7 @@ test('a clock-in waits for its forms, and one that is left half-way clocks nobod
   await page.getByLabel('Yes').check();
   // before eight o'clock, the company asks first
   await page.addLocatorHandler(page.getByText("You're going to track time"), () =>
-    page.getByRole('button', { name: 'Yes' }).click(),
+    answer(page, 'Yes'),
   );
   await send(page).click();
   await expect(page.getByRole('button', { name: 'Clock out' })).toBeVisible();

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, signIn, test } from '../fixtures.ts';
 import { addressOf, todaysJobs } from './jobs.ts';
 
 async function complete(page: Page, line: string): Promise<void> {
@@ -19,7 +19,7 @@ test('the leader completes the lines, and then the work order', async ({ page, c
   await page.getByRole('button', { name: 'Hedge trimming' }).click();
   await complete(page, 'Cedar mulch');
   const finished = page.waitForResponse('**/workorders/update_status');
-  await page.getByRole('button', { name: 'Yes' }).click();
+  await answer(page, 'Yes');
   expect(await (await finished).json()).toMatchObject({ invoice_id: expect.any(Number) });
 });
 

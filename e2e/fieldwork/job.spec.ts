@@ -2,7 +2,7 @@ import type { BrowserContext, Page, Route } from '@playwright/test';
 import type { Company } from '../company.ts';
 import { changeConfiguration } from '../configuration.ts';
 import { keptOnDevice } from '../device.ts';
-import { expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { addressOf, todaysJobs } from './jobs.ts';
 
@@ -42,7 +42,7 @@ test('the leader rides to a job; what the server refuses goes back', async ({
     await answer();
     await (await map).close();
   };
-  await ride(() => page.getByRole('button', { name: 'No', exact: true }).click());
+  await ride(() => answer(page, 'No'));
   await expect(page.getByText(refusal.json.message)).toBeVisible();
   await expect(state(page)).toHaveText('Scheduled');
 
@@ -50,7 +50,7 @@ test('the leader rides to a job; what the server refuses goes back', async ({
   // a server that stumbles has refused nothing: the crew is on its way
   const stumble = { status: 500, json: { status: false, message: 'The server has failed' } };
   await context.route('**/jobs/ride/*', (route) => route.fulfill(stumble));
-  await ride(() => page.getByRole('button', { name: 'No', exact: true }).click());
+  await ride(() => answer(page, 'No'));
   await expect(page.locator('#usWaiting')).toContainText('1');
   await expect(state(page)).toHaveText('On my way');
   await context.unroute('**/jobs/ride/*');
@@ -58,7 +58,7 @@ test('the leader rides to a job; what the server refuses goes back', async ({
   await expect(page.locator('#usWaiting')).toBeHidden();
 
   await ride(async () => {
-    await page.getByRole('button', { name: 'Yes', exact: true }).click();
+    await answer(page, 'Yes');
     await page.getByRole('combobox', { name: 'Choose template' }).click();
     await page.getByRole('option').first().click();
     await page.getByRole('button', { name: 'Send', exact: true }).click();
@@ -112,7 +112,7 @@ test('a job that was opened the evening before can be started in the morning, an
 
   const map = context.waitForEvent('page');
   await page.locator('#jobRide').click();
-  await page.getByRole('button', { name: 'No', exact: true }).click();
+  await answer(page, 'No');
   await (await map).close();
   await expect(state(page)).toHaveText('On my way');
   await page.clock.fastForward(0.6 * day);

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 
 const source = (page: Page) => page.getByRole('combobox', { name: 'Source' });
@@ -37,7 +37,7 @@ test('each source asks for what belongs to it, and a refused change changes noth
   await expect(page.getByText('Not yours')).toBeVisible();
   await expect(comment).toHaveValue('The radio');
   await page.keyboard.press('Escape');
-  await page.getByRole('button', { name: 'Yes' }).click();
+  await answer(page, 'Yes');
   await open(page);
   await expect(source(page)).toHaveText('Website');
 

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { house } from '../../server/maps/town.ts';
-import { expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, signIn, test } from '../fixtures.ts';
 import { coloursOn, mapOn, type Offset, openTrees } from './map-page.ts';
 
 // The processor draws the map here, so fewer pixels save much time.
@@ -145,7 +145,7 @@ test('a slow lookup neither undoes a newer choice nor outlives the dialog', asyn
   await map.click({ position: { x: 260, y: 90 } });
   await expect(wait).toBeVisible();
   await page.keyboard.press('Escape');
-  await page.getByRole('button', { name: 'Yes' }).click();
+  await answer(page, 'Yes');
   await expect(picker).toBeHidden();
   await expect(wait).toBeHidden({ timeout: 1500 });
 });

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, signIn, test } from '../fixtures.ts';
 import { stepTo } from './documents.ts';
 import { fingersOn } from './fingers.ts';
 import { saveInEditor, tiles } from './strip.ts';
@@ -156,7 +156,7 @@ test("a voice note joins a line's files and plays; Save keeps another one, and g
   await record.click();
   await expectLiveTracks(page, 1);
   await page.locator('#usBack').click();
-  await page.getByRole('button', { name: 'Yes', exact: true }).click();
+  await answer(page, 'Yes');
   await expectLiveTracks(page, 0);
 
   await page.locator('estimate-line').getByRole('button', { name: 'Crown cleaning' }).click();

@@ -1,6 +1,6 @@
 /** What the tests of a record's files share. */
 import type { BrowserContext, Locator, Page } from '@playwright/test';
-import { expect } from '../fixtures.ts';
+import { answer, expect } from '../fixtures.ts';
 
 export const file = (name: string, mimeType: string, content: string | Buffer) => ({
   name,
@@ -87,7 +87,7 @@ export async function viewPdf(page: Page, name: string): Promise<void> {
 /** Deletes the file that the viewer shows. */
 export async function deleteShown(page: Page): Promise<void> {
   await page.locator('#galleryDeleteFile').click();
-  await page.getByRole('button', { name: 'Yes' }).click();
+  await answer(page, 'Yes');
   await expect(page.getByRole('button', { name: 'Yes' })).toHaveCount(0);
 }
 

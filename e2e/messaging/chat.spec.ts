@@ -1,6 +1,6 @@
 import type { Page, Route, WebSocket } from '@playwright/test';
 import type { Company } from '../company.ts';
-import { expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { expectDrawn, pdf, photo, saveInEditor } from '../media/strip.ts';
 import { colleague, show, signInConnected } from './colleague.ts';
@@ -299,7 +299,7 @@ test('the question about a new message covers nothing that the user needs, and d
   await expect(page.locator('#chatStopRecord')).toBeVisible();
   await writer.write(olivia, 'Bye');
   await go.click();
-  await page.getByRole('button', { name: 'Yes', exact: true }).click();
+  await answer(page, 'Yes');
   await expect(page.locator('.chat-head')).toContainText('Marcus Lind');
 });
 

@@ -1,7 +1,7 @@
 import type { APIResponse, Page, Route } from '@playwright/test';
 import { keptOnDevice } from '../device.ts';
 import { drawSignature } from '../estimates/signature.ts';
-import { expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, signIn, test } from '../fixtures.ts';
 import { stepTo } from '../media/documents.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 
@@ -121,7 +121,7 @@ test('a half-written letter outlasts the app, and closing its dialog asks first'
   await open(page, 'estimate');
   await expect(text(page)).toContainText('Good news!');
   await page.keyboard.press('Escape');
-  await page.getByRole('button', { name: 'No', exact: true }).click();
+  await answer(page, 'No');
   await expect(text(page)).toContainText('Good news!');
   await button(page, 'Cancel').click();
   await open(page, 'estimate');

@@ -1,5 +1,5 @@
 import { addressOf, todaysJobs } from '../fieldwork/jobs.ts';
-import { expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, signIn, test } from '../fixtures.ts';
 
 test('that the crew is on its way is told at once or not at all, and the crew hears which', async ({
   page,
@@ -10,7 +10,7 @@ test('that the crew is on its way is told at once or not at all, and the crew he
   await signIn(page, 'diego.ramos');
   await page.goto(addressOf(job));
   await page.locator('#jobRide').click();
-  await page.getByRole('button', { name: 'Yes', exact: true }).click();
+  await answer(page, 'Yes');
   const dialog = page.getByRole('dialog', { name: 'Send Email/SMS' });
   await dialog.getByLabel('Send email').uncheck();
   await dialog.getByLabel('Send SMS').check();

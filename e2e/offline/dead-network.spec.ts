@@ -1,6 +1,6 @@
 /** The device says that it is online, and the company's server can't be reached. The page's clock is hurried on. */
 import type { Page, Request } from '@playwright/test';
-import { expect, expectSignedIn, signIn, test } from '../fixtures.ts';
+import { answer, expect, expectSignedIn, signIn, test } from '../fixtures.ts';
 
 const SERVER = /:3000\/app\//;
 const swallow = () => undefined;
@@ -40,7 +40,7 @@ test('a change that hangs is aborted, waits, and goes under its mark when the se
   await page.locator('#usMenu').click();
   await page.locator('#usLogout').click();
   await expect(page.getByText('Some of your work has not been sent yet.')).toBeVisible();
-  await page.getByRole('button', { name: 'No', exact: true }).click();
+  await answer(page, 'No');
 
   await context.unroute(SERVER);
   const again = page.waitForRequest('**/change_status');

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { readdirSync, readFileSync } from 'node:fs';
 import { basename } from 'node:path';
-import { expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, signIn, test } from '../fixtures.ts';
 
 async function openSettings(page: Page, username = 'olivia.hart'): Promise<void> {
   await signIn(page, username);
@@ -110,7 +110,7 @@ test('clearing the cache signs out, on the server too, and keeps the answer abou
   await Promise.all([
     page.waitForResponse('**/auth/logout'),
     page.waitForEvent('load'),
-    page.getByRole('button', { name: 'Yes' }).click(),
+    answer(page, 'Yes'),
   ]);
   await page.getByRole('button', { name: 'I have an account' }).click();
   await expect(page.getByLabel('Company ID')).toBeVisible();

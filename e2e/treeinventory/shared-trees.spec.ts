@@ -1,5 +1,5 @@
 import type { Tree, TreeInventoryData } from '../../server/treeinventory/records.ts';
-import { expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, signIn, test } from '../fixtures.ts';
 import { coloursOn, fingerOn, openTrees, type Offset } from '../maps/map-page.ts';
 import { Office } from '../office.ts';
 
@@ -78,7 +78,7 @@ test('two people who change one tree keep what only one of them has changed', as
   await test.step('a deletion that takes along what the colleague has changed', async () => {
     await page.locator('#treeProjectDelete').click();
     await change({ ti_cost: 1200 });
-    await page.getByRole('button', { name: 'Yes' }).click();
+    await answer(page, 'Yes');
     const question = page.getByRole('dialog').last();
     await expect(question).toContainText('6 ($ 4,135.00)');
     await question.getByRole('button', { name: 'Cancel' }).click();

@@ -1,5 +1,5 @@
 import type { Page, Request } from '@playwright/test';
-import { expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, signIn, test } from '../fixtures.ts';
 import { coloursIn, coloursOn, mapOn, type Offset } from '../maps/map-page.ts';
 import { add, file } from '../media/strip.ts';
 
@@ -55,7 +55,7 @@ test('trees are recorded in a new project, and each has a number of its own', as
     await tab.bringToFront();
     await tab.locator('#treeList .tree-row', { hasText: '#7' }).getByLabel('Menu').click();
     await tab.locator('.popmenu').getByText('Delete').click();
-    await tab.getByRole('button', { name: 'Yes' }).click();
+    await answer(tab, 'Yes');
     await expect(tab.locator('#treeList .tree-row')).toHaveCount(1);
   }
   await other.close();

@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 import type { Team } from '../../server/workorders/records.ts';
-import { expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, expectTold, signIn, test } from '../fixtures.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
 import { openSchedule } from './schedule-page.ts';
@@ -144,8 +144,12 @@ test('pins are moved by finger and by keys, and events that overlap are not save
   // past the other end, which stays
   await drag(page, pin(page, 'To'), -3);
   await expect(rows(page).nth(2)).toContainText('12:15 PM - 01:00 PM');
-  await pin(page, 'From').press('ArrowRight');
-  await pin(page, 'From').press('ArrowRight');
+  // a busy device takes the second key before it has drawn what the first one did
+  await pin(page, 'From').evaluate((it) => {
+    for (let key = 0; key < 2; key++)
+      it.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowRight' }));
+  });
+  await expect(rows(page).nth(2)).toContainText('12:45 PM - 01:00 PM');
   // also when the pins are closer than a finger is wide
   const { x, y, height } = (await page.locator('.slider-line > ._active').boundingBox())!;
   await page.mouse.move(x, y + height / 2);
@@ -174,7 +178,7 @@ test('a new event is made once, also when another one is refused after it', asyn
     { times: 1 },
   );
   await save(page);
-  await expect(page.getByText('The crew is on its way')).toBeVisible();
+  await expectTold(page, 'The crew is on its way');
   await expect(rows(page)).toHaveCount(5);
   await rows(page).nth(0).getByRole('button', { name: 'Menu' }).click();
   await page.getByRole('button', { name: 'Workorder PDF' }).click();
@@ -214,7 +218,7 @@ test('an event is written about, and deleted', async ({ page }) => {
 
   await openMenu();
   await page.getByRole('button', { name: 'Delete' }).click();
-  await page.getByRole('button', { name: 'Yes' }).click();
+  await answer(page, 'Yes');
   await expect(rows(page)).toHaveCount(team.events.length - 1);
   await expect(pin(page, 'From')).toHaveCount(0);
   await save(page);

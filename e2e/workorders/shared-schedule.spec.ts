@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { ScheduleEvent, Team } from '../../server/workorders/records.ts';
-import { expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, expectTold, signIn, test } from '../fixtures.ts';
 import { middleOf } from '../media/fingers.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -124,6 +124,8 @@ test('who moves the same job as a colleague is asked, and only then', async ({
   await expect(page.getByText('No internet connection')).toBeVisible();
   await drag(page, 3, 1);
   await expectTimes(eventsOf(page).nth(3), ['03:00 - 04:45']);
+  // this message comes over the event: only then `drag` can wait until it is gone
+  await expectTold(page, 'Your data has been saved');
   await drag(page, 3, 1);
   await expectTimes(eventsOf(page).nth(3), ['03:15 - 05:00']);
   await expect
@@ -252,7 +254,7 @@ test('who books a time that a colleague has just taken, or deletes a job that th
   const remove = async () => {
     await rows.last().getByRole('button', { name: 'Menu' }).click();
     await page.getByRole('button', { name: 'Delete' }).click();
-    await page.getByRole('button', { name: 'Yes' }).click();
+    await answer(page, 'Yes');
   };
   await remove();
   await expect(taken).toContainText('03:00 PM - 04:00 PM');
@@ -287,7 +289,7 @@ test('who moves a job that another crew has by now, or deletes a crew that a col
   const remove = async () => {
     await page.locator('.team-cell').last().click();
     await page.getByRole('button', { name: 'Delete' }).click();
-    await page.getByRole('button', { name: 'Yes' }).click();
+    await answer(page, 'Yes');
   };
   const filled = (await teams()).at(-1)!.team_id;
   expect(filled).not.toBe(team_id);

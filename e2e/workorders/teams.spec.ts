@@ -1,5 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
-import { expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, signIn, test } from '../fixtures.ts';
 import { type At, fingersOn, middleOf } from '../media/fingers.ts';
 import { goOffline, goOnline } from '../media/strip.ts';
 import { Office } from '../office.ts';
@@ -100,7 +100,7 @@ test('a crew is put together, put into order, changed and deleted @wide', async 
   await expect(button(page, 'Move: Diego Ramos')).toBeFocused();
   await expect(editor(page).getByRole('combobox', { name: 'Driver' })).toHaveText('N/A');
   await button(page, 'Delete this crew').click();
-  await page.getByRole('button', { name: 'Yes' }).click();
+  await answer(page, 'Yes');
   await expect(editor(page)).toHaveCount(0);
   await expect(heads(page)).toHaveCount(0);
   await page.getByRole('button', { name: 'New crew' }).click();

@@ -4,6 +4,7 @@ import {
   ElementRef,
   inject,
   input,
+  linkedSignal,
   output,
   viewChild,
   ViewEncapsulation,
@@ -106,6 +107,8 @@ export class SliderComponent {
   protected readonly selectedBar = computed(() =>
     this.bars().find(({ id }) => id === this.selectedEventId()),
   );
+  /** The selected event as the user has moved it: a busy device takes the next key or move before it draws the last one. */
+  private readonly latest = linkedSignal(() => this.selectedBar()?.event);
 
   protected handleMouseDown(event: PointerEvent, side: Side): void {
     if (event.button || !event.isPrimary) return;
@@ -126,10 +129,10 @@ export class SliderComponent {
     const back = this.isRightToLeft() ? 'ArrowRight' : 'ArrowLeft';
     const ways: Record<string, number> = { [forward]: 1, ArrowUp: 1, [back]: -1, ArrowDown: -1 };
     const way = ways[event.key];
-    const bar = this.selectedBar();
-    if (!way || !bar) return;
+    const latest = this.latest();
+    if (!way || !latest) return;
     event.preventDefault();
-    const time = (Math.round(bar.span[side] / STEP) + way) * STEP;
+    const time = (Math.round(spanOf(latest)[side] / STEP) + way) * STEP;
     const { first, last } = this.minutes();
     if (first <= time && time <= last) this.pull(side, time);
   }
@@ -145,10 +148,11 @@ export class SliderComponent {
 
   /** Gives the end that moves from now on: it may have passed the other one. */
   private pull(side: Side, time: number): Side {
-    const bar = this.selectedBar();
-    if (!bar || bar.span[side] === time) return side;
-    const pulled = pullSide(bar.event, side, clockAt(time));
-    if (pulled.event !== bar.event) this.moved.emit(pulled.event);
+    const latest = this.latest();
+    if (!latest || spanOf(latest)[side] === time) return side;
+    const pulled = pullSide(latest, side, clockAt(time));
+    this.latest.set(pulled.event);
+    if (pulled.event !== latest) this.moved.emit(pulled.event);
     return pulled.side;
   }
 
