@@ -43,7 +43,7 @@ export function rendererTexts(
     'Add Another': text('fo.addAnother'),
     'Browse Files': text('md.chooseFiles'),
     ...dateTexts(language),
-    'numeric only': '',
+    'numeric only': '\u200b',
     dropFilesToAttach: '\u200b', // the button below it says enough
   };
 }
