@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import type { Estimate } from '../../server/estimates/records.ts';
-import { expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, signIn, test } from '../fixtures.ts';
 import { Office } from '../office.ts';
 import { sign } from './signature.ts';
 
@@ -8,8 +8,6 @@ const [ID, NO] = [30042, '20043-E'];
 
 const due = (page: Page) => page.locator('#estimateTotalDue');
 const notes = (page: Page) => page.getByLabel('Crew notes');
-const answer = (page: Page, text: string) =>
-  page.getByRole('button', { name: text, exact: true }).click();
 
 /** From the list, so that a step back leads there. */
 async function openEditor(page: Page): Promise<void> {
@@ -23,7 +21,7 @@ async function openEditor(page: Page): Promise<void> {
 async function setPrice(page: Page, price: string): Promise<void> {
   await page.locator('estimate-line').first().click();
   await page.getByLabel('Total:').fill(price);
-  await answer(page, 'Save');
+  await page.getByRole('button', { name: 'Save', exact: true }).click();
 }
 
 test.beforeEach(({ page }) => signIn(page, 'olivia.hart'));
@@ -89,7 +87,7 @@ test('a signed estimate says so, and asks before its total changes', async ({ pa
   await page.goto('/estimator/client/project/estimate/20043');
   await page.getByRole('button', { name: 'Discount' }).click();
   await page.locator('#discountAmount').fill('100');
-  await answer(page, 'Apply');
+  await page.getByRole('button', { name: 'Apply', exact: true }).click();
   await expect(question).toContainText(/2,305.20 → .*2,192.20/);
   await answer(page, 'No');
   await expect(page.locator('client-project-calculation')).toContainText('Discount $ 0.00');

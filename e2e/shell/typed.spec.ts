@@ -1,7 +1,7 @@
 import { readdirSync } from 'node:fs';
 import type { Locator, Page } from '@playwright/test';
 import { beAway } from '../device.ts';
-import { expect, signIn, signOut } from '../fixtures.ts';
+import { answer, expect, signIn, signOut } from '../fixtures.ts';
 import { open, read, test } from './whole.ts';
 import { estimator, LEFT_OUT, registered, type Tap, tapAll } from './ways.ts';
 
@@ -63,9 +63,6 @@ const TEXT = 'Half a sen';
 const question = (page: Page) => page.getByText('Leave without saving your changes?');
 const dialog = (page: Page) => page.locator('lib-modal').last();
 const tapBeside = (page: Page) => dialog(page).click({ position: { x: 190, y: 5 } });
-
-const answer = (page: Page, text: string) =>
-  page.getByRole('button', { name: text, exact: true }).click();
 
 /** Opens each of these dialogs. */
 async function visitAll(
