@@ -19,7 +19,10 @@ describe('ignoreSecondTap', () => {
 
   function tap({ x = 100, detail = 1, pointerType = 'touch' }: Tap = {}): void {
     const place = { clientX: x, clientY: 300, bubbles: true, cancelable: true };
-    document.body.dispatchEvent(new PointerEvent('click', { ...place, detail, pointerType }));
+    const event = new PointerEvent('click', { ...place, detail, pointerType });
+    // jsdom counts from another moment
+    Object.defineProperty(event, 'timeStamp', { value: performance.now() });
+    document.body.dispatchEvent(event);
   }
 
   it.each<[string, Tap, number]>([

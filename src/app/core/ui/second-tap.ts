@@ -8,8 +8,8 @@ let ignoredUntil = 0;
 globalThis.addEventListener?.(
   'click',
   (event) => {
-    const { detail, pointerType, clientX: x, clientY: y } = event as PointerEvent;
-    const at = performance.now();
+    // a busy phone hears of the tap much later than it was made: `timeStamp` says when
+    const { detail, pointerType, clientX: x, clientY: y, timeStamp: at } = event as PointerEvent;
     const isSoon = at - last.at < DOUBLE_TAP && Math.hypot(x - last.x, y - last.y) < REACH;
     last = { x, y, at };
     // a phone's browser may count every tap as a first one: then its time and place tell
