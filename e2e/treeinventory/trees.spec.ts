@@ -1,5 +1,5 @@
 import type { Page, Request } from '@playwright/test';
-import { answer, expect, signIn, test } from '../fixtures.ts';
+import { answer, expect, expectTold, signIn, test } from '../fixtures.ts';
 import { coloursIn, coloursOn, mapOn, type Offset } from '../maps/map-page.ts';
 import { add, file } from '../media/strip.ts';
 
@@ -21,7 +21,7 @@ test('trees are recorded in a new project, and each has a number of its own', as
   await page.locator('.popmenu').getByText('Tree inventory').click();
   await page.locator('#treeInventoryAdd').click();
   await page.locator('#treeProjectSave').click();
-  await expect(page.getByText('Please fill in required fields')).toBeVisible();
+  await expectTold(page, 'Please fill in required fields');
   await page.getByLabel('Title').fill('Back yard');
   const address = page.locator('lib-modal selector-address input').first();
   const street = await address.inputValue();
