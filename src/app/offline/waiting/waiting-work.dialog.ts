@@ -13,6 +13,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import { toTzDate } from '../../core/dates';
 import { NetworkService } from '../../core/network.service';
+import { questionAbout } from '../../core/text';
 import { IconComponent } from '../../core/ui/icon.component';
 import { ConfigService } from '../../signin/config.service';
 import { DateFormatPipe } from '../../signin/format/date-format.pipe';
@@ -90,11 +91,12 @@ export class WaitingWorkModalComponent {
     this.isAsking = false;
   }
 
-  protected async discard(entry: Entry): Promise<void> {
+  protected async discard(entry: Entry, kind: string, name: string | number): Promise<void> {
     const text = (key: string): string => this.translate.instant(key);
     const yes = { text: text('c.delete'), class: '_danger' };
     const mayArrive = isMessage(entry.path) && !entry.note.refusal;
-    const question = text(mayArrive ? 'x.sureTakeBack' : 'x.sureDiscard');
+    const sure = text(mayArrive ? 'x.sureTakeBack' : 'x.sureDiscard');
+    const question = questionAbout(sure, text(kind), `${name}`);
     if (!(await this.alert.confirm(question, yes))) return;
     await this.replay.discard(entry).catch(() => this.alert.error(text('a.somethingWrong')));
   }
