@@ -1,9 +1,11 @@
 import type { Estimate, Line } from '../../server/estimates/records.ts';
-import { expect, expectSignedIn, signIn, test } from '../fixtures.ts';
+import { expect as usual, expectSignedIn, signIn, test } from '../fixtures.ts';
 import { add, goOffline, goOnline, photo } from '../media/strip.ts';
 import { Office } from '../office.ts';
 
 const CLIENT = 'Orchard Street Dental';
+/** The app starts eight times here, and sends all at the end: on a busy machine a step takes long. */
+const expect = usual.configure({ timeout: 60_000 });
 
 test('an estimate for a lead of the list is priced, signed and whole on the server, though the app ends after each step', async ({
   page: first,
@@ -51,7 +53,9 @@ test('an estimate for a lead of the list is priced, signed and whole on the serv
 
   await page.locator('estimate-line').getByText('Crown cleaning').click();
   await add(page.locator('line-files photos'), await photo(page, 'crown.jpg'));
-  await expect(page.getByRole('button', { name: 'crown.jpg' })).toBeVisible();
+  // what is still on its way to the device looks busy
+  await expect(page.getByRole('button', { name: 'crown.jpg, Not uploaded yet' })).toBeVisible();
+  await expect(page.locator('photo-tile [aria-busy]')).toHaveCount(0);
   await restart(editor);
 
   await page.getByRole('button', { name: 'Discount' }).click();

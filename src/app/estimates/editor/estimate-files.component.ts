@@ -36,6 +36,7 @@ import type { WorkingEstimate } from '../working-estimate.model';
         [info]="estimate()._id ? { entityType: 'estimate', entityId: estimate()._id } : undefined"
         [showProjectEntity]="true"
         [uploadEnded]="onUploadEnded"
+        [recordKept]="draftKept"
         [fileUploadedCallback]="onFileUploaded"
         [fileDeletedCallback]="onFileDelete"
         (filesAdded)="onFilesAdded($event)"
@@ -116,6 +117,8 @@ export class EstimateFilesComponent {
     if (isTaken) this.onFileUploaded(file);
     else this.onFileDelete(file.uuid);
   };
+
+  protected readonly draftKept = () => this.estimates.saveDraft();
 
   protected readonly onFileDelete = (key: string): void => {
     removeFile(this.current().clientFiles, key);

@@ -33,6 +33,7 @@ import { LinePart } from './line-part.base';
       estimateId() ? { url: '/files/:id/delete', urlParams: ['id'], body: {} } : undefined
     "
     [uploadEnded]="uploadEnded"
+    [recordKept]="draftKept"
     (filesAdded)="add($event)"
     (deletePhoto)="remove($event)"
     (backupImagesKey$)="backupImagesKey = $event"
@@ -48,6 +49,7 @@ export class LineFilesComponent extends LinePart {
   private readonly strip = viewChild.required(PhotosComponent);
   protected readonly directory = lineDirectory;
   protected backupImagesKey = '';
+  private keyKept?: Promise<void>;
   private readonly opened = this.estimates.estimate();
   protected readonly estimateId = computed(() => this.estimates.estimate()?._id);
   protected readonly uploadRequest = computed(() => {
@@ -72,7 +74,8 @@ export class LineFilesComponent extends LinePart {
     const branch = this.backups.determineLine(this.estimates.estimate()?.leadId);
     if (this.backupImagesKey && branch) {
       line.backupImagesKey = this.backupImagesKey;
-      this.backups.storePreuploadBackupImagesKey(this.backupImagesKey, branch).catch(console.error);
+      this.keyKept = this.backups.storePreuploadBackupImagesKey(this.backupImagesKey, branch);
+      this.keyKept.catch(console.error);
     }
     this.change();
   }
@@ -81,6 +84,8 @@ export class LineFilesComponent extends LinePart {
     removeFile(this.line().files, key);
     this.change();
   }
+
+  protected readonly draftKept = () => Promise.all([this.keyKept, this.estimates.saveDraft()]);
 
   /** Also after the user has left the line, or its estimate. */
   protected readonly uploadEnded = (file: MediaFile, isTaken: boolean): void => {

@@ -90,6 +90,8 @@ export class FileInputComponent {
   readonly fileDeletedCallback = input<(uuid: string) => void>();
   /** How an upload ends, also after the screen was left: whether the server has taken the file. Not for a removed one. */
   readonly uploadEnded = input<(file: MediaFile, isTaken: boolean) => void>();
+  /** Ends when the device has the record that names the files. Until then a file counts as on its way. */
+  readonly recordKept = input<() => Promise<unknown>>();
 
   readonly filesChange = output<FilesChange>();
   /** The server has it, or the device holds it; a held file comes again when the server has it. */
@@ -264,7 +266,9 @@ export class FileInputComponent {
       }
       const isTaken = isOnServer(file.serverUrl, this.config.url());
       if (isTaken && !this.removed.has(file)) this.uploadEnded()?.(file, true);
-      this.end(file);
+      const kept = this.recordKept()?.();
+      if (kept) void kept.catch(console.error).then(() => this.end(file));
+      else this.end(file);
     };
     try {
       const directory = this.directory();

@@ -47,6 +47,20 @@ describe('a strip with a file on its way', () => {
     expect([names(), heard]).toEqual([left, left]);
   });
 
+  it('shows it as busy until the device has the record that names it', async () => {
+    const { give, answer } = await show();
+    let keep!: () => void;
+    const kept = new Promise<void>((resolve) => (keep = resolve));
+    give({ recordKept: () => kept });
+    const busy = () => (TestBed.tick(), document.querySelectorAll('photo-tile [aria-busy]').length);
+    const done = answer(stored);
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    expect(busy()).toBe(1);
+    keep();
+    await done;
+    expect(busy()).toBe(0);
+  });
+
   it("doesn't give it to the next record", async () => {
     const { give, heard, answer, names } = await show();
     give({ requestPayload: { lead_id: 6 }, photos: ['uploads/lead/0/2/b.pdf'] });

@@ -113,6 +113,8 @@ export class PhotosComponent {
   readonly fileDeletedCallback = input<(key: string) => void>();
   /** How an upload ends, also after the screen was left: whether the server has taken the file. */
   readonly uploadEnded = input<(file: MediaFile, isTaken: boolean) => void>();
+  /** Ends when the device has the screen's record as it is now. Until then a new file looks busy. */
+  readonly recordKept = input<() => Promise<unknown>>();
   /** The user shows a file to the client or hides it, and the change is taken or waits; also after the screen was left. */
   readonly visibilityChanged = input<(file: MediaFile, isShown: boolean) => void>();
 

@@ -11,6 +11,8 @@ import { COMPANY, signedIn, startApp, tokenOf } from '../../signin/session.testi
 import { getUploadRequest } from '../sync-endpoints';
 import { setUploadedFilesAmount, uploadedFilesAmount } from '../upload-amount';
 import { FileUploadService } from './file-upload.service';
+import { HeldFilesService } from './held-files.service';
+import { ImageBackupService } from './image-backup.service';
 
 import type { FileUploadOptions } from './upload.model';
 import { pickedFile } from './uploads.testing';
@@ -96,6 +98,24 @@ describe('uploads', () => {
     await pass();
     expect([told, errorHandler.mock.calls.length, cb.mock.calls]).toEqual([texts, 1, []]);
     expect(uploadedFilesAmount()).toEqual(none);
+  });
+
+  it.each([
+    ['/estimates/services/preupload', [1, 1]],
+    ['/leads/upload', [0, 1]],
+    ['/leads/preupload', [0, 0]],
+  ])('keeps a file that is on its way to %s on the device', async (requestUrl, counts) => {
+    const destination = { uploadRequest: ofForm, directory: '', key: '' };
+    vi.spyOn(TestBed.inject(ImageBackupService), 'destinationOf').mockResolvedValue(destination);
+    const hold = vi.spyOn(TestBed.inject(HeldFilesService), 'holdDuringTry');
+    hold.mockResolvedValue(() => Promise.resolve());
+    const held: number[] = [];
+    await add([pickedFile('a.pdf')], { uploadRequest: { ...ofForm, requestUrl } });
+    for (const time of [10, 1000]) {
+      await pass(time);
+      held.push(hold.mock.calls.length);
+    }
+    expect(held).toEqual(counts);
   });
 
   it("sends a record's files one after the other, and lets those of a form go past them", async () => {

@@ -107,13 +107,15 @@ export class FileUploadService {
     const [owner, mark] = [currentOwner(this.http), this.core.UUID()];
     // The files of a form belong to no record yet, and end with it. An estimate's draft outlasts the app.
     const { requestUrl } = options.uploadRequest;
-    const isLasting =
-      requestUrl === PAINT_PATH ||
-      (!form && (!isPreUpload(requestUrl) || requestUrl.startsWith('/estimates/')));
+    const isOfForm = isPreUpload(requestUrl);
+    const isOfDraft = isOfForm && requestUrl.startsWith('/estimates/');
+    const isLasting = requestUrl === PAINT_PATH || (!form && (!isOfForm || isOfDraft));
     let holding: Promise<(() => Promise<void>)[]> | undefined;
+    // A draft names its files at once. After the end of the app it would show them without their content.
+    const patience = isOfDraft ? 0 : SLOW_UPLOAD;
     const slow = setTimeout(() => {
       if (isLasting) holding = this.holdDuringTry(options, form, cutOffUnder(mark, files));
-    }, SLOW_UPLOAD);
+    }, patience);
     setUploadedFilesAmount(files.length, 'incrementTotal');
     const request = options.uploadRequest;
     if (isOfRecord(requestUrl))
