@@ -3,7 +3,7 @@ import { CoreService } from '../core/core.service';
 import { startLists } from '../offline/lists/lists.testing';
 import { SyncService } from '../offline/sync.service';
 import type { EstimateModel } from '../signin/models/estimate.model';
-import { estimate, lead } from '../signin/models/records.testing';
+import { client, estimate, lead } from '../signin/models/records.testing';
 import { EstimateService } from './estimate.service';
 import { EstimateCopies } from './list/estimate-copies.service';
 import type { StoredEstimate } from './working-estimate.model';
@@ -59,4 +59,26 @@ it('shows an estimate as it was saved last, also when that save was made while t
     _id: id,
     temporaryId: made,
   });
+});
+
+it('shows a save that waits also after a sign-out has removed its copy', async () => {
+  localStorage.clear();
+  const { answer } = startLists();
+  const [made, id] = [Date.now(), estimate.estimate_id];
+  const [line] = estimate.estimates_service;
+  const added = { ...line, id: undefined, service_price: 100 };
+  await TestBed.inject(SyncService).storeRequestOffline('/estimates/save', 'post', {
+    tmpEstId: made,
+    client_id: lead.client_id,
+    lead_id: lead.lead_id,
+    estimates_service: [line, added],
+  });
+  localStorage['quorvin_temporary_ids'] = JSON.stringify([{ name: `estimate_${made}`, id }]);
+  const shown = TestBed.inject(EstimateService).fetch(id);
+  const data = { ...estimate, lead, client };
+  await answer(`/estimates/fetch/${id}`, { status: true, data });
+  await answer(`/estimates/fetch/${id}`, { status: true, data });
+  const { items, calculation } = (await shown)!;
+  expect(items).toHaveLength(2);
+  expect(calculation.totalClearServices).toBe(Number(line.service_price) + 100);
 });

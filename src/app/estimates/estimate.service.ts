@@ -26,6 +26,7 @@ import { EstimatePricing, TaxAddress } from './pricing/estimate-pricing.service'
 import type { SavedDiscount } from './pricing/shared-sums.service';
 import { EstimateSaving, Saved } from './saving/estimate-saving.service';
 import type { LineOptions, LinePayload } from './saving/line-payload';
+import { RestoredCopies } from './saving/restored-copies.service';
 import type {
   EstimateTax,
   SaveType,
@@ -50,6 +51,7 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
   private readonly saving = inject(EstimateSaving);
   private readonly editor = inject(EditorNavigation);
   private readonly saved = inject(EstimateCopies);
+  private readonly restored = inject(RestoredCopies);
   private readonly clients = inject(ClientService);
   private readonly config = inject(ConfigService);
   private readonly decisions = inject(ProjectDecisions);
@@ -247,7 +249,7 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
     const estimate = this.ux.getFormattedEstimate(answer.data);
     // the network may be gone when the client signs
     if (estimate) void this.storeEstimates([estimate]);
-    return estimate;
+    return estimate && this.restored.withWaitingSave(estimate);
   }
 
   async storeEstimates(estimates: EstimateModel[]): Promise<void> {

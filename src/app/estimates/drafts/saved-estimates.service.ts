@@ -1,5 +1,5 @@
 import { inject, Service } from '@angular/core';
-import { areIdsEqual, deepClone, isTemporaryId } from '../../core/records';
+import { deepClone, isTemporaryId } from '../../core/records';
 import { mergeThree } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/offline-request';
 import { SyncService } from '../../offline/sync.service';
@@ -109,8 +109,10 @@ export class SavedEstimates {
     const waiting = await this.waiting(clientId, leadId);
     if (waiting?._id === id) return { saved: waiting, seen };
     const saved = await this.readSaved(id, lead);
-    const isChanged = !!save && areIdsEqual(save.body.estimate_id, saved._id);
-    return isChanged ? { saved: withChanges(saved, this.fromSave(save.body)), seen } : { saved };
+    // the save doesn't know the server's id when it was made before an earlier one had arrived
+    const isChanged = !!save && (await this.copies.changedIds()).has(Number(saved._id));
+    if (!isChanged) return { saved };
+    return { saved: withChanges(saved, this.fromSave(save.body)), seen: seen ?? null };
   }
 
   /**

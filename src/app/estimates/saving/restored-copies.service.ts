@@ -1,0 +1,31 @@
+import { inject, Service } from '@angular/core';
+import { SyncService } from '../../offline/sync.service';
+import type { EstimateModel } from '../../signin/models/estimate.model';
+import { SavedEstimates } from '../drafts/saved-estimates.service';
+import { EstimateCopies } from '../list/estimate-copies.service';
+import { EstimatePricing } from '../pricing/estimate-pricing.service';
+import { WaitingCopies } from './waiting-copies.service';
+
+/** A sign-out removes the device's copy of an estimate, but not its save that waits: the copy is made again from that. */
+@Service()
+export class RestoredCopies {
+  private readonly copies = inject(EstimateCopies);
+  private readonly pricing = inject(EstimatePricing);
+  private readonly saved = inject(SavedEstimates);
+  private readonly sync = inject(SyncService);
+  private readonly waiting = inject(WaitingCopies);
+
+  /** `estimate`: as the server has it. Gives it as the user has saved it. */
+  async withWaitingSave(estimate: EstimateModel): Promise<EstimateModel> {
+    const { _id: id, client, lead } = estimate;
+    if (!id || !client || !lead || !(await this.copies.changedIds()).has(id)) return estimate;
+    const save = await this.sync.waitingSave(client._id, lead._id);
+    if (!save || save.note.refusal !== undefined) return estimate;
+    const { saved } = await this.saved.read(id, client._id, lead._id, lead);
+    const working = this.saved.working(saved, client, lead);
+    working.temporaryId = Number(save.body.tmpEstId);
+    this.pricing.priceAll(working.items);
+    await this.waiting.put(working, 'estimate');
+    return (await this.copies.newerThanServer(id)) ?? estimate;
+  }
+}
