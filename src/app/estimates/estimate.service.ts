@@ -330,7 +330,7 @@ export class EstimateService extends RecordListService<EstimateModel, 'estimate'
     const estimate = await this.fetch(serverId);
     if (!estimate) return;
     // the app may end in between
-    await this.storeEstimates([estimate]);
+    await this.saved.put([estimate], ({ _id }) => _id);
     await this.saved.remove(id);
   }
 

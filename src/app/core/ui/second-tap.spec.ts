@@ -1,6 +1,7 @@
 import { ignoreSecondTap } from './second-tap';
 
 interface Tap {
+  on?: Element;
   x?: number;
   detail?: number;
   pointerType?: string;
@@ -17,12 +18,12 @@ describe('ignoreSecondTap', () => {
   });
   afterEach(() => (document.body.onclick = null));
 
-  function tap({ x = 100, detail = 1, pointerType = 'touch' }: Tap = {}): void {
+  function tap({ on = document.body, x = 100, detail = 1, pointerType = 'touch' }: Tap = {}) {
     const place = { clientX: x, clientY: 300, bubbles: true, cancelable: true };
     const event = new PointerEvent('click', { ...place, detail, pointerType });
     // jsdom counts from another moment
     Object.defineProperty(event, 'timeStamp', { value: performance.now() });
-    document.body.dispatchEvent(event);
+    on.dispatchEvent(event);
   }
 
   it.each<[string, Tap, number]>([
@@ -44,5 +45,17 @@ describe('ignoreSecondTap', () => {
     tap({ detail: 2 });
     expect(heard).toBe(2);
     clock.mockRestore();
+  });
+
+  it('lets the browser click the control of a label that was tapped', () => {
+    document.body.innerHTML = '<label>All <input type="checkbox" /></label>';
+    const label = document.querySelector('label')!;
+    // the test does what the browser would
+    label.onclick = (event) => event.preventDefault();
+    ignoreSecondTap();
+    tap({ on: label });
+    tap({ on: label.control! });
+    expect(heard).toBe(2);
+    document.body.innerHTML = '';
   });
 });

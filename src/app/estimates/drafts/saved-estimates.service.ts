@@ -112,7 +112,10 @@ export class SavedEstimates {
     // the save doesn't know the server's id when it was made before an earlier one had arrived
     const isChanged = !!save && (await this.copies.changedIds()).has(Number(saved._id));
     if (!isChanged) return { saved };
-    return { saved: withChanges(saved, this.fromSave(save.body)), seen: seen ?? null };
+    // the device's copy of that save has all of it
+    const isCopy = (saved as WorkingEstimate).temporaryId === Number(save.body.tmpEstId);
+    const now = isCopy ? saved : withChanges(saved, this.fromSave(save.body));
+    return { saved: now, seen: seen ?? null };
   }
 
   /**

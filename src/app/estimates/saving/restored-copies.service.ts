@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 import { SyncService } from '../../offline/sync.service';
+import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
 import type { EstimateModel } from '../../signin/models/estimate.model';
 import { SavedEstimates } from '../drafts/saved-estimates.service';
 import { EstimateCopies } from '../list/estimate-copies.service';
@@ -9,14 +10,24 @@ import { WaitingCopies } from './waiting-copies.service';
 /** A sign-out removes the device's copy of an estimate, but not its save that waits: the copy is made again from that. */
 @Service()
 export class RestoredCopies {
+  private readonly catalogue = inject(ServiceCatalogService);
   private readonly copies = inject(EstimateCopies);
   private readonly pricing = inject(EstimatePricing);
   private readonly saved = inject(SavedEstimates);
   private readonly sync = inject(SyncService);
   private readonly waiting = inject(WaitingCopies);
 
-  /** `estimate`: as the server has it. Gives it as the user has saved it. */
+  /** `estimate`: as the server has it. Gives it as the user has saved it, if the network allows. */
   async withWaitingSave(estimate: EstimateModel): Promise<EstimateModel> {
+    try {
+      return await this.restore(estimate);
+    } catch (error) {
+      console.error(error);
+      return estimate;
+    }
+  }
+
+  private async restore(estimate: EstimateModel): Promise<EstimateModel> {
     const { _id: id, client, lead } = estimate;
     if (!id || !client || !lead || !(await this.copies.changedIds()).has(id)) return estimate;
     const save = await this.sync.waitingSave(client._id, lead._id);
@@ -24,6 +35,7 @@ export class RestoredCopies {
     const { saved } = await this.saved.read(id, client._id, lead._id, lead);
     const working = this.saved.working(saved, client, lead);
     working.temporaryId = Number(save.body.tmpEstId);
+    if (!this.catalogue.loaded()) await this.catalogue.getAllServices();
     this.pricing.priceAll(working.items);
     await this.waiting.put(working, 'estimate');
     return (await this.copies.newerThanServer(id)) ?? estimate;
