@@ -75,6 +75,8 @@ export const test = base.extend<{ company: Company }, WorkerFixtures>({
 
 /** The page remembers what its alerts have said: on a busy machine one may leave before a test has looked. */
 function rememberAlerts(): void {
+  // a frame without scripts reports the observer as an error
+  if (window !== top) return;
   const told = new Set<string>();
   Object.assign(window, { told });
   const look = () => {

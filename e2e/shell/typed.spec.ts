@@ -43,7 +43,14 @@ const CHOSEN: Record<string, Tap[]> = {
   createInvoice: ['role=checkbox'],
   leadMapFilters: ['role=checkbox[name="Tasks"]'],
   listFilters: [(page) => page.getByRole('textbox', { name: 'Price from' }).fill('5')],
-  mapPicker: [(page) => page.locator('lib-modal input').first().fill('61 lark')],
+  mapPicker: [
+    async (page) => {
+      await page.locator('lib-modal input').first().fill('61 lark');
+      await page.getByRole('option').first().waitFor();
+      // the first one closes the suggestions
+      await page.keyboard.press('Escape');
+    },
+  ],
   refferedBy: ['role=combobox', 'role=option[name="Website"]'],
   tagsSelect: ['role=option >> nth=1'],
   tax: ['#taxIncluded'],
