@@ -1,4 +1,4 @@
-import { expect, type Page, test as base } from '@playwright/test';
+import { type BrowserContext, expect, type Page, test as base } from '@playwright/test';
 import { Company } from './company.ts';
 import { type AppServer, serveApp } from './web-server.ts';
 
@@ -49,7 +49,7 @@ export const test = base.extend<{ company: Company }, WorkerFixtures>({
     const localStorage = [{ name: 'quorvin_onboarding_passed', value: 'true' }];
     return use({ cookies: [], origins: [{ origin: appUrl, localStorage }] });
   },
-  context: async ({ context }, use) => {
+  context: async ({ context }, use, info) => {
     // An alert stays while the mouse rests on it, and a test leaves the mouse where it clicked last.
     context.on('page', (page) => {
       const hovered = page.locator('.qix-alert-in:hover').first();
@@ -60,6 +60,8 @@ export const test = base.extend<{ company: Company }, WorkerFixtures>({
     await context.addInitScript(() => performance.setResourceTimingBufferSize(2000));
     await context.addInitScript(rememberAlerts);
     await use(context);
+    if (info.status !== info.expectedStatus)
+      await info.attach('not saved', { body: await refusals(context), contentType: 'text/plain' });
     // a route that still fetches its answer when the test ends is no fault
     for (const routed of [context, ...context.pages()])
       await routed.unrouteAll({ behavior: 'ignoreErrors' });
@@ -72,6 +74,18 @@ export const test = base.extend<{ company: Company }, WorkerFixtures>({
     { auto: true },
   ],
 });
+
+/** Why the work that is left on the device wasn't saved: the report of a failed test tells it. */
+async function refusals(context: BrowserContext): Promise<string> {
+  const { origins } = await context.storageState().catch(() => ({ origins: [] }));
+  const notes = origins
+    .flatMap(({ localStorage }) => localStorage)
+    .filter(({ name }) => name.endsWith('_owners'));
+  const texts = notes.flatMap(({ name, value }) =>
+    [...value.matchAll(/"refusal":("(?:[^"\\]|\\.)*")/g)].map(([, text]) => `${name}: ${text}`),
+  );
+  return texts.join('\n') || 'nothing was refused';
+}
 
 /** The page remembers what its alerts have said: on a busy machine one may leave before a test has looked. */
 function rememberAlerts(): void {
