@@ -267,14 +267,11 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     return [`/clients/get/${page}`, { filters: clientListFilters(filters) }];
   }
 
-  /** `before`: what has waited when they were asked for. It may have been sent since, and the answer lack it. */
   protected async recordsOf(data: RawClient[], before?: Waiting): Promise<ClientModel[]> {
-    const { entries, ids } = await this.waitingWork();
-    const isNew = ({ note }: Entry) =>
-      !before?.firstTries?.includes(note.mark) &&
-      entries.every((other) => other.note.mark !== note.mark);
-    const sent = before?.entries.filter(isNew) ?? [];
-    const changed = waitingChanges({ entries: [...sent, ...entries], ids });
+    // whoever has asked hears of those by `patched$`
+    const isFirstTry = ({ note }: Entry) => before?.firstTries?.includes(note.mark);
+    const held = before && { ...before, entries: before.entries.filter((it) => !isFirstTry(it)) };
+    const changed = waitingChanges(await this.work.readToShow(held));
     return data.map((raw) => changed(this.ux.getFormattedClient(raw)));
   }
 
@@ -288,7 +285,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
 
   /** Those who wait to be made are as their creations say. */
   protected async copies(): Promise<ClientModel[]> {
-    const { entries } = await this.waitingWork();
+    const { entries } = await this.work.readToShow();
     const waiting = entries.flatMap((entry) => clientIn(entry) ?? []);
     const known = appendPage(await this.leads.knownClients(), await this.restoreDocuments());
     return appendPage(known, waiting);
@@ -368,7 +365,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     const heard = this.patched$.subscribe((it) => it.id === id && changes.push(it.patched));
     const changed = (client: ClientModel) =>
       changes.splice(0).reduce((before, patched) => patched(before), client);
-    const waiting = await this.waitingWork();
+    const waiting = await this.work.readToShow();
     const answer = await this.ask.get<RawClient>(`/clients/details/${id}`);
     const { data } = answer;
     if (!data) {
@@ -378,7 +375,7 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
       return this.copyOf(id);
     }
     const [found] = await this.recordsOf([data], waiting);
-    const leads = found.leads && (await this.leads.withWaiting(found.leads));
+    const leads = found.leads && (await this.leads.withWaiting(found.leads, waiting));
     const client = changed({ ...found, leads });
     this.answers.add(client);
     const owner = currentOwner(this.http);
@@ -407,11 +404,6 @@ export class ClientService extends RecordListService<ClientModel, 'client'> {
     const settled = await this.settledIds('lead');
     const all = appendPage(appendPage(own, leads), own).filter(({ _id }) => !settled.has(_id));
     return { ...client, leads: all };
-  }
-
-  /** What can't be read hides no client. */
-  private waitingWork(): Promise<Waiting> {
-    return this.work.readAll().catch(() => ({ entries: [], ids: {} }));
   }
 }
 

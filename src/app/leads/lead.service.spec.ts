@@ -130,6 +130,25 @@ describe('LeadService', () => {
     expect(await leads.fetch(lead.id)).toMatchObject({ description: 'Two oaks', estimatorId: 9 });
   });
 
+  it('shows a change that is sent while the server answers with the lead as it was', async () => {
+    const { leads, answer, online } = start();
+    const work = TestBed.inject(WaitingWorkService);
+    const fetched = leads.fetch(lead.id);
+    const old = { data: { lead, client } };
+    await answer(`/leads/fetch/${lead.id}`, old);
+    online.set(false);
+    await leads.update({ _id: lead.id, description: 'Two oaks' }, await fetched);
+    online.set(true);
+    const again = leads.fetch(lead.id);
+    void leads.load(true);
+    await settled();
+    await work.remove('post_requests', () => true);
+    await answer(`/leads/fetch/${lead.id}`, old);
+    await answer('/leads/list/1', listOf({ ...lead, latitude: 43 }));
+    expect(await again).toMatchObject({ description: 'Two oaks' });
+    expect(leads.leadList()).toMatchObject([{ description: 'Two oaks' }]);
+  });
+
   it('has a change on the device that the server takes after it has refused it', async () => {
     const { leads, answer, online } = start();
     const asked = (body = lead.body) =>

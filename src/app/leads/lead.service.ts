@@ -17,6 +17,7 @@ import { currentOwner } from '../offline/own-records';
 import { changedMembers } from '../offline/merge/three-way';
 import { ReplayService } from '../offline/replay/replay.service';
 import { SyncEndpoints } from '../offline/sync-endpoints';
+import type { Waiting } from '../offline/waiting-work';
 import { isUnanswered } from '../signin/ask.service';
 import { ServiceCatalogService } from '../signin/catalogue/service-catalog.service';
 import { TagsService } from '../signin/catalogue/tags.service';
@@ -172,20 +173,24 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
 
     const withTax = withEstimateSuffix && this.config.autocompleteRestriction() === 'us';
     const path = `/leads/fetch/${id}${withTax ? '/new_estimate' : ''}`;
+    const before = await this.work.readToShow();
     const answer = await this.ask.get<LeadReply>(path);
     if (isUnanswered(answer)) return this.copyOf(id);
     const { data } = answer;
     if (!data?.lead) return undefined;
     const client = data.client && { ...data.client, primary_contact: data.primary_contact };
     const found = this.ux.getFormattedLead({ ...data.lead, client }, data.files);
-    const [lead] = await this.withWaiting([found]);
+    const [lead] = await this.withWaiting([found], before);
     void this.formatted.mutate({ ...deepClone(lead), id: lead._id, localId: Date.now() });
     return lead;
   }
 
-  /** With the user's changes that the server doesn't have yet: who opens a lead again goes on from there. */
-  async withWaiting<T extends LeadModel>(leads: T[]): Promise<T[]> {
-    const waiting = await this.work.readAll().catch(() => ({ entries: [], ids: {} }));
+  /**
+   * Adds the user's changes that the server doesn't have yet: who opens a lead again goes on from there. `before`: what had
+   * waited when the leads were asked for.
+   */
+  async withWaiting<T extends LeadModel>(leads: T[], before?: Waiting): Promise<T[]> {
+    const waiting = await this.work.readToShow(before);
     return leads.map(waitingChanges(waiting, this.company, this.edited));
   }
 
@@ -354,8 +359,9 @@ export class LeadService extends RecordListService<LeadModel, 'lead'> {
     return [`/leads/list/${page}`, leadListBody(filters)];
   }
 
-  protected async recordsOf(data: { leads: RawLead[] }): Promise<LeadModel[]> {
-    const leads = await this.withWaiting(data.leads.map((raw) => this.ux.getFormattedLead(raw)));
+  protected async recordsOf(data: { leads: RawLead[] }, before?: Waiting): Promise<LeadModel[]> {
+    const found = data.leads.map((raw) => this.ux.getFormattedLead(raw));
+    const leads = await this.withWaiting(found, before);
     const late = new Promise<undefined>((resolve) => setTimeout(resolve, POSITIONS_WAIT));
     return Promise.all(
       leads.map(async (lead) => (await Promise.race([this.placed(lead), late])) ?? lead),

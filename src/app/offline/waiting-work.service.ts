@@ -68,6 +68,19 @@ export class WaitingWorkService {
   }
 
   /**
+   * What waits, for those who show records with it: what can't be read hides no record. `before`: what had waited when the
+   * records were asked for. What has left the lists since then comes first, as the answer may lack it.
+   */
+  async readToShow(before?: Waiting): Promise<Waiting> {
+    const now = await this.readAll().catch((): Waiting => ({ entries: [], ids: {} }));
+    const marks = new Set(now.entries.map(({ note }) => note.mark));
+    // a later version of an entry has another mark, and the same place
+    const places = new Set(now.entries.map(({ note }) => note.at));
+    const isSent = ({ note }: Entry) => !marks.has(note.mark) && !places.has(note.at);
+    return { ...now, entries: [...(before?.entries.filter(isSent) ?? []), ...now.entries] };
+  }
+
+  /**
    * A call as it may go to the server now, with the server's ids in the place of temporary ones. Nothing when it would go
    * past earlier work that it depends on. What can't be read holds nothing back.
    */

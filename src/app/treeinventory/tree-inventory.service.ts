@@ -21,7 +21,7 @@ import type { Payload } from '../offline/offline-request';
 import { MARK } from '../offline/replay/outcome';
 import { notKeptText } from '../offline/stored-work';
 import { TREE_DELETION, TREE_SAVE } from '../offline/temporary-ids';
-import { type Entry, isRefused, type Waiting } from '../offline/waiting-work';
+import { isRefused } from '../offline/waiting-work';
 import { WaitingWorkService } from '../offline/waiting-work.service';
 import { Answer, AskService, isUnanswered } from '../signin/ask.service';
 import { projectToDelete } from './shared-trees.service';
@@ -59,18 +59,16 @@ export class TreeInventoryService {
 
   /** With the user's changes that the server doesn't have yet. Without an answer the device's copy stands in. */
   async fetch(clientId: number): Promise<Answer<TreeInventoryData>> {
-    const before = await this.waiting();
+    const before = await this.work.readToShow();
     const answer = await this.ask.get<TreeInventoryData>(`/Treeinventory/fetch/${clientId}`);
     const { data } = answer;
     const copy = isUnanswered(answer) && (await this.copies.get(clientId));
     // what was sent meanwhile may have come too late for the answer
-    const now = await this.waiting();
+    const now = await this.work.readToShow(before);
     const known = data ?? (copy && settled(now.ids)(copy.data));
     if (!known) return answer;
-    const isLeft = ({ note }: Entry) => now.entries.some((entry) => entry.note.mark === note.mark);
-    const entries = [...before.entries.filter((entry) => !isLeft(entry)), ...now.entries];
-    const shown = withWaitingTrees(known, { ...now, entries });
-    const hopeful = { ...now, entries: entries.filter(({ note }) => !isRefused(note)) };
+    const shown = withWaitingTrees(known, now);
+    const hopeful = { ...now, entries: now.entries.filter(({ note }) => !isRefused(note)) };
     const kept = { id: clientId, data: withoutSigns(withWaitingTrees(known, hopeful)) };
     if (data) await this.copies.put([kept], ({ id }) => id);
     return { ...answer, data: await this.withPictures(shown) };
@@ -197,12 +195,8 @@ export class TreeInventoryService {
 
   /** When it is sent, nobody may be there to load them. */
   private async keepWaiting(clientId: number): Promise<void> {
-    const waiting = await this.waiting();
+    const waiting = await this.work.readToShow();
     await this.changeCopy(clientId, (data) => withoutSigns(withWaitingTrees(data, waiting)));
-  }
-
-  private waiting(): Promise<Waiting> {
-    return this.work.readAll().catch(() => ({ entries: [], ids: {} }));
   }
 
   /** The trees show their photos that are on the device only. */

@@ -76,7 +76,7 @@ export class ClientContactsService {
     const contacts = reply.data?.contacts?.map(getListedContact);
     if (!contacts) return void this.ask.tell({});
     // the server's lack what still waits
-    const waiting = await this.work.readAll().catch(() => ({ entries: [], ids: {} }));
+    const waiting = await this.work.readToShow();
     const now = waitingChanges(waiting)({ _id: id, ...withPrimary(contacts) } as ClientModel);
     return this.show(client, id, () => withPrimary(now.contacts!, now.primaryContactId));
   }

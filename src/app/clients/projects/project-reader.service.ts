@@ -5,6 +5,7 @@ import { EstimateCopies } from '../../estimates/list/estimate-copies.service';
 import { LeadService } from '../../leads/lead.service';
 import { ClientDetailsCopies } from '../../offline/lists/client-details-copies.service';
 import { ProjectCopies, ProjectCopy } from '../../offline/lists/project-copies.service';
+import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { type Answer, AskService, isUnanswered } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import type { RawClient } from '../../signin/models/client.model';
@@ -43,6 +44,7 @@ export class ProjectReader {
   private readonly invoices = inject(InvoiceService);
   private readonly leads = inject(LeadService);
   private readonly ux = inject(UxService);
+  private readonly work = inject(WaitingWorkService);
   private readonly workorders = inject(WorkorderService);
 
   /** `changed` brings in what the user has changed since the request, before the device gets its copy. */
@@ -59,10 +61,11 @@ export class ProjectReader {
     id: number,
     changed: (project: Project) => Project,
   ): Promise<{ project?: Project; answer: Answer<ProjectReply> }> {
+    const before = await this.work.readToShow();
     const answer = await this.ask.get<ProjectReply>(`/project/details/${id}`);
     if (!answer.data) return { answer };
     const found = this.projectOf(answer.data);
-    const [changedLead] = await this.leads.withWaiting([found.lead]);
+    const [changedLead] = await this.leads.withWaiting([found.lead], before);
     const saved = found.estimate && (await this.estimateCopies.newerThanServer(found.estimate._id));
     const estimate = saved ? withSave(found.estimate!, saved) : found.estimate;
     const project = changed({ ...found, lead: changedLead, estimate });

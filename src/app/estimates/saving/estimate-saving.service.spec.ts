@@ -139,6 +139,17 @@ describe('a save', () => {
     expect(await estimates.fetch(3)).toMatchObject(changed);
   });
 
+  it('that the server has taken shows without network too, and is changed from there', async () => {
+    const before = { _id: 3, no: '2-E', officeNotes: 'Gate code 12' } as EstimateModel;
+    await estimates.storeEstimates([before]);
+    open({ _id: 3, officeNotes: 'Gate code 4711' });
+    const saving = estimates.createEstimate('estimate');
+    await app.answer('/estimates/save', { status: true, data: made });
+    await saving;
+    app.online.set(false);
+    expect(await estimates.fetch(3)).toMatchObject({ no: '2-E', officeNotes: 'Gate code 4711' });
+  });
+
   it('as an invoice is listed with its total until the server has made one', async () => {
     open({ _id: 3 });
     app.online.set(false);

@@ -103,7 +103,7 @@ export class EstimateSaving {
 
     const isWaiting = made === 'waiting';
     // the network may go before the device has the server's
-    if (isWaiting || !isKnown(estimate)) await this.waiting.put(estimate, type);
+    await this.waiting.put(estimate, isWaiting || !isKnown(estimate) ? type : 'estimate');
     const info = isWaiting ? waitingInfo(estimate, type) : navigationInfo(estimate, made);
     // from now on nothing of it goes to a draft
     estimate._id ??= info.estimate_id;

@@ -147,7 +147,7 @@ export class EstimateSigning {
 
   /** Those that wait for the same estimate. A new one takes their place: they may be for another sum. */
   private async signaturesOf(leadId?: number): Promise<Entry[]> {
-    const { entries, ids } = await this.work.readAll().catch(() => ({ entries: [], ids: {} }));
+    const { entries, ids } = await this.work.readToShow();
     const nameOf = (id: unknown) => serverName(`lead_${id}`, ids);
     return entries.filter(
       ({ path, body }) => path === CONFIRM && nameOf(body.lead_id) === nameOf(leadId),

@@ -13,8 +13,7 @@ import { mergeThree } from '../../offline/merge/three-way';
 import type { Payload } from '../../offline/offline-request';
 import { ReplayService } from '../../offline/replay/replay.service';
 import { RequestQueueService } from '../../offline/request-queue.service';
-import { payloadOf } from '../../offline/temporary-ids';
-import { isRefused } from '../../offline/waiting-work';
+import { isRefused, type Waiting } from '../../offline/waiting-work';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
 import { AskService, isGone } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
@@ -73,12 +72,13 @@ export class TaskService {
   /** As it is after the changes that are on their way. Without the server's answer, the device's copy. */
   async fetch(id: number): Promise<Raw<Task> | undefined> {
     await this.underWay.get(id);
+    const before = await this.work.readToShow();
     const answer = await this.ask.get(`/tasks/fetch/${id}`);
     const { reply } = answer;
     const task = isRecord(reply) && isRecord(reply.task) && (reply.task as Raw<Task>);
     if (isGone(answer)) await this.copies.remove(id);
     if (!task) return this.copies.get(id);
-    const shown = await this.withWaiting(task);
+    const shown = await this.withWaiting(task, before);
     void this.copies.put([shown], ({ task_id }) => Number(task_id));
     return shown;
   }
@@ -142,18 +142,17 @@ export class TaskService {
   }
 
   /** With the user's changes that the server doesn't have yet: who opens the task again goes on from there. */
-  private async withWaiting(task: Raw<Task>): Promise<Raw<Task>> {
-    const calls = await this.work.read('post_requests').catch(() => []);
-    return calls.reduce((now, { item: { url, doc }, note }) => {
+  private async withWaiting(task: Raw<Task>, before: Waiting): Promise<Raw<Task>> {
+    const { entries } = await this.work.readToShow(before);
+    return entries.reduce((now, { path, body: change, note }) => {
       const { seen = [] } = note;
-      const change = payloadOf(doc);
       if (isRefused(note) || !areIdsEqual(change.task_id, task.task_id)) return now;
-      if (url === UPDATE_TASK) {
+      if (path === UPDATE_TASK) {
         const saved = withPlaceOf(change, this.shared.bodyOf(now));
         const { merged } = mergeThree(seen, change, saved, this.shared.shape);
         return this.edited(now, merged as unknown as TaskSavePayload);
       }
-      if (url !== CHANGE_STATUS) return now;
+      if (path !== CHANGE_STATUS) return now;
       const { task_status, task_desc } = now;
       const { merged } = mergeThree(seen, change, { status: task_status, task_desc }, STATE_SHAPE);
       return { ...now, ...stateIn(merged) };

@@ -255,7 +255,7 @@ export class FwDashboardService extends DocumentStore<FwDashboardData> {
   }
 
   private async readWaiting(): Promise<Call[]> {
-    const { entries } = await this.work.readAll().catch(() => ({ entries: [] }));
+    const { entries } = await this.work.readToShow();
     return entries
       .filter(({ path, note }) => isCrewChange(path) && note.refusal === undefined)
       .sort((one, other) => one.note.at - other.note.at);

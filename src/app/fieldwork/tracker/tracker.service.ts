@@ -342,7 +342,7 @@ export class TrackerService {
 
   /** What the server hasn't answered yet, oldest first. */
   private async waiting(): Promise<TimerRequest[]> {
-    const { entries } = await this.work.readAll().catch(() => ({ entries: [] }));
+    const { entries } = await this.work.readToShow();
     return entries
       .filter(({ path, note }) => path === TIMER && note.refusal === undefined)
       .sort((one, other) => one.note.at - other.note.at)

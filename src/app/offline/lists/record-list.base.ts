@@ -10,6 +10,7 @@ import { OfflineCrudService } from '../offline-crud.service';
 import { currentOwner } from '../own-records';
 import { idOf, kindOf } from '../temporary-ids';
 import { IDS_LIST } from '../waiting-lists';
+import type { Waiting } from '../waiting-work';
 import { idsToKeep, newestFirst, pageOf, Paging } from './list-rules';
 import { appendPage, Listed, Page, Pager } from './pager';
 
@@ -87,7 +88,8 @@ export abstract class RecordListService<
   /** Path and body of a page's request. */
   protected abstract request(filters: Filters[Type], page: number): [string, unknown];
   /** The records in the `data` of a page's reply. */
-  protected abstract recordsOf(data: unknown): T[] | Promise<T[]>;
+  /** `before`: what had waited when the records were asked for. The answer may lack what was sent since. */
+  protected abstract recordsOf(data: unknown, before?: Waiting): T[] | Promise<T[]>;
   /** `isFresh`: they are the beginning of the list as it is now. */
   protected abstract keep(records: T[], isFresh: boolean): Promise<unknown>;
   /** A service may give more than the wanted ones. */
@@ -245,8 +247,9 @@ export abstract class RecordListService<
     { isFresh = false, isQuiet = false } = {},
   ): Promise<Page<T> | undefined> {
     const owner = currentOwner(this.http);
+    const before = await this.work.readToShow();
     const answer = await this.ask.post(path, body);
-    const rows = answer.data ? await this.readSafely(answer.data) : undefined;
+    const rows = answer.data ? await this.readSafely(answer.data, before) : undefined;
     if (!isWanted() || currentOwner(this.http) !== owner) return undefined;
     // offline by now: the top bar says so, and the copies stand in
     if (!rows) return this.online() && !isQuiet ? void this.ask.tell(answer) : undefined;
@@ -283,9 +286,9 @@ export abstract class RecordListService<
     );
   }
 
-  private async readSafely(data: unknown): Promise<T[] | undefined> {
+  private async readSafely(data: unknown, before: Waiting): Promise<T[] | undefined> {
     try {
-      return await this.recordsOf(data);
+      return await this.recordsOf(data, before);
     } catch (error) {
       return void console.error(`Error while reading a page of ${this._module}: `, error);
     }
