@@ -78,6 +78,7 @@ it('shows a save that waits also after a sign-out has removed its copy', async (
   const data = { ...estimate, lead, client };
   await answer(`/estimates/fetch/${id}`, { status: true, data });
   await answer(`/estimates/fetch/${id}`, { status: true, data });
+  await answer('/estimates/items', { status: true, data: [] });
   const { items, calculation } = (await shown)!;
   expect(items).toHaveLength(2);
   expect(calculation.totalClearServices).toBe(Number(line.service_price) + 100);
