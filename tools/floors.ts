@@ -30,7 +30,7 @@ const testFile = /\.(spec|testing)\.ts$/;
 const allowed: [from: RegExp, to: RegExp][] = [
   // The picker of a subject's records asks that subject's service.
   [
-    /^formengine\/(controls\/(records|estimator)\/|filters\/|kinds\/record-pickers)/,
+    /^formengine\/(controls\/(records|estimator)\/|filters\/|kinds\/record-picker-fields)/,
     subjectService,
   ],
   // The guest screens use the form engine.
@@ -44,7 +44,7 @@ const allowed: [from: RegExp, to: RegExp][] = [
   [/^signin\/(session|device-registration)\.service\.ts$/, /^shell\/optional-services$/],
   [/^signin\/sign-in\/sign-in\.screen\.ts$/, /^shell\/build-info\.service$/],
   [/^signin\/config\.service\.ts$/, /^maps\/(address\.model|geocoding\.service)$/],
-  [/^formengine\/kinds\/estimate-items\.component\.ts$/, /^fieldwork\/job-items\//],
+  [/^formengine\/kinds\/estimate-items-field\.component\.ts$/, /^fieldwork\/job-items\//],
 ];
 
 const appRoot = join(import.meta.dirname, '../src/app');

@@ -1,5 +1,5 @@
 import type { Estimate } from '../../server/estimates/records.ts';
-import type { Invoice } from '../../server/estimates/invoices/records.ts';
+import type { Invoice } from '../../server/clients/invoices/records.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { showNextMonth } from '../formengine/calendar.ts';
 import { Office } from '../office.ts';

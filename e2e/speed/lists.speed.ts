@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import type { Invoice } from '../../server/estimates/invoices/records.ts';
+import type { Invoice } from '../../server/clients/invoices/records.ts';
 import type { Lead } from '../../server/leads/records.ts';
 import { expect, signIn, test } from '../fixtures.ts';
 import { otherScreensLoaded, record, scrollOnPhone } from './benchmark.ts';

@@ -21,7 +21,7 @@ import {
   partsOf,
   workorderPaper,
 } from './documents.papers.ts';
-import { invoices } from './invoices/tables.ts';
+import { invoices } from '../clients/invoices/tables.ts';
 import { estimates } from './tables.ts';
 
 /** Who asks for a document: its address may hold the token. */

@@ -4,8 +4,8 @@ import { seedDrafts } from './drafts.seed.ts';
 import { draftsDomain } from './drafts.ts';
 import { seedEstimates } from './estimates.seed.ts';
 import { estimatesDomain } from './estimates.ts';
-import { invoicesDomain } from './invoices/invoices.ts';
-import { paymentsDomain } from './invoices/payments.ts';
+import { invoicesDomain } from '../clients/invoices/invoices.ts';
+import { paymentsDomain } from '../clients/invoices/payments.ts';
 import { schemeDomain } from './scheme.ts';
 
 export const estimatesDomains: Domain[] = [

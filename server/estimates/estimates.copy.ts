@@ -14,8 +14,8 @@ import { workorders } from '../workorders/tables.ts';
 import { setWorkorderStatus } from '../workorders/workorders.changes.ts';
 import { setEstimateStatus } from './estimates.changes.ts';
 import { addEstimate, type Goal, goOn } from './estimates.save.ts';
-import { setInvoiceStatus } from './invoices/invoices.changes.ts';
-import { invoices } from './invoices/tables.ts';
+import { setInvoiceStatus } from '../clients/invoices/invoices.changes.ts';
+import { invoices } from '../clients/invoices/tables.ts';
 import { estimates, lines, lineStatus, type StoredEstimate } from './tables.ts';
 
 const goals: Record<string, Goal> = {

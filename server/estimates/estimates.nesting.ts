@@ -9,8 +9,8 @@ import { leads } from '../leads/tables.ts';
 import { workorders } from '../workorders/tables.ts';
 import { workorderRow } from '../workorders/workorders.rows.ts';
 import { estimateRow } from './estimates.rows.ts';
-import { invoiceRow } from './invoices/invoices.rows.ts';
-import { invoices } from './invoices/tables.ts';
+import { invoiceRow } from '../clients/invoices/invoices.rows.ts';
+import { invoices } from '../clients/invoices/tables.ts';
 import type { Estimate } from './records.ts';
 import type { StoredEstimate } from './tables.ts';
 

@@ -39,7 +39,7 @@ import { tagsFor } from '../signin/company/tags.ts';
 import { tax } from '../signin/company/taxes.ts';
 import { setWorkorderStatus, workorderFor } from '../workorders/workorders.changes.ts';
 import { confirmEstimate, noteOnEstimate, signEstimate } from './estimates.changes.ts';
-import { invoices } from './invoices/tables.ts';
+import { invoices } from '../clients/invoices/tables.ts';
 import { allSentLines, saveLines } from './lines.changes.ts';
 import { saveScheme } from './scheme.ts';
 import { estimates, lines, type StoredDiscount, type StoredEstimate } from './tables.ts';

@@ -14,9 +14,9 @@ import { workorders } from '../workorders/tables.ts';
 import { setWorkorderStatus, workorderFor } from '../workorders/workorders.changes.ts';
 import { setEstimateStatus, signEstimate } from './estimates.changes.ts';
 import { type Goal, saveEstimate } from './estimates.save.ts';
-import { addInvoice, billableLines } from './invoices/invoices.changes.ts';
-import { seedDeposit, seedPayments } from './invoices/payments.seed.ts';
-import { invoices } from './invoices/tables.ts';
+import { addInvoice, billableLines } from '../clients/invoices/invoices.changes.ts';
+import { seedDeposit, seedPayments } from '../clients/invoices/payments.seed.ts';
+import { invoices } from '../clients/invoices/tables.ts';
 import { cents, freeDiscount, sumOf } from './sums.ts';
 import { estimates, lines } from './tables.ts';
 

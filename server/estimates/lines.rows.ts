@@ -8,7 +8,7 @@ import type { FileRow } from '../media/records.ts';
 import { crewRow, crewTypes, transport, transportRow } from '../signin/company/catalogue.ts';
 import { company } from '../signin/company/company.ts';
 import type { ClassNode } from '../signin/company/records.ts';
-import { invoices } from './invoices/tables.ts';
+import { invoices } from '../clients/invoices/tables.ts';
 import type { Equipment, Line } from './records.ts';
 import { sumOf } from './sums.ts';
 import {

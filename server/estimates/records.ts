@@ -8,7 +8,7 @@ import type { Crew, TransportRow } from '../signin/company/records.ts';
 import type { Person } from '../signin/records.ts';
 import type { TreePriority } from '../treeinventory/records.ts';
 import type { Workorder } from '../workorders/records.ts';
-import type { Invoice, Payment } from './invoices/records.ts';
+import type { Invoice, Payment } from '../clients/invoices/records.ts';
 
 export interface LineAddon {
   id: number;

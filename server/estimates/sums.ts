@@ -1,7 +1,7 @@
 /** What the estimates and invoices in the store come to. */
 import type { Store } from '../core/store.ts';
 import { addUp, type ProjectSums } from './calculate.ts';
-import { invoices, shares, type StoredInvoice } from './invoices/tables.ts';
+import { invoices, shares, type StoredInvoice } from '../clients/invoices/tables.ts';
 import type { Calculate } from './records.ts';
 import { lines, type StoredEstimate } from './tables.ts';
 

@@ -7,8 +7,8 @@ import { type CallRequest, type Domain, reading, text } from '../core/domain.ts'
 import { checkBookAccess, folded, isListedFor, saying } from '../core/listing.ts';
 import type { DateTime } from '../core/records.ts';
 import type { Store } from '../core/store.ts';
-import { shownStatus } from '../estimates/invoices/invoices.rows.ts';
-import { invoices } from '../estimates/invoices/tables.ts';
+import { shownStatus } from '../clients/invoices/invoices.rows.ts';
+import { invoices } from '../clients/invoices/tables.ts';
 import { estimates } from '../estimates/tables.ts';
 import { leadTexts } from '../leads/leads.ts';
 import { contactOf, estimateNo, invoiceNo, leadNo, workorderNo } from '../leads/project.ts';

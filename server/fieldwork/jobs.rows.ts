@@ -5,7 +5,7 @@ import { instantOf } from '../core/clock.ts';
 import type { Reader } from '../core/domain.ts';
 import type { Day } from '../core/records.ts';
 import type { Store } from '../core/store.ts';
-import { invoices } from '../estimates/invoices/tables.ts';
+import { invoices } from '../clients/invoices/tables.ts';
 import { flatLines, lineRows } from '../estimates/lines.rows.ts';
 import type { Line } from '../estimates/records.ts';
 import { estimates } from '../estimates/tables.ts';

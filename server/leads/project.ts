@@ -1,7 +1,7 @@
 /** The way from one record of a project to the others, and their numbers. */
 import { contacts, type StoredContact } from '../clients/tables.ts';
 import type { Store } from '../core/store.ts';
-import { invoices } from '../estimates/invoices/tables.ts';
+import { invoices } from '../clients/invoices/tables.ts';
 import { estimates, type StoredEstimate } from '../estimates/tables.ts';
 import { workorders } from '../workorders/tables.ts';
 import type { ChainReply } from './records.ts';

@@ -6,7 +6,7 @@ import {
   shares,
   type StoredInvoice,
   type StoredShare,
-} from '../estimates/invoices/tables.ts';
+} from '../clients/invoices/tables.ts';
 import { drafts, estimates, lines, schemes } from '../estimates/tables.ts';
 import { tasks } from '../estimatorhome/tables.ts';
 import { removeFilesOf } from '../media/files.ts';

@@ -11,7 +11,7 @@ import {
 import { idOf, isOn } from '../core/fields.ts';
 import type { Row, Store, Table } from '../core/store.ts';
 import { dropFromDrafts } from '../estimates/drafts.ts';
-import { invoices } from '../estimates/invoices/tables.ts';
+import { invoices } from '../clients/invoices/tables.ts';
 import { estimates, lines, type StoredLine } from '../estimates/tables.ts';
 import { leads, type StoredLead } from '../leads/tables.ts';
 import { noteOnProject } from '../messaging/notes.ts';

@@ -2,7 +2,7 @@
 import type { Html } from '../core/records.ts';
 import type { Store } from '../core/store.ts';
 import { estimates } from '../estimates/tables.ts';
-import { invoices } from '../estimates/invoices/tables.ts';
+import { invoices } from '../clients/invoices/tables.ts';
 import { invoiceNo } from '../leads/project.ts';
 import { leads } from '../leads/tables.ts';
 import { addFile, storedPath } from '../media/files.ts';

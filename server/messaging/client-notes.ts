@@ -16,7 +16,7 @@ import {
 import { idOf, isOn } from '../core/fields.ts';
 import type { DateTime, Html } from '../core/records.ts';
 import type { Store, Table } from '../core/store.ts';
-import { invoices } from '../estimates/invoices/tables.ts';
+import { invoices } from '../clients/invoices/tables.ts';
 import { estimates } from '../estimates/tables.ts';
 import { invoiceNo } from '../leads/project.ts';
 import { leads } from '../leads/tables.ts';

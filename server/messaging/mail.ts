@@ -15,7 +15,7 @@ import { idOf, isOn, listOf, objectOf } from '../core/fields.ts';
 import type { DateTime, Html } from '../core/records.ts';
 import { type Row, table } from '../core/store.ts';
 import { setEstimateStatus } from '../estimates/estimates.changes.ts';
-import { setInvoiceStatus } from '../estimates/invoices/invoices.changes.ts';
+import { setInvoiceStatus } from '../clients/invoices/invoices.changes.ts';
 import { isTemporary, realId, recall } from '../offline/temporary-ids.ts';
 import { company } from '../signin/company/company.ts';
 import {

@@ -2,7 +2,7 @@
 import { clients, type StoredClient } from '../clients/tables.ts';
 import type { Store } from '../core/store.ts';
 import { type StoredTask, tasks } from '../estimatorhome/tables.ts';
-import { invoices, type StoredInvoice } from '../estimates/invoices/tables.ts';
+import { invoices, type StoredInvoice } from '../clients/invoices/tables.ts';
 import { estimates, type StoredEstimate } from '../estimates/tables.ts';
 import { leads, type StoredLead } from '../leads/tables.ts';
 import { events, type StoredEvent, workorders } from '../workorders/tables.ts';

@@ -5,7 +5,7 @@
 import { type Actor, type Body, Refusal, type Temporary, text } from '../core/domain.ts';
 import { idOf } from '../core/fields.ts';
 import { type Row, table } from '../core/store.ts';
-import { invoices } from '../estimates/invoices/tables.ts';
+import { invoices } from '../clients/invoices/tables.ts';
 import { workorders } from '../workorders/tables.ts';
 
 const temporaryIds = table<

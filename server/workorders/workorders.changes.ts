@@ -1,8 +1,8 @@
 /** What can happen to a work order, by whichever call. */
 import { now } from '../core/clock.ts';
 import { type Actor, Refusal } from '../core/domain.ts';
-import { addInvoice, billableLines } from '../estimates/invoices/invoices.changes.ts';
-import { invoices, type StoredInvoice } from '../estimates/invoices/tables.ts';
+import { addInvoice, billableLines } from '../clients/invoices/invoices.changes.ts';
+import { invoices, type StoredInvoice } from '../clients/invoices/tables.ts';
 import { freeDiscount } from '../estimates/sums.ts';
 import { estimates, type StoredEstimate } from '../estimates/tables.ts';
 import { workorderNo } from '../leads/project.ts';

@@ -2,7 +2,7 @@ import { NgComponentOutlet } from '@angular/common';
 import { Component, computed, inject, input, output } from '@angular/core';
 import { readFlag, settingsOf } from './form-rules';
 import type { FieldContext, FormComponentSpec, FormConfig, Submission } from './form.model';
-import { WFormService } from './form.service';
+import { WFormService } from './wform.service';
 
 /** One component of a form: first what it holds, then its own field. */
 @Component({

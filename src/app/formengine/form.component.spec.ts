@@ -5,7 +5,7 @@ import { DataStoreService } from '../core/data-store.service';
 import { HttpService } from '../core/http.service';
 import { FormComponent } from './form.component';
 import type { FormConfig, Submission } from './form.model';
-import { WFormService } from './form.service';
+import { WFormService } from './wform.service';
 import { FieldKind } from './kinds/field-kind';
 import { lazyKinds } from './kinds/lazy-kinds.config';
 

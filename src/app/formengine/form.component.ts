@@ -30,7 +30,7 @@ import {
   storedCopy,
 } from './form-rules';
 import type { FormConfig, Submission } from './form.model';
-import { WFormService } from './form.service';
+import { WFormService } from './wform.service';
 import type { InputToKeep, KeptInput } from './kept-input.effect';
 import { makeReactive } from './reactive';
 

@@ -5,7 +5,7 @@ import { provideTranslateService } from '@ngx-translate/core';
 import { HttpService } from '../core/http.service';
 import { FormComponent } from './form.component';
 import type { FormConfig, Submission } from './form.model';
-import { WFormService } from './form.service';
+import { WFormService } from './wform.service';
 
 const box = () => document.querySelector<HTMLInputElement>('#formTextInput_city');
 

@@ -2,7 +2,7 @@ import { inject, Service } from '@angular/core';
 import { loadMaskLibrary } from '../formengine/controls/input/mask-library';
 import { ClientService } from '../clients/client.service';
 import { LeadMapService } from '../leads/lead-map/lead-map.service';
-import { WFormService } from '../formengine/form.service';
+import { WFormService } from '../formengine/wform.service';
 import { WorkorderService } from '../workorders/workorder.service';
 import { ServiceCatalogService } from '../signin/catalogue/service-catalog.service';
 import { TagsService } from '../signin/catalogue/tags.service';

@@ -3,17 +3,18 @@ import type { ModalConfig } from '../core/modal/modal-config';
 /** Dialogs by the keys that open them; each is loaded on first use. */
 export const dialogRegistry: ModalConfig['modals'] = {
   addCreditCard: async () =>
-    (await import('../clients/cards/add-card.dialog')).AddCreditCardModalComponent,
+    (await import('../clients/cards/add-credit-card.dialog')).AddCreditCardModalComponent,
   areaMap: async () => (await import('../maps/area/area-map.dialog')).AreaMapModalComponent,
   calendar: async () =>
-    (await import('../formengine/controls/date/calendar.dialog')).DatePickerCalendarComponent,
+    (await import('../formengine/controls/date/date-picker-calendar.dialog'))
+      .DatePickerCalendarComponent,
   changeEstimator: async () =>
     (await import('../formengine/controls/estimator/change-estimator.dialog'))
       .ChangeEstimatorModalComponent,
   changeJobStatus: async () =>
     (await import('../fieldwork/job-items/change-job-status.dialog')).ChangeJobStatusComponent,
   changeProjectContact: async () =>
-    (await import('../clients/projects/contact/project-contact.dialog'))
+    (await import('../clients/projects/contact/change-project-contact.dialog'))
       .ChangeProjectContactModalComponent,
   changeServiceStatus: async () =>
     (await import('../estimates/dialogs/change-service-status.dialog'))
@@ -24,23 +25,24 @@ export const dialogRegistry: ModalConfig['modals'] = {
   clientContact: async () =>
     (await import('../clients/contacts/client-contact.dialog')).ClientContactModalComponent,
   clientProjectFilters: async () =>
-    (await import('../clients/profile/projects/project-filters.dialog'))
+    (await import('../clients/profile/projects/client-profile-project-filters.dialog'))
       .ClientProfileProjectFiltersComponent,
   communicationNotes: async () =>
     (await import('../clients/projects/communication/communication-notes.dialog'))
       .CommunicationNotesModalComponent,
   copy: async () => (await import('../estimates/copy/copy.dialog')).CopyModalComponent,
   coreClientCreate: async () =>
-    (await import('../clients/client-form/client-form.component')).CoreClientCreateComponent,
+    (await import('../clients/client-form/core-client-create.component')).CoreClientCreateComponent,
   coreLeadCreate: async () =>
-    (await import('../leads/lead-form/lead-form.component')).CoreLeadCreateComponent,
+    (await import('../leads/lead-form/core-lead-create.component')).CoreLeadCreateComponent,
   createInvoice: async () =>
-    (await import('../clients/invoices/partial-invoice/partial-invoice.dialog'))
+    (await import('../clients/invoices/partial-invoice/create-invoice.dialog'))
       .CreateInvoiceModalComponent,
   discount: async () =>
-    (await import('../estimates/dialogs/discount.dialog')).EstimateCreateDiscountComponent,
+    (await import('../estimates/dialogs/estimate-create-discount.dialog'))
+      .EstimateCreateDiscountComponent,
   editNotes: async () => (await import('../workorders/edit-notes.dialog')).EditNotesComponent,
-  email: async () => (await import('../messaging/email/email.dialog')).EmailSmsModalComponent,
+  email: async () => (await import('../messaging/email/email-sms.dialog')).EmailSmsModalComponent,
   gallery: async () => (await import('../media/gallery/gallery.dialog')).GalleryComponent,
   imageEditor: async () =>
     (await import('../media/editor/image-editor.dialog')).ImageEditorModalComponent,
@@ -52,50 +54,55 @@ export const dialogRegistry: ModalConfig['modals'] = {
     (await import('../formengine/filters/list-filters.dialog')).ListFiltersModalComponent,
   mapPicker: async () => (await import('../maps/picker/map-picker.dialog')).MapPickerModalComponent,
   payment: async () => (await import('../clients/payments/payment.dialog')).PaymentModalComponent,
-  pdf: async () => (await import('../media/pdf/pdf.screen')).PdfViewerComponent,
+  pdf: async () => (await import('../media/pdf/pdf-viewer.screen')).PdfViewerComponent,
   refferedBy: async () =>
-    (await import('../leads/referral/referral.dialog')).ReferredByModalComponent,
+    (await import('../leads/referral/referred-by.dialog')).ReferredByModalComponent,
   routes: async () =>
-    (await import('../workorders/schedule/routes/routes.dialog')).RoutesOptimizationModalComponent,
+    (await import('../workorders/schedule/routes/routes-optimization.dialog'))
+      .RoutesOptimizationModalComponent,
   searchHistory: async () =>
     (await import('../estimatorhome/search/search-history.dialog')).SearchHistoryModalComponent,
   selectClass: async () =>
     (await import('../estimates/line-editor/class/class-select.dialog')).ClassSelectPopupComponent,
   serviceExpenses: async () =>
-    (await import('../estimates/line-editor/expenses/expenses.dialog'))
+    (await import('../estimates/line-editor/expenses/service-expenses.dialog'))
       .ServiceExpensesModalComponent,
   servicesSelect: async () =>
     (await import('../formengine/controls/catalogue/services-select.dialog'))
       .ServicesSelectComponent,
   tagsSelect: async () =>
-    (await import('../formengine/controls/tags/tags.dialog')).TagsSelectModalComponent,
-  tax: async () => (await import('../estimates/dialogs/tax.dialog')).TaxOptionsModalComponent,
+    (await import('../formengine/controls/tags/tags-select.dialog')).TagsSelectModalComponent,
+  tax: async () =>
+    (await import('../estimates/dialogs/tax-options.dialog')).TaxOptionsModalComponent,
   teamEditor: async () =>
-    (await import('../workorders/schedule/team-editor/team-editor.dialog')).TeamEditModalComponent,
+    (await import('../workorders/schedule/team-editor/team-edit.dialog')).TeamEditModalComponent,
   termsConditions: async () =>
-    (await import('../estimates/sign/terms.dialog')).TermsConditionsModalComponent,
+    (await import('../estimates/sign/terms-conditions.dialog')).TermsConditionsModalComponent,
   treeEstimate: async () =>
-    (await import('../treeinventory/estimate/tree-estimate.dialog')).TreeInventoryEstimateComponent,
+    (await import('../treeinventory/estimate/tree-inventory-estimate.dialog'))
+      .TreeInventoryEstimateComponent,
   treeFilter: async () =>
-    (await import('../treeinventory/filter/tree-filter.dialog')).TreeInventoryModalFilterComponent,
+    (await import('../treeinventory/filter/tree-inventory-modal-filter.dialog'))
+      .TreeInventoryModalFilterComponent,
   treeHistory: async () =>
-    (await import('../treeinventory/history/tree-history.dialog'))
+    (await import('../treeinventory/history/tree-inventory-modal-estimate.dialog'))
       .TreeInventoryModalEstimateComponent,
   treeMarker: async () =>
     (await import('../treeinventory/tree/tree-marker.dialog')).TreeMarkerModalComponent,
   treeProject: async () =>
     (await import('../treeinventory/project/tree-project.dialog')).TreeProjectModalComponent,
   treeWorkHistory: async () =>
-    (await import('../treeinventory/fieldworker/tree-history.dialog'))
+    (await import('../treeinventory/fieldworker/fieldworker-tree-history.dialog'))
       .FieldworkerTreeHistoryComponent,
   treesFilters: async () =>
     (await import('../treeinventory/fieldworker/trees-filters.dialog')).TreesFiltersComponent,
   waitingWork: async () =>
     (await import('../offline/waiting/waiting-work.dialog')).WaitingWorkModalComponent,
   workorderSelectDetails: async () =>
-    (await import('../workorders/select/workorder-details.dialog'))
+    (await import('../workorders/select/workorder-select-details.dialog'))
       .WorkorderSelectDetailsModalComponent,
   workorderSelectFilters: async () =>
-    (await import('../workorders/select/workorder-filters.dialog')).WorkorderSelectFiltersComponent,
+    (await import('../workorders/select/workorder-select-filters.dialog'))
+      .WorkorderSelectFiltersComponent,
   wform: async () => (await import('../formengine/wform/wform.dialog')).WFormModalComponent,
 };

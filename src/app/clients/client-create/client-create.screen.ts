@@ -15,11 +15,11 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { newTemporaryId } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
-import { CoreLeadCreateComponent } from '../../leads/lead-form/lead-form.component';
+import { CoreLeadCreateComponent } from '../../leads/lead-form/core-lead-create.component';
 import type { LeadFormRecord } from '../../leads/lead-form.model';
 import { UxService } from '../../signin/ux.service';
 import { ClientDetailsService } from '../client-details.service';
-import { CoreClientCreateComponent } from '../client-form/client-form.component';
+import { CoreClientCreateComponent } from '../client-form/core-client-create.component';
 import type { ClientFormRecord } from '../client-payload';
 import { ClientService } from '../client.service';
 

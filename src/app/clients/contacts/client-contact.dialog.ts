@@ -13,7 +13,7 @@ import { AlertOptions, AlertService } from '../../core/alert/alert.service';
 import { areIdsEqual, isRecord } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
 import { isEmail } from '../../core/value-checks';
-import { WInputComponent } from '../../formengine/controls/input/input.component';
+import { WInputComponent } from '../../formengine/controls/input/winput.component';
 import { plainPhone } from '../../formengine/controls/phone/phone-entry';
 import { PhoneFormatService } from '../../formengine/controls/phone/phone-format.service';
 import { SelectPhoneComponent } from '../../formengine/controls/phone/select-phone.component';

@@ -3,7 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import { cents } from '../../core/money';
 import { FormComponent } from '../../formengine/form.component';
-import { WFormService } from '../../formengine/form.service';
+import { WFormService } from '../../formengine/wform.service';
 import { MoneyPipe } from '../../signin/format/money.pipe';
 import { InvoiceService } from '../invoices/invoice.service';
 import { PaymentDraft } from './payment-draft.service';

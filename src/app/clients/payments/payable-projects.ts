@@ -2,7 +2,7 @@ import { cents } from '../../core/money';
 import { areIdsEqual } from '../../core/records';
 import { estimateTone } from '../../estimates/estimate-tone';
 import { isOpenLine } from '../../estimates/lines/line-states';
-import type { PayableProject } from '../../formengine/kinds/projects.component';
+import type { PayableProject } from '../../formengine/kinds/projects-field.component';
 import type { ConfigService } from '../../signin/config.service';
 import type { EstimateModel } from '../../signin/models/estimate.model';
 import type { InvoiceModel } from '../../signin/models/invoice.model';

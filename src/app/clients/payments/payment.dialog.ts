@@ -4,7 +4,7 @@ import { AlertService } from '../../core/alert/alert.service';
 import { ModalService } from '../../core/modal/modal.service';
 import { FormComponent } from '../../formengine/form.component';
 import type { FormComponentSpec } from '../../formengine/form.model';
-import { WFormService } from '../../formengine/form.service';
+import { WFormService } from '../../formengine/wform.service';
 import { IncompleteDirective } from '../../formengine/incomplete.directive';
 import { settings } from '../../formengine/reactive';
 import { ConfigService } from '../../signin/config.service';

@@ -21,9 +21,9 @@ import { isAboutClient } from './came-from';
 import { ClientProfileService } from './client-profile.service';
 import { ClientProfileInfoComponent } from './info/client-profile-info.component';
 import { ProfileMenuService } from './profile-menu.service';
-import { ClientProfileProjectsComponent } from './projects/client-projects.component';
+import { ClientProfileProjectsComponent } from './projects/client-profile-projects.component';
 import { ProjectFiltersService } from './projects/project-filters.service';
-import { ClientProfileTasksComponent } from './tasks/client-tasks.component';
+import { ClientProfileTasksComponent } from './tasks/client-profile-tasks.component';
 
 interface Tab {
   id: number;

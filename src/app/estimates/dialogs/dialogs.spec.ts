@@ -5,8 +5,8 @@ import { taxModel } from '../../signin/configuration';
 import type { ServiceModel } from '../../signin/models/service.model';
 import { signedIn, startApp } from '../../signin/session.testing';
 import { EstimateService } from '../estimate.service';
-import { EstimateCreateDiscountComponent } from './discount.dialog';
-import { TaxOptionsModalComponent } from './tax.dialog';
+import { EstimateCreateDiscountComponent } from './estimate-create-discount.dialog';
+import { TaxOptionsModalComponent } from './tax-options.dialog';
 
 const hst = taxModel('HST', 13, 1.13);
 const find = <T extends HTMLElement>(selector: string) => document.querySelector<T>(selector)!;

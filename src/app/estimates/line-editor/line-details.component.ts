@@ -3,7 +3,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { DatePickerComponent } from '../../formengine/controls/date/date-picker.component';
 import { MoneyMaskDirective } from '../../formengine/controls/money/money-mask.directive';
 import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
-import { WTextareaComponent } from '../../formengine/controls/textarea/textarea.component';
+import { WTextareaComponent } from '../../formengine/controls/textarea/wtextarea.component';
 import { ConfigService } from '../../signin/config.service';
 import { isInBundle } from '../lines/line-order';
 import { SelectClassComponent } from './class/select-class.component';

@@ -1,6 +1,6 @@
 import { Component, computed, inject, input, signal } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
-import { WInputComponent } from '../../formengine/controls/input/input.component';
+import { WInputComponent } from '../../formengine/controls/input/winput.component';
 import { MoneyMaskDirective } from '../../formengine/controls/money/money-mask.directive';
 import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
 import { AskService } from '../../signin/ask.service';

@@ -3,7 +3,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { deepEqual } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
 import { MoneyMaskDirective } from '../../formengine/controls/money/money-mask.directive';
-import { WTextareaComponent } from '../../formengine/controls/textarea/textarea.component';
+import { WTextareaComponent } from '../../formengine/controls/textarea/wtextarea.component';
 import { MoneyPipe } from '../../signin/format/money.pipe';
 import type { ServiceModel } from '../../signin/models/service.model';
 import { EstimateService } from '../estimate.service';

@@ -3,7 +3,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { writeQuantity } from '../../clients/projects/lines/line-texts';
 import { deepEqual } from '../../core/records';
 import { IconComponent } from '../../core/ui/icon.component';
-import { toMarkup } from '../../formengine/controls/textarea/markers';
+import { toMarkup } from '../../formengine/controls/textarea/markup';
 import { ConfigService } from '../../signin/config.service';
 import { MoneyPipe } from '../../signin/format/money.pipe';
 import type { ServiceModel } from '../../signin/models/service.model';

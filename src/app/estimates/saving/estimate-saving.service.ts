@@ -22,7 +22,7 @@ import { estimateForBackend, isKnown } from './estimate-payload';
 import { itemForBackend, LineOptions, LinePayload } from './line-payload';
 import { NAVIGATION_INFO, navigationInfo, waitingInfo } from './navigation-info';
 import { countedLines } from './saved-sums';
-import { WaitingCopies } from './waiting-copies.service';
+import { WaitingEstimates } from './waiting-estimates.service';
 
 /** What the server has made. A save that waits on the device gives no ids. */
 export interface Saved {
@@ -43,7 +43,7 @@ export class EstimateSaving {
   private readonly changes = inject(EstimateChanges);
   private readonly creations = inject(CreationsService);
   private readonly sync = inject(SyncService);
-  private readonly waiting = inject(WaitingCopies);
+  private readonly waiting = inject(WaitingEstimates);
   private readonly clients = inject(ClientService);
   private readonly catalogue = inject(ServiceCatalogService);
   private readonly config = inject(ConfigService);

@@ -5,7 +5,7 @@ import type { EstimateModel } from '../../signin/models/estimate.model';
 import { SavedEstimates } from '../drafts/saved-estimates.service';
 import { EstimateCopies } from '../list/estimate-copies.service';
 import { EstimatePricing } from '../pricing/estimate-pricing.service';
-import { WaitingCopies } from './waiting-copies.service';
+import { WaitingEstimates } from './waiting-estimates.service';
 
 /** A sign-out removes the device's copy of an estimate, but not its save that waits: the copy is made again from that. */
 @Service()
@@ -15,7 +15,7 @@ export class RestoredCopies {
   private readonly pricing = inject(EstimatePricing);
   private readonly saved = inject(SavedEstimates);
   private readonly sync = inject(SyncService);
-  private readonly waiting = inject(WaitingCopies);
+  private readonly waiting = inject(WaitingEstimates);
 
   /** `estimate`: as the server has it. Gives it as the user has saved it, if the network allows. */
   async withWaitingSave(estimate: EstimateModel): Promise<EstimateModel> {

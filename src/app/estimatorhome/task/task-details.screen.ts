@@ -26,7 +26,7 @@ import { holdRestartWhile } from '../../core/unsaved';
 import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
 import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
 import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
-import { WTextareaComponent } from '../../formengine/controls/textarea/textarea.component';
+import { WTextareaComponent } from '../../formengine/controls/textarea/wtextarea.component';
 import { LeadPriorityComponent } from '../../leads/lead-priority.component';
 import { PhotosComponent } from '../../media/photos/photos.component';
 import { refreshOnReturn } from '../../offline/refresh-on-return.effect';

@@ -22,7 +22,7 @@ import { areIdsEqual, deepEqual } from '../../core/records';
 import { UiService } from '../../core/ui/ui.service';
 import { FormComponent } from '../../formengine/form.component';
 import type { Submission } from '../../formengine/form.model';
-import { WFormService } from '../../formengine/form.service';
+import { WFormService } from '../../formengine/wform.service';
 import { makeReactive } from '../../formengine/reactive';
 import type { LeadFormRecord } from '../../leads/lead-form.model';
 import { addressOf } from '../../leads/lead-form/lead-form-rules';

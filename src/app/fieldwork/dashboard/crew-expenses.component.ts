@@ -2,7 +2,7 @@ import { Component, computed, inject, input, signal } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { IconComponent } from '../../core/ui/icon.component';
 import { SelectMoneyComponent } from '../../formengine/controls/money/select-money.component';
-import { WTextareaComponent } from '../../formengine/controls/textarea/textarea.component';
+import { WTextareaComponent } from '../../formengine/controls/textarea/wtextarea.component';
 import { MoneyPipe } from '../../signin/format/money.pipe';
 import { UserService } from '../../signin/user.service';
 import { TrackerService } from '../tracker/tracker.service';

@@ -13,7 +13,7 @@ import { AlertService } from '../../core/alert/alert.service';
 import { newTemporaryId } from '../../core/records';
 import { questionAbout } from '../../core/text';
 import { IconComponent } from '../../core/ui/icon.component';
-import { WInputComponent } from '../../formengine/controls/input/input.component';
+import { WInputComponent } from '../../formengine/controls/input/winput.component';
 import { KeptInput } from '../../formengine/kept-input.effect';
 import { ConfigService } from '../../signin/config.service';
 import { UserService } from '../../signin/user.service';

@@ -24,7 +24,7 @@ import { ignoreSecondTap } from '../../core/ui/second-tap';
 import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
 import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
 import { FormComponent } from '../../formengine/form.component';
-import { WFormService } from '../../formengine/form.service';
+import { WFormService } from '../../formengine/wform.service';
 import { IncompleteDirective } from '../../formengine/incomplete.directive';
 import { pathOnServer } from '../../media/gallery/gallery-item';
 import { PhotosComponent } from '../../media/photos/photos.component';

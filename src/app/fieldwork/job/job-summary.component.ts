@@ -20,7 +20,7 @@ import { CleanHtmlPipe } from '../../core/ui/clean-html.pipe';
 import { IconComponent } from '../../core/ui/icon.component';
 import { FormComponent } from '../../formengine/form.component';
 import type { FormComponentSpec, Submission } from '../../formengine/form.model';
-import { WFormService } from '../../formengine/form.service';
+import { WFormService } from '../../formengine/wform.service';
 import { settings } from '../../formengine/reactive';
 import { AskService } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';

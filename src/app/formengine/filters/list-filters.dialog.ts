@@ -30,7 +30,7 @@ import { ALL_RECORDS, NotAssigned } from '../controls/estimator/estimator-entrie
 import { SelectMoneyComponent } from '../controls/money/select-money.component';
 import { DialogFieldComponent } from '../controls/select/dialog-field.component';
 import { SelectorTagComponent } from '../controls/tags/selector-tag.component';
-import { FormComponentSlotDirective } from '../wform/slot.directive';
+import { FormComponentSlotDirective } from '../wform/form-component-slot.directive';
 import { WFormComponent } from '../wform/wform.component';
 import type { WFormValues } from '../wform/wform.model';
 import { cleared, fieldsOf, forPage } from './filter-fields';

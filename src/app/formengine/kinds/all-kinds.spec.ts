@@ -4,7 +4,7 @@ import { endDialogs, press, startDialogs } from '../controls/select/dialogs.test
 import { pass } from '../controls/select/select.testing';
 import { FormComponent } from '../form.component';
 import type { FormComponentSpec, Submission } from '../form.model';
-import { WFormService } from '../form.service';
+import { WFormService } from '../wform.service';
 import { lazyKinds } from './lazy-kinds.config';
 import { startKinds } from './start-kinds.config';
 

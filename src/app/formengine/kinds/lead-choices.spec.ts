@@ -4,7 +4,7 @@ import { endDialogs, press, showControl, startDialogs } from '../controls/select
 import { pass, shown } from '../controls/select/select.testing';
 import { FormComponent } from '../form.component';
 import type { Submission } from '../form.model';
-import { WFormService } from '../form.service';
+import { WFormService } from '../wform.service';
 import { reactiveSetting } from '../reactive';
 
 async function show(name: string, given: unknown[] | undefined, submition: Submission) {

@@ -17,7 +17,7 @@ import { UserService } from '../../signin/user.service';
 import { lines, open, pass, searchFor, shown, tap } from '../controls/select/select.testing';
 import { FormComponent } from '../form.component';
 import type { FormComponentSpec, Submission } from '../form.model';
-import { WFormService } from '../form.service';
+import { WFormService } from '../wform.service';
 
 const users = ['Ann', 'Bo'].map((name, index) => ({ ...newUser(), id: index + 1, name }));
 const permissions = async () => ({ location: 'granted' });

@@ -8,8 +8,8 @@ import type { ContactEntry } from '../controls/contacts/client-contact-picker.co
 import { DatePickerComponent } from '../controls/date/date-picker.component';
 import { FormComponent } from '../form.component';
 import type { FormComponentSpec, Submission } from '../form.model';
-import { WFormService } from '../form.service';
-import type { PayableProject } from './projects.component';
+import { WFormService } from '../wform.service';
+import type { PayableProject } from './projects-field.component';
 
 const field = (name: string, key: string, settings: Record<string, unknown> = {}) => ({
   name,

@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import { environment } from '../../core/environment';
 import { StoreService } from '../../core/store.service';
-import { WFormService } from '../form.service';
+import { WFormService } from '../wform.service';
 import { reactiveSetting } from '../reactive';
 import { allLanguages } from './all-languages';
 import { WTranslateService } from './wtranslate.service';

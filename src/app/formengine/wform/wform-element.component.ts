@@ -13,10 +13,10 @@ import {
 import type { FormGroup } from '@angular/forms';
 import { TranslatePipe } from '@ngx-translate/core';
 import { IconComponent } from '../../core/ui/icon.component';
-import { WButtonComponent } from '../controls/button/button.component';
-import { WInputComponent } from '../controls/input/input.component';
+import { WButtonComponent } from '../controls/button/wbutton.component';
+import { WInputComponent } from '../controls/input/winput.component';
 import { WSelectComponent } from '../controls/select/wselect.component';
-import { WTextareaComponent } from '../controls/textarea/textarea.component';
+import { WTextareaComponent } from '../controls/textarea/wtextarea.component';
 import { readFlag } from '../form-rules';
 import { isButtonDisabled } from './wform-rules';
 import type { WFormElementSpec } from './wform.model';

@@ -4,7 +4,7 @@ import { FormControl, FormGroup, Validators } from '@angular/forms';
 import { ModalService } from '../../core/modal/modal.service';
 import { startApp } from '../../signin/session.testing';
 import { FormComponentLookupService } from './form-component-lookup.service';
-import { FormComponentSlotDirective } from './slot.directive';
+import { FormComponentSlotDirective } from './form-component-slot.directive';
 import { WFormComponent } from './wform.component';
 import { WFormModalComponent } from './wform.dialog';
 import type { WFormConfig, WFormElementSpec, WFormValues } from './wform.model';

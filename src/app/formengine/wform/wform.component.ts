@@ -10,7 +10,7 @@ import {
 import { FormGroup } from '@angular/forms';
 import { makeReactive } from '../reactive';
 import { FormControls } from './form-controls';
-import { FormComponentSlotDirective } from './slot.directive';
+import { FormComponentSlotDirective } from './form-component-slot.directive';
 import { WFormElementComponent, WFormHost } from './wform-element.component';
 import { canSubmit, shownEntries } from './wform-rules';
 import type { WFormConfig, WFormElementSpec, WFormSlotContext, WFormValues } from './wform.model';

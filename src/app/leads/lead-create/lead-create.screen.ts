@@ -1,7 +1,7 @@
 import { Component, DestroyRef, inject, viewChild } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { UiService } from '../../core/ui/ui.service';
-import { CoreLeadCreateComponent } from '../lead-form/lead-form.component';
+import { CoreLeadCreateComponent } from '../lead-form/core-lead-create.component';
 import type { LeadFormRecord } from '../lead-form.model';
 import { LeadMenuService } from '../lead-menu.service';
 import { LeadService } from '../lead.service';

@@ -6,7 +6,7 @@ import { SelectServiceComponent } from '../../formengine/controls/catalogue/sele
 import type { Day } from '../../formengine/controls/date/calendar';
 import { DatePickerComponent } from '../../formengine/controls/date/date-picker.component';
 import type { NotAssigned } from '../../formengine/controls/estimator/estimator-entries';
-import { WInputComponent } from '../../formengine/controls/input/input.component';
+import { WInputComponent } from '../../formengine/controls/input/winput.component';
 import { DialogFieldComponent } from '../../formengine/controls/select/dialog-field.component';
 import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
 import { SelectorTagComponent } from '../../formengine/controls/tags/selector-tag.component';

@@ -18,7 +18,7 @@ import {
   lineOf,
   readAddress,
 } from '../../formengine/controls/address/address-rules';
-import { GooglePlacesInputComponent } from '../../formengine/controls/address/places-input.component';
+import { GooglePlacesInputComponent } from '../../formengine/controls/address/google-places-input.component';
 import { ConfigService } from '../../signin/config.service';
 import type { ClientAddress } from '../../signin/models/client.model';
 import { UxService } from '../../signin/ux.service';

@@ -1,4 +1,4 @@
-import type { Picture } from './pictures';
+import type { Picture } from './marker-pictures';
 
 /** The side of a page, in pixels. A page takes 4 MB. */
 const PAGE = 1024;

@@ -2,7 +2,7 @@ import type { Map as LibraryMap } from 'maplibre-gl';
 import { flatten, isPosition, type Spot, unflatten } from '../map-geometry';
 import type { LatLng, MapMarker } from '../map-marker';
 import { clustersOf } from './clusters';
-import { isPaintedAt, type Picture, Pictures } from './pictures';
+import { isPaintedAt, type Picture, Pictures } from './marker-pictures';
 import { type Sprite, SpriteLayer } from './sprite-layer';
 import type { MarkerIcon } from './view.model';
 

@@ -7,7 +7,7 @@ import type {
   SourceSpecification,
 } from 'maplibre-gl';
 import { boxAround, isPosition } from '../map-geometry';
-import { loadImage } from './pictures';
+import { loadImage } from './marker-pictures';
 import type { GroundOverlay, Polygon } from './view.model';
 
 const POLYGONS = 'own-polygons';

@@ -1,6 +1,6 @@
 import type { CustomLayerInterface, Map as LibraryMap } from 'maplibre-gl';
 import { Atlas } from './atlas';
-import type { Picture } from './pictures';
+import type { Picture } from './marker-pictures';
 
 /** A picture, with its top left corner in CSS pixels from that of the map. */
 export interface Sprite {

@@ -3,7 +3,7 @@ import { TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../core/alert/alert.service';
 import { ChangesService } from '../../offline/changes.service';
 import { FileService } from '../../offline/files/file.service';
-import { WaitingCopiesService } from '../library/waiting-copies.service';
+import { WaitingLibraryFiles } from '../library/waiting-library-files.service';
 import { deleteCall, DeleteRequest, FileCall, FilesInfo, hideCall } from './file-calls';
 import type { GalleryItem } from './gallery-item';
 import { PictureEditsService } from './picture-edits.service';
@@ -13,7 +13,7 @@ import { PictureEditsService } from './picture-edits.service';
 export class FileChangesService {
   private readonly changes = inject(ChangesService);
   private readonly files = inject(FileService);
-  private readonly copies = inject(WaitingCopiesService);
+  private readonly copies = inject(WaitingLibraryFiles);
   private readonly edits = inject(PictureEditsService);
   private readonly alert = inject(AlertService);
   private readonly translate = inject(TranslateService);

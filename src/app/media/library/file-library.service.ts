@@ -12,7 +12,7 @@ import { MARK } from '../../offline/replay/outcome';
 import { AskService } from '../../signin/ask.service';
 import { UxService } from '../../signin/ux.service';
 import { copyEntry, FileLibraryConfig, LibraryFile, parseRequestUrl } from './library-copy';
-import { WaitingCopiesService } from './waiting-copies.service';
+import { WaitingLibraryFiles } from './waiting-library-files.service';
 
 /** What the strip that opens the sheet asks of it. */
 export interface UploadAlertData extends FileLibraryConfig {
@@ -36,7 +36,7 @@ export class FileLibraryService {
   private readonly ask = inject(AskService);
   private readonly changes = inject(ChangesService);
   private readonly ux = inject(UxService);
-  private readonly copies = inject(WaitingCopiesService);
+  private readonly copies = inject(WaitingLibraryFiles);
 
   private readonly list = signal<LibraryFile[]>([]);
   /** As it was last fetched, also before a restart. */

@@ -45,7 +45,7 @@ import {
 import { PictureEditsService } from '../gallery/picture-edits.service';
 import { FileLibraryService } from '../library/file-library.service';
 import type { FileLibraryConfig } from '../library/library-copy';
-import { WaitingCopiesService } from '../library/waiting-copies.service';
+import { WaitingLibraryFiles } from '../library/waiting-library-files.service';
 import type { GalleryActions, MediaFile } from '../../core/media-file';
 import { HeldPhotosService } from './held-photos.service';
 import {
@@ -421,7 +421,7 @@ export class PhotosComponent {
   }
 
   private followLibrary(): void {
-    const { ended$ } = inject(WaitingCopiesService);
+    const { ended$ } = inject(WaitingLibraryFiles);
     ended$.pipe(takeUntilDestroyed()).subscribe(({ mark, copy }) => {
       const file = this.find(mark);
       // the screen's list has the copy already when its first answer was lost

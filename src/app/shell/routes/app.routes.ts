@@ -33,11 +33,11 @@ export const userScreens: Routes = [
   }),
   screen('incedent', 'Forms', {
     loadComponent: async () =>
-      (await import('../../fieldwork/reports/incident.screen')).IncidentFormComponent,
+      (await import('../../fieldwork/reports/incident-form.screen')).IncidentFormComponent,
   }),
   screen('repair', 'Forms', {
     loadComponent: async () =>
-      (await import('../../fieldwork/reports/repair.screen')).RepairFormComponent,
+      (await import('../../fieldwork/reports/repair-form.screen')).RepairFormComponent,
   }),
   {
     path: 'form',
@@ -59,7 +59,8 @@ export const userScreens: Routes = [
       (await import('../../messaging/notifications/notifications.screen')).NotificationsComponent,
   }),
   screen('pdf', 'PDF', {
-    loadComponent: async () => (await import('../../media/pdf/pdf.screen')).PdfViewerComponent,
+    loadComponent: async () =>
+      (await import('../../media/pdf/pdf-viewer.screen')).PdfViewerComponent,
   }),
   screen('settings', 'Settings', {
     loadComponent: async () => (await import('../settings/settings.screen')).SettingsComponent,

@@ -6,10 +6,10 @@ const loadLeadCreate = async () =>
   (await import('../../leads/lead-create/lead-create.screen')).LeadCreateComponent;
 
 const loadEstimateCreate = async () =>
-  (await import('../../estimates/editor/editor.screen')).EstimateCreateComponent;
+  (await import('../../estimates/editor/estimate-create.screen')).EstimateCreateComponent;
 
 const loadEstimateFill = async () =>
-  (await import('../../estimates/fill/fill.screen')).EstimateFillComponent;
+  (await import('../../estimates/fill/estimate-fill.screen')).EstimateFillComponent;
 
 const loadTaskForm = async () =>
   (await import('../../estimatorhome/task/task-mutate.screen')).TaskMutateComponent;
@@ -18,7 +18,7 @@ const loadScheme = async () =>
   (await import('../../estimates/scheme/scheme.screen')).SchemeComponent;
 
 const loadEstimateSign = async () =>
-  (await import('../../estimates/sign/sign.screen')).EstimateSignComponent;
+  (await import('../../estimates/sign/estimate-sign.screen')).EstimateSignComponent;
 
 const profile = (stage: ProjectStage, title: string) =>
   screen(`${stage}/profile/:id`, title, {
@@ -33,15 +33,16 @@ export const estimatorRoutes: Routes = [
   areaStart,
   screen('dashboard', 'Dashboard', {
     loadComponent: async () =>
-      (await import('../../estimatorhome/dashboard/dashboard.screen')).EstimatorDashboardComponent,
+      (await import('../../estimatorhome/dashboard/estimator-dashboard.screen'))
+        .EstimatorDashboardComponent,
   }),
   screen('search', 'Global Search', {
     loadComponent: async () =>
-      (await import('../../estimatorhome/search/search.screen')).GlobalSearchComponent,
+      (await import('../../estimatorhome/search/global-search.screen')).GlobalSearchComponent,
   }),
   screen('agenda', 'Agenda', {
     loadComponent: async () =>
-      (await import('../../estimatorhome/agenda/agenda.screen')).EstimatorAgendaComponent,
+      (await import('../../estimatorhome/agenda/estimator-agenda.screen')).EstimatorAgendaComponent,
   }),
   screen('tree_inventory/:id', 'Tree inventory', {
     loadComponent: async () =>
@@ -49,12 +50,13 @@ export const estimatorRoutes: Routes = [
   }),
   screen('tree_inventory_scheme/:id', 'Tree inventory', {
     loadComponent: async () =>
-      (await import('../../treeinventory/scheme/tree-scheme.screen')).TreeInventorySchemeComponent,
+      (await import('../../treeinventory/scheme/tree-inventory-scheme.screen'))
+        .TreeInventorySchemeComponent,
   }),
   screen('service/:type/:position', 'Estimate', { loadComponent: loadLineEditor }),
   screen('estimate/drafts', 'Drafts', {
     loadComponent: async () =>
-      (await import('../../estimates/draft-list/draft-list.screen')).EstimateDraftsComponent,
+      (await import('../../estimates/draft-list/estimate-drafts.screen')).EstimateDraftsComponent,
   }),
   screen('estimate/list', 'Estimates', {
     loadComponent: async () =>
@@ -84,7 +86,8 @@ export const estimatorRoutes: Routes = [
   screen('fill/:type/:client_id', '', { loadComponent: loadEstimateFill }),
   screen('navigation/:entity/:type', 'Navigation', {
     loadComponent: async () =>
-      (await import('../../estimates/after-save/after-save.screen')).EstimateNavigateComponent,
+      (await import('../../estimates/after-save/estimate-navigate.screen'))
+        .EstimateNavigateComponent,
   }),
   screen('estimate/create', 'Create Estimate', {
     children: [
@@ -108,7 +111,7 @@ export const estimatorRoutes: Routes = [
   }),
   screen('workorder/appointment', 'Workorder appointment', {
     loadComponent: async () =>
-      (await import('../../workorders/schedule/appointment/appointment.screen'))
+      (await import('../../workorders/schedule/appointment/workorder-appointment.screen'))
         .WorkorderAppointmentPageComponent,
   }),
   screen('client/create', 'Create Client', {
@@ -125,7 +128,8 @@ export const estimatorRoutes: Routes = [
   }),
   screen('client/project', 'Project Profile', {
     loadComponent: async () =>
-      (await import('../../clients/projects/project-screen/project.screen')).ClientProjectComponent,
+      (await import('../../clients/projects/project-screen/client-project.screen'))
+        .ClientProjectComponent,
     // The screen reads the address itself, so that it stays while the address changes.
     children: [
       { path: '', pathMatch: 'full', redirectTo: '/profile' },

@@ -2,22 +2,22 @@ import { Routes } from '@angular/router';
 import { areaStart, loadLineEditor, screen } from './route-helpers';
 
 const loadJob = async () =>
-  (await import('../../fieldwork/job/job.screen')).JobProfilePageComponent;
+  (await import('../../fieldwork/job/job-profile.screen')).JobProfilePageComponent;
 
 /** The field worker's screens, below /fieldworker. Add each one with `screen()`. */
 export const fieldworkerRoutes: Routes = [
   areaStart,
   screen('agenda', 'Agenda', {
     loadComponent: async () =>
-      (await import('../../fieldwork/agenda/agenda.screen')).FieldworkerAgendaComponent,
+      (await import('../../fieldwork/agenda/fieldworker-agenda.screen')).FieldworkerAgendaComponent,
   }),
   screen('dashboard', 'Dashboard', {
     loadComponent: async () =>
-      (await import('../../fieldwork/dashboard/dashboard.screen')).FwDashboardComponent,
+      (await import('../../fieldwork/dashboard/fw-dashboard.screen')).FwDashboardComponent,
   }),
   screen('estimate/create/job/:job_id/:job_date', 'Create Estimate', {
     loadComponent: async () =>
-      (await import('../../estimates/editor/editor.screen')).EstimateCreateComponent,
+      (await import('../../estimates/editor/estimate-create.screen')).EstimateCreateComponent,
   }),
   screen('job/:id/:date', 'Job Profile', { loadComponent: loadJob }),
   screen('job/:id/:date/summary', 'Job Profile', { loadComponent: loadJob }),
@@ -32,6 +32,6 @@ export const fieldworkerRoutes: Routes = [
   screen('service/:type/:position', 'Estimate', { loadComponent: loadLineEditor }),
   screen('estimate/sign/:id/:job_id/:job_date', 'Sign Estimate', {
     loadComponent: async () =>
-      (await import('../../estimates/sign/sign.screen')).EstimateSignComponent,
+      (await import('../../estimates/sign/estimate-sign.screen')).EstimateSignComponent,
   }),
 ];

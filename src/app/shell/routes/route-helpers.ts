@@ -16,4 +16,4 @@ export const areaStart: Route = { path: '', pathMatch: 'full', redirectTo: 'dash
 
 /** In both areas. */
 export const loadLineEditor = async () =>
-  (await import('../../estimates/line-editor/line-editor.screen')).EstimateServiceComponent;
+  (await import('../../estimates/line-editor/estimate-service.screen')).EstimateServiceComponent;

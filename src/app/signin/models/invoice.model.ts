@@ -1,5 +1,5 @@
 import type { Path, Url } from '../../../../server/core/records';
-import type { Invoice } from '../../../../server/estimates/invoices/records';
+import type { Invoice } from '../../../../server/clients/invoices/records';
 import type { Email } from '../../../../server/messaging/records';
 import type { ClientModel } from './client.model';
 import {

@@ -1,4 +1,4 @@
-import type { Payment } from '../../../../server/estimates/invoices/records';
+import type { Payment } from '../../../../server/clients/invoices/records';
 import { format } from '../../core/dates';
 import { FileKind, fileType } from '../../core/files';
 import type { Raw } from './raw';

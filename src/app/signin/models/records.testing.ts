@@ -1,6 +1,6 @@
 /** One project of the seed company, from the client to the payment, as the server sends it. */
 import type { Client, ClientAddress, Contact } from '../../../../server/clients/records';
-import type { Invoice, Payment } from '../../../../server/estimates/invoices/records';
+import type { Invoice, Payment } from '../../../../server/clients/invoices/records';
 import type { Calculate, Discount, Estimate, Line } from '../../../../server/estimates/records';
 import type { Task } from '../../../../server/estimatorhome/records';
 import type { CatalogueLink, Lead } from '../../../../server/leads/records';

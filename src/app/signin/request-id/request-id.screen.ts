@@ -11,7 +11,7 @@ import { IconComponent } from '../../core/ui/icon.component';
 import { isEmail } from '../../core/value-checks';
 import { FormComponent } from '../../formengine/form.component';
 import type { FormFieldSetting } from '../../formengine/form.model';
-import { WFormService } from '../../formengine/form.service';
+import { WFormService } from '../../formengine/wform.service';
 import { reactiveSetting } from '../../formengine/reactive';
 import { LONGEST_WAIT } from '../auth-refresh.interceptor';
 

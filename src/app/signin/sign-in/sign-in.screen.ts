@@ -22,7 +22,7 @@ import { reloadIfReachable } from '../../core/reload';
 import { IconComponent } from '../../core/ui/icon.component';
 import { FormComponent } from '../../formengine/form.component';
 import type { FormComponentSpec, FormFieldSetting, Submission } from '../../formengine/form.model';
-import { WFormService } from '../../formengine/form.service';
+import { WFormService } from '../../formengine/wform.service';
 import { reactiveSetting } from '../../formengine/reactive';
 import { BuildInfoService } from '../../shell/build-info.service';
 import { LONGEST_WAIT } from '../auth-refresh.interceptor';

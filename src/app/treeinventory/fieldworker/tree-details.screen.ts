@@ -4,10 +4,10 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { ModalService } from '../../core/modal/modal.service';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
-import { WInputComponent } from '../../formengine/controls/input/input.component';
+import { WInputComponent } from '../../formengine/controls/input/winput.component';
 import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
 import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
-import { WTextareaComponent } from '../../formengine/controls/textarea/textarea.component';
+import { WTextareaComponent } from '../../formengine/controls/textarea/wtextarea.component';
 
 /** The layout of one tree's form. Its content is a sample, and nothing is saved. */
 @Component({

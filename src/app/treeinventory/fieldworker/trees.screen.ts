@@ -5,7 +5,7 @@ import { ModalService } from '../../core/modal/modal.service';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
 import { FilterButtonComponent } from '../../formengine/controls/list/filter-button.component';
-import { WInputComponent } from '../../formengine/controls/input/input.component';
+import { WInputComponent } from '../../formengine/controls/input/winput.component';
 import { PullToRefreshDirective } from '../../formengine/controls/list/pull-to-refresh.directive';
 import { MapComponent } from '../../maps/map/map.component';
 import { ListWithMapComponent } from '../../maps/split/list-with-map.component';

@@ -14,7 +14,7 @@ import { DateTz } from '../../core/dates';
 import type { MediaFile } from '../../core/media-file';
 import { FormComponent } from '../../formengine/form.component';
 import type { PreparedForm, Submission } from '../../formengine/form.model';
-import { WFormService } from '../../formengine/form.service';
+import { WFormService } from '../../formengine/wform.service';
 import { settings } from '../../formengine/reactive';
 import { TypedAddresses } from '../../formengine/controls/address/typed-addresses.service';
 import type { AddressInfo } from '../../maps/address.model';

@@ -17,7 +17,7 @@ import { AlertService } from '../../core/alert/alert.service';
 import { IconComponent } from '../../core/ui/icon.component';
 import { FormComponent } from '../../formengine/form.component';
 import type { PreparedForm, Submission } from '../../formengine/form.model';
-import { WFormService } from '../../formengine/form.service';
+import { WFormService } from '../../formengine/wform.service';
 import type { LatLng } from '../../maps/map-marker';
 import { TreeInventoryService } from '../tree-inventory.service';
 import { nextNumber } from '../trees';

@@ -28,7 +28,7 @@ import type { BookableLine } from '../schedule/appointment/items/booked-lines';
 import type { WorkorderFilters } from '../workorder-filters';
 import { WorkorderMapService, type WorkorderPin } from '../workorder-map/workorder-map.service';
 import { WorkorderService } from '../workorder.service';
-import { WorkorderFilterFieldsComponent } from './filter-fields.component';
+import { WorkorderFilterFieldsComponent } from './workorder-filter-fields.component';
 import { FoundWorkorderComponent } from './found-workorder.component';
 import { SearchFailureComponent } from './search-failure.component';
 import { WorkorderSummaryComponent } from './workorder-summary.component';

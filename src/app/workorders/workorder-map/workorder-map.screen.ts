@@ -9,7 +9,7 @@ import { FilterKeysPipe } from '../../core/ui/filter-keys.pipe';
 import { IconComponent } from '../../core/ui/icon.component';
 import { UiService } from '../../core/ui/ui.service';
 import { FilterButtonComponent } from '../../formengine/controls/list/filter-button.component';
-import { WInputComponent } from '../../formengine/controls/input/input.component';
+import { WInputComponent } from '../../formengine/controls/input/winput.component';
 import type { MapMarker } from '../../maps/map-marker';
 import { MapComponent } from '../../maps/map/map.component';
 import { FilteredMapPage } from '../../maps/markers/map-page.base';

@@ -3,7 +3,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { typedHtml } from '../../../core/text';
 import { AvatarComponent } from '../../../core/ui/avatar.component';
 import { CleanHtmlPipe } from '../../../core/ui/clean-html.pipe';
-import { WTextareaComponent } from '../../../formengine/controls/textarea/textarea.component';
+import { WTextareaComponent } from '../../../formengine/controls/textarea/wtextarea.component';
 import { ChangesService } from '../../../offline/changes.service';
 import { DateFormatPipe } from '../../../signin/format/date-format.pipe';
 import type { NoteModel } from '../../../signin/models/note.model';

@@ -1,14 +1,14 @@
 import { Component, computed, inject } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { IconComponent } from '../../../core/ui/icon.component';
-import { ClientProjectEstimateComponent } from '../estimate-tab/estimate-tab.component';
-import { ClientProjectInvoiceComponent } from '../invoice-tab/invoice-tab.component';
-import { ClientProjectInvoicesComponent } from '../invoices-tab/invoices-tab.component';
-import { ClientProjectLeadComponent } from '../lead-tab/lead-tab.component';
-import { ClientProjectNoteComponent } from '../notes-tab/notes-tab.component';
-import { ClientProjectPaymentComponent } from '../payments-tab/payments-tab.component';
+import { ClientProjectEstimateComponent } from '../estimate-tab/client-project-estimate.component';
+import { ClientProjectInvoiceComponent } from '../invoice-tab/client-project-invoice.component';
+import { ClientProjectInvoicesComponent } from '../invoices-tab/client-project-invoices.component';
+import { ClientProjectLeadComponent } from '../lead-tab/client-project-lead.component';
+import { ClientProjectNoteComponent } from '../notes-tab/client-project-note.component';
+import { ClientProjectPaymentComponent } from '../payments-tab/client-project-payment.component';
 import { ProjectService } from '../project.service';
-import { ClientProjectWorkorderComponent } from '../workorder-tab/workorder-tab.component';
+import { ClientProjectWorkorderComponent } from '../workorder-tab/client-project-workorder.component';
 
 /** The chosen tab of the open project, or a word that what it would show isn't there. */
 @Component({

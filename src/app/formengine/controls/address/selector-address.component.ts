@@ -28,7 +28,7 @@ import {
 import { GpsService } from '../../../maps/gps.service';
 import { ConfigService } from '../../../signin/config.service';
 import type { ClientAddress } from '../../../signin/models/client.model';
-import { WInputComponent } from '../input/input.component';
+import { WInputComponent } from '../input/winput.component';
 import {
   type AddressPart,
   corrected,
@@ -38,7 +38,7 @@ import {
   readAddress,
   typedOver,
 } from './address-rules';
-import { GooglePlacesInputComponent } from './places-input.component';
+import { GooglePlacesInputComponent } from './google-places-input.component';
 import { TypedAddresses } from './typed-addresses.service';
 
 const MAP_PICKER = 'mapPicker';

@@ -15,7 +15,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { IconComponent } from '../../../core/ui/icon.component';
 import { isEmail } from '../../../core/value-checks';
 import { FaultComponent } from '../../fault.component';
-import { WInputComponent } from '../input/input.component';
+import { WInputComponent } from '../input/winput.component';
 import { SelectPhoneComponent } from '../phone/select-phone.component';
 
 /** A contact of a client who is being created. */

@@ -4,7 +4,7 @@ import { MODAL_CONFIG } from '../../../core/modal/modal-config';
 import { ModalService } from '../../../core/modal/modal.service';
 import { ConfigService } from '../../../signin/config.service';
 import { startApp } from '../../../signin/session.testing';
-import { DatePickerCalendarComponent } from './calendar.dialog';
+import { DatePickerCalendarComponent } from './date-picker-calendar.dialog';
 import { DatePickerComponent } from './date-picker.component';
 
 beforeEach(() => {

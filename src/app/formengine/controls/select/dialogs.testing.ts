@@ -17,7 +17,7 @@ await Promise.all([
   import('../../filters/list-filters.dialog'),
   import('../catalogue/services-select.dialog'),
   import('../estimator/change-estimator.dialog'),
-  import('../tags/tags.dialog'),
+  import('../tags/tags-select.dialog'),
 ]);
 
 /** On the faked clock: the app with its dialogs, for Zoë Łęcka with that access to records. Texts read as their keys. */

@@ -1,5 +1,5 @@
 import { Pipe, PipeTransform } from '@angular/core';
-import { toMarkup } from './markers';
+import { toMarkup } from './markup';
 
 /** Shows a text with markers: `<p [innerHTML]="note | editFont"></p>`. */
 @Pipe({ name: 'editFont' })

@@ -1,7 +1,7 @@
 import { Component, input, output } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 import { IconComponent } from '../../../core/ui/icon.component';
-import { mark, Marker } from './markers';
+import { mark, Marker } from './markup';
 
 /** Bold, italic and underline for a text area. A press leaves the focus, and so keyboard and selection, where it is. */
 @Component({

@@ -2,7 +2,7 @@ import { Component, computed, inject, input } from '@angular/core';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { AlertService } from '../../../core/alert/alert.service';
 import { IconComponent } from '../../../core/ui/icon.component';
-import { WInputComponent } from '../../../formengine/controls/input/input.component';
+import { WInputComponent } from '../../../formengine/controls/input/winput.component';
 import { ConfigService } from '../../../signin/config.service';
 import { MoneyPipe } from '../../../signin/format/money.pipe';
 import type { TeamModel } from '../../../signin/models/schedule.model';

@@ -1,6 +1,6 @@
 import { Component, computed, inject, input, signal } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
-import { WTextareaComponent } from '../../../formengine/controls/textarea/textarea.component';
+import { WTextareaComponent } from '../../../formengine/controls/textarea/wtextarea.component';
 import type { TeamModel } from '../../../signin/models/schedule.model';
 import { CrewNotes, ScheduleService } from '../schedule.service';
 

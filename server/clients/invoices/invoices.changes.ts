@@ -1,0 +1,118 @@
+/** How an invoice is made, by whichever call. */
+import { randomUUID } from 'node:crypto';
+import { addDays, now, today } from '../../core/clock.ts';
+import { type Actor, Refusal } from '../../core/domain.ts';
+import type { Store } from '../../core/store.ts';
+import { invoiceNo } from '../../leads/project.ts';
+import { leads } from '../../leads/tables.ts';
+import { noteOnProject } from '../../messaging/notes.ts';
+import { invoiceStatuses } from '../../signin/company/statuses.ts';
+import { followContents } from '../../estimates/lines.changes.ts';
+import { cents, counts, invoiceSums } from '../../estimates/sums.ts';
+import {
+  estimates,
+  lines,
+  lineStatus,
+  type StoredEstimate,
+  type StoredLine,
+} from '../../estimates/tables.ts';
+import { invoices, shares, type StoredInvoice } from './tables.ts';
+
+/** Neither declined nor invoiced. */
+export const billableLines = (store: Store, estimate: number): StoredLine[] =>
+  store.list(lines, { estimate, invoice: null }).filter(counts);
+
+/** Over some of the billable lines. It takes a percentage along, or `discount` of the money. */
+export function addInvoice(
+  actor: Actor,
+  estimate: StoredEstimate,
+  billed: StoredLine[],
+  discount: number,
+): StoredInvoice {
+  const { store } = actor;
+  const own = { estimate: estimate.id };
+  const parts = store.list(invoices, own).map(({ part }) => part);
+  const isWhole = !parts.length && billed.length === billableLines(store, estimate.id).length;
+  const part = isWhole ? 0 : [1, 2, 3, 4, 5, 6, 7, 8, 9].find((part) => !parts.includes(part));
+  if (part === undefined) throw new Refusal(200, 'A project cannot have more than nine parts');
+
+  const invoice = store.add(invoices, {
+    ...own,
+    part,
+    status: invoiceStatuses(store).first('default'),
+    discount: { ...estimate.discount, ...(!estimate.discount.percent && { amount: discount }) },
+    due: addDays(today(), 30),
+    portalCode: randomUUID(),
+    created: now(),
+  });
+  for (const { id } of billed) {
+    store.change(lines, id, { invoice: invoice.id, status: lineStatus.completed });
+  }
+  // a bundle is invoiced with the last of its lines
+  const left = billableLines(store, estimate.id);
+  for (const id of new Set(billed.flatMap(({ bundle }) => bundle ?? []))) {
+    const isDone = !left.some(({ bundle }) => bundle === id);
+    followContents(store, store.change(lines, id, { invoice: isDone ? invoice.id : null }));
+  }
+
+  const lead = store.need(leads, estimate.lead);
+  noteOnProject(actor, lead, `Invoice ${invoiceNo(lead.id, part)} was created`, {
+    type: 'Invoice',
+    id: invoice.id,
+  });
+  return passDeposits(actor, estimate, invoice);
+}
+
+/** What was paid ahead is used for the new invoice, the oldest first; the rest waits for the next one. */
+function passDeposits(
+  actor: Actor,
+  estimate: StoredEstimate,
+  invoice: StoredInvoice,
+): StoredInvoice {
+  const { store } = actor;
+  const deposits = store.list(shares, { estimate: estimate.id, invoice: null });
+  let due = invoiceSums(store, invoice, estimate).total_due;
+  for (const { id, ...deposit } of deposits) {
+    const amount = Math.min(deposit.amount, due);
+    if (amount <= 0) break;
+    due = cents(due - amount);
+    store.add(shares, { ...deposit, invoice: invoice.id, amount });
+    if (amount === deposit.amount) store.remove(shares, id);
+    else store.change(shares, id, { amount: cents(deposit.amount - amount) });
+  }
+  return deposits.length ? settleInvoice(actor, invoice) : invoice;
+}
+
+/** To be called when money has come in for it: one that is paid says so. */
+export function settleInvoice(actor: Actor, invoice: StoredInvoice): StoredInvoice {
+  const { store } = actor;
+  const due = invoiceSums(store, invoice, store.need(estimates, invoice.estimate)).total_due;
+  if (due > 0) return invoice;
+  const status = invoiceStatuses(store).first(due < 0 ? 'overpaid' : 'paid');
+  return setInvoiceStatus(actor, invoice, status);
+}
+
+/** An invoice is paid only by money. `refusedWith` is the HTTP status of a no. */
+export function setInvoiceStatus(
+  actor: Actor,
+  invoice: StoredInvoice,
+  status: number,
+  { refusedWith = 200 } = {},
+): StoredInvoice {
+  const { store } = actor;
+  const statuses = invoiceStatuses(store);
+  if (!statuses.has(status)) throw new Refusal(refusedWith, 'There is no such status');
+  const isPaid = statuses.is(status, 'paid') || statuses.is(status, 'overpaid');
+  const estimate = store.need(estimates, invoice.estimate);
+  if (isPaid && invoiceSums(store, invoice, estimate).total_due > 0) {
+    throw new Refusal(refusedWith, 'This invoice is not paid yet');
+  }
+  if (status === invoice.status) return invoice;
+  const lead = store.need(leads, estimate.lead);
+  const words = `is now "${statuses.nameOf(status)}"`;
+  noteOnProject(actor, lead, `Invoice ${invoiceNo(lead.id, invoice.part)} ${words}`, {
+    type: 'Invoice',
+    id: invoice.id,
+  });
+  return store.change(invoices, invoice.id, { status });
+}

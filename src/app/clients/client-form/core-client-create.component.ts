@@ -1,0 +1,145 @@
+import {
+  Component,
+  computed,
+  inject,
+  input,
+  output,
+  untracked,
+  ViewEncapsulation,
+} from '@angular/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { plainPhone } from '../../formengine/controls/phone/phone-entry';
+import { PhoneFormatService } from '../../formengine/controls/phone/phone-format.service';
+import { FormComponent } from '../../formengine/form.component';
+import { readFlag } from '../../formengine/form-rules';
+import type { PreparedForm, Submission } from '../../formengine/form.model';
+import { WFormService } from '../../formengine/wform.service';
+import type { RecordFormView } from '../../formengine/record-form';
+import { TagsService } from '../../signin/catalogue/tags.service';
+import { ConfigService } from '../../signin/config.service';
+import { ClientService } from '../client.service';
+import type { ClientFormRecord } from '../client-payload';
+import { clientForm } from './client-form-fields';
+import { isClientComplete, startClient } from './client-form-rules';
+
+/** Asks for a new client with the contacts, or changes one. Its screen gets the record, and sends it. */
+@Component({
+  selector: 'core-client-create',
+  imports: [FormComponent, TranslatePipe],
+  template: `
+    @if (frame() === 'modal') {
+      <h2 class="modal-head">{{ 'cl.newClient' | translate }}</h2>
+    }
+    @if (form(); as form) {
+      <!-- What is typed while the client is being sent wouldn't go with it. -->
+      <wnform
+        [config]="form.config"
+        [submition]="form.values"
+        [inert]="form.config.isSubmitted"
+        (ready)="ready.emit()"
+        (wSubmit)="submit()"
+      />
+    } @else {
+      <div class="loading"></div>
+    }
+  `,
+  styleUrl: '../../formengine/record-form.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class CoreClientCreateComponent {
+  readonly view = input<RecordFormView>('page');
+  readonly submitButtonTitle = input('');
+  /** The form works on a copy. One with an `_id` is a known client. */
+  readonly client = input<ClientFormRecord | null>();
+  /** For a dialog. It stays open, and can be sent again, when this gives false. */
+  readonly onSubmit = input<(client: ClientFormRecord) => unknown>();
+  readonly close = input<() => void>();
+
+  /** A screen calls `finish` once it has sent the client, or `clearSubmition` when it couldn't. */
+  readonly wSubmit = output<ClientFormRecord>();
+  readonly wCancel = output<void>();
+  /** The form is there, with what was typed into it before. */
+  readonly ready = output<void>();
+
+  private readonly clients = inject(ClientService);
+  private readonly config = inject(ConfigService);
+  private readonly forms = inject(WFormService);
+  private readonly phones = inject(PhoneFormatService);
+  private readonly tags = inject(TagsService);
+  private readonly translate = inject(TranslateService);
+
+  protected readonly frame = computed(() => (this.close() ? 'modal' : this.view()));
+  protected readonly form = computed(() => {
+    const given = this.client();
+    return this.config.done() ? untracked(() => this.build(given)) : undefined;
+  });
+
+  /** The client couldn't be sent: the user may try again. */
+  clearSubmition(): void {
+    this.form()?.config.clearSubmition();
+  }
+
+  /** The client was sent, or waits: the device needn't keep what was typed. */
+  finish(): void {
+    this.form()?.config.kept?.end();
+  }
+
+  /** The client as the form showed them before the user has changed anything. */
+  seen(): ClientFormRecord | undefined {
+    return this.form()?.config.kept?.seen();
+  }
+
+  /** What stands in the form, if it is all that the server needs. */
+  complete(): ClientFormRecord | undefined {
+    const form = this.form();
+    return form && !readFlag(form.config.submitDisabled) ? withPlainPhones(form.client) : undefined;
+  }
+
+  protected async submit(): Promise<void> {
+    const client = withPlainPhones(this.form()!.client);
+    this.wSubmit.emit(client);
+    const [onSubmit, close] = [this.onSubmit(), this.close()];
+    if (!onSubmit) return close?.();
+    if ((await onSubmit(client)) === false) return this.clearSubmition();
+    this.finish();
+    close?.();
+  }
+
+  private cancel(): void {
+    this.finish();
+    this.wCancel.emit();
+    this.close()?.();
+  }
+
+  private build(given?: ClientFormRecord | null) {
+    const { clients, config, phones } = this;
+    const defaults = clients.formDefaults(this.tags.tags());
+    const client = startClient(given, defaults);
+    const text = (key: string): string => this.translate.instant(key);
+    const form: PreparedForm = this.forms.getForm('formClient', {
+      record: client._id,
+      seen: client._id && startClient(given, defaults),
+      ...clientForm({
+        client,
+        view: this.frame(),
+        types: clients.types,
+        config,
+        text,
+        canSubmit: () =>
+          isClientComplete(client, {
+            zip: config.isZipCodeMandatory(),
+            isPhone: (phone, format) => phones.isValid(phone, format),
+          }),
+        submitTitle: () => text(this.submitButtonTitle() || 'c.next'),
+        cancel: () => this.cancel(),
+      }),
+    });
+    return { client, values: client as Submission, config: form };
+  }
+}
+
+/** Without the signs of the field's mask, as other records hold them. */
+function withPlainPhones({ contacts, ...client }: ClientFormRecord): ClientFormRecord {
+  const plain = contacts?.map((one) => ({ ...one, phone: plainPhone(one.phone ?? '') }));
+  return { ...client, ...(plain && { contacts: plain }) };
+}

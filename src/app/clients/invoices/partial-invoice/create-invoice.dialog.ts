@@ -1,0 +1,148 @@
+import {
+  Component,
+  computed,
+  DestroyRef,
+  inject,
+  input,
+  signal,
+  ViewEncapsulation,
+} from '@angular/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../../core/alert/alert.service';
+import { areIdsEqual } from '../../../core/records';
+import { IconComponent } from '../../../core/ui/icon.component';
+import { isFreeLine } from '../../../estimates/lines/line-states';
+import { LineStatusComponent } from '../../../fieldwork/job-items/line-status.component';
+import { MoneyMaskDirective } from '../../../formengine/controls/money/money-mask.directive';
+import { EditFontPipe } from '../../../formengine/controls/textarea/edit-font.pipe';
+import { MoneyPipe } from '../../../signin/format/money.pipe';
+import type { ServiceModel } from '../../../signin/models/service.model';
+import { LineRowComponent } from '../../projects/lines/line-row.component';
+import type { PartialInvoiceOptions } from '../../projects/project-dialogs.service';
+import { ProjectService } from '../../projects/project.service';
+import { InvoiceService } from '../invoice.service';
+import {
+  aboveAgreed,
+  afterDiscount,
+  discountFault,
+  leastDiscount,
+  sumOfLines,
+} from './invoice-sums';
+import { IncompleteDirective } from '../../../formengine/incomplete.directive';
+import { keepInput } from '../../../formengine/kept-input.effect';
+
+/** Makes an invoice over some of the lines of a work order. */
+@Component({
+  selector: 'app-create-invoice',
+  imports: [
+    EditFontPipe,
+    IconComponent,
+    IncompleteDirective,
+    LineRowComponent,
+    LineStatusComponent,
+    MoneyMaskDirective,
+    MoneyPipe,
+    TranslatePipe,
+  ],
+  templateUrl: './create-invoice.dialog.html',
+  styleUrl: './create-invoice.dialog.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class CreateInvoiceModalComponent {
+  private readonly alert = inject(AlertService);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly invoices = inject(InvoiceService);
+  private readonly projects = inject(ProjectService);
+  private readonly translate = inject(TranslateService);
+
+  readonly estimate = input.required<PartialInvoiceOptions['estimate']>();
+  readonly items = input<ServiceModel[]>();
+  readonly leadId = input.required<number>();
+  readonly workorderId = input.required<number>();
+  /** By default the new invoice is shown in its project. */
+  readonly onInvoiceCreated = input<PartialInvoiceOptions['onInvoiceCreated']>();
+  readonly close = input.required<() => void>();
+
+  protected readonly lines = computed(() => this.items() ?? this.estimate().items ?? []);
+  protected readonly discount = computed(() => this.estimate().discount);
+  private readonly checked = signal<ReadonlySet<number>>(new Set());
+  protected readonly chosen = computed(() =>
+    this.lines().filter(({ _id }) => this.checked().has(_id!)),
+  );
+  /** What the user has typed, if they have. */
+  protected readonly typed = signal<number | null | undefined>(undefined);
+  /** What this invoice takes of a discount in money. */
+  protected readonly amount = computed(() => {
+    const typed = this.typed();
+    return typed === undefined ? leastDiscount(this.estimate(), this.chosen()) || null : typed;
+  });
+  protected readonly above = computed(() =>
+    aboveAgreed(this.estimate(), this.chosen(), this.amount() ?? 0),
+  );
+  private readonly sum = computed(() => sumOfLines(this.chosen()));
+  protected readonly total = computed(() =>
+    afterDiscount(this.sum(), this.discount(), this.amount() ?? 0),
+  );
+  protected readonly isCreating = signal(false);
+
+  constructor() {
+    keepInput({
+      name: () => `invoice ${this.workorderId()}`,
+      values: () => ({ lines: [...this.checked()], discount: this.typed() }),
+      restore: ({ lines = [], discount }) => {
+        this.checked.set(new Set(lines as number[]));
+        this.typed.set(discount as number | null | undefined);
+      },
+      isSending: this.isCreating,
+    });
+  }
+
+  protected isChecked({ _id }: ServiceModel): boolean {
+    return this.checked().has(_id!);
+  }
+
+  protected check({ _id }: ServiceModel, isChecked: boolean): void {
+    const others = [...this.checked()].filter((id) => id !== _id);
+    this.checked.set(new Set(isChecked ? [...others, _id!] : others));
+  }
+
+  /** Of the others, those that are completed already may be chosen one by one. */
+  protected checkNew(): void {
+    const free = this.lines().filter(isFreeLine);
+    this.checked.update((ids) => new Set([...ids, ...free.map(({ _id }) => _id!)]));
+  }
+
+  protected async create(): Promise<void> {
+    if (this.isCreating() || !this.chosen().length) return;
+    const amount = this.amount() ?? 0;
+    const fault = discountFault(amount, this.sum(), this.discount());
+    // at the foot it would cover the button
+    if (fault)
+      return this.alert.warning({ text: this.translate.instant(fault), position: 'topCenter' });
+
+    const ids = this.chosen().map(({ _id }) => _id!);
+    this.isCreating.set(true);
+    const invoice = await this.invoices.create(ids, this.workorderId(), amount);
+    this.isCreating.set(false);
+    // somebody else may have invoiced a line, or the answer was lost
+    if (!invoice) return void this.showProject();
+    // the user may have closed the dialog, and gone on with something else
+    const isWanted = !this.destroyRef.destroyed;
+    this.close()();
+    const onCreated = this.onInvoiceCreated();
+    if (onCreated) return void onCreated(ids, invoice._id, invoice.no);
+    await this.showProject();
+    if (!isWanted) return;
+    if (this.isOpen()) this.projects.setTab('invoice', invoice._id);
+    else await this.projects.openProfile('invoice', this.leadId(), invoice._id);
+  }
+
+  /** Whether the project that is open is this one. */
+  private isOpen(): boolean {
+    return areIdsEqual(this.projects.projectId(), this.leadId());
+  }
+
+  private async showProject(): Promise<void> {
+    if (this.isOpen()) await this.projects.load();
+  }
+}

@@ -1,0 +1,52 @@
+import { Component, inject, input, linkedSignal, signal, ViewEncapsulation } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { areIdsEqual } from '../../../core/records';
+import { IconComponent } from '../../../core/ui/icon.component';
+import { PhoneComponent } from '../../../formengine/controls/phone/phone.component';
+import { LeadService } from '../../../leads/lead.service';
+import type { ContactModel } from '../../../signin/models/contact.model';
+import { isFlagSet } from '../../../signin/models/raw';
+import { IncompleteDirective } from '../../../formengine/incomplete.directive';
+import { keepInput } from '../../../formengine/kept-input.effect';
+
+/** Chooses which of the client's contacts to call about a project. */
+@Component({
+  selector: 'app-change-project-contact',
+  imports: [IconComponent, IncompleteDirective, PhoneComponent, TranslatePipe],
+  templateUrl: './change-project-contact.dialog.html',
+  styleUrl: './change-project-contact.dialog.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class ChangeProjectContactModalComponent {
+  private readonly leads = inject(LeadService);
+
+  readonly contacts = input.required<ContactModel[]>();
+  readonly selectedContactId = input<number | null>();
+  readonly leadId = input.required<number>();
+  /** Called once the server has taken the change, or the change waits on the device. */
+  readonly onProjectContactChanged = input<(id: number) => unknown>();
+  readonly close = input.required<() => void>();
+
+  protected readonly isPrimary = ({ isPrimary }: ContactModel) => isFlagSet(isPrimary);
+  protected readonly chosen = linkedSignal(
+    () =>
+      this.contacts().find(({ _id }) => areIdsEqual(_id, this.selectedContactId())) ??
+      this.contacts().find(this.isPrimary),
+  );
+  protected readonly isSaving = signal(false);
+
+  constructor() {
+    keepInput({ values: () => ({ contact: this.chosen()?._id }), isSending: this.isSaving });
+  }
+
+  protected async changeProjectContact(): Promise<void> {
+    const contact = this.chosen();
+    if (!contact || this.isSaving()) return;
+    this.isSaving.set(true);
+    const outcome = await this.leads.update({ _id: this.leadId(), projectContact: contact });
+    this.isSaving.set(false);
+    if (outcome === 'failed') return;
+    this.onProjectContactChanged()?.(contact._id);
+    this.close()();
+  }
+}

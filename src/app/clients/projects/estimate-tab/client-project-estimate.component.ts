@@ -1,0 +1,171 @@
+import {
+  Component,
+  computed,
+  effect,
+  inject,
+  linkedSignal,
+  signal,
+  untracked,
+  ViewEncapsulation,
+} from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { deepEqual, isTemporaryId } from '../../../core/records';
+import { IconComponent } from '../../../core/ui/icon.component';
+import { SafeUrlPipe } from '../../../core/ui/safe-url.pipe';
+import { EstimateMenuService } from '../../../estimates/estimate-menu.service';
+import { estimateTone } from '../../../estimates/estimate-tone';
+import { EstimateService } from '../../../estimates/estimate.service';
+import { SeenPictureDirective } from '../../../media/gallery/seen-picture.directive';
+import { DateFormatPipe } from '../../../signin/format/date-format.pipe';
+import { MoneyPipe } from '../../../signin/format/money.pipe';
+import type { Note } from '../../../../../server/messaging/records';
+import type { PersonModel } from '../../../signin/models/person.model';
+import type { Raw } from '../../../signin/models/raw';
+import type { NoteModel } from '../../../signin/models/note.model';
+import { fullAddress } from '../../../signin/models/server-image';
+import { AskService } from '../../../signin/ask.service';
+import { UxService } from '../../../signin/ux.service';
+import { ProjectFilesComponent } from '../files/project-files.component';
+import { ClientProjectEstimateItemsComponent } from '../lines/client-project-estimate-items.component';
+import { ProjectTabBase } from '../project-tab.base';
+import { ClassificationFactComponent } from '../tab-parts/classification-fact.component';
+import { EmailFactComponent } from '../tab-parts/email-fact.component';
+import { EstimatorNameComponent } from '../tab-parts/estimator-name.component';
+import { PaidRowComponent } from '../tab-parts/paid-row.component';
+import { PlaceFactsComponent } from '../tab-parts/place-facts.component';
+import { RecordNotesComponent } from '../tab-parts/record-notes.component';
+import { ClientProjectCalculationComponent } from '../totals/client-project-calculation.component';
+import { RecordPageComponent } from '../tab-parts/record-page.component';
+import { StatusButtonComponent } from '../tab-parts/status-button.component';
+
+/** What the client is offered, and how far he is with it. */
+@Component({
+  selector: 'app-client-project-estimate',
+  imports: [
+    ClassificationFactComponent,
+    ClientProjectCalculationComponent,
+    ClientProjectEstimateItemsComponent,
+    DateFormatPipe,
+    EmailFactComponent,
+    EstimatorNameComponent,
+    IconComponent,
+    MoneyPipe,
+    PaidRowComponent,
+    PlaceFactsComponent,
+    ProjectFilesComponent,
+    RecordNotesComponent,
+    RecordPageComponent,
+    SafeUrlPipe,
+    SeenPictureDirective,
+    StatusButtonComponent,
+    TranslatePipe,
+  ],
+  templateUrl: './client-project-estimate.component.html',
+  styleUrl: './client-project-estimate.component.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class ClientProjectEstimateComponent extends ProjectTabBase {
+  private readonly menus = inject(EstimateMenuService);
+  private readonly ask = inject(AskService);
+  private readonly ux = inject(UxService);
+  protected readonly estimates = inject(EstimateService);
+
+  protected readonly showSchema = signal(true);
+
+  protected readonly no = computed(() => {
+    const no = this.estimate()?.no;
+    return no && !isTemporaryId(no) ? no : '';
+  });
+  private readonly status = computed(() => this.config.estimateStatus(this.estimate()?.statusId));
+  protected readonly isDeclined = computed(() => !!this.status().declined);
+  protected readonly state = computed(() => {
+    const { name, declined } = this.status();
+    const { statusName, reasonStatusId } = this.estimate()!;
+    const reason = declined && this.config.estimateDeclinedReason(reasonStatusId).name;
+    return {
+      name: (name || statusName) + (reason ? ` (${reason})` : ''),
+      tone: estimateTone(this.status()),
+    };
+  });
+
+  protected readonly isFinancialLocked = computed(() =>
+    this.config.financialLocked(this.estimate()!.dateCreated),
+  );
+  private readonly isConfirmed = computed(() => Number(this.estimate()!.statuses?.confirmed) === 1);
+  private readonly isBlockChangeStatus = computed(
+    () => this.isConfirmed() && this.isFinancialLocked(),
+  );
+  protected readonly canChangeStatus = computed(
+    () =>
+      this.config.online() &&
+      !this.isBlockChangeStatus() &&
+      (!this.isConfirmed() || !!this.config.permissions().isADPC),
+  );
+  protected readonly canChangeEstimator = computed(
+    () => this.config.online() && !!this.config.permissions().CHNGESTS,
+  );
+  protected readonly canSign = computed(() => !this.status().confirmed && !this.isDeclined());
+
+  protected readonly scheme = computed(() =>
+    fullAddress(this.estimate()?.scheme, this.config.url()),
+  );
+
+  /** What was said with the client about this project, the newest first. Those that are shown stay when a load fails. */
+  protected readonly communicationNotes = linkedSignal<unknown, NoteModel[]>({
+    source: this.projects.projectId,
+    computation: () => [],
+  });
+
+  constructor() {
+    super();
+    const ids = computed(() => [this.client()?._id, this.lead()?._id], { equal: deepEqual });
+    effect(() => {
+      const [client] = ids();
+      if (client && this.config.online()) void untracked(() => this.getCommunicationNotes());
+    });
+  }
+
+  private readonly getCommunicationNotes = async (): Promise<void> => {
+    const [client_id, lead_id] = [this.client()?._id, this.lead()?._id];
+    const body = { client_id, lead_id, log_name: 'client_info' };
+    const { reply } = await this.ask.post('/clientsNotes/getNotes', body);
+    const notes = (reply as { notes?: { data?: Raw<Note>[] } } | undefined)?.notes?.data;
+    if (!notes || this.lead()?._id !== lead_id) return;
+    this.communicationNotes.set(notes.map((note) => this.ux.getFormattedNote(note)));
+  };
+
+  protected refreshAll(): void {
+    void this.refresh();
+    void this.getCommunicationNotes();
+  }
+
+  protected openChangeStatusModal(): void {
+    const { _id: entityId, statusId, reasonStatusId: reasonId, calculation } = this.estimate()!;
+    const { total } = calculation;
+    this.changeStatus({ type: 'estimate', entityId, statusId, total, reasonId });
+  }
+
+  protected openChangeEstimatorModal(): void {
+    const { _id: entityId, estimator } = this.estimate()!;
+    this.dialogs.openChangeEstimatorModal({
+      type: 'estimate',
+      entityId,
+      estimatorId: [estimator?._id ?? undefined],
+      onEstimatorChange: (picked) => {
+        this.projects.change('estimate', entityId, { estimator: picked as PersonModel });
+        void this.refresh();
+      },
+    });
+  }
+
+  protected menu(): void {
+    this.menus.estimateMenu(this.client(), this.lead(), this.estimate()!, {
+      ...{ estimateProfile: { hidden: true }, clientProfile: { hidden: true } },
+      communicationNotes: {
+        hidden: !this.config.online(),
+        clickParam_notes: this.communicationNotes(),
+        clickParam_onNoteCreated: this.getCommunicationNotes,
+      },
+    });
+  }
+}

@@ -1,0 +1,97 @@
+import { Component, computed, inject, input } from '@angular/core';
+import { firstFrameShown } from '../../../core/first-frame';
+import { ModalService } from '../../../core/modal/modal.service';
+import { IconComponent } from '../../../core/ui/icon.component';
+import { COMPLETED } from '../../../fieldwork/job-items/job-line';
+import { LineStatusComponent } from '../../../fieldwork/job-items/line-status.component';
+import { ConfigService } from '../../../signin/config.service';
+import type { ServiceModel } from '../../../signin/models/service.model';
+import type { ProjectStage } from '../project.model';
+import { ProjectService } from '../project.service';
+import { ProjectLineDetailsComponent } from './project-line-details.component';
+import { LineRowComponent } from './line-row.component';
+import { withStatus } from './line-changes';
+
+/** Most screens have no room for more below the estimate's facts. */
+const FIRST = 10;
+
+/** The lines of an estimate, a work order or an invoice of the open project; the caller puts them into a card. */
+@Component({
+  selector: 'client-project-estimate-items',
+  imports: [IconComponent, ProjectLineDetailsComponent, LineRowComponent, LineStatusComponent],
+  template: `
+    @for (line of shown(); track line._id; let index = $index) {
+      <line-row [line]="line" [rowId]="'serviceToogle' + index">
+        <ng-template>
+          @if (hasStatus()) {
+            <p>
+              @if (canChange(line)) {
+                <button
+                  type="button"
+                  class="link-btn"
+                  [id]="'serviceStatus' + index"
+                  (click)="changeStatus(line)"
+                >
+                  <app-line-status [status]="line.statusId ?? 0" /><app-icon name="chevron-down" />
+                </button>
+              } @else {
+                <app-line-status [id]="'serviceStatus' + index" [status]="line.statusId ?? 0" />
+              }
+            </p>
+          }
+          <line-details [line]="line" [stage]="entityType()" [recordId]="entityId()" />
+          @if (line.type === 'bundle' && line.items?.length) {
+            <div class="line-bundle">
+              <client-project-estimate-items
+                [items]="line.items ?? []"
+                [bundle]="true"
+                [entityType]="entityType()"
+                [entityId]="entityId()"
+              />
+            </div>
+          }
+        </ng-template>
+      </line-row>
+    }
+  `,
+})
+export class ClientProjectEstimateItemsComponent {
+  private readonly config = inject(ConfigService);
+  private readonly modal = inject(ModalService);
+  private readonly projects = inject(ProjectService);
+
+  readonly items = input<ServiceModel[]>([]);
+  /** These are the lines of a bundle, which have no status of their own. */
+  readonly bundle = input(false);
+  /** The record whose lines these are. */
+  readonly entityType = input.required<ProjectStage>();
+  readonly entityId = input<number>();
+  /** The record lies in books that are closed. */
+  readonly isFinancialLocked = input(false);
+
+  private readonly isOpen = firstFrameShown();
+  protected readonly shown = computed(() =>
+    this.isOpen() ? this.items() : this.items().slice(0, FIRST),
+  );
+
+  protected hasStatus(): boolean {
+    return !this.bundle() && !!Number(this.config.permissions().FWSS);
+  }
+
+  protected canChange({ statusId, invoiceId }: ServiceModel): boolean {
+    const isSettled = this.isFinancialLocked() && statusId === COMPLETED;
+    return this.config.online() && !invoiceId && !isSettled;
+  }
+
+  protected changeStatus(item: ServiceModel): void {
+    this.modal.open({
+      component: 'changeServiceStatus',
+      class: '_popup',
+      item,
+      onChange: (statusId: number) => {
+        this.projects.update((project) => withStatus(project, item._id, statusId));
+        void this.projects.load();
+      },
+    });
+  }
+}

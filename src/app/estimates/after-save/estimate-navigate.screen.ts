@@ -1,0 +1,279 @@
+import { Component, computed, DestroyRef, inject, signal, ViewEncapsulation } from '@angular/core';
+import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
+import { ActivatedRoute, NavigationStart, Router, RouterLink } from '@angular/router';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { filter, merge, take } from 'rxjs';
+import { InvoiceService } from '../../clients/invoices/invoice.service';
+import {
+  ProjectDialogsService,
+  StatusChangeOptions,
+} from '../../clients/projects/project-dialogs.service';
+import type { StageRecords } from '../../clients/projects/project.model';
+import { ProjectService } from '../../clients/projects/project.service';
+import { CoreService } from '../../core/core.service';
+import { DataStoreService } from '../../core/data-store.service';
+import { ModalService } from '../../core/modal/modal.service';
+import { isTemporaryId } from '../../core/records';
+import { IconComponent } from '../../core/ui/icon.component';
+import { UiService } from '../../core/ui/ui.service';
+import { CLIENT_TEMPLATES } from '../../messaging/mail';
+import { ConfigService } from '../../signin/config.service';
+import { UxService } from '../../signin/ux.service';
+import { WorkorderService } from '../../workorders/workorder.service';
+import { EstimateService } from '../estimate.service';
+import { NAVIGATION_INFO, NavigationInfo } from '../saving/navigation-info';
+import type { SaveType } from '../working-estimate.model';
+
+const EDITOR = '/estimator/estimate/create';
+const SCHEDULE = '/estimator/schedule';
+
+interface RecordLink {
+  id: string;
+  label: string;
+  /** Only the server gives numbers. */
+  no?: string;
+  path: string;
+}
+
+interface Action {
+  id: string;
+  icon: string;
+  label: string;
+  click: () => unknown;
+}
+
+const action = (id: string, icon: string, label: string, click: () => unknown): Action => ({
+  ...{ id, icon, label, click },
+});
+
+/** Follows a save: says what was made, and offers what an estimator does with it next. */
+@Component({
+  selector: 'estimate-navigate',
+  imports: [IconComponent, RouterLink, TranslatePipe],
+  templateUrl: './estimate-navigate.screen.html',
+  styleUrl: './estimate-navigate.screen.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class EstimateNavigateComponent {
+  private readonly core = inject(CoreService);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly dialogs = inject(ProjectDialogsService);
+  private readonly estimates = inject(EstimateService);
+  private readonly invoices = inject(InvoiceService);
+  private readonly modal = inject(ModalService);
+  private readonly projects = inject(ProjectService);
+  private readonly router = inject(Router);
+  private readonly store = inject(DataStoreService);
+  private readonly ux = inject(UxService);
+  private readonly workorders = inject(WorkorderService);
+  protected readonly config = inject(ConfigService);
+
+  private readonly path = toSignal(inject(ActivatedRoute).paramMap, { requireSync: true });
+  protected readonly entity = computed(() => this.path().get('entity') ?? 'estimate');
+  protected readonly outcome = computed(() =>
+    this.path().get('type') === 'update' ? 'e.isUpdated' : 'e.isCreated',
+  );
+
+  protected readonly info = signal<NavigationInfo | undefined>(undefined);
+  /** What was saved, with its estimate. */
+  private readonly saved = signal<Partial<StageRecords>>({});
+
+  /** The furthest record that the save has made. */
+  protected readonly kind = computed((): SaveType => {
+    const { invoice_id, workorder_id } = this.info() ?? {};
+    return invoice_id ? 'invoice' : workorder_id ? 'workorder' : 'estimate';
+  });
+  private readonly record = computed(() => this.saved()[this.kind()]);
+  private readonly estimateId = computed(
+    () => this.saved().estimate?._id || this.info()?.estimate_id,
+  );
+  /** Temporary until the server has the record. */
+  private readonly recordId = computed(
+    () => this.record()?._id ?? this.info()?.[`${this.kind()}_id`] ?? 0,
+  );
+  private readonly isOnServer = computed(() => !isTemporaryId(this.recordId()));
+  private readonly leadId = computed(
+    () => this.saved().estimate?.lead?._id ?? this.info()?.lead_id ?? 0,
+  );
+  private readonly clientId = computed(
+    () => this.saved().estimate?.client?._id ?? this.info()?.client_id ?? 0,
+  );
+  private readonly totalDue = computed(() => {
+    const { estimate, workorder, invoice } = this.saved();
+    return invoice?.totalDue ?? workorder?.totalDue ?? estimate?.calculation.totalDue ?? 0;
+  });
+
+  protected readonly records = computed((): RecordLink[] => {
+    const { estimate_no, workorder_no, invoice_no } = this.info()!;
+    const { estimate, workorder, invoice } = this.saved();
+    const link = (kind: SaveType, id: string, recordId = 0, no?: string | null): RecordLink => {
+      const isThere = this.config.online() && this.isOnServer();
+      const place = kind === 'invoice' ? [this.leadId(), recordId] : [this.leadId()];
+      const path = isThere
+        ? ['/estimator/client/project', kind, ...place]
+        : ['/estimator', kind, 'profile', recordId];
+      const shown = this.isOnServer() ? (no ?? '') : '';
+      return { id, label: `e.${kind}`, no: shown, path: path.join('/') };
+    };
+    const no = estimate_no ?? estimate?.no;
+    const first = link('estimate', 'openEstimate', this.estimateId(), no);
+    const kind = this.kind();
+    if (kind === 'estimate') return [first];
+    const next =
+      kind === 'invoice'
+        ? link(kind, 'openInvoice', this.recordId(), invoice_no ?? invoice?.no)
+        : link(kind, 'openWo', this.recordId(), workorder_no ?? workorder?.no);
+    return [first, next];
+  });
+  protected readonly clientPath = computed(() =>
+    this.config.online() ? `/estimator/client/profile/${this.clientId()}` : undefined,
+  );
+
+  protected readonly actions = computed((): Action[] => {
+    const { estimate, workorder } = this.saved();
+    const [id, kind, record] = [this.recordId(), this.kind(), this.record()];
+    const ids = { leadId: this.leadId(), clientId: this.clientId() };
+    const email = this.config.isSmsEnabled() ? 'b.sendEmailSms' : 'b.sendEmail';
+    const isLocked =
+      estimate?.statuses?.confirmed === '1' && this.config.financialLocked(estimate.dateCreated);
+    const schedule = () =>
+      this.router.navigate([SCHEDULE], { queryParams: { id, no: workorder?.no } });
+
+    const all: Record<SaveType, (Action | false)[]> = {
+      estimate: [
+        action('openEstimatePdf', 'pdf', 'b.estPDF', () => this.estimates.showPdf(ids)),
+        action('openSendEmail', 'mail', email, () => this.openSendEmail()),
+        !!record && !isLocked && this.statusChange('openStatus', record),
+      ],
+      workorder: [
+        action('openPDF', 'pdf', 'b.woPDF', () => this.workorders.showPdf(id)),
+        action('openScheduleWo', 'trello', 'b.scheduleWo', schedule),
+        !!record && this.statusChange('openChangeStatus', record),
+      ],
+      invoice: [
+        action('openInvPDF', 'pdf', 'b.invPDF', () => this.invoices.showPdf(id)),
+        action('openSendEmail', 'mail', email, () => this.openSendEmail()),
+        !!record && this.statusChange('openChangeStatus', record),
+      ],
+    };
+    const edit = action('openEdit', 'edit', 'b.edit', () => this.openEdit());
+    return [
+      ...(this.canAsk() ? all[kind].flatMap((one) => one || []) : []),
+      ...(kind === 'estimate' && estimate ? [edit] : []),
+    ];
+  });
+
+  protected readonly canSign = computed(() => {
+    const { estimate } = this.saved();
+    const isConfirmed = this.config.estimateStatus(estimate?.statusId).confirmed;
+    return this.kind() === 'estimate' && !!estimate && !isConfirmed;
+  });
+  protected readonly canPay = computed(() => this.canAsk() && this.totalDue() > 0);
+
+  constructor() {
+    const translate = inject(TranslateService);
+    const title = [`e.${this.entity()}`, this.outcome()].map((key) => translate.instant(key));
+    inject(UiService).pageTitle.set(title.join(' '));
+    this.ux.setIosBack(false);
+    this.destroyRef.onDestroy(() => this.ux.setIosBack(true));
+    this.leadBackToSaved();
+    void this.open();
+  }
+
+  protected openSign(): Promise<void> {
+    return this.estimates.navigateToSign(this.recordId());
+  }
+
+  protected openPayment(): void {
+    const [kind, id] = [this.kind(), this.recordId()];
+    this.dialogs.openPaymentModal({
+      clientId: this.clientId(),
+      entityId: kind === 'workorder' ? this.estimateId() : id,
+      onPaymentAdded: () => this.projects.openProfile(kind, this.leadId(), id),
+    });
+  }
+
+  private canAsk(): boolean {
+    return this.config.online() && this.isOnServer();
+  }
+
+  private openSendEmail(): void {
+    const { cc_email, cc_phone } = this.info()!;
+    const invoiceId = this.kind() === 'invoice' ? this.recordId() : undefined;
+    const templates = CLIENT_TEMPLATES[invoiceId ? 'invoice' : 'estimate'];
+    this.modal.open({
+      ...{ component: 'email', isInvoice: !!invoiceId, templates },
+      mail: {
+        ...{ entityType: this.kind(), entityId: this.estimateId(), invoiceId },
+        ...{ clientId: this.clientId(), leadId: this.leadId() },
+        ...{ emails: [cc_email].filter(Boolean), phones: [cc_phone].filter(Boolean) },
+      },
+    });
+  }
+
+  private statusChange(id: string, { _id, statusId }: StageRecords[SaveType]): Action {
+    const type = this.kind();
+    const estimate = type === 'estimate' ? this.saved().estimate : undefined;
+    const options: StatusChangeOptions = {
+      ...{ type, entityId: _id, leadId: this.leadId(), statusId, totalDue: this.totalDue() },
+      ...{ total: estimate?.calculation.total, reasonId: estimate?.reasonStatusId },
+      ...{ clientId: this.clientId(), estimateId: this.estimateId() },
+      onStatusChanged: () => this.load(),
+    };
+    return action(id, 'status', 'e.changeStatus', () =>
+      this.dialogs.openChangeStatusModal(options),
+    );
+  }
+
+  private openEdit(): void {
+    this.estimates.close();
+    const ids = { client_id: this.clientId(), lead_id: this.leadId() };
+    void this.router.navigate([EDITOR], {
+      queryParams: { type: this.entity(), estimate_id: this.estimateId(), ...ids },
+    });
+  }
+
+  private async open(): Promise<void> {
+    const info = await this.store.getJsonAsync<NavigationInfo>(NAVIGATION_INFO);
+    if (this.destroyRef.destroyed) return;
+    if (!info) return void this.router.navigateByUrl('/', { replaceUrl: true });
+    this.info.set(info);
+    // the replay brings the server's ids
+    merge(this.core.on('sync'), this.core.on('online').pipe(filter(() => !this.record())))
+      .pipe(takeUntilDestroyed(this.destroyRef))
+      .subscribe(() => void this.load());
+    await this.load();
+  }
+
+  private async load(): Promise<void> {
+    const { invoice_id, workorder_id, estimate_id = 0 } = this.info()!;
+    const invoice = invoice_id ? await this.invoices.fetch(invoice_id) : undefined;
+    const workorder =
+      workorder_id && !invoice_id ? await this.workorders.fetch(workorder_id) : undefined;
+    const next = invoice ?? workorder;
+    // its link has to work without network too
+    if (next) void this.estimates.fetch(estimate_id);
+    const estimate = next?.estimate ?? (await this.estimates.fetch(estimate_id));
+    if (next || estimate) this.saved.set({ estimate, workorder, invoice });
+  }
+
+  /** The editor stands behind this screen with the address of a new estimate. Who goes back wants the saved one. */
+  private leadBackToSaved(): void {
+    this.router.events
+      .pipe(
+        filter((event) => event instanceof NavigationStart),
+        filter(({ url }) => url.includes(EDITOR)),
+        take(1),
+        takeUntilDestroyed(),
+      )
+      .subscribe(({ url }) => {
+        const { queryParams } = this.router.parseUrl(url);
+        const estimate_id = this.estimateId();
+        if (queryParams['estimate_id'] || !estimate_id) return;
+        void this.router.navigate([EDITOR], {
+          queryParams: { ...queryParams, estimate_id },
+          replaceUrl: true,
+        });
+      });
+  }
+}

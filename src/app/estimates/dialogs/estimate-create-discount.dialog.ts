@@ -1,0 +1,81 @@
+import { Component, computed, inject, input, linkedSignal, ViewEncapsulation } from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { MoneyMaskDirective } from '../../formengine/controls/money/money-mask.directive';
+import { WTextareaComponent } from '../../formengine/controls/textarea/wtextarea.component';
+import { ConfigService } from '../../signin/config.service';
+import { MoneyPipe } from '../../signin/format/money.pipe';
+import type { ServiceModel } from '../../signin/models/service.model';
+import { EstimateService } from '../estimate.service';
+import { sumEstimate } from '../pricing/totals';
+import type { EstimateDiscount, EstimateTax, EstimateTotals } from '../working-estimate.model';
+import { inSignals, keepInput } from '../../formengine/kept-input.effect';
+
+/** A discount in money or in percent, with the total that it leads to. */
+@Component({
+  selector: 'app-estimate-create-discount',
+  imports: [MoneyMaskDirective, MoneyPipe, TranslatePipe, WTextareaComponent],
+  templateUrl: './estimate-create-discount.dialog.html',
+  styleUrl: './estimate-create-discount.dialog.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class EstimateCreateDiscountComponent {
+  private readonly estimates = inject(EstimateService);
+  protected readonly currency = inject(ConfigService).currency;
+
+  readonly discount = input.required<EstimateDiscount>();
+  readonly tax = input<Partial<EstimateTax>>();
+  /** By default those of the estimate that is being edited. */
+  readonly items = input<ServiceModel[]>();
+  /** Id of the estimate, or of its lead while that is being made. */
+  readonly record = input<number>();
+  /** `seen`: the discount as it was when the user began. */
+  readonly onChange =
+    input.required<(discount: EstimateDiscount, seen: EstimateDiscount) => void>();
+  readonly close = input.required<() => void>();
+
+  protected readonly isPercent = linkedSignal(() => !!this.discount().isPercent);
+  protected readonly amount = linkedSignal<number | null>(() => this.discount().amount || null);
+  protected readonly comment = linkedSignal(() => this.discount().comment || '');
+
+  private readonly kept = keepInput({
+    name: () => (this.record() ? `discount ${this.record()}` : undefined),
+    ...inSignals({ isPercent: this.isPercent, amount: this.amount, comment: this.comment }),
+    seen: this.discount,
+  });
+
+  private readonly changed = computed<EstimateDiscount>(() => ({
+    ...this.discount(),
+    isPercent: this.isPercent(),
+    amount: this.amount() ?? 0,
+    comment: this.comment(),
+  }));
+  protected readonly totals = computed(() => {
+    const items = this.items() ?? this.estimates.estimate()?.items ?? [];
+    const estimate = {
+      items,
+      tax: { ...this.tax() } as EstimateTax,
+      discount: { ...this.changed() },
+      calculation: {} as EstimateTotals,
+    };
+    sumEstimate(estimate);
+    return estimate.calculation;
+  });
+
+  /** More than everything can't be taken off. */
+  private readonly most = computed(() => (this.isPercent() ? 100 : this.totals().totalServices));
+  protected readonly format = computed(() =>
+    this.isPercent()
+      ? { prefix: '', suffix: '', isQuantity: true, decimals: 2, max: 100 }
+      : { max: this.totals().totalServices },
+  );
+
+  protected choose(isPercent: boolean): void {
+    this.isPercent.set(isPercent);
+    this.amount.update((amount) => amount && Math.min(amount, this.most()));
+  }
+
+  protected apply(): void {
+    this.onChange()(this.changed(), this.kept.seen());
+    this.close()();
+  }
+}

@@ -1,0 +1,181 @@
+import {
+  afterNextRender,
+  Component,
+  computed,
+  DestroyRef,
+  effect,
+  ElementRef,
+  inject,
+  Injector,
+  untracked,
+  viewChild,
+  ViewEncapsulation,
+} from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
+import { ActivatedRoute, Router } from '@angular/router';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { ClientInfoComponent } from '../../clients/client-card/client-info.component';
+import { AlertService } from '../../core/alert/alert.service';
+import { deepEqual, isTemporaryId } from '../../core/records';
+import { ColonPipe } from '../../core/ui/colon.pipe';
+import { IconComponent } from '../../core/ui/icon.component';
+import { UiService } from '../../core/ui/ui.service';
+import { SelectBrandComponent } from '../../formengine/controls/brand/select-brand.component';
+import { SelectorTagComponent } from '../../formengine/controls/tags/selector-tag.component';
+import { WTextareaComponent } from '../../formengine/controls/textarea/wtextarea.component';
+import { ConfigService } from '../../signin/config.service';
+import { DateFormatPipe } from '../../signin/format/date-format.pipe';
+import { MoneyPipe } from '../../signin/format/money.pipe';
+import { UxService } from '../../signin/ux.service';
+import { EstimateService } from '../estimate.service';
+import { LeadInfoComponent } from '../lines/lead-info.component';
+import { ServicePickerComponent } from '../lines/service-picker.component';
+import { ServicesViewComponent } from '../lines/services-view.component';
+import type { WorkingEstimate } from '../working-estimate.model';
+import { draftFieldsOf } from './draft-fields';
+import { EditorTarget, isMeant, targetOf, titleOf } from './editor-target';
+import { EstimateEditing } from './estimate-editing.service';
+import { EstimateDockComponent } from './estimate-dock.component';
+import { EstimateFilesComponent } from './estimate-files.component';
+import { EstimateSendingComponent } from './estimate-sending.component';
+import { SchemeLinkComponent } from './scheme-link.component';
+
+const LIST = '/estimator/estimate/list';
+
+/** Where an estimator prices the work for one lead, and where a crew adds work to the estimate of its job. */
+@Component({
+  selector: 'estimate-create',
+  imports: [
+    ClientInfoComponent,
+    ColonPipe,
+    DateFormatPipe,
+    EstimateDockComponent,
+    EstimateFilesComponent,
+    EstimateSendingComponent,
+    IconComponent,
+    LeadInfoComponent,
+    MoneyPipe,
+    SchemeLinkComponent,
+    SelectBrandComponent,
+    SelectorTagComponent,
+    ServicePickerComponent,
+    ServicesViewComponent,
+    TranslatePipe,
+    WTextareaComponent,
+  ],
+  templateUrl: './estimate-create.screen.html',
+  styleUrl: './estimate-create.screen.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class EstimateCreateComponent {
+  private readonly alert = inject(AlertService);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly injector = inject(Injector);
+  private readonly router = inject(Router);
+  private readonly translate = inject(TranslateService);
+  private readonly ui = inject(UiService);
+  private readonly ux = inject(UxService);
+  protected readonly config = inject(ConfigService);
+  protected readonly editing = inject(EstimateEditing);
+  protected readonly estimates = inject(EstimateService);
+  private readonly page = viewChild<ElementRef<HTMLElement>>('page');
+
+  private readonly path = toSignal(inject(ActivatedRoute).paramMap, { requireSync: true });
+  private readonly query = toSignal(inject(ActivatedRoute).queryParamMap, { requireSync: true });
+  protected readonly target = computed(() => targetOf(this.path(), this.query()), {
+    equal: deepEqual,
+  });
+  protected readonly isJob = computed(() => !!this.target().jobId);
+  /** Another lead's estimate may still be open for a moment. */
+  protected readonly estimate = computed(
+    () => {
+      const estimate = this.estimates.estimate();
+      return isMeant(estimate, this.target()) ? estimate : undefined;
+    },
+    { equal: () => false },
+  );
+  /** The user may have gone on to a line, or left the estimate, before the server has the contact. */
+  protected readonly onProjectContactChanged = computed(() => {
+    const estimate = this.estimate();
+    return (id: number) => estimate && this.editing.setContact(estimate, id);
+  });
+  /** It was made in a period that the company has closed. */
+  protected readonly isFinancialLocked = computed(() => {
+    const date = this.estimate()?.dateCreated;
+    return !!date && this.config.financialLocked(date);
+  });
+  /** A crew may have the client sign at once what it has added. */
+  protected readonly canSign = computed(
+    () => this.isJob() && this.estimates.showsPrices() && !!this.config.permissions().SCPI,
+  );
+  private readonly files = viewChild(EstimateFilesComponent);
+  protected readonly isUploading = computed(() => !!this.files()?.isUploading());
+  protected readonly sending = viewChild(EstimateSendingComponent);
+
+  constructor() {
+    effect(() => {
+      const target = this.target();
+      untracked(() => void this.open(target));
+    });
+  }
+
+  private async open(target: EditorTarget): Promise<void> {
+    this.ui.pageTitle.set(this.translate.instant(titleOf(target)));
+    if (!isMeant(this.estimates.estimate(), target) && !(await this.load(target))) return;
+    const estimate = this.estimates.estimate()!;
+    estimate.isWoCreating = target.type === 'workorder';
+    estimate.isInvoiceCreating = target.type === 'invoice';
+    const scroll = () => this.page()?.nativeElement.scrollTo(0, this.editing.scrollTop);
+    afterNextRender(scroll, { injector: this.injector });
+  }
+
+  /** False when there is no estimate, or when the user has gone on meanwhile. */
+  private async load({ clientId, leadId, estimateId }: EditorTarget): Promise<boolean> {
+    const target = this.target();
+    const isWanted = () => !this.destroyRef.destroyed && this.target() === target;
+    this.editing.scrollTop = 0;
+    try {
+      const id = Number(estimateId) || undefined;
+      const estimate = await this.estimates.getDraft(clientId, leadId, id, this.isJob());
+      if (!isWanted()) return false;
+      if (!estimate) {
+        this.tellFailure();
+        this.ux.historyBack();
+      } else if (estimate.leadId !== leadId || estimate._id !== id) this.correctAddress(estimate);
+      if (estimate) this.begin(estimate);
+      return !!estimate;
+    } catch (error) {
+      console.error('Error while get estimate draft: ', error);
+      if (!isWanted()) return false;
+      // it was made on this device, which no longer has it: the server does
+      const isSent = this.config.online() && isTemporaryId(estimateId);
+      if (isSent) this.alert.warning(this.translate.instant('a.chooseEstimateFromList'));
+      else this.tellFailure();
+      this.leave();
+      return false;
+    }
+  }
+
+  private tellFailure(): void {
+    const text = this.config.online() ? 'a.somethingWrong' : 'a.youOffline';
+    this.alert.error(this.translate.instant(text));
+  }
+
+  /** The server has the lead by now, under an id of its own; or the lead has an estimate already, and that has opened. */
+  private correctAddress({ leadId, _id }: WorkingEstimate): void {
+    void this.router.navigate([], {
+      queryParams: { lead_id: leadId, ...(_id && { estimate_id: _id }) },
+      queryParamsHandling: 'merge',
+      replaceUrl: true,
+    });
+  }
+
+  /** With this the server has a draft too. */
+  private begin({ officeNotes, emails, phones }: WorkingEstimate): void {
+    void this.estimates.setDraftField(draftFieldsOf({ officeNotes, emails, phones }));
+  }
+
+  private leave(): void {
+    void this.router.navigateByUrl(LIST, { replaceUrl: true });
+  }
+}

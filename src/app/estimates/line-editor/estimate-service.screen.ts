@@ -1,0 +1,142 @@
+import {
+  Component,
+  computed,
+  DestroyRef,
+  inject,
+  linkedSignal,
+  signal,
+  viewChild,
+  ViewEncapsulation,
+} from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../core/alert/alert.service';
+import { newTemporaryId } from '../../core/records';
+import { TransportService } from '../../core/transport.service';
+import { UiService } from '../../core/ui/ui.service';
+import { MoneyMaskDirective } from '../../formengine/controls/money/money-mask.directive';
+import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
+import { ConfigService } from '../../signin/config.service';
+import type { ServiceModel } from '../../signin/models/service.model';
+import { UxService } from '../../signin/ux.service';
+import { EstimateService } from '../estimate.service';
+import { allLines, sameLine } from '../lines/line-order';
+import type { WorkingEstimate } from '../working-estimate.model';
+import { CalculatorComponent } from './calculator/calculator.component';
+import { LineDetailsComponent } from './line-details.component';
+import { completeLine } from './line-rules';
+
+/**
+ * One service or product of the estimate that is being edited, found by its `position`. It changes the estimate's own line,
+ * so each change counts at once. A new line leaves the estimate again when the user goes back without having changed it.
+ */
+@Component({
+  selector: 'estimate-service',
+  imports: [CalculatorComponent, LineDetailsComponent, MoneyMaskDirective, TranslatePipe],
+  templateUrl: './estimate-service.screen.html',
+  styleUrl: './estimate-service.screen.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class EstimateServiceComponent {
+  private readonly estimates = inject(EstimateService);
+  private readonly catalogue = inject(ServiceCatalogService);
+  private readonly machines = inject(TransportService);
+  private readonly config = inject(ConfigService);
+  private readonly ui = inject(UiService);
+  private readonly ux = inject(UxService);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly details = viewChild(LineDetailsComponent);
+
+  private readonly position = Number(inject(ActivatedRoute).snapshot.paramMap.get('position'));
+
+  /** The estimate may be replaced meanwhile, by the server's draft: then it's the same line in that. */
+  protected readonly line = linkedSignal<WorkingEstimate | undefined, ServiceModel | undefined>({
+    source: this.estimates.estimate,
+    computation: (estimate, before) => this.findLine(estimate, before?.value),
+    equal: () => false,
+  });
+  protected readonly toggleCalc = signal(false);
+  protected readonly isInvoiced = computed(() => !!this.line()?.invoiceId);
+  /** Its books are closed. */
+  protected readonly isFinancialLocked = computed(() => {
+    const created = this.estimates.estimate()?.dateCreated;
+    return !!this.line()?._id && this.config.financialLocked(created || 0);
+  });
+  protected readonly isPriceFixed = computed(
+    () => this.isInvoiced() || this.isFinancialLocked() || !!this.line()?.TI,
+  );
+
+  /** The calculator shows what people and machines cost the company, and what it adds to that. */
+  protected readonly canCalculate = computed(
+    () => !this.isPriceFixed() && this.estimates.showsPrices(),
+  );
+
+  protected defaultMarkup = 0;
+  private isSubmitClicked = false;
+  private isViewPdf = false;
+
+  constructor() {
+    if (this.position === -1) {
+      inject(AlertService).error(inject(TranslateService).instant('a.somethingWrong'));
+    } else if (!this.line()) {
+      // after a reload, the estimate's own screen opens it again
+      this.ux.historyBack();
+    } else {
+      this.open(this.line()!);
+      this.destroyRef.onDestroy(() => this.leave());
+    }
+  }
+
+  protected setPrice(price: number | null): void {
+    const line = this.line()!;
+    Object.assign(line, { isNewItem: false, price: price ?? 0 });
+    this.estimates.calculateItem(line);
+  }
+
+  protected async submit(): Promise<void> {
+    // a second tap would leave the estimate as well
+    if (this.isSubmitClicked) return;
+    this.isSubmitClicked = true;
+    await this.details()?.files().finishAdding();
+    if (!this.destroyRef.destroyed) this.ux.historyBack();
+  }
+
+  /** The calculator takes the place of the line's files. */
+  protected async switchCalculator(): Promise<void> {
+    await this.details()?.files().finishAdding();
+    this.toggleCalc.update((isOpen) => !isOpen);
+  }
+
+  /** The viewer takes the place of this screen, and leads back to it. */
+  protected viewPdf(): void {
+    this.isViewPdf = true;
+  }
+
+  private open(line: ServiceModel): void {
+    const crew = (id: number) => this.catalogue.crew(id);
+    completeLine(line, { crew, machines: this.machines });
+    line.tempId ??= newTemporaryId();
+    this.estimates.calculateItem(line, false);
+    this.defaultMarkup = line.markup ?? 0;
+    this.ui.pageTitle.set(line.name);
+  }
+
+  private leave(): void {
+    const line = this.line();
+    if (!line || this.isViewPdf) return;
+    if (line.isNewItem && !this.isSubmitClicked) return this.estimates.removeItem(line.position!);
+    if (line.isNewItem) {
+      line.isNewItem = false;
+      this.estimates.calculateItem(line);
+    }
+    this.estimates.calculateEstimate();
+  }
+
+  private findLine(
+    estimate: WorkingEstimate | undefined,
+    before: ServiceModel | undefined,
+  ): ServiceModel | undefined {
+    if (before) return sameLine(estimate, before);
+    return allLines(estimate?.items ?? []).find(({ position }) => position === this.position);
+  }
+}

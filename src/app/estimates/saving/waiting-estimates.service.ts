@@ -1,0 +1,81 @@
+import { inject, Service } from '@angular/core';
+import type { Task } from '../../../../server/estimatorhome/records';
+import { InvoiceCopies } from '../../clients/invoices/invoice-copies.service';
+import { DateTz } from '../../core/dates';
+import { areIdsEqual } from '../../core/records';
+import { TaskCopies } from '../../estimatorhome/task-copies.service';
+import { LeadService } from '../../leads/lead.service';
+import { ProjectCopies } from '../../offline/lists/project-copies.service';
+import { ServiceCatalogService } from '../../signin/catalogue/service-catalog.service';
+import { ConfigService } from '../../signin/config.service';
+import { PersonModel, personModel } from '../../signin/models/person.model';
+import type { Raw } from '../../signin/models/raw';
+import { UserService } from '../../signin/user.service';
+import { WorkorderService } from '../../workorders/workorder.service';
+import { EstimateCopies } from '../list/estimate-copies.service';
+import type { SaveType, WorkingEstimate } from '../working-estimate.model';
+import { isKnown } from './estimate-payload';
+import { waitingEstimate, waitingInvoice, waitingWorkorder } from './waiting-copy';
+
+/** Shows on the device what a save that waits for the network will make. The replay removes the copies that it replaces. */
+@Service()
+export class WaitingEstimates {
+  private readonly estimates = inject(EstimateCopies);
+  private readonly workorders = inject(WorkorderService);
+  private readonly invoices = inject(InvoiceCopies);
+  private readonly leads = inject(LeadService);
+  private readonly projects = inject(ProjectCopies);
+  private readonly tasks = inject(TaskCopies);
+  private readonly catalogue = inject(ServiceCatalogService);
+  private readonly config = inject(ConfigService);
+  private readonly users = inject(UserService);
+
+  async put(estimate: WorkingEstimate, type: SaveType): Promise<void> {
+    const { leadId, lead, temporaryId } = estimate;
+    const id = (isKnown(estimate) ? estimate._id : temporaryId)!;
+    const before =
+      (await this.estimates.get(id)) ?? (isKnown(estimate) ? lead.estimate : undefined);
+    const now = DateTz.getDateTimeInTz(this.config.timezone());
+    const statuses = this.config.estimateStatuses();
+    const isIt = type === 'estimate' ? 'default' : 'confirmed';
+    const status = statuses.find((one) => one[isIt]) ?? { id: 1, confirmed: false };
+    const crew = (one: number) => this.catalogue.crew(one);
+    const copy = waitingEstimate(estimate, { id, before, user: this.user(), status, now, crew });
+    await this.estimates.put([copy], ({ _id }) => _id);
+    // a project finds by itself what the server hasn't got yet
+    if (isKnown(estimate))
+      await this.projects.change(leadId, (project) => ({ ...project, estimate: copy }));
+    // an invoice is over a work order that is done; the save makes it, unless it is there
+    if (type === 'workorder' || (type === 'invoice' && !before?.workorder)) {
+      const isIts = type === 'invoice' ? 'finished' : 'default';
+      const status = this.config.workorderStatuses().find((one) => one[isIts]);
+      const workorder = waitingWorkorder(copy, { id: temporaryId!, status, now });
+      await this.workorders.storeWorkorders([workorder]);
+    }
+    if (type === 'invoice') {
+      const statusId = this.config.invoiceStatuses().find((one) => one.default)?.id ?? 1;
+      const invoice = waitingInvoice(copy, { id: temporaryId!, statusId, now });
+      await this.invoices.put([invoice], ({ _id }) => _id);
+    }
+    this.leads.estimatedLeadsIds.update((ids) => [...new Set([...ids, leadId])]);
+    await this.markTasks(leadId, id);
+  }
+
+  /** The visit to the client has led to an estimate. */
+  private async markTasks(leadId: number, estimateId: number): Promise<void> {
+    const own = (await this.tasks.all()).filter((task) => areIdsEqual(task.task_lead_id, leadId));
+    const marks: Partial<Raw<Task>> = {
+      ...{ lead_status_estimated: 1, task_status: 'done', estimate_id: estimateId },
+    };
+    await this.tasks.put(
+      own.map((task) => ({ ...task, ...marks })),
+      ({ task_id }) => Number(task_id),
+    );
+  }
+
+  private user(): PersonModel {
+    const { id, name, shortName } = this.users.user();
+    const [firstName, ...others] = name.split(' ');
+    return { ...personModel(id, firstName, others.join(' ')), initials: shortName };
+  }
+}

@@ -1,0 +1,220 @@
+import { Location } from '@angular/common';
+import {
+  Component,
+  computed,
+  DestroyRef,
+  inject,
+  linkedSignal,
+  resource,
+  signal,
+  untracked,
+  viewChild,
+  ViewEncapsulation,
+} from '@angular/core';
+import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
+import { ActivatedRoute, Router } from '@angular/router';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { CoreService } from '../../core/core.service';
+import { DateTz } from '../../core/dates';
+import { ProjectService } from '../../clients/projects/project.service';
+import { AlertService } from '../../core/alert/alert.service';
+import { checkBeforeLeaving } from '../../core/leaving';
+import { ModalService } from '../../core/modal/modal.service';
+import { isTemporaryId } from '../../core/records';
+import { IconComponent } from '../../core/ui/icon.component';
+import { UiService } from '../../core/ui/ui.service';
+import { holdRestartWhile } from '../../core/unsaved';
+import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
+import { SelectEmailComponent } from '../../formengine/controls/email/select-email.component';
+import { PhonePipe } from '../../formengine/controls/phone/phone.pipe';
+import { IncompleteDirective } from '../../formengine/incomplete.directive';
+import { SeenPictureDirective } from '../../media/gallery/seen-picture.directive';
+import { PhotosComponent } from '../../media/photos/photos.component';
+import { SignatureComponent } from '../../media/signature/signature.component';
+import { ConfigService } from '../../signin/config.service';
+import { DateFormatPipe } from '../../signin/format/date-format.pipe';
+import { MoneyPipe } from '../../signin/format/money.pipe';
+import type { ClashText } from '../../offline/merge/shared-record';
+import type { EstimateModel } from '../../signin/models/estimate.model';
+import { fullAddress } from '../../signin/models/server-image';
+import { UxService } from '../../signin/ux.service';
+import { EstimateService } from '../estimate.service';
+import { EstimateSigning } from './estimate-signing.service';
+import { EstimateSignItemsComponent } from './estimate-sign-items.component';
+import { contactOf, onlyToRead, senderOf, taxPercent, withClient } from './sign-rules';
+
+/** The estimate as its client accepts it, with their signature on the glass. */
+@Component({
+  selector: 'estimate-sign',
+  imports: [
+    DateFormatPipe,
+    EstimateSignItemsComponent,
+    IconComponent,
+    IncompleteDirective,
+    MoneyPipe,
+    PhonePipe,
+    PhotosComponent,
+    SeenPictureDirective,
+    SelectEmailComponent,
+    SignatureComponent,
+    TranslatePipe,
+    ViewAddressComponent,
+  ],
+  templateUrl: './estimate-sign.screen.html',
+  styleUrl: './estimate-sign.screen.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class EstimateSignComponent {
+  private readonly alert = inject(AlertService);
+  private readonly core = inject(CoreService);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly estimates = inject(EstimateService);
+  private readonly location = inject(Location);
+  private readonly modal = inject(ModalService);
+  private readonly projects = inject(ProjectService);
+  private readonly router = inject(Router);
+  private readonly signing = inject(EstimateSigning);
+  private readonly translate = inject(TranslateService);
+  private readonly ux = inject(UxService);
+  protected readonly config = inject(ConfigService);
+
+  private readonly path = toSignal(inject(ActivatedRoute).paramMap, { requireSync: true });
+  private readonly loaded = resource({
+    params: () => this.path().get('id') ?? '',
+    loader: ({ params: id }) => this.estimates.fetch(id),
+  });
+  protected readonly isLoading = this.loaded.isLoading;
+  protected readonly estimate = computed(() =>
+    this.loaded.hasValue() ? this.loaded.value() : undefined,
+  );
+
+  protected readonly brand = computed(() => this.config.brand(this.estimate()?.brandId ?? 0));
+  protected readonly sender = computed(() => senderOf(this.brand(), this.config.defaultBrand()));
+  protected readonly contact = computed(() => {
+    const estimate = this.estimate();
+    return estimate && contactOf(estimate);
+  });
+  protected readonly logo = computed(() => this.brand().logo || this.config.logo());
+  protected readonly status = computed(() =>
+    this.config.estimateStatuses().find(({ id }) => id === this.estimate()?.statusId),
+  );
+  /** With the time of its drawing, so that no older picture is shown. */
+  protected readonly scheme = computed(() => {
+    const { scheme } = this.estimate() ?? {};
+    return scheme && fullAddress(scheme, this.config.url());
+  });
+  protected readonly showSchema = signal(false);
+  protected readonly today = DateTz.getDateTimeInTz(this.config.timezone());
+
+  private readonly id = computed(() => this.estimate()?._id);
+  protected readonly isSendEmail = linkedSignal({ source: this.id, computation: () => false });
+  private readonly ownEmail = computed(() => this.contact()?.email);
+  protected readonly emails = linkedSignal(() => {
+    const email = this.ownEmail();
+    return email ? [email] : [];
+  });
+  // the control changes its list in place
+  protected readonly shownEmails = computed(() => [...this.emails()]);
+  protected readonly signature = linkedSignal({ source: this.estimate, computation: () => '' });
+  /** Once there, it stays, and none joins a signature: the sheet below must not move under the client's hand. */
+  protected readonly offersEmail = linkedSignal<boolean, boolean>({
+    source: this.config.online,
+    computation: (isOnline, before) => !!before?.value || (isOnline && !untracked(this.signature)),
+  });
+  protected readonly isConfirming = linkedSignal({
+    source: this.estimate,
+    computation: () => false,
+  });
+  /** What somebody else has changed while the client was signing. */
+  protected readonly changes = linkedSignal({
+    source: this.id,
+    computation: (): ClashText[] => [],
+  });
+  private hasSigned = false;
+  private readonly address = viewChild(SelectEmailComponent);
+
+  private readonly isOpenedFromProject = this.ux
+    .previousUrl()
+    .startsWith('/estimator/client/project/');
+
+  protected readonly onlyToRead = onlyToRead;
+  protected readonly isTemporaryId = isTemporaryId;
+  protected readonly taxPercent = taxPercent;
+
+  constructor() {
+    inject(UiService).pageTitle.set(this.translate.instant('e.signEstimate'));
+    const isUnsent = () => !!this.signature() && !this.isConfirming();
+    holdRestartWhile(isUnsent);
+    checkBeforeLeaving(
+      () => !isUnsent() || this.alert.confirm(this.translate.instant('x.leaveWithoutSaving')),
+    );
+    // without network the next screen may not load: then this one goes on with what has become of the signature
+    this.core
+      .on('sync')
+      .pipe(takeUntilDestroyed())
+      .subscribe(() => this.hasSigned && this.loaded.reload());
+  }
+
+  protected fillEmails(isSendEmail: boolean): void {
+    this.isSendEmail.set(isSendEmail);
+    if (isSendEmail) this.emails.update((emails) => withClient(emails, this.estimate()!));
+  }
+
+  /** The dialog keeps the mail for `EstimateSigning`. */
+  protected customizeEmail(estimate: EstimateModel): void {
+    const { _id, client, lead } = estimate;
+    this.modal.show({
+      component: 'email',
+      type: 'estimate',
+      isCustomize: true,
+      keptAs: this.signing.letterOf(estimate),
+      templates: { email: ['confirmed_estimate'] },
+      isHide: { email: false, sms: true },
+      mail: {
+        entityType: 'estimate',
+        entityId: _id,
+        clientId: client?._id,
+        leadId: lead?._id,
+        emails: this.shownEmails(),
+      },
+      onEmailsChanged: (emails: string[]) => this.emails.set(emails),
+    });
+  }
+
+  protected showTerms({ brandId, client }: EstimateModel): void {
+    const own = this.config.getBrandsTermsAndConditions(brandId, Number(client?.type));
+    const terms = own || this.brand().terms;
+    this.modal.show({ component: 'termsConditions', terms });
+  }
+
+  protected async submit(estimate: EstimateModel): Promise<void> {
+    if (this.isConfirming()) return;
+    const emails = this.isSendEmail() ? this.emails() : [];
+    if (this.isSendEmail() && (!emails.length || this.address()?.hasWrong())) {
+      this.alert.destroy();
+      this.alert.error(this.translate.instant('a.fillLeadEmailField'));
+      return;
+    }
+    this.isConfirming.set(true);
+    const outcome = await this.signing.confirm(estimate, this.signature(), emails);
+    // who has gone on to another screen stays there
+    if (this.destroyRef.destroyed || this.estimate() !== estimate) return;
+    // while the next screen loads this one stays busy: a second tap would send a second mail
+    this.hasSigned = outcome === true;
+    if (outcome === true) return this.leave(estimate);
+    this.isConfirming.set(false);
+    if (!outcome) return;
+    // the signature was for the estimate as it was, and goes with it
+    this.loaded.set(outcome.estimate);
+    this.changes.set(outcome.changes);
+  }
+
+  /** What has been signed is no step to go back to. */
+  private leave({ _id, lead }: EstimateModel): void {
+    const [job, date] = ['job_id', 'job_date'].map((name) => this.path().get(name));
+    const { isAfterJob } = (this.location.getState() ?? {}) as { isAfterJob?: boolean };
+    if (job ? isAfterJob : this.isOpenedFromProject) this.ux.historyBack();
+    else if (!job) void this.projects.openProfile('estimate', lead?._id, _id, true);
+    else void this.router.navigateByUrl(`/fieldworker/job/${job}/${date}`, { replaceUrl: true });
+  }
+}

@@ -1,0 +1,164 @@
+import {
+  Component,
+  computed,
+  DestroyRef,
+  effect,
+  inject,
+  signal,
+  untracked,
+  viewChild,
+} from '@angular/core';
+import { Router } from '@angular/router';
+import { TranslateService } from '@ngx-translate/core';
+import { ProjectService } from '../../clients/projects/project.service';
+import { CoreService } from '../../core/core.service';
+import { DataStoreService } from '../../core/data-store.service';
+import { UiService } from '../../core/ui/ui.service';
+import { type Day, EARLIEST_DAY } from '../../formengine/controls/date/calendar';
+import { ItemDirective } from '../../formengine/controls/list/item.directive';
+import { AgendaDays, type ChosenDays, daysToOpen } from '../../maps/agenda/agenda-days.store';
+import { AgendaPageComponent } from '../../maps/agenda/agenda-page.component';
+import type { MapMarker } from '../../maps/map-marker';
+import { ConfigService } from '../../signin/config.service';
+import { UxService } from '../../signin/ux.service';
+import { AgendaEstimatorService } from './agenda-estimator.service';
+import { AgendaMenuService } from './agenda-menu.service';
+import type { AgendaTask, TaskStatus } from './agenda-tasks';
+import { AgendaTasksService } from './agenda-tasks.service';
+import { TaskCardComponent } from './task-card.component';
+
+const TAB = 'agendaTab';
+const DATES = 'estimatorAgendaDates';
+
+const TABS: { id: TaskStatus; label: string }[] = [
+  { id: 'new', label: 'c.todo' },
+  { id: 'done', label: 'c.done' },
+  { id: 'cancelled', label: 'c.canceled' },
+];
+
+/** Milliseconds for which the task stays framed that was chosen on the map. */
+const FRAMED_FOR = 3000;
+
+/** The estimator's tasks of a day or of several, above their map. */
+@Component({
+  selector: 'estimator-agenda',
+  imports: [AgendaPageComponent, ItemDirective, TaskCardComponent],
+  templateUrl: './estimator-agenda.screen.html',
+})
+export class EstimatorAgendaComponent {
+  private readonly config = inject(ConfigService);
+  private readonly core = inject(CoreService);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly menus = inject(AgendaMenuService);
+  private readonly pins = inject(AgendaEstimatorService);
+  private readonly router = inject(Router);
+  private readonly store = inject(DataStoreService);
+  private readonly tasks = inject(AgendaTasksService);
+  protected readonly ux = inject(UxService);
+  private readonly page = viewChild.required<AgendaPageComponent<AgendaTask>>(AgendaPageComponent);
+
+  protected readonly agenda = new AgendaDays(this.tasks);
+  protected readonly tab = signal<TaskStatus>('new');
+  /** The tasks whose completion is on its way, or whose menu is. */
+  protected readonly busy = signal<ReadonlySet<number>>(new Set());
+  protected readonly ofTabs = computed(() => {
+    const ofStatus = (id: TaskStatus) =>
+      this.agenda.records().filter(({ task_status }) => task_status === id);
+    return { new: ofStatus('new'), done: ofStatus('done'), cancelled: ofStatus('cancelled') };
+  });
+  /** Of the days up to yesterday, only what is still to do. */
+  private readonly isPast = computed(() => this.agenda.dates()[0] === EARLIEST_DAY);
+  protected readonly tabs = computed(() =>
+    this.isPast()
+      ? []
+      : TABS.map((tab) => ({ ...tab, count: this.ofTabs()[tab.id].length })).filter(
+          ({ id, count }) => id !== 'cancelled' || count,
+        ),
+  );
+  protected readonly markers = computed((): MapMarker[] => {
+    const shown = new Set(this.ofTabs()[this.tab()].map(({ id }) => `task${id}`));
+    const tasks = this.pins.allMarkers().filter(({ mId }) => shown.has(mId));
+    const office = this.pins.officeMarker();
+    return office ? [...tasks, office] : tasks;
+  });
+
+  /** The menu that was asked for last. */
+  private opening?: object;
+
+  constructor() {
+    inject(UiService).pageTitle.set(inject(TranslateService).instant('f.agenda'));
+    void this.restore();
+    this.agenda.pinWith(this.pins, (task) => this.pins.addTask(task));
+    // a tab that isn't there any more
+    effect(() => {
+      const isThere = this.agenda.loading() || this.tabs().some(({ id }) => id === this.tab());
+      if (!isThere && this.tab() !== 'new') untracked(() => this.changeTab('new'));
+    });
+    const projects = inject(ProjectService);
+    this.destroyRef.onDestroy(() => projects.close());
+  }
+
+  protected changeTab(tab: string): void {
+    this.tab.set(tab as TaskStatus);
+    void this.store.setJson(TAB, tab);
+  }
+
+  protected dateChanged(dates: Day[]): void {
+    if (!dates.length) return;
+    void this.agenda.choose(dates);
+    if (this.isPast()) this.changeTab('new');
+    const chosen: ChosenDays = { date: this.agenda.today(), dates };
+    void this.store.setJson(DATES, chosen);
+  }
+
+  protected handleMarkerClick({ mId }: MapMarker): void {
+    const task = this.agenda.records().find(({ id }) => mId === `task${id}`);
+    if (task) this.page().frame(task.id, FRAMED_FOR);
+  }
+
+  protected async open(task: AgendaTask): Promise<void> {
+    await this.tasks.keepForOpening(task);
+    void this.router.navigate(['/estimator/task', task.id]);
+  }
+
+  protected async menu(task: AgendaTask): Promise<void> {
+    if (this.busy().has(task.id)) return;
+    const opening = (this.opening = {});
+    await this.whileBusy(task, () =>
+      this.menus.showMenu(task, {
+        complete: () => this.complete(task),
+        refresh: () => this.agenda.load(),
+        isWanted: () => this.opening === opening && !this.destroyRef.destroyed,
+      }),
+    );
+  }
+
+  private async complete(task: AgendaTask): Promise<void> {
+    const isDone = await this.whileBusy(task, () => this.tasks.complete(task));
+    if (this.destroyRef.destroyed) return;
+    if (isDone)
+      this.agenda.records.update((all) =>
+        all.map((one) => (one.id === task.id ? { ...one, task_status: 'done' as const } : one)),
+      );
+    // after a refusal too: a load that came meanwhile has shown the task as done
+    if (this.config.online()) void this.agenda.load();
+  }
+
+  private async whileBusy<R>({ id }: AgendaTask, work: () => Promise<R>): Promise<R> {
+    this.busy.update((ids) => new Set([...ids, id]));
+    return work().finally(() =>
+      this.busy.update((ids) => new Set([...ids].filter((one) => one !== id))),
+    );
+  }
+
+  private async restore(): Promise<void> {
+    const [tab, chosen] = await Promise.all([
+      this.store.get(TAB),
+      this.store.getJsonAsync<ChosenDays>(DATES),
+      this.core.onComplete('config'),
+    ]);
+    if (this.destroyRef.destroyed) return;
+    this.tab.set(TABS.find(({ id }) => id === tab)?.id ?? 'new');
+    await this.agenda.choose(daysToOpen(chosen, this.agenda.today()));
+  }
+}

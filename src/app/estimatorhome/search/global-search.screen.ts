@@ -1,0 +1,194 @@
+import {
+  Component,
+  computed,
+  DestroyRef,
+  effect,
+  inject,
+  signal,
+  untracked,
+  ViewEncapsulation,
+} from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
+import { RouterLink } from '@angular/router';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import type { SearchResult } from '../../../../server/estimatorhome/records';
+import { CoreService } from '../../core/core.service';
+import { DataStoreService } from '../../core/data-store.service';
+import { ModalService } from '../../core/modal/modal.service';
+import { NetworkService } from '../../core/network.service';
+import { overRestart } from '../../core/over-restart';
+import { IconComponent } from '../../core/ui/icon.component';
+import { UiService } from '../../core/ui/ui.service';
+import { ItemDirective } from '../../formengine/controls/list/item.directive';
+import { ListComponent } from '../../formengine/controls/list/list.component';
+import {
+  ListSearchComponent,
+  SearchedList,
+} from '../../formengine/controls/list/list-search.component';
+import { PhonePipe } from '../../formengine/controls/phone/phone.pipe';
+import { AskService } from '../../signin/ask.service';
+import { DateFormatPipe } from '../../signin/format/date-format.pipe';
+import {
+  countText,
+  HistoryEntry,
+  Kind,
+  KINDS,
+  pathOf,
+  Results,
+  resultsOf,
+  withSearch,
+} from './search-results';
+
+const HISTORY = 'global_search';
+const LAST_QUERY = 'global_search_query';
+/** The server finds nothing by a single character. */
+const SHORTEST = 2;
+/** Milliseconds without typing after which the text is searched for. */
+const PAUSE = 1000;
+
+/** The heading of a kind, or one of its results. */
+interface Row {
+  key: string;
+  head?: { icon: string; label: string; count: string };
+  result?: SearchResult;
+}
+
+/** Finds any client, lead, estimate, work order and invoice by one text. The server does the matching. */
+@Component({
+  selector: 'app-global-search',
+  imports: [
+    DateFormatPipe,
+    IconComponent,
+    ItemDirective,
+    ListComponent,
+    ListSearchComponent,
+    PhonePipe,
+    RouterLink,
+    TranslatePipe,
+  ],
+  templateUrl: './global-search.screen.html',
+  styleUrl: './global-search.screen.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class GlobalSearchComponent {
+  private readonly ask = inject(AskService);
+  private readonly core = inject(CoreService);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly modal = inject(ModalService);
+  private readonly store = inject(DataStoreService);
+
+  readonly query = signal('');
+  private readonly queryBefore = overRestart('search', () => this.query());
+  protected readonly kinds = KINDS;
+  protected readonly isTooShort = computed(() => this.query().trim().length < SHORTEST);
+  protected readonly hidden = signal<ReadonlySet<Kind>>(new Set());
+  protected readonly isLoading = signal(false);
+  protected readonly hasFailed = signal(false);
+  protected readonly history = signal<HistoryEntry[]>([]);
+  /** Of the last search that was answered; none while the field is empty. */
+  private readonly results = signal<Results | undefined>(undefined);
+  protected readonly hasSearched = computed(() => !!this.results());
+
+  protected readonly rows = computed<Row[]>(() =>
+    KINDS.filter(({ kind }) => !this.hidden().has(kind)).flatMap(({ kind, label, icon }) => {
+      const found = this.results()?.[kind] ?? [];
+      if (!found.length) return [];
+      const head = { icon, label, count: countText(found.length) };
+      return [
+        { key: kind, head },
+        ...found.map((result) => ({ key: `${kind} ${result.item_id}`, result })),
+      ];
+    }),
+  );
+
+  protected readonly box: SearchedList = {
+    list: { total: signal(0) },
+    searchAfterWhile: (text, pause = PAUSE) => this.type(text, pause),
+  };
+  /** The server sends all at once. */
+  protected readonly limit = Infinity;
+  protected readonly keyOf = ({ key }: Row) => key;
+  protected readonly pathOf = pathOf;
+
+  constructor() {
+    inject(UiService).pageTitle.set(inject(TranslateService).instant('s.globalSearch'));
+    void this.restore();
+    this.store.writtenElsewhere$.pipe(takeUntilDestroyed()).subscribe((key) => {
+      if (key === HISTORY) void this.loadHistory();
+    });
+    // a search that had no network runs once it is there
+    const { isOnline } = inject(NetworkService);
+    effect(() => {
+      if (isOnline()) untracked(() => this.hasFailed() && void this.load(this.query()));
+    });
+    this.destroyRef.onDestroy(() => {
+      this.core.afterWhile(this, () => undefined, 0);
+      if (this.query()) void this.store.set(LAST_QUERY, this.query());
+    });
+  }
+
+  /** Searches for the text that the user left the screen with. */
+  private async restore(): Promise<void> {
+    const [left] = await Promise.all([this.store.get(LAST_QUERY), this.loadHistory()]);
+    const query = this.queryBefore || left;
+    if (!query) return;
+    void this.store.remove(LAST_QUERY);
+    if (!this.query()) this.type(query, 0);
+  }
+
+  private async loadHistory(): Promise<void> {
+    this.history.set((await this.store.getJsonAsync<HistoryEntry[]>(HISTORY)) ?? []);
+  }
+
+  private type(text: string, pause: number): void {
+    this.query.set(text);
+    if (this.isTooShort()) {
+      this.results.set(undefined);
+      this.isLoading.set(false);
+      this.hasFailed.set(false);
+    }
+    this.core.afterWhile(this, () => void this.load(text), pause);
+  }
+
+  /** Only the answer to the latest text counts. */
+  protected async load(text: string): Promise<void> {
+    if (this.isTooShort()) return;
+    this.isLoading.set(true);
+    this.hasFailed.set(false);
+    const answer = await this.ask.post<SearchResult[]>('/search', { query: text });
+    if (this.query() !== text) return;
+    this.isLoading.set(false);
+    if (!answer.data) {
+      this.hasFailed.set(true);
+      const isHere = answer.failure !== 'left' && !this.destroyRef.destroyed;
+      return isHere ? this.ask.tell(answer) : undefined;
+    }
+    const results = resultsOf(answer.data);
+    this.results.set(results);
+    await this.loadHistory(); // another tab may have searched too
+    const history = withSearch(this.history(), text, results);
+    if (history === this.history()) return;
+    this.history.set(history);
+    void this.store.setJson(HISTORY, history);
+  }
+
+  protected toggle(kind: Kind): void {
+    this.hidden.update((hidden) => {
+      const next = new Set(hidden);
+      if (!next.delete(kind)) next.add(kind);
+      return next;
+    });
+  }
+
+  protected openHistory(): void {
+    this.modal.show({
+      component: 'searchHistory',
+      items: [...this.history()].reverse(),
+      doSearch: (query: string) => this.type(query, 0),
+      clearHistory: () => {
+        this.history.set([]);
+        void this.store.setJson(HISTORY, []); // other tabs hear of a write, but not of a removal
+      },
+    });
+  }
+}

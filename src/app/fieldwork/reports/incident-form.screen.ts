@@ -1,0 +1,119 @@
+import {
+  Component,
+  computed,
+  effect,
+  inject,
+  signal,
+  untracked,
+  ViewEncapsulation,
+} from '@angular/core';
+import type { IncidentJob } from '../../../../server/fieldwork/records';
+import { DateTz } from '../../core/dates';
+import { NetworkService } from '../../core/network.service';
+import { UiService } from '../../core/ui/ui.service';
+import { FormComponent } from '../../formengine/form.component';
+import type { Submission } from '../../formengine/form.model';
+import { WFormService } from '../../formengine/wform.service';
+import { ConfigService } from '../../signin/config.service';
+import {
+  chooseFirstJob,
+  chooseJob,
+  INCIDENT,
+  incidentReport,
+  startIncident,
+  usableJobs,
+} from './incident';
+import { incidentFields } from './incident-form';
+import { ReportScreenBase } from './report-screen.base';
+
+/** Reports a near miss or an incident. */
+@Component({
+  selector: 'incident-form',
+  imports: [FormComponent],
+  template: `
+    @if (shown(); as shown) {
+      <!-- What is typed while the report is being sent wouldn't go with it. -->
+      <wnform
+        [config]="shown.config"
+        [submition]="shown.values"
+        [inert]="shown.config.isSubmitted"
+        (ready)="isReady.set(true)"
+        (wSubmit)="save()"
+      />
+    } @else {
+      <div class="loading"></div>
+    }
+  `,
+  styleUrl: '../../formengine/record-form.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class IncidentFormComponent extends ReportScreenBase {
+  private readonly config = inject(ConfigService);
+  private readonly forms = inject(WFormService);
+
+  private readonly jobs = signal<IncidentJob[]>([]);
+  /** The form has the date for which the jobs are asked. */
+  protected readonly isReady = signal(false);
+
+  /** Once the company's time zone is known. */
+  protected readonly shown = computed(() =>
+    this.config.done() ? untracked(() => this.build()) : undefined,
+  );
+
+  constructor() {
+    super();
+    inject(UiService).pageTitle.set(this.translate.instant('s.incidentForm'));
+    const { isOnline } = inject(NetworkService);
+    effect(() => {
+      if (!this.isReady()) return;
+      // also when the network is back
+      isOnline();
+      untracked(() => this.jobs().length || void this.getJobs());
+    });
+  }
+
+  /** Offers the jobs of the chosen date, the first one as chosen. */
+  protected async getJobs(): Promise<void> {
+    const form = this.shown()!.form;
+    const [date] = form.date;
+    const jobs = usableJobs(await this.lists.jobs(date));
+    // an earlier answer for this date may have been chosen from
+    if (date === form.date[0] && !this.jobs().length) this.offer(jobs);
+  }
+
+  private offer(jobs: IncidentJob[]): void {
+    this.jobs.set(jobs);
+    chooseFirstJob(this.shown()!.form, jobs);
+  }
+
+  protected save(): Promise<void> {
+    const { form, config } = this.shown()!;
+    const report = { path: INCIDENT, body: incidentReport(form), photos: form.uploads };
+    return this.send(config, report, 'a.reportSent');
+  }
+
+  private build() {
+    const clock = DateTz.getDateTimeInTz(this.config.timezone());
+    const form = startIncident(clock.slice(0, 10), clock.slice(11, 16));
+    const config = this.forms.getForm(
+      'incident',
+      incidentFields({
+        form,
+        jobs: this.jobs,
+        text: (key) => this.translate.instant(key),
+        chooseDate: () => {
+          this.offer([]); // those of the other date
+          void this.getJobs();
+        },
+        chooseSite: () =>
+          form.on_site === 'Yes' ? chooseFirstJob(form, this.jobs()) : chooseJob(form),
+        chooseJob: (id) =>
+          chooseJob(
+            form,
+            this.jobs().find((job) => job.id === id),
+          ),
+      }),
+    );
+    return { form, config, values: form as unknown as Submission };
+  }
+}

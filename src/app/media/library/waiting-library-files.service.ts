@@ -1,0 +1,126 @@
+import { computed, effect, inject, Service, signal, untracked } from '@angular/core';
+import { TranslateService } from '@ngx-translate/core';
+import { Subject } from 'rxjs';
+import type { FileRow } from '../../../../server/media/records';
+import { AlertService } from '../../core/alert/alert.service';
+import type { Reply } from '../../core/http.service';
+import type { LibraryFileData } from '../../core/media-file';
+import { ChangeOutcome, ChangesService } from '../../offline/changes.service';
+import { HeldCallsService } from '../../offline/held-calls.service';
+import { isLibraryCopy } from '../../offline/offline-request';
+import { MARK } from '../../offline/replay/outcome';
+import { ReplayService } from '../../offline/replay/replay.service';
+import { withServerIds } from '../../offline/temporary-ids';
+import { type HeldCall, isRefused, type Note, type Noted } from '../../offline/waiting-work';
+import { WaitingWorkService } from '../../offline/waiting-work.service';
+import { AskService } from '../../signin/ask.service';
+
+/** The later calls that show or hide a waiting copy. They can only name it by the library's path. */
+function hidesOf(copy: Noted<HeldCall>, calls: Noted<HeldCall>[]): Noted<HeldCall>[] {
+  const fileOf = ({ item }: Noted<HeldCall>) => isLibraryCopy(item.url) && item.url.split('/')[2];
+  const later = calls.filter(({ note }) => note.at > copy.note.at);
+  // from the next copy of the same file on, the path means that one
+  const next = later.findIndex((call) => fileOf(call) === fileOf(copy));
+  const folder = new RegExp(`^uploads/file_library/\\d+/${fileOf(copy)}\\D`);
+  return later
+    .slice(0, next < 0 ? undefined : next)
+    .filter(({ item }) => item.url.endsWith('/hide_photo') && folder.test(bodyOf(item).path ?? ''));
+}
+
+const bodyOf = ({ doc }: HeldCall) => doc as { path?: string; show?: boolean };
+
+/** The copies of library files that wait in the queue, and how a copy is deleted, wherever it is by now. */
+@Service()
+export class WaitingLibraryFiles {
+  private readonly alert = inject(AlertService);
+  private readonly translate = inject(TranslateService);
+  private readonly ask = inject(AskService);
+  private readonly changes = inject(ChangesService);
+  private readonly work = inject(WaitingWorkService);
+  private readonly replay = inject(ReplayService);
+
+  /** The server has made a waiting copy, or, without `copy`, the user has given it up. */
+  readonly ended$ = new Subject<{ mark: string; copy?: FileRow }>();
+
+  /** The marks of calls that the queue may still list, although they are on their first try, answered or taken back. */
+  private readonly passed = signal<string[]>([]);
+  readonly waiting = computed(() => {
+    const posts = this.replay.waiting().filter((entry) => entry.list === 'post_requests');
+    return posts
+      .filter(({ path, note }) => isLibraryCopy(path) && !this.passed().includes(note.mark))
+      .map((copy) => ({
+        path: copy.path,
+        mark: copy.note.mark,
+        isRefused: isRefused(copy.note),
+        isShown:
+          hidesOf(copy, posts)
+            .map(({ item }) => !!bodyOf(item).show)
+            .at(-1) ?? true,
+      }));
+  });
+
+  constructor() {
+    inject(HeldCallsService).copied$.subscribe(({ mark, reply }) => {
+      this.ended$.next({ mark, copy: (reply as Reply<FileRow>).data });
+      this.pass(mark);
+    });
+    // Only a refused entry can be given up. Any other one that goes has been sent, maybe by another tab.
+    let refused: string[] = [];
+    effect(() => {
+      const waiting = this.waiting();
+      const gone = refused.filter((mark) => !waiting.some((copy) => copy.mark === mark));
+      refused = waiting.filter((copy) => copy.isRefused).map(({ mark }) => mark);
+      untracked(() => {
+        for (const mark of gone) if (!this.passed().includes(mark)) this.ended$.next({ mark });
+      });
+    });
+  }
+
+  /** Until the outcome is known, the call isn't listed as waiting. */
+  async duringFirstTry(mark: string, send: () => Promise<ChangeOutcome>): Promise<ChangeOutcome> {
+    this.pass(mark);
+    const outcome = await send();
+    if (outcome === 'waiting') this.passed.update((marks) => marks.filter((it) => it !== mark));
+    return outcome;
+  }
+
+  /** True only if no copy stays on the server; else the user has been told. */
+  async deleteCopy({ call }: LibraryFileData, id?: number): Promise<boolean> {
+    try {
+      if (!id && call) {
+        const neverMade = (note: Note) => !note.isTried || isRefused(note);
+        if (await this.takeBack(call.mark, neverMade)) return true;
+        id = await this.askForId(call);
+      }
+      if (!id || (await this.changes.send(`/files/${id}/delete`, {})) === 'failed') return false;
+      if (call) await this.takeBack(call.mark);
+      return true;
+    } catch (error) {
+      console.error('Error while deleting a library copy: ', error);
+      this.alert.error(this.translate.instant('a.somethingWrong'));
+      return false;
+    }
+  }
+
+  /** The call has left the device and its answer is missing. A repeat under its mark gets that answer. */
+  private async askForId({ path, mark }: { path: string; mark: string }) {
+    const call = withServerIds({ path, body: { [MARK]: mark } }, (await this.work.readAll()).ids);
+    const answer = await this.ask.post<FileRow>(call.path, call.body);
+    if (!answer.data?.id && answer.failure !== 'left') this.ask.tell(answer);
+    return answer.data?.id;
+  }
+
+  private async takeBack(mark: string, mayGo = (_: Note) => true): Promise<boolean> {
+    const isGone = await this.work.edit('post_requests', (own) => {
+      const copy = own.find(({ note }) => note.mark === mark && mayGo(note));
+      const gone = copy ? [copy, ...hidesOf(copy, own)] : [];
+      return copy ? own.filter((call) => !gone.includes(call)) : own;
+    });
+    if (isGone) this.pass(mark);
+    return isGone;
+  }
+
+  private pass(mark: string): void {
+    this.passed.update((marks) => [...marks, mark]);
+  }
+}

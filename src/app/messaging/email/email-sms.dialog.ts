@@ -1,0 +1,483 @@
+import {
+  Component,
+  computed,
+  ElementRef,
+  inject,
+  input,
+  OnDestroy,
+  OnInit,
+  signal,
+  viewChild,
+  viewChildren,
+  ViewEncapsulation,
+} from '@angular/core';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { AlertService } from '../../core/alert/alert.service';
+import { IconComponent } from '../../core/ui/icon.component';
+import { SelectEmailComponent } from '../../formengine/controls/email/select-email.component';
+import { WInputComponent } from '../../formengine/controls/input/winput.component';
+import { PhoneViewService } from '../../formengine/controls/phone/phone-view.service';
+import { SelectPhoneComponent } from '../../formengine/controls/phone/select-phone.component';
+import { WSelectComponent } from '../../formengine/controls/select/wselect.component';
+import { WTextareaComponent } from '../../formengine/controls/textarea/wtextarea.component';
+import { IncompleteDirective } from '../../formengine/incomplete.directive';
+import { KeptInput } from '../../formengine/kept-input.effect';
+import { HtmlEditorComponent } from '../../formengine/rich-text/html-editor.component';
+import { LeadService } from '../../leads/lead.service';
+import { KeptInputService } from '../../offline/kept-input.service';
+import { AskService } from '../../signin/ask.service';
+import { ConfigService } from '../../signin/config.service';
+import { contentOf, emailPayload, getEmailFailPushData, isBlank, MailDetails, trim } from '../mail';
+import { EmailTemplateRequest, MessageSenderService } from '../message-sender.service';
+
+export interface MailTemplates {
+  /** System labels. */
+  email?: readonly string[];
+  sms?: readonly (string | null)[];
+  /** Ids of the company's own e-mail templates. */
+  ids?: readonly number[];
+}
+
+interface Parts {
+  email?: boolean;
+  sms?: boolean;
+}
+
+/** It tells a client that the crew comes now. */
+const ON_THE_WAY = 'crews_on_the_way_sms';
+const WITH_PDF = ['new_estimate_for', 'invoice_for_tree_services', 'confirmed_estimate'];
+
+/** Sends the company's e-mail or text message about a record, or lets its opener's e-mail be edited. */
+@Component({
+  selector: 'email-sms-modal',
+  imports: [
+    HtmlEditorComponent,
+    IconComponent,
+    IncompleteDirective,
+    SelectEmailComponent,
+    SelectPhoneComponent,
+    TranslatePipe,
+    WInputComponent,
+    WSelectComponent,
+    WTextareaComponent,
+  ],
+  templateUrl: './email-sms.dialog.html',
+  styleUrl: './email-sms.dialog.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class EmailSmsModalComponent implements OnInit, OnDestroy {
+  private readonly alert = inject(AlertService);
+  private readonly ask = inject(AskService);
+  private readonly config = inject(ConfigService);
+  private readonly kept = inject(KeptInputService);
+  private readonly leads = inject(LeadService);
+  private readonly phoneView = inject(PhoneViewService);
+  private readonly sender = inject(MessageSenderService);
+  private readonly translate = inject(TranslateService);
+
+  /** Changed in place. */
+  readonly mail = input<MailDetails>({});
+  readonly templates = input<MailTemplates>({});
+  /** The mail is only edited, and kept on the device for its opener to send. */
+  readonly isCustomize = input(false);
+  /** The name under which it is kept. */
+  readonly keptAs = input('');
+  readonly isInvoice = input(false);
+  readonly isShow = input<Parts>({});
+  readonly isHide = input<Parts>({});
+  readonly addToBodyEmail = input<object>({});
+  /** After something was sent. */
+  readonly onChange = input<() => void>();
+  /** With true when the message waits for the network, or a ride has begun. */
+  readonly onClose = input<(isDone?: true) => void>();
+  /** Runs as soon as the user has pressed "Send". */
+  readonly ride = input<() => void>();
+  readonly onEmailsChanged = input<(emails: string[]) => void>();
+  readonly close = input.required<() => void>();
+
+  private readonly addresses = viewChildren(SelectEmailComponent);
+  private readonly textBlock = viewChild<ElementRef<HTMLElement>>('textBlock');
+
+  protected readonly title = computed(() =>
+    this.config.isSmsEnabled() ? 'md.sendEmailSms' : 'md.sendEmail',
+  );
+  protected readonly canText = computed(() => this.config.isSmsEnabled() && !this.isHide().sms);
+  protected readonly canSkipEmail = computed(() => !this.isHide().sms || !!this.isHide().email);
+  protected readonly isReady = signal(false);
+  protected readonly isSending = signal(false);
+  protected readonly withEmail = signal(true);
+  protected readonly wantsSms = signal(false);
+  protected readonly withSms = computed(() => this.wantsSms() && this.canText());
+
+  /** What stands in the form. */
+  protected readonly record = signal<MailDetails>({});
+  protected readonly smsText = signal('');
+  protected readonly showsCopies = signal(false);
+  protected readonly known = signal({ emails: [] as string[], phones: [] as string[] });
+
+  // ── templates ──
+
+  private readonly address = signal('');
+  protected readonly isCustomized = signal(false);
+  private readonly hasChoice = computed(() => {
+    const { ids, email } = this.templates();
+    return !!ids?.length || (email?.length ?? 0) > 1;
+  });
+  protected readonly emailChoices = computed(() => {
+    const { ids, email } = this.templates();
+    const all = this.config.emailTemplates();
+    if (this.isCustomized() || !this.hasChoice()) return [];
+    const found = ids?.length
+      ? ids.flatMap((id) => all.find(({ _id }) => _id === id) ?? [])
+      : email!.flatMap((label) => all.find(({ systemLabel }) => systemLabel === label) ?? []);
+    return found.map((one) => ({ ...one, title: titleAt(one.title, this.address()) }));
+  });
+  protected readonly smsChoices = computed(() =>
+    (this.templates().sms ?? []).flatMap(
+      (label) => this.config.smsTemplates().find(({ systemLabel }) => systemLabel === label) ?? [],
+    ),
+  );
+  protected readonly emailChoice = signal<number | null>(null);
+  protected readonly smsChoice = signal<string | null>(null);
+  /** Whether the template is on its way. */
+  protected readonly isFilling = { email: signal(false), sms: signal(false) };
+  protected readonly hasPdf = computed(() => WITH_PDF.includes(this.templates().email?.[0] ?? ''));
+  /**
+   * The latest request for a template: earlier ones fill nothing any more. It holds the names of what the user has
+   * changed since then, which the template leaves alone.
+   */
+  private readonly asked: Partial<Record<'email' | 'sms', Set<string>>> = {};
+  /** What the last template has filled in. */
+  private template: MailDetails = {};
+  /** What the user had written before they have chosen a template. */
+  private ownLetter: MailDetails = {};
+  /** The addresses that stand in the text message. */
+  private named = '';
+
+  protected readonly hasText = computed(() => !isBlank(this.record().text));
+  protected readonly canSend = computed(() => {
+    const { emails, phones, from, subject } = this.record();
+    if (this.withEmail() && this.isFilling.email()) return false;
+    if (this.withSms() && this.isFilling.sms()) return false;
+    if (this.withEmail()) return !!emails?.length && !!from && !!subject && this.hasText();
+    return this.withSms() && !!phones?.length && !!this.smsText().trim();
+  });
+  /** What the user has typed stays on the device until it is sent or thrown away. */
+  private readonly typed = new KeptInput({
+    name: () => this.letterName(),
+    values: () => {
+      const { emails, phones, cc, bcc, subject, text, isAttachPDF, isAddLikeBlock } = this.record();
+      const letter = { emails, phones, cc, bcc, subject, text, isAttachPDF, isAddLikeBlock };
+      const choices = { emailChoice: this.emailChoice(), smsChoice: this.smsChoice() };
+      return { ...letter, ...choices, smsText: this.smsText() };
+    },
+    restore: ({ emailChoice, smsChoice, smsText, ...letter }) => {
+      this.edit(letter);
+      if (emailChoice) this.emailChoice.set(emailChoice as number);
+      if (smsChoice) this.smsChoice.set(smsChoice as string);
+      if (smsText) this.editSms(smsText as string);
+    },
+    isSending: () => this.isSending(),
+  });
+  private isDoneTold = false;
+  private givenPhones: string[] = [];
+
+  ngOnInit(): void {
+    const mail = this.mail();
+    this.fill({
+      emails: trim(mail.emails),
+      phones: trim(mail.phones),
+      from: trim([mail.from].flat())[0] ?? '',
+    });
+    this.givenPhones = [...(this.record().phones ?? [])];
+    this.wantsSms.set(!!this.isShow().sms);
+    void this.open();
+    void this.findContacts();
+    const { sms = [] } = this.templates();
+    if (sms.length === 1 && this.canText()) void this.fillSms(sms[0]);
+  }
+
+  ngOnDestroy(): void {
+    const { emails } = this.record();
+    if (emails?.length) this.onEmailsChanged()?.(emails);
+  }
+
+  private async open(): Promise<void> {
+    const kept = this.isCustomize() && (await this.kept.read<MailDetails>(this.keptAs()));
+    if (kept) {
+      const { text, subject, from, cc, bcc, isAttachPDF, isAddLikeBlock } = kept;
+      this.fill({ text, subject, from, cc, bcc, isAttachPDF, isAddLikeBlock });
+      this.isCustomized.set(true);
+    } else if (!this.hasChoice()) {
+      await this.fillFirst();
+    } else {
+      void this.findAddress();
+      void this.findSender();
+    }
+    await this.typed.open();
+    this.isReady.set(true);
+  }
+
+  /** By what it is about. */
+  private letterName(): string {
+    if (this.isCustomize()) return `${this.keptAs()}_typed`;
+    const { entityType, entityId, invoiceId, clientId } = this.mail();
+    const [label = 'own'] = this.templates().email ?? [];
+    return ['letter', entityType, invoiceId ?? entityId ?? clientId, label].join('_');
+  }
+
+  private fillFirst(): Promise<boolean | undefined> {
+    const { clientId, entityId, invoiceId } = this.record();
+    return this.fillEmail({
+      system_label: this.templates().email?.[0],
+      client_id: clientId,
+      id: entityId,
+      invoice_id: invoiceId,
+      app_data: { mail: getEmailFailPushData(this.record()) },
+    });
+  }
+
+  /** Back to the company's own words. */
+  protected async startOver(): Promise<void> {
+    this.isCustomized.set(false);
+    await this.kept.drop(this.keptAs());
+    await this.fillFirst();
+  }
+
+  /** For a letter without a template. */
+  private async findSender(): Promise<void> {
+    const { clientId, entityId } = this.record();
+    const { data } = await this.sender.fetchEmail({ client_id: clientId, id: entityId });
+    if (data && !this.record().from) this.fill({ from: contentOf(data).from });
+  }
+
+  private async findAddress(): Promise<void> {
+    const { leadId, leadAddress = '' } = this.record();
+    const lead = leadId ? await this.leads.fetch(leadId) : undefined;
+    this.address.set(lead?.address || leadAddress);
+  }
+
+  private async findContacts(): Promise<void> {
+    const { clientId } = this.record();
+    if (!clientId) return;
+    const { data } = await this.ask.post<{
+      contacts?: { cc_email?: string; cc_phone?: string }[];
+    }>(`/clients/details/${clientId}`, {});
+    const contacts = data?.contacts ?? [];
+    const distinct = (list: unknown[]) => [...new Set(trim(list))];
+    this.known.set({
+      emails: distinct(contacts.map(({ cc_email }) => cc_email)),
+      phones: distinct(contacts.map(({ cc_phone }) => cc_phone)),
+    });
+  }
+
+  // ── what the user does ──
+
+  protected edit(changes: MailDetails): void {
+    this.keepEdited(Object.keys(changes));
+    this.fill(changes);
+  }
+
+  protected editSms(text: string): void {
+    this.keepEdited(['smsText']);
+    this.smsText.set(text);
+  }
+
+  protected async chooseEmail(id: number | null): Promise<void> {
+    const before = this.emailChoice();
+    this.emailChoice.set(id);
+    if (id === before) return;
+    const choice = this.emailChoices().find(({ _id }) => _id === id);
+    const { clientId, entityId, subject, text } = this.record();
+    if (!choice) {
+      this.dropTemplate('email');
+      const isEdited = subject !== this.template.subject || text !== this.template.text;
+      if (!isEdited) this.fill(this.ownLetter);
+      return;
+    }
+    if (before === null) this.ownLetter = { subject, text };
+    const isById = !!this.templates().ids?.length;
+    const template = isById ? { template_id: choice._id } : { system_label: choice.systemLabel };
+    const isFilled = await this.fillEmail(
+      { client_id: clientId, id: entityId, ...template },
+      this.recipientsOf(choice.systemLabel).email,
+    );
+    if (isFilled === false) this.emailChoice.set(before);
+  }
+
+  protected async chooseSms(label: string | null): Promise<void> {
+    const before = this.smsChoice();
+    this.smsChoice.set(label);
+    if (label === before) return;
+    if (!label) return this.dropTemplate('sms');
+    const isFilled = await this.fillSms(label, this.recipientsOf(label).sms);
+    if (isFilled === false) this.smsChoice.set(before);
+  }
+
+  /** A reminder goes to the one whom it addresses, other templates to whom the dialog has already. */
+  private recipientsOf(label?: string | null): { email?: MailDetails; sms?: MailDetails } {
+    const who = /^(client|estimator)_schedule_appointment$/.exec(label ?? '')?.[1];
+    if (!who) return {};
+    const { [`${who}Email`]: email, [`${who}Phone`]: phone } = this.record();
+    return { email: { emails: trim([email]) }, sms: { phones: trim([phone]) } };
+  }
+
+  /** The text gets all the room there is above a keyboard. */
+  protected showText(): void {
+    const block = this.textBlock()?.nativeElement;
+    // the frame in it keeps the user's touches to itself
+    block?.dispatchEvent(new Event('pointerdown', { bubbles: true }));
+    block?.scrollIntoView({ behavior: 'smooth', block: 'start' });
+  }
+
+  protected async submit(): Promise<void> {
+    if (this.isSending()) return;
+    const fault = this.fault();
+    this.alert.destroy();
+    if (fault) return this.alert.warning(this.translate.instant(fault));
+    if (!this.withEmail() && !this.withSms()) return;
+
+    this.dropTemplate('email');
+    this.dropTemplate('sms');
+    if (this.isCustomize()) {
+      const isKept = await this.kept.keep(this.keptAs(), this.mail());
+      if (!isKept) return this.alert.error({ text: 'x.deviceFull' });
+      this.typed.end();
+      return this.close()();
+    }
+    this.isSending.set(true);
+    const sending = this.send();
+    this.startRide();
+    await sending;
+    this.isSending.set(false);
+  }
+
+  /** The text message follows its e-mail. */
+  private async send(): Promise<void> {
+    const [hasEmail, hasSms] = [this.withEmail(), this.withSms()];
+    const [numbers, message] = [this.record().phones ?? [], this.smsText()];
+    const chosen = this.emailChoices().find(({ _id }) => _id === this.emailChoice());
+    const label = chosen ? chosen.systemLabel : this.templates().email?.[0];
+    const isRide = !!this.ride();
+    const isUrgent = isRide || this.smsChoice() === ON_THE_WAY;
+    const payload = emailPayload(this.record(), label, this.addToBodyEmail());
+
+    const email = hasEmail && (await this.sender.sendEmail(payload, isRide));
+    if (email === 'failed') return;
+    if (email === 'sent') this.alert.success(this.translate.instant('a.emailSuccessfullySent'));
+
+    const sms = hasSms && (await this.sender.sendSms(numbers, message, isUrgent));
+    if (email === 'sent' || sms === 'sent') this.onChange()?.();
+    // the e-mail has gone: the next try is for the text message alone
+    if (sms === 'failed') return this.withEmail.set(false);
+
+    this.typed.end();
+    this.close()();
+    if (email === 'waiting' || sms === 'waiting') this.tellDone();
+  }
+
+  private startRide(): void {
+    if (!this.ride() || this.isDoneTold) return;
+    this.ride()?.();
+    this.tellDone();
+  }
+
+  private tellDone(): void {
+    if (!this.isDoneTold) this.onClose()?.(true);
+    this.isDoneTold = true;
+  }
+
+  private fault(): string | undefined {
+    const { emails, subject, from, text, phones } = this.record();
+    const faults = {
+      'a.enterOneEmail': this.withEmail() && !emails?.length,
+      'a.enterValidEmail': this.addresses().some((field) => field.hasWrong()),
+      'a.emailSubjectEmpty': this.withEmail() && !subject,
+      'a.fromFieldEmpty': this.withEmail() && !from,
+      'a.emailBodyEmpty': this.withEmail() && isBlank(text),
+      'a.enterPhoneNumber': this.withSms() && !phones?.length,
+      'a.pleaseFillLeadPhoneField': this.withSms() && phones?.some((one) => this.isMistyped(one)),
+      'a.smsTextEmpty': this.withSms() && !this.smsText().trim(),
+    };
+    return Object.entries(faults).find(([, isMet]) => isMet)?.[0];
+  }
+
+  /** The client's numbers are taken as they are. */
+  private isMistyped(phone: string): boolean {
+    const isGiven = [...this.givenPhones, ...this.known().phones].includes(phone);
+    return !isGiven && this.phoneView.show(phone).isWrong;
+  }
+
+  // ── filling the form ──
+
+  private fill(changes: MailDetails, edited = new Set<string>()): void {
+    const others = Object.entries(changes).filter(([name]) => !edited.has(name));
+    this.record.set({ ...Object.assign(this.mail(), Object.fromEntries(others)) });
+    const emails = this.record().emails?.join(', ');
+    if (!emails || !this.named) return;
+    this.smsText.update((text) => text.replaceAll(this.named, emails));
+    this.named = emails;
+  }
+
+  private keepEdited(names: string[]): void {
+    for (const edited of Object.values(this.asked)) names.forEach((name) => edited.add(name));
+  }
+
+  /** One that is still on its way fills nothing any more. */
+  private dropTemplate(kind: 'email' | 'sms'): void {
+    delete this.asked[kind];
+    this.isFilling[kind].set(false);
+  }
+
+  /** False when the template didn't come; nothing when another was asked for meanwhile. */
+  private async fillEmail(
+    request: EmailTemplateRequest,
+    recipients: MailDetails = {},
+  ): Promise<boolean | undefined> {
+    const asked = (this.asked.email = new Set());
+    this.isFilling.email.set(true);
+    const answer = await this.sender.fetchEmail(request);
+    if (asked !== this.asked.email) return undefined;
+    this.isFilling.email.set(false);
+    if (answer.data) {
+      const content = contentOf(answer.data);
+      const copies = { cc: this.withOwn('cc', content.cc), bcc: this.withOwn('bcc', content.bcc) };
+      this.template = content;
+      this.fill({ ...content, ...copies, ...recipients }, asked);
+    } else if (answer.failure !== 'left') this.ask.tell(answer);
+    return !!answer.data;
+  }
+
+  /** A template's copies, and whom the user has added. */
+  private withOwn(kind: 'cc' | 'bcc', copies: string[]): string[] {
+    const own = (this.record()[kind] ?? []).filter((one) => !this.template[kind]?.includes(one));
+    return [...new Set([...copies, ...own])];
+  }
+
+  private async fillSms(
+    label: string | null,
+    recipients: MailDetails = {},
+  ): Promise<boolean | undefined> {
+    const asked = (this.asked.sms = new Set());
+    const { jobId, invoiceId, entityId, emails } = this.record();
+    this.isFilling.sms.set(true);
+    const answer = await this.sender.fetchSms(label, jobId ?? invoiceId ?? entityId, emails);
+    if (asked !== this.asked.sms) return undefined;
+    this.isFilling.sms.set(false);
+    if (answer.failure && answer.failure !== 'left') this.ask.tell(answer);
+    if (!answer.failure) {
+      if (!asked.has('smsText')) {
+        this.smsText.set(answer.data?.sms_text ?? '');
+        this.named = emails?.join(', ') ?? '';
+      }
+      this.fill(recipients, asked);
+    }
+    return !answer.failure;
+  }
+}
+
+/** "[ADDRESS]" gives way to the address, or goes with the word before it. */
+const titleAt = (title: string, address: string) =>
+  address
+    ? title.replace('[ADDRESS]', address)
+    : title.replace(/( (at|for))? *\[ADDRESS\]/, '').trim();

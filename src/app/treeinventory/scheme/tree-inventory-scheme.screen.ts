@@ -1,0 +1,374 @@
+import {
+  Component,
+  computed,
+  DestroyRef,
+  effect,
+  inject,
+  signal,
+  untracked,
+  viewChild,
+  ViewEncapsulation,
+} from '@angular/core';
+import { takeUntilDestroyed, toSignal } from '@angular/core/rxjs-interop';
+import { ActivatedRoute } from '@angular/router';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import type {
+  Tree,
+  TreeInventoryData,
+  TreeProject,
+} from '../../../../server/treeinventory/records';
+import { AlertService } from '../../core/alert/alert.service';
+import { CoreService } from '../../core/core.service';
+import { ModalService } from '../../core/modal/modal.service';
+import { isTemporaryId } from '../../core/records';
+import { IconComponent } from '../../core/ui/icon.component';
+import { LoadFailureComponent } from '../../core/ui/load-failure.component';
+import type { MenuItem } from '../../core/ui/menu-actions';
+import { UiService } from '../../core/ui/ui.service';
+import { ViewAddressComponent } from '../../formengine/controls/address/view-address.component';
+import { FilterButtonComponent } from '../../formengine/controls/list/filter-button.component';
+import { ItemDirective } from '../../formengine/controls/list/item.directive';
+import { ListComponent } from '../../formengine/controls/list/list.component';
+import { cornerHandle } from '../../maps/area/outline-look';
+import type { LatLng, MapMarker } from '../../maps/map-marker';
+import { MapComponent, MarkerDrop } from '../../maps/map/map.component';
+import type { NativeMap } from '../../maps/view/native-map';
+import type { GroundOverlay, MapPoint } from '../../maps/view/view.model';
+import { ChangesService } from '../../offline/changes.service';
+import { AskService, isUnanswered } from '../../signin/ask.service';
+import { ConfigService } from '../../signin/config.service';
+import { MoneyPipe } from '../../signin/format/money.pipe';
+import { fullAddress } from '../../signin/models/server-image';
+import { UxService } from '../../signin/ux.service';
+import { TreeInventoryService } from '../tree-inventory.service';
+import { treeFields } from '../tree-payload';
+import { countFilters, isPolygonContainsPoint, noFilters, PRIORITIES, TreeFilters } from '../trees';
+import type { WaitingTree } from '../waiting-trees';
+import { TiSchemeMapService, TreePin } from './ti-scheme-map.service';
+
+const SELECTION = { strokeColor: '#111111', fillColor: '#169148', strokeWeight: 4 };
+/** A picture that doesn't tell its size is taken for one of so many pixels. */
+const OVERLAY_SIZE = 1080;
+const CORNER = 'corner';
+
+const positionOf = ({ latitude, longitude }: MapPoint): LatLng => ({
+  lat: latitude,
+  lng: longitude,
+});
+
+/** A tree project on the picture from above: each tree has a numbered pin, and those within a polygon become an estimate. */
+@Component({
+  selector: 'app-tree-inventory-scheme',
+  imports: [
+    FilterButtonComponent,
+    IconComponent,
+    ItemDirective,
+    ListComponent,
+    LoadFailureComponent,
+    MapComponent,
+    MoneyPipe,
+    TranslatePipe,
+    ViewAddressComponent,
+  ],
+  templateUrl: './tree-inventory-scheme.screen.html',
+  styleUrls: ['../tree-rows.css', './tree-inventory-scheme.screen.css'],
+  encapsulation: ViewEncapsulation.None,
+})
+export class TreeInventorySchemeComponent {
+  private readonly alert = inject(AlertService);
+  private readonly ask = inject(AskService);
+  private readonly changes = inject(ChangesService);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly modal = inject(ModalService);
+  private readonly service = inject(TreeInventoryService);
+  private readonly translate = inject(TranslateService);
+  protected readonly config = inject(ConfigService);
+  protected readonly store = inject(TiSchemeMapService);
+  protected readonly ux = inject(UxService);
+  private readonly wmap = viewChild(MapComponent);
+
+  private readonly route = inject(ActivatedRoute);
+  private readonly params = toSignal(this.route.paramMap, { requireSync: true });
+  private readonly query = toSignal(this.route.queryParamMap, { requireSync: true });
+
+  protected readonly treesData = signal<TreeInventoryData | undefined>(undefined);
+  protected readonly project = signal<TreeProject | undefined>(undefined);
+  protected readonly isLoading = signal(true);
+  protected readonly isMissing = signal(false);
+  /** Counts the loads, so that only the last one's answer is shown. */
+  private turn = 0;
+  /** The same object for as long as the picture and its place are the same, whatever else of the project changes. */
+  private readonly overlay = computed(
+    () => {
+      const project = this.project();
+      if (!project?.tis_overlay_path) return undefined;
+      const { lat, lng } = this.store.positionOf(project);
+      const path = project.tis_overlay_path.replace(/^\//, '');
+      return { latitude: lat, longitude: lng, imagePath: fullAddress(path, this.config.url()) };
+    },
+    { equal: (one, other) => JSON.stringify(one) === JSON.stringify(other) },
+  );
+
+  /** Whether the panel with the list of trees is open. */
+  readonly show = signal(true);
+  readonly polygonState = signal(false);
+  readonly polygonPoints = signal<LatLng[]>([]);
+  protected readonly filterCount = computed(() => countFilters(this.store.filters()));
+
+  private readonly handle = cornerHandle();
+  protected readonly markers = computed((): MapMarker<Partial<TreePin>>[] => [
+    ...this.store.markers(),
+    ...this.polygonPoints().map((coordinate, index) => ({
+      ...{ ...this.handle, mId: CORNER + index, id: CORNER + index },
+      ...{ coordinate, draggable: true },
+    })),
+  ]);
+
+  /** The server sends all at once. */
+  protected readonly limit = Infinity;
+  protected readonly idOf = ({ tree }: { tree: Tree }) => tree.ti_id;
+  protected readonly trees = computed(() =>
+    this.store.treeMarkers().map(({ tree, filtered }) => ({
+      tree: tree as WaitingTree,
+      isSelected: !filtered && this.isPointSelected(tree),
+      priority: PRIORITIES.find(({ id }) => id === tree.ti_tree_priority),
+    })),
+  );
+
+  constructor() {
+    inject(UiService).pageTitle.set(this.translate.instant('c.treeInventory'));
+    effect(() => {
+      this.params();
+      this.query();
+      this.config.online();
+      untracked(() => void this.loadData());
+    });
+    effect((onCleanup) => {
+      const [map, paths] = [this.wmap()?._map, this.polygonPoints()];
+      if (!map || paths.length < 3) return;
+      const drawn = map.addPolygons([{ paths, ...SELECTION }]);
+      onCleanup(() => void drawn.then((ids) => map.removePolygons(ids)));
+    });
+    effect(() => {
+      const [map, overlay] = [this.wmap()?._map, this.overlay()];
+      if (map && overlay) void this.addGroundOverlay(map, overlay);
+    });
+    // a tree that was deleted without network is gone now
+    inject(CoreService)
+      .on('sync')
+      .pipe(takeUntilDestroyed())
+      .subscribe(() => void this.loadData());
+    this.destroyRef.onDestroy(() => {
+      this.store.filters.set(noFilters);
+      this.store.reset();
+    });
+  }
+
+  // ── the project ──
+
+  protected async loadData(): Promise<void> {
+    const turn = ++this.turn;
+    const [id, clientId] = [this.params().get('id'), this.query().get('clientId')];
+    if (String(this.project()?.tis_id) !== id) this.forget();
+    this.isLoading.set(true);
+    const answer = await this.service.fetch(Number(clientId));
+    if (turn !== this.turn || this.destroyRef.destroyed) return;
+    this.isLoading.set(false);
+    const project = answer.data?.client.schemes.find(({ tis_id }) => String(tis_id) === id);
+    this.isMissing.set(!project && !isUnanswered(answer));
+    if (!project) {
+      // what is shown already stays while there is no answer
+      const isNews = answer.failure && answer.failure !== 'offline';
+      if (isNews && this.project()) this.ask.tell(answer);
+      // somebody else may have deleted the project
+      if (answer.data) this.forget();
+      return;
+    }
+    this.treesData.set(answer.data);
+    this.project.set(project);
+    this.store.show(project);
+  }
+
+  private forget(): void {
+    this.project.set(undefined);
+    this.treesData.set(undefined);
+    this.clearPolygon();
+    this.store.reset();
+  }
+
+  /** Lays the project's picture on the ground. The trees don't wait for it. */
+  private async addGroundOverlay(
+    map: NativeMap,
+    overlay: Omit<GroundOverlay, 'width' | 'height'>,
+  ): Promise<void> {
+    const { imagePath } = overlay;
+    try {
+      const image = Object.assign(new Image(), { crossOrigin: 'anonymous', src: imagePath });
+      await image.decode();
+      if (this.overlay() !== overlay) return;
+      const { naturalWidth: width, naturalHeight: height } = image;
+      const size = { width: width || OVERLAY_SIZE, height: height || OVERLAY_SIZE };
+      await map.addGroundOverlay({ ...overlay, ...size });
+    } catch (error) {
+      console.error(`Failed to load image at path: ${imagePath}`, error);
+    }
+  }
+
+  protected editProject(): void {
+    const onSaved = async () => {
+      await this.loadData();
+      this.showAll();
+    };
+    const project = this.project();
+    this.modal.show({ component: 'treeProject', mode: 'edit', project, onSaved });
+  }
+
+  protected async deleteProject(): Promise<void> {
+    const answer = await this.service.deleteProject(this.project()!);
+    if (!answer || this.destroyRef.destroyed) return;
+    // it may be another one than the user thinks, or gone
+    if (answer.failure) return this.loadData();
+    this.ux.historyBack();
+  }
+
+  protected showAll(): void {
+    void this.wmap()?.centraliseMap({});
+  }
+
+  // ── trees ──
+
+  /** At the point, or else in the middle of the map. Without a map it stands where the project does. */
+  protected async openModalMarker(point?: MapPoint): Promise<void> {
+    const bounds = point ? undefined : await this.wmap()?._map?.getMapBounds();
+    const project = this.project();
+    if (!project) return;
+    const middle = bounds?.center ?? this.store.positionOf(project);
+    this.openTree(undefined, point ? positionOf(point) : middle);
+  }
+
+  protected handleMarkerClick({ metaData }: MapMarker<Partial<TreePin>>): void {
+    if (metaData?.tree) this.openTree(metaData.tree);
+  }
+
+  protected openTree(tree?: Tree, position?: LatLng): void {
+    const [project, treesInfo] = [this.project(), this.treesData()];
+    if (!project || !treesInfo) return;
+    this.modal.show({
+      ...{ component: 'treeMarker', project, treesInfo, tree, position },
+      onNews: () => void this.loadData(),
+      onDelete: (id: number) => this.dropTree(id),
+    });
+  }
+
+  protected openMenu(tree: Tree): void {
+    const items: MenuItem[] = [
+      { name: 'edit', click: () => this.openTree(tree) },
+      {
+        name: 'history',
+        hidden: !this.config.online() || isTemporaryId(tree.ti_id),
+        click: () => this.modal.show({ component: 'treeHistory', tree }),
+      },
+      { name: 'delete', click: () => this.deleteTree(tree) },
+    ];
+    this.config.openMenu(items, `Tree #${tree.ti_tree_number}`);
+  }
+
+  private async deleteTree(tree: Tree): Promise<void> {
+    const outcome = await this.service.deleteTree(tree);
+    // somebody else may have deleted it
+    if (outcome === 'failed') return this.loadData();
+    if (outcome) this.dropTree(tree.ti_id);
+  }
+
+  private dropTree(id: number): void {
+    this.store.removeTree(id);
+    this.project.update(
+      (project) =>
+        project && { ...project, points: project.points.filter(({ ti_id }) => ti_id !== id) },
+    );
+  }
+
+  protected handleDrop(drop: MarkerDrop<Partial<TreePin> | undefined>): void {
+    const { metaData, mId } = drop;
+    if (metaData?.tree) void this.saveCoords(metaData.tree, positionOf(drop));
+    else if (mId.startsWith(CORNER)) this.moveCorner(Number(mId.slice(CORNER.length)), drop);
+  }
+
+  /** Where the trees stood that were dragged: one may be dragged again before its first move is saved. */
+  private readonly savedPlaces = new WeakMap<Tree, LatLng>();
+
+  /** Shows the tree at its new place at once. When that isn't saved, the pin goes back. */
+  private async saveCoords(tree: Tree, place: LatLng): Promise<void> {
+    const { savedPlaces } = this;
+    const shown = treeFields(tree);
+    const { lat, lng } = savedPlaces.get(tree) ?? { lat: tree.ti_lat, lng: tree.ti_lng };
+    savedPlaces.set(tree, { lat, lng });
+    this.store.moveTree(tree, place);
+    const seen = [{ ...shown, ti_lat: lat, ti_lng: lng }, shown];
+    const outcome = await this.service.saveTree(treeFields(tree), [], seen, (now) => {
+      // a colleague may have changed it too
+      const { ti_lat, ti_lng, ...saved } = now;
+      savedPlaces.set(tree, { lat: ti_lat, lng: ti_lng });
+      Object.assign(tree, saved);
+    });
+    if (outcome === 'waiting') return this.loadData();
+    const hasStayed = tree.ti_lat === place.lat && tree.ti_lng === place.lng;
+    this.store.moveTree(
+      tree,
+      hasStayed ? savedPlaces.get(tree)! : { lat: tree.ti_lat, lng: tree.ti_lng },
+    );
+  }
+
+  // ── filters and selection ──
+
+  protected openFilters(): void {
+    const treesData = this.treesData();
+    if (!treesData) return;
+    this.modal.show({
+      component: 'treeFilter',
+      treesData,
+      filters: this.store.filters(),
+      onSubmit: (filters: TreeFilters) => {
+        this.store.filters.set(filters);
+        this.store.filter();
+      },
+    });
+  }
+
+  protected setPolygonState(isOn: boolean): void {
+    this.polygonState.set(isOn);
+    if (!isOn) this.clearPolygon();
+  }
+
+  protected clearPolygon(): void {
+    this.polygonPoints.set([]);
+  }
+
+  protected addCorner(point: MapPoint): void {
+    if (!this.polygonState()) return;
+    this.polygonPoints.update((corners) => [...corners, positionOf(point)]);
+  }
+
+  private moveCorner(index: number, point: MapPoint): void {
+    this.polygonPoints.update((corners) =>
+      corners.map((corner, place) => (place === index ? positionOf(point) : corner)),
+    );
+  }
+
+  /** Without a polygon every tree is. */
+  private isPointSelected({ ti_lat, ti_lng }: Tree): boolean {
+    const corners = this.polygonPoints();
+    const place = { lat: Number(ti_lat), lng: Number(ti_lng) };
+    return corners.length < 3 || isPolygonContainsPoint(corners, place);
+  }
+
+  protected openModalEstimate(): void {
+    const trees = this.trees().flatMap(({ tree, isSelected }) => (isSelected ? tree : []));
+    if (!trees.length) return this.alert.error('Add a marker');
+    // the server makes the estimate of the trees as it has them
+    if (trees.some(({ waits }) => waits))
+      return this.alert.warning(this.translate.instant('a.earlierWorkFirst'));
+    const { leads } = this.treesData()!.client;
+    this.modal.show({ component: 'treeEstimate', trees, leads });
+  }
+}

@@ -1,0 +1,469 @@
+import { Location } from '@angular/common';
+import {
+  Component,
+  computed,
+  DestroyRef,
+  effect,
+  inject,
+  input,
+  OnInit,
+  signal,
+  untracked,
+} from '@angular/core';
+import { Router } from '@angular/router';
+import { TranslatePipe, TranslateService } from '@ngx-translate/core';
+import { ClientInfoComponent } from '../../../clients/client-card/client-info.component';
+import { AlertService } from '../../../core/alert/alert.service';
+import { CoreService } from '../../../core/core.service';
+import { APP_LIFE } from '../../../core/platform/app-life';
+import { IconComponent } from '../../../core/ui/icon.component';
+import { WTextareaComponent } from '../../../formengine/controls/textarea/wtextarea.component';
+import { PhotosComponent } from '../../../media/photos/photos.component';
+import { ConfigService } from '../../../signin/config.service';
+import { DateFormatPipe } from '../../../signin/format/date-format.pipe';
+import { MoneyPipe } from '../../../signin/format/money.pipe';
+import type { ScheduleEventModel, TeamModel } from '../../../signin/models/schedule.model';
+import type { ServiceModel } from '../../../signin/models/service.model';
+import { crewsNeeded, WorkorderModel } from '../../../signin/models/workorder.model';
+import { UserService } from '../../../signin/user.service';
+import { UxService } from '../../../signin/ux.service';
+import { WorkorderService } from '../../workorder.service';
+import { changedEvents } from '../event-changes';
+import { clockOf, newEventTimes, sortEventsByStartDate } from '../schedule-times';
+import { ScheduleService } from '../schedule.service';
+import { AppointmentDraftService } from './appointment-draft.service';
+import { AppointmentMenuService } from './appointment-menu.service';
+import {
+  AppointmentRequest,
+  BookingStep,
+  clashes,
+  isNew,
+  lacksServices,
+  NEW_EVENT,
+  nextStep,
+  saveFault,
+} from './appointment-plan';
+import { AppointmentItemsComponent } from './items/appointment-items.component';
+import { BookableLine, checkedIds, hoursOf, isServiceSelectable } from './items/booked-lines';
+import { SliderComponent } from './slider.component';
+
+const SCHEDULE = '/estimator/schedule';
+
+type EventId = ScheduleEventModel['_id'];
+
+/**
+ * The day of a crew: a new event for a work order, or those that are booked, with their times and lines. Nothing changes for
+ * others before it is saved.
+ */
+@Component({
+  selector: 'workorder-appointment-team',
+  imports: [
+    AppointmentItemsComponent,
+    ClientInfoComponent,
+    DateFormatPipe,
+    IconComponent,
+    MoneyPipe,
+    PhotosComponent,
+    SliderComponent,
+    TranslatePipe,
+    WTextareaComponent,
+  ],
+  templateUrl: './workorder-appointment-team.component.html',
+})
+export class WorkorderAppointmentTeamComponent implements OnInit {
+  private readonly alert = inject(AlertService);
+  private readonly core = inject(CoreService);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly drafts = inject(AppointmentDraftService);
+  private readonly location = inject(Location);
+  private readonly menus = inject(AppointmentMenuService);
+  private readonly router = inject(Router);
+  private readonly schedule = inject(ScheduleService);
+  private readonly translate = inject(TranslateService);
+  private readonly users = inject(UserService);
+  private readonly ux = inject(UxService);
+  private readonly workorders = inject(WorkorderService);
+  protected readonly config = inject(ConfigService);
+
+  /** Its events are read once: what the user does with them here stays while the day is loaded again. */
+  readonly team = input.required<TeamModel>();
+  readonly request = input.required<AppointmentRequest>();
+
+  // ── the day ──
+
+  private date = '';
+  private readonly saved = signal<ScheduleEventModel[]>([]);
+  /** Of the other crews, as the user has seen them. */
+  private others: ScheduleEventModel[] = [];
+  /** By their start. */
+  protected readonly events = signal<ScheduleEventModel[]>([]);
+  private readonly selectedId = signal<EventId>(undefined);
+  protected readonly selectedEvent = computed(() =>
+    this.events().find(({ _id }) => _id === this.selectedId()),
+  );
+  protected readonly clashing = computed(() => clashes(this.events(), this.saved()));
+  /** In the order in which the events came; a new one is the last. */
+  private places: EventId[] = [];
+  protected readonly colourOf = ({ _id }: ScheduleEventModel): string | undefined =>
+    this.schedule.colors[this.places.indexOf(_id)];
+
+  /** Whether a new event without a work order is left out when the day is saved. */
+  private allowSaveWithUnselectedWO = true;
+  protected readonly saveInProgress = signal(false);
+  protected readonly isShowCrewLeaderDetails = signal(false);
+  /** The draft is being read, or the new event waits for its work order. */
+  protected readonly isPreparing = signal(true);
+  /** The address names an event or a work order that can't be had. */
+  protected readonly isMissing = signal(false);
+
+  protected readonly crew = computed(() => {
+    const { crewId, items = [], tools } = this.team();
+    return {
+      name: crewId ? this.config.crew(crewId).name : '',
+      tools: tools.map(({ name }) => name).join(', '),
+      items: items.map((item) => ({
+        ...item,
+        driver: item.type !== 'user' && (this.users.getUser(item.driverId).shortName || '-'),
+      })),
+    };
+  });
+
+  // ── the work orders of the events, by the events' ids ──
+
+  private readonly loaded = signal<Record<number, WorkorderModel | undefined>>({});
+  protected readonly workorder = computed(() => this.loaded()[this.selectedId() ?? -1]);
+  /** How many are on their way. */
+  protected readonly loading = signal(0);
+  protected readonly appointmentItems = computed(
+    (): BookableLine[] => this.workorder()?.estimate?.items ?? [],
+  );
+  protected readonly booked = computed(
+    () => this.saved().find(({ _id }) => _id === this.selectedId())?.servicesId ?? [],
+  );
+  protected readonly allowEdit = computed(() => {
+    const event = this.selectedEvent();
+    return !!event && (isNew(event) || !event.workorder);
+  });
+  protected readonly isFinancialLocked = computed(() => {
+    const { dateCreated } = this.workorder() ?? {};
+    return !!dateCreated && this.config.financialLocked(dateCreated);
+  });
+  protected readonly summary = computed(() => {
+    const workorder = this.workorder()!;
+    const { estimate, lead } = workorder;
+    const { address, city, zip, additionalInfo } = lead ?? {};
+    return {
+      crews: crewsNeeded(workorder),
+      hours: this.calculateTotalTime(estimate?.items ?? []),
+      price: estimate?.calculation.totalServices,
+      address: [address, city, zip, additionalInfo].filter(Boolean).join(', '),
+    };
+  });
+  protected readonly files = computed(() => {
+    const { estimate } = this.workorder() ?? {};
+    const ofLine = ({ files = [], items = [] }: ServiceModel): ServiceModel['files'] => [
+      ...files,
+      ...(items ?? []).flatMap(ofLine),
+    ];
+    // copies, as the strip completes its records in place
+    return [...(estimate?.files ?? []), ...(estimate?.items ?? []).flatMap(ofLine)].map((file) =>
+      typeof file === 'string' ? file : { ...file },
+    );
+  });
+
+  private readonly typed = new Map<string, () => void>();
+  /** The notes as they were before the user typed, by the same keys. */
+  private readonly notesBefore = new Map<string, string>();
+
+  constructor() {
+    // who leaves right after typing, or puts the phone away, has typed it all the same
+    const sendTyped = () => this.typed.forEach((send) => send());
+    const unsubscribe = inject(APP_LIFE).onActive((isActive) => !isActive && sendTyped());
+    this.destroyRef.onDestroy(() => {
+      unsubscribe();
+      sendTyped();
+    });
+    effect(() => this.keepDraft());
+    effect(() => {
+      if (this.config.online()) untracked(() => void this.loadMissing());
+    });
+  }
+
+  async ngOnInit(): Promise<void> {
+    const { _id, events } = this.team();
+    this.date = this.schedule.date();
+    this.places = events.map(({ _id }) => _id);
+    this.others = this.eventsOfOthers();
+    const { events: draft, seen } = await this.drafts.read(_id!, this.date);
+    if (this.destroyRef.destroyed) return;
+    const withOwn = (own: ScheduleEventModel[]) =>
+      events.map((event) => own.find(({ _id }) => _id === event._id) ?? event);
+    this.saved.set(withOwn(seen));
+    const own = withOwn(draft);
+    this.events.set(sortEventsByStartDate(own));
+    if (this.workorders.notSaveWithUnselectedWO()) {
+      this.allowSaveWithUnselectedWO = false;
+      this.workorders.setSaveWithUnselectedWO('unset');
+    }
+    this.isPreparing.set(false);
+    const { eventId } = this.request();
+    const event = own.find(({ _id }) => _id === eventId);
+    if (event) void this.chooseNewEvent(event);
+    else if (eventId) this.isMissing.set(true);
+    else void this.pushNewEvent(draft.find(isNew));
+  }
+
+  protected lacksServices(event: ScheduleEventModel): boolean {
+    return lacksServices(event, this.saved());
+  }
+
+  // ── events ──
+
+  /** With the times of the draft, and with its lines if it is for the same work order. */
+  private async pushNewEvent(draft?: ScheduleEventModel): Promise<void> {
+    const { workorderId, startTime, services: asked } = this.request();
+    const isSame = !!workorderId && draft?.workorder?._id === workorderId;
+    const services = (isSame && draft.servicesId) || asked;
+    this.isPreparing.set(true);
+    const workorder = workorderId
+      ? await this.fetchWorkorder(workorderId, NEW_EVENT, services)
+      : undefined;
+    this.isPreparing.set(false);
+    if (workorderId && !workorder) return this.isMissing.set(true);
+    const [steps, length] = [this.config.timeSteps(), this.config.eventLength()];
+    const event: ScheduleEventModel = {
+      _id: NEW_EVENT,
+      teamId: this.team()._id!,
+      ...(draft
+        ? { startDate: draft.startDate, endDate: draft.endDate }
+        : newEventTimes(this.events(), this.date, steps, length, startTime)),
+      servicesId: checkedIds(workorder?.estimate?.items ?? []),
+      workorder,
+    };
+    this.places.push(NEW_EVENT);
+    this.events.update((events) => sortEventsByStartDate([...events, event]));
+    this.selectedId.set(NEW_EVENT);
+  }
+
+  /** A work order that the device didn't have comes with the network. */
+  private async loadMissing(): Promise<void> {
+    if (this.loading()) return;
+    const event = this.selectedEvent();
+    if (event) return this.chooseNewEvent(event);
+    if (!this.isMissing() || this.request().eventId) return;
+    this.isMissing.set(false);
+    await this.pushNewEvent();
+  }
+
+  protected async chooseNewEvent({
+    _id,
+    workorder,
+    servicesId,
+  }: ScheduleEventModel): Promise<void> {
+    this.selectedId.set(_id);
+    if (workorder && !this.loaded()[_id!]) {
+      await this.fetchWorkorder(workorder._id, _id!, servicesId ?? []);
+    }
+  }
+
+  protected replace(event: ScheduleEventModel): void {
+    this.events.update((events) =>
+      sortEventsByStartDate(events.map((other) => (other._id === event._id ? event : other))),
+    );
+  }
+
+  protected changeServices(ids: number[]): void {
+    const event = this.selectedEvent();
+    const lines = this.appointmentItems().map(({ _id }) => _id!);
+    const before = (event?.servicesId ?? []).filter((id) => lines.includes(id));
+    // the list also tells what it starts with
+    const isSame = before.length === ids.length && before.every((id) => ids.includes(id));
+    if (event && !isSame) this.replace({ ...event, servicesId: ids });
+  }
+
+  protected async eventMenu(event: ScheduleEventModel): Promise<void> {
+    const { _id: id, workorder, servicesId } = event;
+    let loaded = this.loaded()[id!];
+    if (workorder && !loaded) {
+      this.config.modalSpinner.set(true);
+      loaded = await this.fetchWorkorder(workorder._id, id!, servicesId ?? []);
+      this.config.modalSpinner.set(false);
+      if (this.destroyRef.destroyed) return;
+    }
+    this.menus.eventMenu(event, loaded, () => this.delete(id!));
+  }
+
+  private async delete(id: number): Promise<void> {
+    if (!(await this.schedule.deleteEvent(id))) return this.showNews();
+    const isOther = ({ _id }: ScheduleEventModel) => _id !== id;
+    this.saved.update((events) => events.filter(isOther));
+    this.events.update((events) => events.filter(isOther));
+    if (this.selectedId() === id) this.selectedId.set(undefined);
+    if (!this.events().length) await this.leave();
+  }
+
+  // ── work orders ──
+
+  private async fetchWorkorder(
+    id: number,
+    eventId: number,
+    services: number[],
+  ): Promise<WorkorderModel | undefined> {
+    this.loading.update((count) => count + 1);
+    const workorder = await this.workorders.fetch(id);
+    this.loading.update((count) => count - 1);
+    // after a second tap it comes twice, and the user may have checked lines in the first one
+    const known = this.loaded()[eventId];
+    if (known || !workorder) return known;
+    for (const line of (workorder.estimate?.items ?? []) as BookableLine[]) {
+      const canBeChecked = eventId !== NEW_EVENT || isServiceSelectable(line);
+      line.checked = canBeChecked && services.includes(line._id!);
+    }
+    this.loaded.update((all) => ({ ...all, [eventId]: workorder }));
+    return workorder;
+  }
+
+  private calculateTotalTime(lines: ServiceModel[]): number {
+    const hours = lines.map((line) => hoursOf(line, 'time') + hoursOf(line, 'travelTime'));
+    return Number(hours.reduce((sum, one) => sum + one, 0).toFixed(2));
+  }
+
+  protected openWorkorder({ workorder }: ScheduleEventModel): void {
+    void this.workorders.navigateToProfile(workorder!._id, workorder!.lead?._id);
+  }
+
+  protected showSelectWorkorder(): void {
+    this.workorders.setSaveWithUnselectedWO('notAllowed');
+    const start = clockOf(this.selectedEvent()?.startDate);
+    const path = ['/estimator/workorder/select', this.team()._id, this.date, start];
+    void this.router.navigate(path, { state: nextStep(this.step()) });
+  }
+
+  /** Sent when the user pauses. The notes are the work order's, whichever of its events shows them. */
+  protected onChangeNote(text: string, field: 'crewNotes' | 'officeNotes'): void {
+    const { _id: id, [field]: shown } = this.workorder()!;
+    const key = `${field} ${id}`;
+    const before = this.notesBefore.get(key) ?? shown ?? '';
+    this.notesBefore.set(key, before);
+    this.loaded.update((all) =>
+      Object.fromEntries(
+        Object.entries(all).map(([event, one]) => [
+          event,
+          one?._id === id ? { ...one, [field]: text } : one,
+        ]),
+      ),
+    );
+    this.typed.set(key, () => {
+      this.typed.delete(key);
+      this.notesBefore.set(key, text);
+      void this.workorders.updateNote(id, { [field]: text }, { [field]: before });
+    });
+    this.core.afterWhile(`appointment ${key}`, () => this.typed.get(key)?.());
+  }
+
+  // ── saving ──
+
+  protected async saveTeam(): Promise<void> {
+    if (this.saveInProgress()) return;
+    const fault = saveFault(this.events(), this.saved(), this.allowSaveWithUnselectedWO);
+    if (fault) {
+      this.alert.destroy();
+      return this.alert.error(this.translate.instant(fault));
+    }
+    this.saveInProgress.set(true);
+    const isSaved = (await this.create()) && (await this._saveTeam());
+    if (isSaved) await this.leave();
+    this.saveInProgress.set(false);
+  }
+
+  /** False when the server has refused the new event. What it has taken is an event like the others from then on. */
+  private async create(): Promise<boolean> {
+    const event = this.events().find(isNew);
+    const { teamId, startDate, endDate, servicesId, workorder } = event ?? {};
+    if (!event || !workorder || !servicesId?.length) return true;
+    const { outcome, id } = await this.schedule.createEvent(
+      { teamId: teamId!, startDate: startDate!, endDate: endDate!, servicesId, workorder },
+      [...this.saved(), ...this.others],
+    );
+    if (outcome === 'failed') {
+      await this.schedule.refresh();
+      this.showNews();
+      return false;
+    }
+    const booked = id ? [{ ...event, _id: id }] : [];
+    const others = this.events().filter((other) => !isNew(other));
+    this.saved.update((events) => [...events, ...booked]);
+    this.events.set(sortEventsByStartDate([...others, ...booked]));
+    this.loaded.update(({ [NEW_EVENT]: loaded, ...all }) => (id ? { ...all, [id]: loaded } : all));
+    this.places = this.places.map((one) => (one === NEW_EVENT ? id : one));
+    if (this.selectedId() === NEW_EVENT) this.selectedId.set(id);
+    if (id && !this.destroyRef.destroyed) this.nameInAddress(id);
+    return true;
+  }
+
+  /** So that a reload, or a step back to here, doesn't make another new event. */
+  private nameInAddress(id: number): void {
+    const address = this.router.parseUrl(this.router.url);
+    address.queryParams['event_id'] = id;
+    this.location.replaceState(address.toString(), '', this.location.getState());
+  }
+
+  private async _saveTeam(): Promise<boolean> {
+    const changed = changedEvents(this.events(), this.saved());
+    const outcome = await this.schedule.updateEvents(changed, this.saved(), this.date);
+    if (outcome === 'failed') this.showNews();
+    return outcome !== 'failed';
+  }
+
+  private eventsOfOthers(): ScheduleEventModel[] {
+    const isOther = ({ _id }: TeamModel) => _id !== this.team()._id;
+    return this.schedule.teams().flatMap((team) => (isOther(team) ? team.events : []));
+  }
+
+  /** What colleagues have made of the crew's day, but for the events that the user has changed too. */
+  private showNews(): void {
+    const { _id: id } = this.team();
+    const team = this.schedule.teams().find(({ _id }) => _id === id);
+    if (!team || this.schedule.date() !== this.date) return;
+    const own = changedEvents(this.events(), this.saved());
+    const isOwn = ({ _id }: ScheduleEventModel) => own.some((event) => event._id === _id);
+    const news = team.events.filter((event) => !isOwn(event));
+    this.others = this.eventsOfOthers();
+    this.places.push(...news.map(({ _id }) => _id).filter((one) => !this.places.includes(one)));
+    this.saved.update((events) => [...news, ...events.filter(isOwn)]);
+    this.events.update((events) =>
+      sortEventsByStartDate([...news, ...own, ...events.filter(isNew)]),
+    );
+  }
+
+  private keepDraft(): void {
+    const [events, saved] = [this.events(), this.saved()];
+    if (this.isPreparing()) return;
+    const changed = changedEvents(events, saved);
+    // a new event that is saved, or may be soon, is never offered again
+    const draft = this.saveInProgress()
+      ? undefined
+      : {
+          events: [...changed, ...events.filter(isNew)],
+          seen: saved.filter(({ _id }) => changed.some((event) => event._id === _id)),
+        };
+    this.drafts.keep(this.team()._id!, this.date, draft);
+  }
+
+  protected closeComponent(): void {
+    this.ux.historyBack();
+  }
+
+  /** What is booked is no step to go back to, nor is the selection of its work order. */
+  private async leave(): Promise<void> {
+    // who has gone on to another screen stays there
+    if (this.destroyRef.destroyed) return;
+    const { fromSchedule } = this.step();
+    if (fromSchedule) await this.ux.stepBack(fromSchedule);
+    await this.router.navigate([SCHEDULE], { replaceUrl: true });
+  }
+
+  private step(): BookingStep {
+    return this.location.getState() ?? {};
+  }
+}

@@ -1,0 +1,237 @@
+import {
+  Component,
+  computed,
+  DestroyRef,
+  inject,
+  input,
+  linkedSignal,
+  OnInit,
+  signal,
+  untracked,
+  ViewEncapsulation,
+} from '@angular/core';
+import { TranslatePipe } from '@ngx-translate/core';
+import { AlertService } from '../../../core/alert/alert.service';
+import { AvatarComponent } from '../../../core/ui/avatar.component';
+import { ClickOutsideDirective } from '../../../core/ui/click-outside.directive';
+import { ColonPipe } from '../../../core/ui/colon.pipe';
+import { IconComponent } from '../../../core/ui/icon.component';
+import { moveRow, RowMove, SortRowsDirective } from '../../../core/ui/sort-rows.directive';
+import { WSelectComponent } from '../../../formengine/controls/select/wselect.component';
+import { WTextareaComponent } from '../../../formengine/controls/textarea/wtextarea.component';
+import { ConfigService } from '../../../signin/config.service';
+import type { EquipmentModel } from '../../../signin/models/equipment.model';
+import type { MemberModel } from '../../../signin/models/member.model';
+import type { TeamModel, TeamTool } from '../../../signin/models/schedule.model';
+import { UserService } from '../../../signin/user.service';
+import { ScheduleService } from '../schedule.service';
+import {
+  addEquipment,
+  addMember,
+  chooseDriver,
+  chooseLeader,
+  crewColors,
+  driverChoices,
+  EditedItem,
+  editOf,
+  initialsOf,
+  leaderChoices,
+  removeItem,
+  TeamEdit,
+  withFree,
+} from './team-edit';
+import { keepInput } from '../../../formengine/kept-input.effect';
+
+/** Puts a crew together for a day, or changes one. */
+@Component({
+  selector: 'team-edit-modal',
+  imports: [
+    AvatarComponent,
+    ClickOutsideDirective,
+    ColonPipe,
+    IconComponent,
+    SortRowsDirective,
+    TranslatePipe,
+    WSelectComponent,
+    WTextareaComponent,
+  ],
+  templateUrl: './team-edit.dialog.html',
+  styleUrl: './team-edit.dialog.css',
+  encapsulation: ViewEncapsulation.None,
+})
+export class TeamEditModalComponent implements OnInit {
+  private readonly alert = inject(AlertService);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly schedule = inject(ScheduleService);
+  private readonly users = inject(UserService);
+  protected readonly config = inject(ConfigService);
+
+  readonly date = input.required<string>();
+  /** Without it a new one is made. */
+  readonly team = input<TeamModel>();
+  /** Who and what may join the team; by default whoever is free on the day that the schedule shows. */
+  readonly freeMembers = input<MemberModel[]>();
+  readonly freeEquipments = input<EquipmentModel[]>();
+  readonly close = input.required<() => void>();
+
+  protected readonly edit = linkedSignal<TeamModel | undefined, TeamEdit>({
+    source: this.team,
+    // nothing else may begin it anew: the user has changed it
+    computation: (team) =>
+      untracked(() => {
+        const [type] = this.config.crewTypes();
+        return editOf(team ?? { crewId: type?._id, color: type?.color }, {
+          freeMembers: this.freeMembers() ?? this.schedule.freeMembers(),
+          freeEquipments: this.freeEquipments() ?? this.schedule.freeEquipments(),
+        });
+      }),
+  });
+  protected readonly freeTools = untracked(this.schedule.freeTools);
+  protected readonly leaders = computed(() => leaderChoices(this.edit(), this.nameOf));
+  protected readonly drivers = computed(() => driverChoices(this.edit(), this.nameOf));
+  protected readonly rows = computed(() =>
+    this.edit().items.map((item) => {
+      const isMember = item.type === 'user';
+      const { picture = '', color = '' } = isMember ? this.users.getUser(item._id) : {};
+      return {
+        ...{ item, isMember, picture, color, initials: initialsOf(item.name) },
+        isLeader: isMember && item._id === this.edit().leaderId,
+      };
+    }),
+  );
+
+  protected readonly crewColors = crewColors;
+  protected readonly editColor = signal(false);
+  protected readonly showMembers = signal(false);
+  protected readonly showEqp = signal(false);
+  protected readonly showTools = signal(false);
+  protected readonly isTeamSaving = signal(false);
+  private readonly kept = keepInput({
+    name: () => `crew ${this.team()?._id ?? `on ${this.date()}`}`,
+    values: () => {
+      const { freeMembers: _, freeEquipments: __, ...edited } = this.edit();
+      return edited;
+    },
+    restore: (edited) => {
+      this.change(edited);
+      void this.renewFree();
+    },
+    seen: this.team,
+    isSending: this.isTeamSaving,
+  });
+  private isDeleting = false;
+
+  private readonly nameOf = (id: number) => {
+    const { leader, members = [] } = this.team() ?? {};
+    const member = [leader, ...members].find((one) => one?._id === id);
+    return member?.fullName || this.users.getUser(id).name;
+  };
+
+  ngOnInit(): void {
+    // the day may have been open for a while; of a crew that is there the opener has asked
+    if (!this.team()) void this.schedule.refresh().then(() => this.renewFree());
+  }
+
+  protected change(change: Partial<TeamEdit>): void {
+    this.edit.update((edit) => ({ ...edit, ...change }));
+  }
+
+  protected crewTypeChanged(crewId: number): void {
+    this.change({ crewId, color: this.config.crew(crewId).color });
+  }
+
+  protected onChangeLeader(id: number | null): void {
+    this.edit.update((edit) => chooseLeader(edit, Number(id)));
+  }
+
+  protected addMember(member: MemberModel): void {
+    this.edit.update((edit) => addMember(edit, member));
+  }
+
+  protected addEquipment(equipment: EquipmentModel): void {
+    this.edit.update((edit) => addEquipment(edit, equipment));
+  }
+
+  protected addDriver(machine: EditedItem, driverId: number | null): void {
+    this.edit.update((edit) => chooseDriver(edit, machine, driverId ?? undefined));
+  }
+
+  protected removeMember(item: EditedItem): void {
+    this.edit.update((edit) => removeItem(edit, item));
+  }
+
+  protected addTool({ _id, name }: EquipmentModel): void {
+    this.change({ tools: [...this.edit().tools, { _id, name }] });
+  }
+
+  protected removeTool(tool: TeamTool): void {
+    this.change({ tools: this.edit().tools.filter((one) => one !== tool) });
+  }
+
+  protected moveItem(move: RowMove): void {
+    this.change({ items: moveRow(this.edit().items, move) });
+  }
+
+  protected moveTool(move: RowMove): void {
+    this.change({ tools: moveRow(this.edit().tools, move) });
+  }
+
+  /** The second half of a double tap would hit what has moved into the place of the first. */
+  protected isFirstTap({ detail }: MouseEvent): boolean {
+    return detail < 2;
+  }
+
+  protected closeDialog(): void {
+    if (!this.isTeamSaving()) this.close()();
+  }
+
+  /** A crew that is refused stays as it was entered. */
+  protected async save(): Promise<void> {
+    if (this.isTeamSaving() || this.isDeleting) return;
+    this.alert.destroy();
+    this.isTeamSaving.set(true);
+    this.config.modalSpinner.set(true);
+    const outcome = await this.schedule
+      .saveTeam(this.record(), this.date(), this.kept.seen())
+      .finally(() => {
+        this.isTeamSaving.set(false);
+        this.config.modalSpinner.set(false);
+      });
+    if (outcome === 'failed') await this.renewFree();
+    else this.close()();
+  }
+
+  protected async delete(id: number): Promise<void> {
+    if (this.isDeleting || this.isTeamSaving()) return;
+    this.isDeleting = true;
+    const isGone = await this.schedule.deleteTeam(id).finally(() => (this.isDeleting = false));
+    if (isGone) this.close()();
+  }
+
+  private record(): Partial<TeamModel> {
+    const { freeMembers: _, freeEquipments: __, ...edited } = this.edit();
+    const team = this.team();
+    if (!team) return edited;
+    const { _id, dateStart, dateEnd } = team;
+    const { leaderId } = edited;
+    const leader =
+      leaderId === team.leaderId
+        ? team.leader
+        : leaderId
+          ? { _id: leaderId, fullName: this.leaders().find((one) => one._id === leaderId)?.name }
+          : undefined;
+    return { ...edited, _id, dateStart, dateEnd, leader };
+  }
+
+  /** Somebody else may have taken people or equipment meanwhile. */
+  private async renewFree(): Promise<void> {
+    if (this.destroyRef.destroyed || !this.config.online()) return;
+    const { _id, items = [] } = this.team() ?? {};
+    const free = _id
+      ? await this.schedule.getTeamFreeMembers(_id)
+      : { freeMembers: this.schedule.freeMembers(), freeItems: this.schedule.freeEquipments() };
+    if (!free) return;
+    const { freeMembers, freeItems: freeEquipments } = free;
+    this.edit.update((edit) => withFree(edit, { freeMembers, freeEquipments }, items));
+  }
+}
