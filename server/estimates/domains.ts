@@ -5,7 +5,7 @@ import { draftsDomain } from './drafts.ts';
 import { seedEstimates } from './estimates.seed.ts';
 import { estimatesDomain } from './estimates.ts';
 import { invoicesDomain } from '../clients/invoices/invoices.ts';
-import { paymentsDomain } from '../clients/invoices/payments.ts';
+import { paymentsDomain } from '../clients/payments/payments.ts';
 import { schemeDomain } from './scheme.ts';
 
 export const estimatesDomains: Domain[] = [

@@ -9,7 +9,7 @@ import { estimateStatuses } from '../signin/company/statuses.ts';
 import { taxTitle } from '../signin/company/taxes.ts';
 import { personRow } from '../signin/users.ts';
 import { workorders } from '../workorders/tables.ts';
-import { paymentRows } from '../clients/invoices/payments.rows.ts';
+import { paymentRows } from '../clients/payments/payments.rows.ts';
 import { invoices } from '../clients/invoices/tables.ts';
 import { flatLines, lineRows, shownPaths } from './lines.rows.ts';
 import type { Discount, Estimate } from './records.ts';

@@ -15,7 +15,7 @@ import { setWorkorderStatus, workorderFor } from '../workorders/workorders.chang
 import { setEstimateStatus, signEstimate } from './estimates.changes.ts';
 import { type Goal, saveEstimate } from './estimates.save.ts';
 import { addInvoice, billableLines } from '../clients/invoices/invoices.changes.ts';
-import { seedDeposit, seedPayments } from '../clients/invoices/payments.seed.ts';
+import { seedDeposit, seedPayments } from '../clients/payments/payments.seed.ts';
 import { invoices } from '../clients/invoices/tables.ts';
 import { cents, freeDiscount, sumOf } from './sums.ts';
 import { estimates, lines } from './tables.ts';

@@ -2,8 +2,8 @@
 import type { Reader } from '../../core/domain.ts';
 import { fileRows } from '../../media/files.ts';
 import { company } from '../../signin/company/company.ts';
-import type { Payment } from './records.ts';
-import { payments, shares } from './tables.ts';
+import type { Payment } from '../invoices/records.ts';
+import { payments, shares } from '../invoices/tables.ts';
 
 /** What was paid on a project, a row for each part of a payment. */
 export function paymentRows({ store, web }: Reader, estimate: number): Payment[] {

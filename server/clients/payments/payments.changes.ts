@@ -8,8 +8,14 @@ import { noteOnProject } from '../../messaging/notes.ts';
 import { company, moneyText } from '../../signin/company/company.ts';
 import { cents, sumOf } from '../../estimates/sums.ts';
 import { estimates } from '../../estimates/tables.ts';
-import { settleInvoice } from './invoices.changes.ts';
-import { invoices, payments, shares, type StoredPayment, type StoredShare } from './tables.ts';
+import { settleInvoice } from '../invoices/invoices.changes.ts';
+import {
+  invoices,
+  payments,
+  shares,
+  type StoredPayment,
+  type StoredShare,
+} from '../invoices/tables.ts';
 
 /** What a payment by card costs on top. */
 export function cardFee(store: Store, amount: number, species: StoredCard['species']): number {

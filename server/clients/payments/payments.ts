@@ -24,8 +24,8 @@ import type { Configuration } from '../../signin/company/records.ts';
 import { cents } from '../../estimates/sums.ts';
 import { estimates } from '../../estimates/tables.ts';
 import { addPayment, cardFee, type Share } from './payments.changes.ts';
-import type { PaymentMethod } from './records.ts';
-import { invoices, type StoredPayment } from './tables.ts';
+import type { PaymentMethod } from '../invoices/records.ts';
+import { invoices, type StoredPayment } from '../invoices/tables.ts';
 
 const byCard = 2;
 const byBank = 6;

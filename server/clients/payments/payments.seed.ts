@@ -7,8 +7,8 @@ import { daysAgo, png } from '../../seeding.ts';
 import { invoiceSums, sumOf } from '../../estimates/sums.ts';
 import type { StoredEstimate } from '../../estimates/tables.ts';
 import { addPayment, cardFee, type Share } from './payments.changes.ts';
-import type { PaymentMethod } from './records.ts';
-import { invoices } from './tables.ts';
+import type { PaymentMethod } from '../invoices/records.ts';
+import { invoices } from '../invoices/tables.ts';
 
 interface Received {
   method: PaymentMethod;

@@ -5,7 +5,7 @@ import { png } from '../../seeding.ts';
 import { start } from '../../testing.ts';
 import type { Workorder } from '../../workorders/records.ts';
 import type { Estimate } from '../../estimates/records.ts';
-import type { Invoice } from './records.ts';
+import type { Invoice } from '../invoices/records.ts';
 
 const client_id = 10048; // without a project
 
