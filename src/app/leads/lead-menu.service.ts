@@ -1,9 +1,7 @@
 import { inject, injectAsync, Service } from '@angular/core';
 import { Params, Router } from '@angular/router';
-import { TranslateService } from '@ngx-translate/core';
 import { ClientDetailsService } from '../clients/client-details.service';
 import { ClientService } from '../clients/client.service';
-import { AlertService } from '../core/alert/alert.service';
 import { ModalService } from '../core/modal/modal.service';
 import { isTemporaryId } from '../core/records';
 import { EntryOptions, MenuEntry, MenuOptions, withOptions } from '../core/ui/menu-options';
@@ -38,7 +36,6 @@ const NEW_TASK = '/estimator/task/create';
 /** What can be done with a lead, and the ways to it. */
 @Service()
 export class LeadMenuService {
-  private readonly alert = inject(AlertService);
   private readonly clientDetails = inject(ClientDetailsService);
   private readonly clients = inject(ClientService);
   private readonly config = inject(ConfigService);
@@ -58,7 +55,6 @@ export class LeadMenuService {
   private readonly leads = inject(LeadService);
   private readonly modal = inject(ModalService);
   private readonly router = inject(Router);
-  private readonly translate = inject(TranslateService);
 
   /** The last lead that was asked for. */
   private wanted?: object;

@@ -2,7 +2,6 @@ import { inject, Service } from '@angular/core';
 import { Router } from '@angular/router';
 import { ProjectDialogsService } from '../clients/projects/project-dialogs.service';
 import { MenuProject, ProjectMenuEntries } from '../clients/projects/project-menu-entries.service';
-import { ModalService } from '../core/modal/modal.service';
 import { areIdsEqual } from '../core/records';
 import { MenuEntry, MenuOptions, withOptions } from '../core/ui/menu-options';
 import { isOpenLine } from '../estimates/lines/line-states';
@@ -37,7 +36,6 @@ export class WorkorderMenuService {
   private readonly config = inject(ConfigService);
   private readonly dialogs = inject(ProjectDialogsService);
   private readonly entries = inject(ProjectMenuEntries);
-  private readonly modal = inject(ModalService);
   private readonly router = inject(Router);
   private readonly workorders = inject(WorkorderService);
 

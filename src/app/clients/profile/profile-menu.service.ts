@@ -1,6 +1,5 @@
 import { inject, Service } from '@angular/core';
 import { Router } from '@angular/router';
-import { ModalService } from '../../core/modal/modal.service';
 import { isTemporaryId } from '../../core/records';
 import type { MenuItem } from '../../core/ui/menu-actions';
 import { ConfigService } from '../../signin/config.service';
@@ -14,7 +13,6 @@ export class ProfileMenuService {
   private readonly config = inject(ConfigService);
   private readonly dialogs = inject(ProjectDialogsService);
   private readonly menus = inject(ClientMenuService);
-  private readonly modal = inject(ModalService);
   private readonly router = inject(Router);
 
   /** Opens the menu. `refresh` is called after a payment. */

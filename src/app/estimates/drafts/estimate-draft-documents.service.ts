@@ -8,7 +8,6 @@ import { currentOwner } from '../../offline/own-records';
 import { writeStored } from '../../offline/stored-work';
 import { IDS_LIST } from '../../offline/waiting-lists';
 import { WaitingWorkService } from '../../offline/waiting-work.service';
-import { ConfigService } from '../../signin/config.service';
 import { schemeHold } from '../scheme/scheme-state';
 import type { Draft } from './draft';
 
@@ -24,7 +23,6 @@ export class EstimateDraftDocuments {
   private readonly http = inject(HttpService);
   private readonly images = inject(ImageBackupService);
   private readonly work = inject(WaitingWorkService);
-  private readonly config = inject(ConfigService);
 
   /** The leads whose drafts another tab has written. */
   readonly writtenElsewhere$ = this.store.writtenElsewhere$.pipe(

@@ -34,7 +34,6 @@ import type { LatLng, MapMarker } from '../../maps/map-marker';
 import { MapComponent, MarkerDrop } from '../../maps/map/map.component';
 import type { NativeMap } from '../../maps/view/native-map';
 import type { GroundOverlay, MapPoint } from '../../maps/view/view.model';
-import { ChangesService } from '../../offline/changes.service';
 import { AskService, isUnanswered } from '../../signin/ask.service';
 import { ConfigService } from '../../signin/config.service';
 import { MoneyPipe } from '../../signin/format/money.pipe';
@@ -77,7 +76,6 @@ const positionOf = ({ latitude, longitude }: MapPoint): LatLng => ({
 export class TreeInventorySchemeComponent {
   private readonly alert = inject(AlertService);
   private readonly ask = inject(AskService);
-  private readonly changes = inject(ChangesService);
   private readonly destroyRef = inject(DestroyRef);
   private readonly modal = inject(ModalService);
   private readonly service = inject(TreeInventoryService);
